@@ -1,0 +1,42 @@
+// How the practice cloud's subsystems are written: tables, first rows, and an answer for each endpoint.
+import type { Database } from '../src/books/database.ts'
+import type { ApiReply } from '../src/toolkit/rules/operations.ts'
+
+// biome-ignore lint/suspicious/noExplicitAny: requests come from outside; each answer reads the fields it knows
+export type Request = Record<string, any>
+
+/** What the server would send to people: mails and one-time passwords. */
+export interface Letter {
+  to: string
+  subject: string
+  text: string
+  files?: { name: string; type: string; bytes: Uint8Array }[]
+}
+
+export interface User {
+  id: number
+  user_type: number
+}
+
+/** Where a request is answered. */
+export interface At {
+  db: Database
+  /** Who asks; before the login nobody does, and `id` is 0. */
+  user: User
+  code: string
+  send(letter: Letter): void
+}
+
+export type Answer = (request: Request, at: At) => ApiReply | Promise<ApiReply>
+
+export interface Subsystem {
+  tables: Record<string, string>
+  /** The first rows of a new company. */
+  seed(db: Database, company: { code: string; name: string }): Promise<void>
+  /** Endpoints that answer before anyone is logged in. */
+  open?: Record<string, Answer>
+  answers: Record<string, Answer>
+}
+
+export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })
+export const refuse = (message: string, status = 400, beside: object = {}): ApiReply => ({ status, success: false, message, ...beside })

@@ -1,0 +1,127 @@
+// Sign-in, users' rights, settings, states and financial years.
+import { randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto'
+import { done, refuse, type Subsystem } from './answers.ts'
+
+const hashed = (password: string, salt = randomBytes(16).toString('hex')) => `${salt}:${scryptSync(password, salt, 32, { N: 1024 }).toString('hex')}`
+const isPassword = (password: string, stored: string) => {
+  const [salt, hash] = stored.split(':')
+  return timingSafeEqual(Buffer.from(hashed(password, salt).split(':')[1]!), Buffer.from(hash!))
+}
+
+/** The password of every user of the practice companies. */
+export const practicePassword = 'nivra123'
+const practiceHash = hashed(practicePassword)
+
+export const users = [
+  { id: 1, user_type: 1, email_id: 'asha@nivra.test', f_name: 'Asha', l_name: 'Rao' },
+  { id: 2, user_type: 2, email_id: 'bharat@nivra.test', f_name: 'Bharat', l_name: 'Shetty' },
+  { id: 3, user_type: 3, email_id: 'chitra@nivra.test', f_name: 'Chitra', l_name: 'Iyer' },
+  { id: 4, user_type: 4, email_id: 'dev@nivra.test', f_name: 'Dev', l_name: 'Mehta' },
+  { id: 5, user_type: 5, email_id: 'esha@nivra.test', f_name: 'Esha', l_name: 'Naik' },
+  { id: 6, user_type: 10, email_id: 'farid@nivra.test', f_name: 'Farid', l_name: 'Khan' },
+]
+
+export const core: Subsystem = {
+  tables: {
+    user_mas: 'email_id, password, f_name, l_name, user_type, desk_auth_key, otp',
+    fy_mas: 'fy, from_dt, to_dt, active',
+    app_settings: 'name, value',
+    state_mas: 'st_code, st_name',
+    menu_access: 'user_type, menu_id, stat',
+  },
+
+  async seed(db) {
+    for (const user of users) await db.insert('user_mas', { ...user, password: practiceHash })
+    await db.insert('fy_mas', { fy: '2025-26', from_dt: '2025-04-01', to_dt: '2026-03-31', active: 0 })
+    await db.insert('fy_mas', { fy: '2026-27', from_dt: '2026-04-01', to_dt: '2027-03-31', active: 1 })
+    for (const [id, st_code, st_name] of states) await db.insert('state_mas', { id, st_code, st_name })
+  },
+
+  open: {
+    validateSecureCode: () => done(),
+    async login_desk({ email_id, password }, { db, send }) {
+      const [user] = await db.query<{ id: number; password: string }>(
+        'SELECT id, password FROM user_mas WHERE email_id = ? AND del_flag = 0',
+        String(email_id).toLowerCase(),
+      )
+      if (!user || !isPassword(String(password), user.password)) return refuse('Invalid user name or password', 401)
+      const otp = String(randomInt(100000, 1000000))
+      await db.update('user_mas', { id: user.id }, { otp })
+      send({ to: email_id, subject: 'Your one-time password', text: otp })
+      return done({ user_id: user.id })
+    },
+    async verifyOtp_desk({ user_id, otp }, { db }) {
+      const desk_auth_key = randomBytes(16).toString('hex')
+      const accepted = otp && (await db.update('user_mas', { id: user_id, otp: String(otp) }, { otp: null, desk_auth_key }))
+      if (!accepted) return refuse('Invalid OTP', 401)
+      const [user] = await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user_id)
+      return done(user)
+    },
+  },
+
+  answers: {
+    async logout_desk(_request, { db, user }) {
+      await db.update('user_mas', { id: user.id }, { desk_auth_key: null })
+      return done()
+    },
+    getUserDataDash: async (_request, { db, user }) =>
+      done({ ...(await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user.id))[0], stat: 1 }),
+    async getSettings(_request, { db }) {
+      const rows = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
+      return done(Object.fromEntries(rows.map(({ name, value }) => [name, value])))
+    },
+    async saveSettings({ user_id, user_type, desk_auth_key, secure_code, ...fields }, { db }) {
+      for (const [name, value] of Object.entries(fields)) {
+        if (!(await db.update('app_settings', { name }, { value: String(value ?? '') }))) await db.insert('app_settings', { name, value: String(value ?? '') })
+      }
+      return done()
+    },
+    getMenuAccess: async (_request, { db, user }) => done(await db.query('SELECT menu_id, stat FROM menu_access WHERE user_type = ?', user.user_type)),
+    getStates_desk: async (_request, { db }) => done(await db.query('SELECT id, st_code, st_name FROM state_mas ORDER BY st_name')),
+    getActiveFy_desk: async (_request, { db }) =>
+      done((await db.query('SELECT id, fy, from_dt, to_dt, active FROM fy_mas WHERE active = 1 AND del_flag = 0'))[0] ?? null),
+    getActiveFY_desk: async (_request, { db }) => done(await db.query('SELECT id, fy, from_dt, to_dt, active FROM fy_mas WHERE active = 1 AND del_flag = 0')),
+    getFinancialYears_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, fy, from_dt, to_dt, active FROM fy_mas WHERE del_flag = 0 ORDER BY from_dt DESC')),
+  },
+}
+
+const states: [id: number, code: string, name: string][] = [
+  [1, '01', 'Jammu and Kashmir'],
+  [2, '02', 'Himachal Pradesh'],
+  [3, '03', 'Punjab'],
+  [4, '04', 'Chandigarh'],
+  [5, '05', 'Uttarakhand'],
+  [6, '06', 'Haryana'],
+  [7, '07', 'Delhi'],
+  [8, '08', 'Rajasthan'],
+  [9, '09', 'Uttar Pradesh'],
+  [10, '10', 'Bihar'],
+  [11, '11', 'Sikkim'],
+  [12, '12', 'Arunachal Pradesh'],
+  [13, '13', 'Nagaland'],
+  [14, '14', 'Manipur'],
+  [15, '15', 'Mizoram'],
+  [16, '16', 'Tripura'],
+  [17, '17', 'Meghalaya'],
+  [18, '18', 'Assam'],
+  [19, '19', 'West Bengal'],
+  [20, '20', 'Jharkhand'],
+  [21, '21', 'Odisha'],
+  [22, '22', 'Chhattisgarh'],
+  [23, '23', 'Madhya Pradesh'],
+  [24, '24', 'Gujarat'],
+  [25, '26', 'Dadra and Nagar Haveli and Daman and Diu'],
+  [26, '27', 'Maharashtra'],
+  [28, '29', 'Karnataka'],
+  [29, '30', 'Goa'],
+  [30, '31', 'Lakshadweep'],
+  [31, '32', 'Kerala'],
+  [32, '33', 'Tamil Nadu'],
+  [33, '34', 'Puducherry'],
+  [34, '35', 'Andaman and Nicobar Islands'],
+  [35, '36', 'Telangana'],
+  [36, '37', 'Andhra Pradesh'],
+  [37, '38', 'Ladakh'],
+  [38, '97', 'Other Territory'],
+]

@@ -1,0 +1,86 @@
+import Sqlite from 'better-sqlite3'
+import type { Database, Row, Value } from '../src/books/database.ts'
+
+/** Told of every change, with the row before and after it. */
+export type Watcher = (table: string, id: number, before: Row | undefined, after: Row | undefined) => void
+
+export type BooksFile = ReturnType<typeof openBooks>
+
+/** The books of one company in an SQLite file, or in memory. */
+export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
+  const store = new Sqlite(file as string)
+  store.pragma('journal_mode = WAL')
+  store.pragma('synchronous = NORMAL')
+  const prepared = new Map<string, Sqlite.Statement>()
+  const statement = (sql: string) => {
+    let known = prepared.get(sql)
+    if (!known) prepared.set(sql, (known = store.prepare(sql)))
+    return known
+  }
+  const names = (row: object) => Object.keys(row).map(name => `"${name}"`)
+  const values = (row: object) => Object.values(row).map(value => (value === undefined ? null : typeof value === 'boolean' ? Number(value) : value))
+  const matching = (where: object) =>
+    names(where)
+      .map(name => `${name} IS ?`)
+      .join(' AND ') || '1'
+  const rows = (table: string, where: object) => statement(`SELECT * FROM "${table}" WHERE ${matching(where)}`).all(...values(where)) as Row[]
+  let watched = true
+
+  function change(table: string, where: object, sql: string, given: Value[]) {
+    const before = watched ? rows(table, where) : []
+    const { changes } = statement(sql).run(...given, ...values(where))
+    for (const row of before) watcher(table, row.id as number, row, rows(table, { id: row.id })[0])
+    return changes
+  }
+
+  let depth = 0
+  const db: Database = {
+    query: async <R>(sql: string, ...given: Value[]) => statement(sql).all(...given) as R[],
+    async insert(table, row) {
+      const { lastInsertRowid } = statement(`INSERT INTO "${table}" (${names(row)}) VALUES (${names(row).map(() => '?')})`).run(...values(row))
+      const id = Number(lastInsertRowid)
+      if (watched) watcher(table, id, undefined, rows(table, { id })[0])
+      return id
+    },
+    update: async (table, where, changes) =>
+      change(table, where, `UPDATE "${table}" SET ${names(changes).map(name => `${name} = ?`)} WHERE ${matching(where)}`, values(changes)),
+    add: async (table, where, amounts) =>
+      change(
+        table,
+        where,
+        `UPDATE "${table}" SET ${names(amounts).map(name => `${name} = ROUND(COALESCE(${name}, 0) + ?, 4)`)} WHERE ${matching(where)}`,
+        values(amounts),
+      ),
+    remove: async (table, where) => change(table, where, `DELETE FROM "${table}" WHERE ${matching(where)}`, []),
+    async transaction(work) {
+      const point = `level${++depth}`
+      store.exec(`SAVEPOINT ${point}`)
+      try {
+        const result = await work()
+        store.exec(`RELEASE ${point}`)
+        return result
+      } catch (error) {
+        store.exec(`ROLLBACK TO ${point}; RELEASE ${point}`)
+        throw error
+      } finally {
+        depth--
+      }
+    },
+  }
+
+  return {
+    db,
+    createTables(tables: Record<string, string>) {
+      for (const [name, columns] of Object.entries(tables))
+        store.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY, ${columns}, del_flag INTEGER DEFAULT 0)`)
+    },
+    /** For filling a new company: no history is written. */
+    async unwatched(work: () => Promise<void>) {
+      watched = false
+      await db.transaction(work)
+      watched = true
+    },
+    copy: () => store.serialize(),
+    close: () => void store.close(),
+  }
+}

@@ -1,0 +1,17 @@
+// The database as the books see it. Names of tables and columns come from code, values always travel as values.
+
+export type Value = string | number | null
+export type Row = Record<string, Value>
+
+export interface Database {
+  query<R = Row>(sql: string, ...values: Value[]): Promise<R[]>
+  /** Answers the new row's `id`. Fields that the table doesn't have are a fault of the caller. */
+  insert(table: string, row: object): Promise<number>
+  /** Changes the rows in which every field of `where` has the given value; answers how many. */
+  update(table: string, where: object, changes: object): Promise<number>
+  /** Adds amounts to columns of such rows; answers how many there were. */
+  add(table: string, where: object, amounts: Record<string, number>): Promise<number>
+  remove(table: string, where: object): Promise<number>
+  /** All or nothing. A transaction inside another is part of it. */
+  transaction<T>(work: () => Promise<T>): Promise<T>
+}

@@ -1,0 +1,12 @@
+// What the host's own work stands on.
+import type { Windows } from '../../shell/windows.ts'
+import type { Cloud } from './cloud.ts'
+import type { Session } from './session.ts'
+
+export interface Host {
+  /** The user-data folder. */
+  folder: string
+  session: Session
+  cloud: Cloud
+  windows: Pick<Windows, 'front' | 'show'>
+}

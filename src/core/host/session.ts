@@ -1,0 +1,92 @@
+// What binds this PC to a company and a user: a small database in the user-data folder.
+import { existsSync, mkdirSync, renameSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+
+export interface LoggedIn {
+  user_id: number
+  user_type: number
+  desk_auth_key: string
+}
+
+export type Session = ReturnType<typeof openSession>
+
+export function openSession(folder: string) {
+  const { store, keptAs } = openStore(join(folder, 'database'))
+  const listeners: (() => void)[] = []
+  const user = store.prepare('SELECT user_id, user_type, desk_auth_key FROM user_mas WHERE login_stat = 1')
+  const code = store.prepare('SELECT secure_code FROM website')
+  const client = store.prepare('SELECT secure_code, entered_at FROM support_mode')
+
+  /** Every change of who is logged in is one transaction; everything remembered about the former company goes with it. */
+  const change =
+    <Args extends unknown[]>(work: (...args: Args) => void) =>
+    (...args: Args) => {
+      store.transaction(() => work(...args))()
+      for (const listener of listeners) listener()
+    }
+  const setCode = (secureCode: string) => {
+    store.exec('DELETE FROM website')
+    store.prepare('INSERT INTO website VALUES (?)').run(secureCode)
+  }
+  const setUser = ({ user_id, user_type, desk_auth_key }: LoggedIn, secureCode: string, loginStat = 1) => {
+    store.exec('DELETE FROM user_mas')
+    store.prepare('INSERT INTO user_mas VALUES (?, ?, ?, ?, ?)').run(user_id, user_type, desk_auth_key, secureCode, loginStat)
+  }
+
+  return {
+    /** Where a damaged store was put aside, when that happened at this start. */
+    keptAs,
+    getSecureCode: () => (code.get() as { secure_code: string } | undefined)?.secure_code || null,
+    getUserDetails: () => (user.get() as LoggedIn | undefined) ?? null,
+    checkLocalLogin: () => user.get() !== undefined,
+    /** The client company that a console has opened on this PC. */
+    getClient: () => (client.get() as { secure_code: string; entered_at: string } | undefined) ?? null,
+
+    setSecureCode: change(setCode),
+    login: change((who: LoggedIn) => setUser(who, (code.get() as { secure_code: string }).secure_code)),
+    logout: change(() => store.exec('UPDATE user_mas SET login_stat = 0')),
+    enterClient: change((who: LoggedIn, secureCode: string) => {
+      setCode(secureCode)
+      setUser(who, secureCode)
+      store.exec('DELETE FROM support_mode')
+      store.prepare('INSERT INTO support_mode VALUES (?, ?)').run(secureCode, new Date().toISOString())
+    }),
+    leaveClient: change(() => {
+      if (client.get()) store.exec('DELETE FROM user_mas; DELETE FROM support_mode')
+    }),
+
+    onChange: (listener: () => void) => void listeners.push(listener),
+    close: () => void store.close(),
+  }
+}
+
+function openStore(folder: string) {
+  mkdirSync(folder, { recursive: true })
+  const file = join(folder, 'local1.db')
+  try {
+    return { store: prepared(file), keptAs: null }
+  } catch (error) {
+    if (!existsSync(file)) throw error
+    console.error('The session store could not be opened', error)
+    const keptAs = join(folder, `local1-damaged-${Date.now()}.db`)
+    renameSync(file, keptAs)
+    return { store: prepared(file), keptAs }
+  }
+}
+
+function prepared(file: string) {
+  const store = new Database(file)
+  try {
+    const check = store.pragma('quick_check', { simple: true })
+    if (check !== 'ok') throw new Error(String(check))
+    store.exec(`
+      CREATE TABLE IF NOT EXISTS website (secure_code TEXT);
+      CREATE TABLE IF NOT EXISTS user_mas (user_id INTEGER, user_type INTEGER, desk_auth_key TEXT, db_name TEXT, login_stat INTEGER);
+      CREATE TABLE IF NOT EXISTS support_mode (secure_code TEXT, entered_at TEXT);`)
+    return store
+  } catch (error) {
+    store.close()
+    throw error
+  }
+}

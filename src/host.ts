@@ -1,0 +1,23 @@
+// Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
+import { openCloud } from './core/host/cloud.ts'
+import { dispatcher } from './core/host/dispatcher.ts'
+import type { Host } from './core/host/host.ts'
+import { openSession } from './core/host/session.ts'
+import { coreWork } from './core/host/work.ts'
+import { operations } from './operations.ts'
+import type { Page, Windows } from './shell/windows.ts'
+
+/** The windows ask the host, and the host shows pages in the windows: whoever comes second is handed over in `windows`. */
+export function openHost({ folder, cloudBase, windows }: { folder: string; cloudBase: string; windows: () => Windows }) {
+  const session = openSession(folder)
+  const cloud = openCloud(cloudBase, session)
+  const host: Host = {
+    folder,
+    session,
+    cloud,
+    windows: { front: () => windows().front(), show: address => windows().show(address) },
+  }
+  const { ask, forget } = dispatcher(operations, { ...coreWork(host) }, cloud)
+  session.onChange(forget)
+  return { ask: (name: string, args: unknown, from: Page) => ask(name, args, from), session, close: () => session.close() }
+}

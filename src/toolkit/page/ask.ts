@@ -1,0 +1,22 @@
+import type { Operations } from '../../operations.ts'
+import type { AnswerOf, Asked, Outcome } from '../rules/operations.ts'
+
+async function post(name: string, args: unknown): Promise<Outcome> {
+  const response = await fetch(`/host/${name}`, { method: 'POST', body: JSON.stringify(args ?? null) })
+  return response.json()
+}
+
+/** Asks the host, for showing: an unanswered request gives the operation's stated empty answer. */
+export async function ask<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
+  return (await post(name, args)).answer as AnswerOf<Operations[K]>
+}
+
+/** A read that decides a write was not answered. Its message is for the user. */
+export class Unanswered extends Error {}
+
+/** Asks the host before something is written: an unanswered request stops the flow, for "failed" is not "empty". */
+export async function must<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
+  const { answer, failed } = await post(name, args)
+  if (failed !== undefined) throw new Unanswered(failed)
+  return answer as AnswerOf<Operations[K]>
+}
