@@ -1,9 +1,11 @@
 // Installs what is missing, so that `npm start` and `npm test` work on a fresh machine.
 import { execSync } from 'node:child_process'
-import { existsSync, statSync } from 'node:fs'
+import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 
-const installed = 'node_modules/.package-lock.json'
-if (!existsSync(installed) || statSync(installed).mtimeMs < statSync('package-lock.json').mtimeMs) {
+const wanted = 'package-lock.json'
+const installed = 'node_modules/.installed-lock.json'
+if (!existsSync(installed) || readFileSync(installed, 'utf8') !== readFileSync(wanted, 'utf8')) {
   console.log('Installing what Nivra needs …')
-  execSync('npm ci --no-audit --no-fund', { stdio: 'inherit' })
+  execSync('npm install --no-audit --no-fund', { stdio: 'inherit' })
+  copyFileSync(wanted, installed)
 }

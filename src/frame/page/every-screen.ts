@@ -1,5 +1,11 @@
 // What every screen wears, installed in this order. A fault in one never stops the page.
-const installers: [name: string, install: () => void][] = []
+import { installKeys } from '../../toolkit/page/keys.ts'
+import { installWatch } from '../../toolkit/page/watch.ts'
+
+const installers: [name: string, install: () => void][] = [
+  ['keys', installKeys],
+  ['watch', installWatch],
+]
 
 for (const [name, install] of installers) {
   try {
@@ -8,5 +14,3 @@ for (const [name, install] of installers) {
     console.error(name, error)
   }
 }
-
-export {}
