@@ -1,0 +1,79 @@
+// India's calendar. A day is the text "YYYY-MM-DD", so days compare as texts do; a stored time is "YYYY-MM-DD HH:MM:SS" in universal time.
+// Nothing here reads a clock or a time zone: "now" comes as an argument.
+
+export type Day = string
+
+export const monthNames = 'January February March April May June July August September October November December'.split(' ')
+export const months = monthNames.map(name => name.slice(0, 3))
+
+const two = (number: number) => String(number).padStart(2, '0')
+
+// Arithmetic runs on universal midnights, where every day has 24 hours.
+const midnight = (day: Day) => new Date(`${day}T00:00Z`)
+const dayOf = (date: Date): Day => date.toISOString().slice(0, 10)
+
+/** A day and nothing more. */
+export const isDay = (value: unknown): value is Day => typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value)
+
+/** The day itself when it lies from `from` to `to`, else the end that is nearer. An empty end is open. */
+export const nearest = (day: Day, from: Day, to: Day) => (day < from ? from : to && day > to ? to : day)
+
+export const addDays = (day: Day, days: number) => dayOf(new Date(midnight(day).getTime() + days * 86_400_000))
+/** From 0, Sunday, to 6. */
+export const weekday = (day: Day) => midnight(day).getUTCDay()
+export const monthStart = (day: Day) => `${day.slice(0, 8)}01`
+export function monthEnd(day: Day) {
+  const date = midnight(day)
+  date.setUTCMonth(date.getUTCMonth() + 1, 0)
+  return dayOf(date)
+}
+/** The same day of another month, or that month's last: a month after 31 January comes the end of February. */
+export function addMonths(day: Day, months: number) {
+  const first = midnight(monthStart(day))
+  first.setUTCMonth(first.getUTCMonth() + months)
+  const last = monthEnd(dayOf(first))
+  return nearest(last.slice(0, 8) + day.slice(8), '', last)
+}
+
+/** The year in whose April the day's financial year began. */
+export const startYear = (day: Day) => Number(day.slice(0, 4)) - (day.slice(5, 7) < '04' ? 1 : 0)
+export const financialYear = (start: number) => ({ from: `${start}-04-01`, to: `${start + 1}-03-31` })
+/** "25-26" */
+export const yearLabel = (start: number) => `${two(start % 100)}-${two((start + 1) % 100)}`
+
+/** What a calendar and a clock on the wall in India show at that instant: "2026-11-12T15:35:00.000". */
+export const indiaClock = (instant: Date) => new Date(instant.getTime() + 330 * 60_000).toISOString().slice(0, -1)
+export const today = (now: Date): Day => indiaClock(now).slice(0, 10)
+export const storedTime = (now: Date) => now.toISOString().slice(0, 19).replace('T', ' ')
+
+/** "22 Aug 2026" from the digits of a text that begins with a day. */
+export const shownDay = (text: string) => `${text.slice(8, 10)} ${months[Number(text.slice(5, 7)) - 1]} ${text.slice(0, 4)}`
+/** "22/08/2026", as date boxes show it. */
+export const slashedDay = (day: Day) => day.split('-').reverse().join('/')
+/** "15:35" reads "03:35 PM". */
+export const shownClock = (clock: string) => `${two(Number(clock.slice(0, 2)) % 12 || 12)}${clock.slice(2, 5)} ${clock < '12' ? 'AM' : 'PM'}`
+
+/** "03:35 PM" in India, wherever the PC is. */
+export const timeText = (instant: Date) => shownClock(indiaClock(instant).slice(11))
+/** "12 Nov 2026, 03:35 PM" in India. */
+export const dateTimeText = (instant: Date) => `${shownDay(indiaClock(instant))}, ${timeText(instant)}`
+
+/** The day of anything stored, by its own digits: "22 Aug 2026", whatever time or zone follows them. Empty when there is no day in it. */
+export function formatDisplayDate(value: unknown): string {
+  const given = value instanceof Date ? '' : String(value ?? '').trim()
+  let digits = /^\d{4}-\d\d-\d\d/.exec(given)?.[0]
+  if (!digits) {
+    const date = value instanceof Date ? value : new Date(given)
+    if (Number.isNaN(date.getTime())) return ''
+    digits = indiaClock(date)
+  }
+  return months[Number(digits.slice(5, 7)) - 1] ? shownDay(digits) : ''
+}
+
+/** When a record was made, in India time: "11 Nov 2026, 12:07 PM". A record that keeps only its day shows only that. Empty when unreadable. */
+export function createdText(stored: string): string {
+  if (/^\d{4}-\d\d-\d\d([T ]00:00:00(\.0+)?Z?)?$/.test(stored)) return formatDisplayDate(stored)
+  const zoned = /z|[+-]\d\d:?\d\d$/i.test(stored) ? stored : `${stored.replace(' ', 'T')}Z`
+  const instant = new Date(zoned)
+  return Number.isNaN(instant.getTime()) ? '' : dateTimeText(instant)
+}
