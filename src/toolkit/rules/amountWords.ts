@@ -1,0 +1,31 @@
+// Amounts in words, on the Indian scale.
+
+const upTo19 = ' One Two Three Four Five Six Seven Eight Nine Ten Eleven Twelve Thirteen Fourteen Fifteen Sixteen Seventeen Eighteen Nineteen'.split(' ')
+const tens = '  Twenty Thirty Forty Fifty Sixty Seventy Eighty Ninety'.split(' ')
+const scale: [size: number, name: string][] = [
+  [1e7, 'Crore'],
+  [1e5, 'Lakh'],
+  [1e3, 'Thousand'],
+  [100, 'Hundred'],
+]
+
+/** A whole number in words, 0 in none. Some documents leave out the "and" before the last two digits. */
+export function numberWords(whole: number, { and = true } = {}): string {
+  const words: string[] = []
+  let rest = whole
+  for (const [size, name] of scale) {
+    if (rest >= size) words.push(numberWords(Math.floor(rest / size), { and }), name)
+    rest %= size
+  }
+  if (rest > 0 && words.length > 0 && and) words.push('and')
+  words.push(upTo19[rest] ?? tens[Math.floor(rest / 10)]!, (rest >= 20 && upTo19[rest % 10]) || '')
+  return words.filter(Boolean).join(' ')
+}
+
+/** "One Hundred and Five Rupees and Fifty Paise"; nothing, or less, is "Zero Rupees". */
+export function amountWords(amount: number) {
+  if (!(amount > 0)) return 'Zero Rupees'
+  const [rupees, paise] = amount.toFixed(2).split('.').map(Number)
+  const parts = [rupees! > 0 && `${numberWords(rupees!)} Rupees`, paise! > 0 && `${numberWords(paise!)} Paise`].filter(Boolean)
+  return parts.join(' and ') || 'Zero Rupees'
+}

@@ -1,0 +1,32 @@
+// Rupees: rounded, compared and written the way the shop and the books do.
+
+/** "1234567" → "12,34,567": the last three digits, then pairs. */
+export function groupDigits(digits: string) {
+  const head = digits.length - 3
+  return head < 1 ? digits : `${digits.slice(0, head).replace(/\B(?=(\d\d)+$)/g, ',')},${digits.slice(head)}`
+}
+
+const inFull = new Intl.NumberFormat('en', { useGrouping: false, maximumFractionDigits: 20 })
+
+/** A number's digits, never as "1e-7": what is left of a balance after subtracting is often that small. */
+export const plainNumber = (value: number) => (/e/.test(String(value)) ? inFull.format(value) : String(value))
+
+/** Groups whatever digits a text or number has and keeps its decimals: "₹ 1500" → "1,500", -1234.5 → "-1,234.5". */
+export function grouped(value: number | string | null | undefined) {
+  const text = (typeof value === 'number' ? plainNumber(value) : (value ?? '')).replace(/[^\d.-]/g, '')
+  if (text === '') return ''
+  const [whole, ...decimals] = text.replaceAll('-', '').split('.')
+  return `${text.startsWith('-') ? '-' : ''}${groupDigits(whole!)}${decimals.length > 0 ? `.${decimals.join('')}` : ''}`
+}
+
+/** Rounded to paise, in rupees. Every stored figure is rounded this way. */
+export const toPaise = (amount: number) => Number(amount.toFixed(2)) + 0 // + 0 makes -0 a plain 0
+
+/** Rounded to the rupee as a bill total is: to paise first, so that a half rupee which the sums left a hair below .50 still goes up. */
+export const toRupee = (amount: number) => Math.round(toPaise(amount)) + 0
+
+/** "1,75,300.00"; a missing amount is 0. Stored amounts may come as text. */
+export const money = (amount: number | string | null | undefined) => grouped(toPaise(Number(amount) || 0).toFixed(2))
+
+/** By how many 1/10,000 rupees the first amount is above the second: 0 when they are the same money, whatever the sums behind them left over. */
+export const compareMoney = (one: number, other: number) => Math.round(one * 10_000) - Math.round(other * 10_000)

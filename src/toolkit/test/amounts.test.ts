@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import { amountWords, numberWords } from '../rules/amountWords.ts'
+import { compareMoney, grouped, money, toPaise, toRupee } from '../rules/inr.ts'
+import { bareAmount, isPlainAmount, parseCurrency, readAmount } from '../rules/readAmount.ts'
+
+test.each([
+  [1234567.89, '12,34,567.89'],
+  [123456.5, '1,23,456.5'],
+  [-1234.5, '-1,234.5'],
+  ['₹ 1,500', '1,500'],
+  ['1.2.3', '1.23'],
+  ['12-34', '1,234'],
+  ['-0.5', '-0.5'],
+  ['05000', '05,000'],
+  [0, '0'],
+  [5.7e-14, '0.000000000000057'],
+  ['abc', ''],
+  [Number.NaN, ''],
+  [null, ''],
+])('%s is grouped as "%s"', (value, shown) => {
+  expect(grouped(value)).toBe(shown)
+})
+
+test('money shows two decimals, rounded as figures are stored', () => {
+  expect([175300, '1234.5', 1.005, -0.001, null].map(money)).toEqual(['1,75,300.00', '1,234.50', '1.00', '0.00', '0.00'])
+  expect(toPaise(10.02 * 0.09)).toBe(0.9)
+  expect([1249.4999999999998, 1249.49, -0.4].map(toRupee)).toEqual([1250, 1249, 0])
+})
+
+test('the same money is the same, whatever the sum behind it', () => {
+  expect(compareMoney(0.1 + 0.2, 0.3)).toBe(0)
+  expect(compareMoney(1000.01, 1000)).toBeGreaterThan(0)
+})
+
+test.each([
+  ['1,75,300.00', 175300],
+  ['₹ 500', 500],
+  ['Rs. 500', 500],
+  ['500 Cr.', 500],
+  ['(250)', -250],
+  ['-.5', -0.5],
+  ['', 0],
+  [undefined, 0],
+  [-12.5, -12.5],
+  ['500Dr', null],
+  ['5.', null],
+  ['1e3', null],
+  ['N/A', null],
+])('%s is read as %s', (value, amount) => {
+  expect(readAmount(value)).toBe(amount)
+})
+
+test('a currency box is read as the number that it begins with', () => {
+  expect(['1,23,456.50', '12 pcs', '', 'abc'].map(text => parseCurrency(text, true))).toEqual([123456.5, 12, 0, 0])
+  expect([parseCurrency('1,23,456.50'), parseCurrency(null)]).toEqual(['123456.50', ''])
+})
+
+test.each([
+  ['12a3.4.5', '123.45'],
+  ['₹ 1,23,456.50', '123456.50'],
+  ['Rs. 500', '500'],
+  ['₹ -1,500.00', '-1500.00'],
+  ['5-3', '53'],
+  ['1e5', '100000'],
+  ['12.', '12.'],
+])('%s pasted into an amount box leaves %s', (text, bare) => {
+  expect(bareAmount(text)).toBe(bare)
+})
+
+test('an unfinished amount is plain, other texts are not', () => {
+  expect(['', '-', '.', '1,234.5', ' 12. '].every(isPlainAmount)).toBe(true)
+  expect(['1.2.3', '+5', '1 2', '₹5', '1e5'].some(isPlainAmount)).toBe(false)
+})
+
+test.each([
+  [12345678, 'One Crore Twenty Three Lakh Forty Five Thousand Six Hundred and Seventy Eight Rupees'],
+  [105, 'One Hundred and Five Rupees'],
+  [20000, 'Twenty Thousand Rupees'],
+  [175300.5, 'One Lakh Seventy Five Thousand Three Hundred Rupees and Fifty Paise'],
+  [0.21, 'Twenty One Paise'],
+  [12_345_00_00_000, 'Twelve Thousand Three Hundred and Forty Five Crore Rupees'],
+  [0, 'Zero Rupees'],
+  [-5, 'Zero Rupees'],
+])('%d reads %s', (amount, words) => {
+  expect(amountWords(amount)).toBe(words)
+})
+
+test('printed invoices leave out the "and"', () => {
+  expect(numberWords(1_00_105, { and: false })).toBe('One Lakh One Hundred Five')
+})
