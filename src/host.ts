@@ -6,9 +6,11 @@ import { openSession } from './core/host/session.ts'
 import { coreWork } from './core/host/work.ts'
 import { operations } from './operations.ts'
 import type { Page, Windows } from './shell/windows.ts'
+import { installTimes } from './toolkit/rules/times.ts'
 
 /** The windows ask the host, and the host shows pages in the windows: whoever comes second is handed over in `windows`. */
 export function openHost({ folder, cloudBase, windows }: { folder: string; cloudBase: string; windows: () => Windows }) {
+  installTimes(Date)
   const session = openSession(folder)
   const cloud = openCloud(cloudBase, session)
   const host: Host = {
