@@ -1,35 +1,75 @@
-// One key router for the page. Layers are asked in order; the first row that takes the key ends it.
+// The one key router of a page. A screen says what its keys do in a table:
+//
+//   addKeys([
+//     { key: 'Alt+S', label: 'Generate', act: generate },
+//     { key: 'Alt+C', label: 'Customer', act: '#customerSearch' },          // the cursor goes there; a button is pressed
+//     { key: 'Alt+L', label: 'Bills', group: 'Go to', act: '[href="#list"]' },
+//     { key: 'Escape', layer: 'popup', when: () => isOpen, act: close },     // without a label nobody lists it
+//   ])
+//
+// The same rows make the key list (Alt+K) and the shortcut rail. The keyboard standard (frame/page/standard-keys.ts) has Alt+S, N, L, F …
+// for every screen; a screen adds a row only where it has a better word or another action. Title bar tools add their Alt+Shift keys in
+// the layer `frame`. The answer of `addKeys` takes the rows out again.
+import { firstUsable, reach, type Target } from './controls.ts'
 
-/** A payment box and a list's filter see a key before the keyboard standard; the screen's own keys come last. */
-export const layers = ['first', 'popup', 'payment', 'filter', 'standard', 'screen'] as const
+/** Asked in this order; the first row that takes the key ends it. */
+export const layers = [
+  'first', // sees every key and takes none
+  'popup', // what lies open over the page: a calendar, the side menu, a filter's box
+  'payment', // a payment box in use
+  'filter', // the list filter
+  'dialog', // message boxes
+  'frame', // the title bar's tools
+  'screen', // the screen's own keys
+  'standard', // what every screen answers
+  'last', // what to do with a key that nobody took
+] as const
 export type Layer = (typeof layers)[number]
 
 export interface KeyRow {
   /** "Alt+S", "Ctrl+Shift+F", "Escape", "ArrowDown"; "*" sees every key. */
   key: string
+  /** An action that answers false leaves the key to the next row; so does a control that isn't there. */
+  act: Target | ((event: KeyboardEvent) => unknown)
   layer?: Layer
   when?: () => boolean
-  /** Answering false leaves the key to the next row. */
-  act: (event: KeyboardEvent) => unknown
-  /** What the key list and the shortcut rail call it. */
+  /** The word on the shortcut rail, and in the key list unless `says` tells more. */
   label?: string
+  says?: string
+  /** The heading on the rail that the row stands under. */
+  group?: string
 }
 
-const rows: Record<Layer, KeyRow[]> = { first: [], popup: [], payment: [], filter: [], standard: [], screen: [] }
+const rows = Object.fromEntries(layers.map(layer => [layer, []])) as unknown as Record<Layer, KeyRow[]>
+const told = new Set<() => void>()
 
-/** Adds rows to the table; the answer takes them out again. Of equal rows the latest is asked first. */
+/** Adds rows to the table; the answer takes them out again. Of rows for one key the latest is asked first. */
 export function addKeys(added: KeyRow[]) {
-  for (const row of added) rows[row.layer ?? 'screen'].unshift(row)
+  for (const row of added) {
+    const layer = row.layer ?? 'screen'
+    rows[layer] = [row, ...rows[layer]]
+  }
+  for (const tell of told) tell()
   return () => {
-    for (const row of added) {
-      const layer = rows[row.layer ?? 'screen']
-      layer.splice(layer.indexOf(row), 1)
-    }
+    for (const layer of layers) rows[layer] = rows[layer].filter(row => !added.includes(row))
+    for (const tell of told) tell()
   }
 }
 
-/** The labelled rows that would act now. */
-export const shownKeys = () => layers.flatMap(layer => rows[layer].filter(row => row.label && (row.when?.() ?? true)).reverse())
+/** Tells whoever shows the table that it has changed. */
+export const whenKeysChange = (tell: () => void) => void told.add(tell)
+
+/** Would the key do something now? */
+export const works = ({ when, act }: KeyRow) =>
+  (when?.() ?? true) && (typeof act === 'function' || act instanceof HTMLElement || firstUsable(act) !== undefined)
+
+/** The labelled rows of a layer as they were added, for each key the one that works now. */
+export function labelledKeys(layer: Layer) {
+  const labelled = rows[layer].filter(row => row.label)
+  const shown = new Map<string, KeyRow>()
+  for (const row of labelled) if (!shown.has(row.key) || !works(shown.get(row.key)!)) shown.set(row.key, row)
+  return labelled.filter(row => shown.get(row.key) === row).reverse()
+}
 
 /** "Alt+S" whatever the capitals; a digit or letter by what the key writes. */
 export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key }: KeyboardEvent) {
@@ -44,19 +84,22 @@ export function consume(event: Event) {
   event.stopImmediatePropagation()
 }
 
-export function installKeys() {
-  window.addEventListener(
-    'keydown',
-    event => {
-      const name = keyName(event)
-      for (const layer of layers) {
-        for (const row of [...rows[layer]]) {
-          if ((row.key !== name && row.key !== '*') || !(row.when?.() ?? true) || row.act(event) === false) continue
-          consume(event)
-          return
-        }
-      }
-    },
-    true,
-  )
+function takes(row: KeyRow, event: KeyboardEvent) {
+  if (row.when && !row.when()) return false
+  try {
+    return (typeof row.act === 'function' ? row.act(event) : reach(row.act)) !== false
+  } catch (error) {
+    console.error(row.key, error)
+    return true // half done: the next row must not do it again
+  }
 }
+
+function route(event: KeyboardEvent) {
+  if (!event.key || event.isComposing) return // filled in by the browser; a letter still being composed
+  const name = keyName(event)
+  for (const layer of layers) {
+    for (const row of rows[layer]) if ((row.key === name || row.key === '*') && takes(row, event)) return consume(event)
+  }
+}
+
+export const installKeys = () => window.addEventListener('keydown', route, true)

@@ -1,0 +1,41 @@
+// Finding a control as the user would, and using it for them.
+
+/** What a key acts on: an action, a control, or where to look for one; of several places the first that has a control to use. */
+export type Target = (() => unknown) | HTMLElement | string | string[]
+
+/** Laid out on the page: it and all around it are displayed, and it isn't fixed to the window. */
+export const rendered = (element: HTMLElement) => element === document.body || element.offsetParent !== null
+
+const usable = (element: HTMLElement) => rendered(element) && !(element as HTMLInputElement).disabled
+
+export function firstUsable(places: string | string[]) {
+  for (const place of [places].flat()) {
+    const found = [...document.querySelectorAll<HTMLElement>(place)].find(usable)
+    if (found) return found
+  }
+}
+
+const pressed = ['button', 'submit', 'reset', 'checkbox', 'radio', 'file', 'image', 'color', 'range']
+const typedInto = (element: HTMLElement) =>
+  element instanceof HTMLInputElement ? !pressed.includes(element.type) : element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement
+
+/** A box takes the cursor, a date opens its calendar, anything else is pressed. */
+export function use(control: HTMLElement) {
+  if (!typedInto(control)) {
+    control.focus({ preventScroll: true })
+    control.click()
+    return
+  }
+  control.focus()
+  if (control instanceof HTMLSelectElement) return
+  if (control instanceof HTMLInputElement && control.type === 'date') control.showPicker()
+  else (control as HTMLInputElement | HTMLTextAreaElement).select()
+}
+
+/** False when there is nothing to act on now. */
+export function reach(target: Target) {
+  if (typeof target === 'function') return target()
+  const control = target instanceof HTMLElement ? target : firstUsable(target)
+  if (!control) return false
+  use(control)
+}
