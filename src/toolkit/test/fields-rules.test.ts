@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { gstin, hasGst, ifsc, pan, panIn, phone, pin, stateIn } from '../rules/fields.ts'
+
+test.each([
+  [phone, '+91 98450-12345', '9845012345'],
+  [phone, '098450 12345', '9845012345'],
+  [phone, '919845012', '919845012'], // still being typed: no country code yet
+  [phone, '98450123456789', '9845012345'],
+  [pin, '560 001', '560001'],
+  [gstin, 'A29a', '29A'],
+  [gstin, ' 29 abcde 1234 f 1z5 77', '29ABCDE1234F1Z5'],
+  [gstin, '29AXBCDE1234F1Z5', '29AXBCD1234F1Z5'], // a letter more shifts the rest; what no longer fits goes
+  [pan, '1abcde', 'ABCDE'],
+  [pan, 'abcde-1234-f99', 'ABCDE1234F'],
+  [ifsc, 'hdfcO0001234', 'HDFC0001234'],
+])('%#: what a box keeps of %s %s', (rule, typed, kept) => expect(rule.clean(typed)).toBe(kept))
+
+test.each([
+  [phone, ['', '9845012345', ' 6000000000 '], ['5845012345', '984501234', '0']],
+  [pin, ['', '0', 560001, null], ['060001', '56000']],
+  [gstin, ['', '29abcde1234f1z5'], ['0', '29ABCDE1234F0Z5', '29ABCDE1234F1A5', '29ABCDE1234F1Z']],
+  [pan, ['', 'abcde1234f'], ['ABCDE1234', 'ABCD11234F']],
+  [ifsc, ['HDFC0001234'], ['HDFC1001234', 'HDFC000123']],
+])('%#: what may be saved', (rule, good, bad) => {
+  expect(good.filter(text => !rule.valid(text))).toEqual([])
+  expect(bad.filter(text => rule.valid(text))).toEqual([])
+})
+
+test('what a GSTIN tells, and when there is none', () => {
+  expect([panIn('29abcde1234f1z5'), panIn('29ABCDE'), stateIn('07ABCDE1234F1Z5'), stateIn(null)]).toEqual(['ABCDE1234F', '', '07', ''])
+  expect(['', ' ', '0', 'NULL', null, undefined].some(hasGst)).toBe(false)
+  expect(hasGst('29ABCDE1234F1Z5')).toBe(true)
+})
