@@ -1,0 +1,114 @@
+// A record's fields as a table: from it come the boxes, filling them, reading them, emptying them and their checks.
+import { html, type Markup } from '../rules/html.ts'
+import { the } from './dom.ts'
+import { ui } from './ui.ts'
+
+export interface Option {
+  value: string | number
+  text: string
+}
+
+export interface Field<R> {
+  name: keyof R & string
+  label: string
+  kind?: 'text' | 'area' | 'amount' | 'count' | 'date' | 'choice' | 'switch' | 'hidden'
+  /** What a new record holds. A field that starts with a number is read as a number. */
+  start?: string | number
+  options?: readonly Option[]
+  /** Of the 12 columns that the form has. */
+  wide?: number
+  required?: boolean
+  longest?: number
+  hint?: string
+  /** The block around label and box, for hiding it whole. */
+  blockId?: string
+}
+
+/** What is wrong with a record, in words that the user can act on. */
+export interface Fault {
+  title: string
+  text: string
+  field?: string
+  icon?: 'warning' | 'error'
+}
+export type Check<R> = (record: R) => Fault | false | undefined | Promise<Fault | false | undefined>
+
+type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
+const isSwitch = (box: Box): box is HTMLInputElement => box instanceof HTMLInputElement && box.type === 'checkbox'
+
+const optionList = (options: readonly Option[]) => html`${options.map(({ value, text }) => html`<option value="${value}">${text}</option>`)}`
+
+export type RecordForm<R> = ReturnType<typeof recordForm<R>>
+
+/** `prefix` keeps the ids of two forms on one page apart. */
+export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks = [] as Check<R>[] } = {}) {
+  const id = (name: string) => prefix + name
+  const box = (name: keyof R & string) => the<Box & HTMLElement>(`#${CSS.escape(id(name))}`)
+  const start = ({ kind, start, options }: Field<R>) =>
+    start ?? (kind === 'choice' ? (options?.[0]?.value ?? '') : kind === 'switch' || kind === 'count' || kind === 'amount' ? 0 : '')
+
+  function control({ name, kind = 'text', options = [], required, longest, hint }: Field<R>): Markup {
+    const marks = html`id="${id(name)}" name="${name}"${required ? html` required` : ''}${longest ? html` maxlength="${longest}"` : ''}${hint ? html` placeholder="${hint}"` : ''}`
+    if (kind === 'choice') return html`<select class="form-select" ${marks}>${optionList(options)}</select>`
+    if (kind === 'area') return html`<textarea class="form-control" rows="2" ${marks}></textarea>`
+    if (kind === 'switch') return html`<div class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" ${marks}></div>`
+    if (kind === 'date') return html`<input class="form-control" type="date" lang="en-GB" ${marks}>`
+    if (kind === 'amount' || kind === 'count') return html`<input class="form-control amount" type="number" step="${kind === 'count' ? 1 : 'any'}" ${marks}>`
+    return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`
+  }
+
+  const put = (field: Field<R>, value: unknown) => {
+    const target = box(field.name)
+    if (isSwitch(target)) target.checked = Number(value) === 1
+    else target.value = String(value ?? start(field))
+  }
+  const taken = (field: Field<R>) => {
+    const source = box(field.name)
+    if (isSwitch(source)) return source.checked ? 1 : 0
+    const text = source.value
+    return typeof start(field) === 'number' ? Number(text || start(field)) : text
+  }
+
+  const form = {
+    fields,
+    box,
+    /** The boxes, in the order of the table. */
+    markup: html`<div class="row g-3">${fields.map(field =>
+      field.kind === 'hidden'
+        ? html`<input type="hidden" id="${id(field.name)}" name="${field.name}">`
+        : html`<div class="col-${field.wide ?? 3}" id="${field.blockId && prefix + field.blockId}"><label for="${id(field.name)}">${field.label}${field.required ? html` <span class="needed">*</span>` : ''}</label>${control(field)}</div>`,
+    )}</div>`,
+    fill(record: Partial<R>) {
+      for (const field of fields) put(field, record[field.name])
+    },
+    reset() {
+      for (const field of fields) put(field, start(field))
+    },
+    collect: () => Object.fromEntries(fields.map(field => [field.name, taken(field)])) as R,
+    /** Replaces a choice's options and keeps what was chosen, when it is still there. */
+    setOptions(name: keyof R & string, options: readonly Option[]) {
+      const list = box(name)
+      const chosen = list.value
+      list.innerHTML = optionList(options).text
+      if (options.some(({ value }) => String(value) === chosen)) list.value = chosen
+    },
+    /** Hides or shows a field with its label; a hidden box is never required. */
+    showField(name: keyof R & string, on: boolean) {
+      const target = box(name)
+      target.closest('[class*=col-]')!.classList.toggle('d-none', !on)
+      target.toggleAttribute('required', on && fields.find(field => field.name === name)!.required === true)
+    },
+    /** Names the first thing that is wrong and takes the user there. */
+    async approved(record: R) {
+      for (const check of checks) {
+        const fault = await check(record)
+        if (!fault) continue
+        await ui.alert(fault.title, fault.text, fault.icon ?? 'warning')
+        if (fault.field) box(fault.field as keyof R & string).focus()
+        return false
+      }
+      return true
+    },
+  }
+  return form
+}
