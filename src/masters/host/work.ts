@@ -1,5 +1,5 @@
-import type { Host } from '../../core/host/host.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
 import type { masters } from '../operations.ts'
 
 export const mastersWork = ({ cloud }: Host): WorkOf<typeof masters> => {

@@ -7,7 +7,11 @@ export const walkIn = 1000
 export const priceTypes = ['Retailer', 'Distributor', 'Wholesaler'] as const
 
 /** A GST state code as the two digits that a GSTIN begins with. */
-export const stateDigits = (code: string | number | null | undefined) => String(code ?? '').trim().padStart(2, '0').slice(0, 2)
+export const stateDigits = (code: string | number | null | undefined) =>
+  String(code ?? '')
+    .trim()
+    .padStart(2, '0')
+    .slice(0, 2)
 
 /** 0 within the state: CGST and SGST; 1 between states: IGST. */
 export const taxTypeBetween = (ours: string | number, theirs: string | number) => (stateDigits(ours) === stateDigits(theirs) ? 0 : 1)

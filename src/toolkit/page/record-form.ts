@@ -11,6 +11,8 @@ export interface Option {
 export interface Field<R> {
   name: keyof R & string
   label: string
+  /** The box's id where others know it by another name than the field's. */
+  id?: string
   kind?: 'text' | 'area' | 'amount' | 'count' | 'date' | 'choice' | 'switch' | 'hidden'
   /** What a new record holds. A field that starts with a number is read as a number. */
   start?: string | number
@@ -42,7 +44,7 @@ export type RecordForm<R> = ReturnType<typeof recordForm<R>>
 
 /** `prefix` keeps the ids of two forms on one page apart. */
 export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks = [] as Check<R>[] } = {}) {
-  const id = (name: string) => prefix + name
+  const id = (name: string) => prefix + (fields.find(field => field.name === name)?.id ?? name)
   const box = (name: keyof R & string) => the<Box & HTMLElement>(`#${CSS.escape(id(name))}`)
   const start = ({ kind, start, options }: Field<R>) =>
     start ?? (kind === 'choice' ? (options?.[0]?.value ?? '') : kind === 'switch' || kind === 'count' || kind === 'amount' ? 0 : '')
@@ -98,6 +100,8 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
       target.closest('[class*=col-]')!.classList.toggle('d-none', !on)
       target.toggleAttribute('required', on && fields.find(field => field.name === name)!.required === true)
     },
+    /** Takes the user to the first box. */
+    focus: () => box(fields.find(({ kind }) => kind !== 'hidden')!.name).focus(),
     /** Names the first thing that is wrong and takes the user there. */
     async approved(record: R) {
       for (const check of checks) {

@@ -5,18 +5,28 @@ import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
-import type { RecordForm } from './record-form.ts'
 import { ui } from './ui.ts'
 
 /** Runs an edit or a deletion once the company's password for it was given, where it has one. */
 export type Gate = (action: () => unknown) => Promise<unknown>
+
+/** What the page needs of a form; `recordForm` makes one, and a master may put its own rules around it. */
+export interface Editor<R> {
+  markup: Markup
+  fill(record: R): void
+  reset(): void
+  collect(): R
+  /** False when something is wrong, which the user was told. */
+  approved(record: R): Promise<boolean>
+  focus(): void
+}
 
 export interface RecordPageOptions<R extends { id?: number | string }> {
   title: string
   /** Of the form element, the panes and the buttons, where others look for them. */
   ids: { form: string; create: string; list: string; save: string; cancel: string; search: string; body: string }
   texts: { create: string; list: string; deleting: string; notSaved: string; delete: string; deleted: string; empty: string }
-  form: RecordForm<R>
+  form: Editor<R>
   /** Below the boxes of the form. */
   more?: Markup
   list: Pick<ListTableOptions<R>, 'columns' | 'record'>
@@ -70,7 +80,7 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
       the(`#${link.dataset.pane}`).hidden = !on
     }
     search.hidden = tab === 'create'
-    if (tab === 'create') form.box(form.fields.find(({ kind }) => kind !== 'hidden')!.name).focus()
+    if (tab === 'create') form.focus()
     else {
       ;(document.activeElement as HTMLElement | null)?.blur()
       cursor.start()

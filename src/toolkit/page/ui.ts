@@ -47,6 +47,22 @@ async function ask({ title, text = '', yes = 'Yes', no = 'No', icon = 'question'
   return isConfirmed
 }
 
+/** Asks for a password; nothing when the user left. */
+async function secret({ title, missing }: { title: string; missing: string }) {
+  const { value } = await (await kit()).fire<string>({
+    ...look,
+    title,
+    input: 'password',
+    inputPlaceholder: 'Password',
+    inputAttributes: { autocapitalize: 'off', autocomplete: 'off' },
+    inputValidator: typed => (typed ? null : missing),
+    allowOutsideClick: false,
+    showCancelButton: true,
+    confirmButtonText: 'Confirm',
+  })
+  return value
+}
+
 /** A short word in the corner that goes by itself. */
 async function toast(title: string, icon: SweetAlertIcon = 'success') {
   void (await kit()).fire({
@@ -71,4 +87,4 @@ async function busy<T>(title: string, work: () => Promise<T>): Promise<T> {
   }
 }
 
-export const ui = { alert, ask, toast, busy }
+export const ui = { alert, ask, secret, toast, busy }

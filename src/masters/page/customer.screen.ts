@@ -1,0 +1,69 @@
+// Customers and suppliers: one list, one form.
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { recordPage } from '../../toolkit/page/record-page.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import type { Party } from '../operations.ts'
+import { partyForm } from './party-form.ts'
+
+const form = partyForm()
+
+const columns = ({ gst, school }: { gst: boolean; school: boolean }): Column<Party>[] => [
+  { name: 'cus_name', head: school ? 'Student Name' : 'Customer Name', headId: 'nameHead' },
+  ...(school
+    ? [
+        { name: 'roll_no', head: 'Roll No', headId: 'rollNoHead' },
+        { name: 'class_name', head: 'Class', headId: 'classHead' },
+        { name: 'father_name', head: 'Father’s Name', headId: 'fatherHead' },
+      ]
+    : []),
+  { name: 'cus_phone', head: 'Phone' },
+  { name: 'cus_addr', head: 'Address' },
+  ...(gst ? [{ name: 'gst_num', head: 'GSTIN', headId: 'gstHeadSales' }] : []),
+  { name: 'cus_email', head: 'E-mail' },
+  ...(gst
+    ? [
+        { name: 'cus_pan', head: 'PAN', headId: 'panHeadSales' },
+        { name: 'state_code', head: 'Code', headId: 'stateCodeHeadSales' },
+        { name: 'state_name', head: 'State', headId: 'stateNameHeadSales' },
+      ]
+    : []),
+]
+
+const page = recordPage<Party>({
+  title: 'Customer/Supplier Master',
+  ids: {
+    form: 'customerForm',
+    create: 'createCustomer',
+    list: 'salesCustomerList',
+    save: 'saveCustomerBtn',
+    cancel: 'cancelCustomerEditBtn',
+    search: 'salesSearchInput',
+    body: 'salesCustomerTableBody',
+  },
+  texts: {
+    create: 'New party',
+    list: 'CUSTOMER / SUPPLIER LIST',
+    empty: 'No customers or suppliers yet',
+    deleting: 'Deleting customer...',
+    notSaved: 'Could not save the customer. Please try again.',
+    delete: 'This customer will be deleted',
+    deleted: 'Customer deleted successfully',
+  },
+  form: { ...form, collect: form.party },
+  list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}` },
+  gate: guardEditDelete,
+  load: () => must('getCustomers'),
+  async save(party, isNew) {
+    const saved = await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))
+    return saved || 'Could not save the customer. Please try again.'
+  },
+  keep: async ({ id }) => ((await ask('deletecusval', id)).delete_val ? 'Customer already mapped to accounts' : undefined),
+  remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The customer could not be deleted',
+})
+
+const facts = await form.begin()
+if (facts.school) page.title('Student Master')
+page.list.setColumns(columns(facts))
+page.begin()
+await page.reload()

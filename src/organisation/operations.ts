@@ -1,0 +1,35 @@
+// The company itself: its record, banks, numbering and stores.
+import { type Accepted, type ApiReply, cached, read } from '../toolkit/rules/operations.ts'
+
+/** `org_type`: 0 school, 1 manufacturing, 3 hotel, 4 resort or restaurant, 5 education. */
+export interface Organisation {
+  id?: number
+  org_name?: string
+  org_addr?: string
+  org_city?: string
+  org_pin?: string
+  org_phone?: string
+  org_email?: string
+  /** Empty for a business without GST and for one under the composition scheme, whose number is in `org_gst_display`. */
+  org_gst?: string
+  org_gst_display?: string
+  org_gst_type?: string
+  is_composition?: number
+  org_pan?: string
+  state_code?: string
+  org_type?: number | string
+}
+
+export interface PasswordAnswer extends Accepted {
+  /** No password was created yet. */
+  notSet: boolean
+}
+
+export const organisation = {
+  getOrganisation: cached<Organisation>('getOrganisation_desk', { otherwise: {} }),
+  verifyEditDeletePassword: read<PasswordAnswer, { password: string }>('verifyEditDeletePassword_desk', {
+    done: () => true,
+    answer: ({ success, notSet, message }: ApiReply) => ({ success: success === true, notSet: notSet === true, message }),
+    otherwise: message => ({ success: false, notSet: false, message }),
+  }),
+}
