@@ -28,6 +28,55 @@ export interface Party {
   class_name?: string
 }
 
+/** A product with the fields of its newest batch, as lists and searches show it. */
+export interface Product {
+  id: number
+  prod_name: string
+  brand_name?: string | null
+  category?: string | null
+  model_name?: string | null
+  variant?: string | null
+  prod_img?: string | null
+  hsn_code: string
+  uom_id: number
+  uom: string
+  tax_id: number
+  tax_name?: string
+  /** Halves of the GST rate. */
+  cgst: number
+  sgst: number
+  /** 0 sold, 1 bought; only manufacturers keep them apart. */
+  prod_cat: number
+  /** 1 a service: no stock. */
+  ledg_stat: number
+  spec_stat?: number
+  manufacture_stat?: number
+  ecom_stat?: number
+  /** Sold in smaller units too: `loose_count` of them in one unit. Prices are for the whole unit. */
+  loose_stat: number
+  sales_uom_id: number
+  sales_uom_name: string
+  loose_count: number
+  batch_id: number | null
+  cp: number
+  prod_price: number
+  /** With GST. */
+  mrp: number
+  disc_ret: number
+  disc_dis: number
+  disc_wh: number
+  ret_sel_price: number
+  dis_sel_price: number
+  wh_sel_price: number
+  barcode: string
+  barcode_type?: BarcodeType
+  batch_no?: string
+  expire?: string
+  prod_code?: string
+  available_stock?: number
+}
+export type BarcodeType = 'auto' | 'manual' | 'none'
+
 const done = ({ status }: ApiReply) => status === 200
 const party = (customer: object) => ({ customer })
 

@@ -1,0 +1,127 @@
+// A line of a bill: how it is priced when it is added, and what an edit of one of its cells changes.
+import type { Product } from '../../masters/operations.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { type LineFigures, lineFigures, type PricedLine } from './trade-math.ts'
+
+/** The product row that the line was made from, with the line's own fields over it. */
+export interface BillingItem extends Product, Required<PricedLine>, LineFigures {
+  /** The batch the line sells from, when a barcode or the saved line named it; else the stock chooses. */
+  batch_id: number | null
+  free_qty: number
+  /** Per unit sold: per piece for a product sold loose. */
+  mrp: number
+  discPercentage: number
+  discountReason: string
+  /** A fixed asset sold in part, and its written-down value. */
+  part: number
+  part_wdv: number
+  serial_num: string
+  ecom_batch_id: number | null
+}
+
+/** How this bill prices its lines. */
+export interface Pricing {
+  /** Typed prices contain GST. */
+  inclusive: boolean
+  /** Lines start from the MRP, less the discount of the customer's type. */
+  mrpPricing: boolean
+  /** 0 retailer, 1 distributor, 2 wholesaler. */
+  customerType: number
+  /** Estimates carry no GST, nor do the bills of a business without a GSTIN whose prices include it. */
+  taxFree: boolean
+}
+
+const typeFields = [
+  { discount: 'disc_ret', price: 'ret_sel_price' },
+  { discount: 'disc_dis', price: 'dis_sel_price' },
+  { discount: 'disc_wh', price: 'wh_sel_price' },
+] as const
+
+const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_stat' | 'loose_count'>) =>
+  Number(loose_stat) === 1 && Number(loose_count) > 0 ? Number(loose_count) : 1
+
+/** What a customer's type gets off the MRP. The exact price kept on the product wins over the percentage, so no paisa drifts. */
+export function typeDiscount(product: Product, unitPrice: number, customerType: number) {
+  const { discount, price } = typeFields[customerType] ?? typeFields[0]
+  const discPercentage = Number(product[discount]) || 0
+  const exact = Number(product[price]) || 0
+  const perUnit = exact > 0 ? Math.max(toPaise(unitPrice - toPaise(exact / piecesInUnit(product))), 0) : toPaise((unitPrice * discPercentage) / 100)
+  return { discPercentage, perUnit }
+}
+
+export const withFigures = <Line extends PricedLine>(line: Line, inclusive: boolean): Line & LineFigures => ({ ...line, ...lineFigures(line, inclusive) })
+
+export function newLine(product: Product, qty: number, batchId: number | null, pricing: Pricing): BillingItem {
+  const mrp = Number(product.mrp) || 0
+  const unitMrp = pricing.mrpPricing && mrp > 0 ? toPaise(mrp / piecesInUnit(product)) : 0
+  const { discPercentage, perUnit } = unitMrp > 0 ? typeDiscount(product, unitMrp, pricing.customerType) : { discPercentage: 0, perUnit: 0 }
+  return withFigures(
+    {
+      ...product,
+      batch_id: batchId,
+      ecom_batch_id: batchId ?? product.batch_id ?? null,
+      qty,
+      free_qty: 0,
+      mrp: unitMrp || mrp,
+      prod_price: unitMrp || Number(product.prod_price) || 0,
+      discPercentage,
+      productDiscount: toPaise(perUnit * qty),
+      cgst: pricing.taxFree ? 0 : Number(product.cgst) || 0,
+      sgst: pricing.taxFree ? 0 : Number(product.sgst) || 0,
+      groupDiscount: 0,
+      discountReason: '',
+      part: 0,
+      part_wdv: 0,
+      serial_num: '',
+    },
+    pricing.inclusive,
+  )
+}
+
+/** Re-prices a line for another type of customer. Part-value lines of fixed assets keep their price. */
+export function forCustomerType(line: BillingItem, pricing: Pricing): BillingItem {
+  if (!pricing.mrpPricing || line.part === 1) return line
+  const { discPercentage, perUnit } = typeDiscount(line, line.prod_price, pricing.customerType)
+  return withFigures({ ...line, discPercentage, productDiscount: toPaise(perUnit * line.qty) }, pricing.inclusive)
+}
+
+export type LineCell = 'qty' | 'free_qty' | 'prod_price' | 'mrp' | 'displayPrice' | 'discPercentage' | 'productDiscount'
+
+export interface LineEdit {
+  line: BillingItem
+  /** Said when what was typed was cut to what is possible. */
+  warning?: string
+}
+
+const percentOf = (part: number, whole: number) => (whole > 0 ? toPaise((part / whole) * 100) : 0)
+
+/** The line after a cell was typed into; the same line when the text is no amount. */
+export function editLine(line: BillingItem, cell: LineCell, typed: number, pricing: Pricing): LineEdit {
+  if (!Number.isFinite(typed) || typed < 0) return { line }
+  const done = (changes: Partial<BillingItem>, warning?: string): LineEdit => ({ line: withFigures({ ...line, ...changes }, pricing.inclusive), warning })
+  const price = line.prod_price
+
+  if (cell === 'displayPrice') {
+    const perUnit = toPaise(price - typed) // above the MRP it is negative: the customer pays what was typed
+    return done({ discPercentage: percentOf(perUnit, price), productDiscount: toPaise(perUnit * line.qty) })
+  }
+  if (cell === 'productDiscount') {
+    const tooMuch = price > 0 && typed > price
+    const perUnit = tooMuch ? price : typed
+    return done(
+      { productDiscount: toPaise(perUnit * line.qty), discPercentage: percentOf(perUnit, price) },
+      tooMuch ? `Discount cannot be more than the price (max ₹${price.toFixed(2)})` : undefined,
+    )
+  }
+  if (cell === 'discPercentage') {
+    const discPercentage = Math.min(typed, 100)
+    const productDiscount = toPaise(toPaise((price * discPercentage) / 100) * line.qty)
+    return done({ discPercentage, productDiscount }, typed > 100 ? 'Discount % cannot be more than 100' : undefined)
+  }
+
+  const changed = { ...line, [cell]: typed, ...(cell === 'mrp' && pricing.mrpPricing && { prod_price: typed }) }
+  if (cell !== 'free_qty' && changed.discPercentage > 0) {
+    changed.productDiscount = toPaise(toPaise((changed.prod_price * changed.discPercentage) / 100) * changed.qty) // the percentage stays
+  }
+  return done(changed)
+}

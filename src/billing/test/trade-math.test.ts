@@ -1,0 +1,99 @@
+import { describe, expect, test } from 'vitest'
+import type { Product } from '../../masters/operations.ts'
+import { editLine, forCustomerType, newLine, type Pricing } from '../rules/line.ts'
+import { billTotals, inclusiveFigure, lineFigures } from '../rules/trade-math.ts'
+
+const line = (qty: number, prod_price: number, rate: number, productDiscount = 0) => ({ qty, prod_price, productDiscount, cgst: rate / 2, sgst: rate / 2 })
+
+describe('a line', () => {
+  test.each([
+    ['GST inside the price', line(1, 118, 18), true, { amount: 100, cgstAmount: 9, sgstAmount: 9, totalAmount: 118 }],
+    ['discount before GST is backed out', line(2, 100, 12, 10), true, { amount: 169.64, cgstAmount: 10.18, sgstAmount: 10.18, totalAmount: 190 }],
+    ['GST on top', line(3, 50, 5), false, { amount: 150, cgstAmount: 3.75, sgstAmount: 3.75, totalAmount: 157.5 }],
+    ['more discount than price', line(1, 40, 18, 50), false, { amount: 0, totalAmount: 0 }],
+  ])('%s', (_name, given, inclusive, figures) => {
+    expect(lineFigures(given, inclusive)).toMatchObject(figures)
+  })
+
+  test('what the customer pays never drifts from what was typed', () => {
+    const typed = line(3, 33.33, 28)
+    expect(inclusiveFigure({ ...typed, amount: lineFigures(typed, true).amount }, true, true)).toBe(99.99)
+  })
+})
+
+describe('a bill', () => {
+  const bill = (lines: ReturnType<typeof line>[], overallDiscount = 0, taxed = true) =>
+    billTotals(
+      lines.map(given => ({ ...given, ...lineFigures(given, false) })),
+      { taxed, overallDiscount },
+    )
+
+  test('taxes the total of each rate, not the rounded lines', () => {
+    const { cgst } = bill([line(1, 10.02, 18), line(1, 10.02, 18), line(1, 10.02, 18)])
+    expect(cgst.toFixed(2)).toBe('2.71')
+  })
+  test('takes the overall discount off after tax', () => {
+    expect(bill([line(1, 1000, 18)], 100)).toMatchObject({ subtotal: 1000, tax: 180, discount: 100, grandTotal: 1080, rounded: 1080 })
+  })
+  test.each([
+    [1249.5, 1250, 0.5],
+    [1249.49, 1249, -0.49],
+    [1249.495, 1249, -0.495],
+  ])('%d is paid as %d', (price, rounded, roundOff) => {
+    const totals = bill([line(1, price, 0)])
+    expect(totals.rounded).toBe(rounded)
+    expect(totals.roundOff).toBeCloseTo(roundOff, 2)
+  })
+  test('carries no tax for a business without a GSTIN', () => {
+    expect(bill([line(1, 100, 18)], 0, false)).toMatchObject({ tax: 0, grandTotal: 100 })
+  })
+})
+
+describe('pricing by customer type', () => {
+  const mrpBill: Pricing = { inclusive: true, mrpPricing: true, customerType: 2, taxFree: false }
+  const soap = { id: 1, prod_name: 'Soap', mrp: 100, prod_price: 95, cgst: 9, sgst: 9, disc_wh: 12, wh_sel_price: 90, batch_id: 4 } as Product
+  const box = { ...soap, mrp: 1000, loose_stat: 1, loose_count: 10, wh_sel_price: 900 }
+
+  test.each([
+    ['the exact price kept on the product', soap, 10],
+    ['the percentage when there is none', { ...soap, wh_sel_price: 0 }, 12],
+    ['a piece of a box', box, 10],
+    ['a price above the MRP is no surcharge', { ...soap, wh_sel_price: 120 }, 0],
+  ])('%s', (_name, product, perUnit) => {
+    const sold = newLine(product, 3, null, mrpBill)
+    expect(sold).toMatchObject({ prod_price: 100, mrp: 100, productDiscount: perUnit * 3, ecom_batch_id: 4 })
+    const retail = forCustomerType(sold, { ...mrpBill, customerType: 0 })
+    expect(forCustomerType(retail, mrpBill)).toEqual(sold)
+  })
+  test('a part-value line of a fixed asset keeps its price', () => {
+    const asset = { ...newLine(soap, 1, null, mrpBill), part: 1, productDiscount: 33 }
+    expect(forCustomerType(asset, mrpBill)).toBe(asset)
+  })
+})
+
+describe('typing into a line', () => {
+  const plain: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
+  const sold = newLine({ id: 1, prod_name: 'Tea', prod_price: 99.99, mrp: 120, cgst: 2.5, sgst: 2.5 } as Product, 3, null, plain)
+
+  test('a percentage stays when the quantity changes', () => {
+    const { line: discounted } = editLine(sold, 'discPercentage', 10, plain)
+    expect(discounted.productDiscount).toBe(30)
+    expect(editLine(discounted, 'qty', 4, plain).line.productDiscount).toBe(40)
+  })
+  test('a discount is cut to the price, and to 100 %', () => {
+    expect(editLine(sold, 'productDiscount', 150, plain)).toMatchObject({
+      line: { productDiscount: 299.97, discPercentage: 100, amount: 0 },
+      warning: 'Discount cannot be more than the price (max ₹99.99)',
+    })
+    expect(editLine(sold, 'discPercentage', 150, plain)).toMatchObject({ line: { discPercentage: 100 }, warning: 'Discount % cannot be more than 100' })
+  })
+  test('a price after discount under MRP pricing', () => {
+    const mrpBill = { ...plain, inclusive: true, mrpPricing: true }
+    const soap = newLine({ id: 2, prod_name: 'Soap', mrp: 100, cgst: 9, sgst: 9 } as Product, 2, null, mrpBill)
+    expect(editLine(soap, 'displayPrice', 90, mrpBill).line).toMatchObject({ discPercentage: 10, productDiscount: 20, mrp: 100 })
+    expect(editLine(soap, 'displayPrice', 110, mrpBill).line).toMatchObject({ productDiscount: -20, totalAmount: 220 })
+  })
+  test.each([Number.NaN, -1])('%d changes nothing', typed => {
+    expect(editLine(sold, 'qty', typed, plain).line).toBe(sold)
+  })
+})
