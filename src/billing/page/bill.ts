@@ -1,0 +1,131 @@
+// The bill on the screen: one state, the changes that can be made to it, and the points at which others may act. Every button, key, scan and
+// add-on goes through here; what shows the bill subscribes with `whenChanged`.
+import type { Party, Product } from '../../masters/operations.ts'
+import { hook } from '../../toolkit/page/hook.ts'
+import type { Catalogue } from '../operations.ts'
+import { type BillingItem, forCustomerType, type Pricing, withFigures } from '../rules/line.ts'
+import { type BillTotals, billTotals } from '../rules/trade-math.ts'
+
+export interface BillState {
+  party: Party | null
+  /** The customer's type for this bill alone; null: the party's own. */
+  customerType: number | null
+  lines: BillingItem[]
+  number: string
+  date: string
+  /** Typed prices contain GST. */
+  inclusive: boolean
+  estimate: boolean
+  /** 0 revenue, 1 capital: fixed assets are sold. */
+  salesType: 0 | 1
+  overallDiscount: number
+  discountReason: string
+  note: string
+  /** The saved bill that is open; null while the bill is new. */
+  savedId: number | null
+}
+
+/** Facts of the company that the bill follows; read when the page starts. */
+export interface BillFacts {
+  /** The company has a GSTIN and charges GST. */
+  taxed: boolean
+  /** The setting: prices start from the MRP. It counts only while prices include GST. */
+  mrpEnabled: boolean
+  stockChecked: boolean
+  manufacturer: boolean
+  userId: number
+}
+
+export type Bill = ReturnType<typeof openBill>
+
+export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: BillFacts) {
+  let state: BillState = {
+    party: null,
+    customerType: null,
+    lines: [],
+    number: '',
+    estimate: false,
+    salesType: 0,
+    overallDiscount: 0,
+    discountReason: '',
+    note: '',
+    savedId: null,
+    ...start,
+  }
+  let catalogue: Catalogue = { products: [], batches: [], customers: [] }
+  const subscribers: ((now: BillState, before: BillState) => void)[] = []
+
+  function change(changes: Partial<BillState>) {
+    const before = state
+    state = { ...state, ...changes }
+    for (const tell of subscribers) tell(state, before)
+  }
+
+  const customerType = () => state.customerType ?? (Number(state.party?.cus_pr_type) || 0)
+  const pricing = (): Pricing => ({
+    inclusive: state.inclusive,
+    mrpPricing: state.inclusive && facts.mrpEnabled,
+    customerType: customerType(),
+    taxFree: state.estimate || (state.inclusive && !facts.taxed),
+  })
+
+  const bill = {
+    facts,
+    get now() {
+      return state
+    },
+    get catalogue() {
+      return catalogue
+    },
+    customerType,
+    pricing,
+    totals: (): BillTotals => billTotals(state.lines, { taxed: facts.taxed, overallDiscount: state.overallDiscount }),
+    change,
+    whenChanged: (tell: (now: BillState, before: BillState) => void) => void subscribers.push(tell),
+    setCatalogue: (fresh: Catalogue) => {
+      catalogue = fresh
+      change({})
+    },
+
+    /** Who buys. Lines already on the bill take the new customer's prices and tax. */
+    async setParty(party: Party) {
+      change({ party, customerType: null })
+      await bill.partyChanged.run(party)
+      reprice()
+    },
+    /** The customer's type for this bill only; the party keeps its own. */
+    setCustomerType(type: number) {
+      change({ customerType: type })
+      reprice()
+    },
+    /** Typed prices, discounts and rates stay; only their reading changes. */
+    setInclusive(inclusive: boolean) {
+      change({ inclusive, lines: state.lines.map(line => withFigures(line, inclusive)) })
+    },
+    putLine: (index: number, line: BillingItem) => change({ lines: state.lines.with(index, line) }),
+    removeLine: (index: number) => change({ lines: state.lines.toSpliced(index, 1) }),
+    /** Appends a line and lets others (a last price, for one) change it. Answers its place. */
+    async appendLine(line: BillingItem) {
+      change({ lines: [...state.lines, line] })
+      const index = state.lines.length - 1
+      const { line: changed } = await bill.lineAdded.run({ index, line })
+      if (changed !== line) bill.putLine(index, changed)
+      return index
+    },
+
+    partyChanged: hook<Party>(),
+    lineAdded: hook<{ index: number; line: BillingItem }>(),
+  }
+
+  function reprice() {
+    const now = pricing()
+    change({ lines: state.lines.map(line => forCustomerType(line, now)) })
+  }
+  return bill
+}
+
+/** Whether the bill's tax is IGST. */
+export const betweenStates = ({ party }: BillState) => Number(party?.tax_type) === 1
+
+/** A service has no stock. */
+export const isService = ({ ledg_stat }: Pick<Product, 'ledg_stat'>) => Number(ledg_stat) === 1
