@@ -9,9 +9,11 @@ import type { ApiReply } from '../src/toolkit/rules/operations.ts'
 import type { At, Letter, Request, User } from './answers.ts'
 import { refuse } from './answers.ts'
 import { core } from './core.ts'
+import { frame } from './frame.ts'
+import { organisation } from './organisation.ts'
 import { type BooksFile, openBooks } from './sqlite.ts'
 
-export const subsystems = [core]
+export const subsystems = [core, organisation, frame]
 
 /** NIVRA1 is the shop to try things in; NIVRA2 is another company of other people. */
 export const companies = [
@@ -111,8 +113,8 @@ export async function practiceCloud({ folder, port = 0 }: { folder?: string; por
   }
 
   async function serve(incoming: IncomingMessage, response: ServerResponse) {
-    const endpoint = incoming.url!.slice(1)
-    if (incoming.method === 'GET') return get(endpoint, response)
+    const endpoint = new URL(incoming.url!, 'http://cloud').pathname.slice(1)
+    if (incoming.method === 'GET') return faults.has(endpoint) ? incoming.socket.destroy() : get(endpoint, response)
     const request = await fields(incoming)
     const entry: (typeof log)[number] = { endpoint, request }
     log.push(entry)

@@ -4,6 +4,7 @@ import { dispatcher } from './core/host/dispatcher.ts'
 import type { Host } from './core/host/host.ts'
 import { openSession } from './core/host/session.ts'
 import { coreWork } from './core/host/work.ts'
+import { frameWork } from './frame/host/work.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
 import type { Page, Windows } from './shell/windows.ts'
@@ -20,7 +21,7 @@ export function openHost({ folder, cloudBase, windows }: { folder: string; cloud
     cloud,
     windows: { front: () => windows().front(), show: address => windows().show(address) },
   }
-  const { ask, forget } = dispatcher(operations, { ...coreWork(host), ...mastersWork(host) }, cloud)
+  const { ask, forget } = dispatcher(operations, { ...coreWork(host), ...frameWork(host), ...mastersWork(host) }, cloud)
   session.onChange(forget)
   return { ask: (name: string, args: unknown, from: Page) => ask(name, args, from), session, close: () => session.close() }
 }

@@ -27,6 +27,8 @@ export interface PasswordAnswer extends Accepted {
 
 export const organisation = {
   getOrganisation: cached<Organisation>('getOrganisation_desk', { otherwise: {} }),
+  /** Never empty: the title bar always has a text. */
+  getOrgName: cached<string>('getOrgName_desk', { answer: ({ data }) => (data as Organisation | null)?.org_name || 'NIVRA', otherwise: 'NIVRA' }),
   verifyEditDeletePassword: read<PasswordAnswer, { password: string }>('verifyEditDeletePassword_desk', {
     done: () => true,
     answer: ({ success, notSet, message }: ApiReply) => ({ success: success === true, notSet: notSet === true, message }),

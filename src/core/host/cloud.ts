@@ -53,6 +53,7 @@ export function openCloud(base: string, session: Session) {
   }
 
   return {
+    base,
     commonApi,
     /** Tells a reply that is not JSON apart from a failed connection. */
     commonApinew: (endpoint: string, payload: object = {}) => post(endpoint, payload, json(payload), 'Server error'),

@@ -2,11 +2,26 @@
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
+import { installBack } from './back.ts'
+import { installMenu } from './menu.ts'
+import { installNetworkMonitor } from './network.ts'
+import { installTitleBar } from './title-bar.ts'
 
-const installers: [name: string, install: () => void][] = [
+type Installer = [name: string, install: () => void]
+
+/** Only where someone is logged in. */
+const frame: Installer[] = [
+  ['title bar', installTitleBar],
+  ['menu', installMenu],
+  ['back', installBack],
+  ['network', installNetworkMonitor],
+]
+
+const installers: Installer[] = [
   ['times', () => installTimes(Date)],
   ['keys', installKeys],
   ['watch', installWatch],
+  ...(document.querySelector('.frame') ? frame : []),
 ]
 
 for (const [name, install] of installers) {

@@ -1,15 +1,81 @@
-// The one template of every page. Screens put their markup into <main>.
-import { html } from '../../toolkit/rules/html.ts'
+// The one template of every page. What every screen wears is there at the first paint; screens put their markup into <main>.
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { menuGroups, type ScreenName, screenAt, screens } from '../../toolkit/rules/screens.ts'
+import { menuAccess } from './menu-access.ts'
 
-export const pageTemplate = (name: string) =>
-  html`<!doctype html>
+interface Entry {
+  name: ScreenName
+  title: string
+  menu: number
+}
+
+/** The menu's groups with the pages that exist. */
+const offered = (built: ReadonlySet<string>) =>
+  menuGroups
+    .map(group => ({
+      group,
+      entries: (Object.keys(screens) as ScreenName[])
+        .filter(name => screens[name].group === group && built.has(name))
+        .map((name): Entry => ({ name, title: screens[name].title, menu: screens[name].menu! })),
+    }))
+    .filter(({ entries }) => entries.length > 0)
+type Menu = ReturnType<typeof offered>
+
+/** What needs a right, or a business of its own, shows when that is known. */
+const link = ({ name, title, menu }: Entry, here: string, look: string) => {
+  const state = [name === here && 'active', menuAccess(menu, []) === 'locked' && 'menu-locked', screens[name].only && 'menu-other-business']
+  return html`<li><a class="${[look, ...state].filter(Boolean).join(' ')}" href="/${name}" data-menu="${name}" data-menu-stid="${menu}"
+>${title}<i class="bi bi-lock lock-icon"></i></a></li>`
+}
+
+const titleBar = (built: ReadonlySet<string>) => html`<div class="custom-titlebar" id="customTitlebar">
+<b class="brand">Nivra</b><span class="company" id="navbarTitle"></span><span class="company" id="activeYear"></span>
+<div class="action-buttons">
+${built.has('settings') && html`<button class="icon-btn" id="settingsTitlebarBtn" title="Settings (Alt+Shift+S)"><i class="bi bi-gear"></i></button>`}
+<button class="icon-btn" id="netStatusBtn" title="Network"><i class="bi bi-wifi" id="netIcon"></i><span id="netSpeedBadge"></span></button>
+<button class="icon-btn" id="logoutBtn" title="Log out"><i class="bi bi-box-arrow-right"></i></button>
+</div></div>`
+
+const quickNavigation = (menu: Menu, here: string) => html`<nav class="modern-navbar">
+<button class="quick-nav-item" id="menuBtn" title="Menu (Alt+M)" aria-controls="sidebarMenu" aria-expanded="false"><i class="bi bi-list"></i></button>
+<button class="quick-nav-scroll" id="quickNavScrollLeft" title="Earlier (Alt+←)"><i class="bi bi-chevron-left"></i></button>
+<div class="quick-nav-bar" id="quickNavBar">
+<a class="quick-nav-item${here === 'home' && ' active'}" href="/home">Home</a>
+${menu.map(
+  ({ group, entries }) => html`<div class="dropdown" data-group>
+<button class="quick-nav-item quick-nav-link${entries.some(({ name }) => name === here) && ' active'}" aria-expanded="false">${group}</button>
+<ul class="dropdown-menu">${entries.map(entry => link(entry, here, 'dropdown-item'))}</ul></div>`,
+)}
+</div>
+<button class="quick-nav-scroll" id="quickNavScrollRight" title="Later (Alt+→)"><i class="bi bi-chevron-right"></i></button>
+</nav>`
+
+/** Closed groups but for the one that the page belongs to. */
+const sideMenu = (menu: Menu, here: string) => html`<nav class="side-menu" id="sidebarMenu" aria-label="Menu" inert>
+<ul><li><a class="nav-link-item${here === 'home' && ' active'}" href="/home">Home</a></li>
+${menu.map(({ group, entries }) => {
+  const open = entries.some(({ name }) => name === here)
+  return html`<li data-group><button class="sidebar-toggle" aria-expanded="${open}">${group}<i class="bi bi-chevron-down"></i></button>
+<ul${!open && html` hidden`}>${entries.map(entry => link(entry, here, 'nav-link-item'))}</ul></li>`
+})}
+</ul></nav>`
+
+/** `built` names the pages that exist. */
+export function pageTemplate(name: string, built: ReadonlySet<string>) {
+  const screen = screenAt(name)
+  const frame = (): Markup => {
+    const menu = offered(built)
+    return html`<header class="frame">${titleBar(built)}${quickNavigation(menu, name)}</header>${sideMenu(menu, name)}`
+  }
+  return html`<!doctype html>
 <html lang="en-GB">
 <head>
 <meta charset="utf-8">
-<title>Nivra</title>
+<title>${screen ? `${screen.title} · Nivra` : 'Nivra'}</title>
 <link rel="stylesheet" href="/look.css">
 <script type="module" src="/every-screen.js"></script>
 <script type="module" src="/${name}.js"></script>
 </head>
-<body data-screen="${name}"><main class="page" id="page"></main></body>
+<body data-screen="${name}" data-built="${[...built].join(' ')}">${!screen?.bare && frame()}<main class="page" id="page"></main></body>
 </html>`.text
+}

@@ -48,28 +48,30 @@ async function ask({ title, text = '', yes = 'Yes', no = 'No', icon = 'question'
 }
 
 /** Asks for a password; nothing when the user left. */
-async function secret({ title, missing }: { title: string; missing: string }) {
+async function secret({ title, text = '', yes = 'Confirm', missing }: { title: string; text?: string; yes?: string; missing: string }) {
   const { value } = await (await kit()).fire<string>({
     ...look,
     title,
+    ...said(text),
     input: 'password',
     inputPlaceholder: 'Password',
     inputAttributes: { autocapitalize: 'off', autocomplete: 'off' },
     inputValidator: typed => (typed ? null : missing),
     allowOutsideClick: false,
     showCancelButton: true,
-    confirmButtonText: 'Confirm',
+    confirmButtonText: yes,
   })
   return value
 }
 
 /** A short word in the corner that goes by itself. */
-async function toast(title: string, icon: SweetAlertIcon = 'success') {
+async function toast(title: string, icon: SweetAlertIcon = 'success', text?: string) {
   void (await kit()).fire({
     toast: true,
     position: 'top-end',
     icon,
     titleText: title,
+    text,
     timer: 2200,
     showConfirmButton: false,
     customClass: { popup: 'say-toast' },

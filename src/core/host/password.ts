@@ -1,0 +1,14 @@
+// Passwords are kept as "salt:hash" and never in the clear.
+import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+
+const hash = (password: string, salt: string) => scryptSync(password, salt, 32)
+
+export function hashed(password: string) {
+  const salt = randomBytes(16).toString('hex')
+  return `${salt}:${hash(password, salt).toString('hex')}`
+}
+
+export function isPassword(password: string, kept: string) {
+  const [salt, expected] = kept.split(':') as [string, string]
+  return timingSafeEqual(hash(password, salt), Buffer.from(expected, 'hex'))
+}

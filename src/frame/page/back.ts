@@ -1,0 +1,23 @@
+// Ctrl+Left goes back to the page that was left through the menu.
+import { addKeys } from '../../toolkit/page/keys.ts'
+
+/** Fields of the window's session storage: the page a menu entry was last followed from, and where Ctrl+Left leads. */
+const left = 'lastPageHref'
+const back = 'prevPage'
+
+function goBack() {
+  const address = sessionStorage.getItem(back)
+  if (!address) return history.back()
+  sessionStorage.removeItem(back)
+  location.assign(`${address}${address.includes('?') ? '&' : '?'}backKey=1`)
+}
+
+export function installBack() {
+  const cameBack = new URLSearchParams(location.search).get('backKey')
+  const from = sessionStorage.getItem(left)
+  if (!cameBack && from) sessionStorage.setItem(back, from)
+  document.addEventListener('click', event => {
+    if ((event.target as Element).closest('[data-menu]')) sessionStorage.setItem(left, location.pathname + location.search)
+  })
+  addKeys(['Ctrl+ArrowLeft', 'Ctrl+Shift+ArrowLeft'].map(key => ({ key, layer: 'frame', act: goBack })))
+}

@@ -1,0 +1,150 @@
+// The menu of every page: the row of groups under the title bar, and the side menu (Alt+M).
+import type { MenuAccessRow } from '../../core/operations.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { orgTypes, type ScreenName, screens } from '../../toolkit/rules/screens.ts'
+import { menuAccess } from '../rules/menu-access.ts'
+
+const SCROLL = 220
+const entries = () => document.querySelectorAll<HTMLAnchorElement>('[data-menu]')
+
+function applyRights(rows: MenuAccessRow[]) {
+  for (const entry of entries()) {
+    const access = menuAccess(Number(entry.dataset.menuStid), rows)
+    entry.classList.toggle('menu-locked', access === 'locked')
+    entry.classList.toggle('menu-role-hidden', access === 'hidden')
+  }
+}
+
+/** Pages for some businesses only stay out of the menu until the organisation turns out to be one of them. */
+async function applyBusinessType() {
+  const special = [...entries()].filter(entry => entry.classList.contains('menu-other-business'))
+  if (special.length === 0) return
+  const { org_type } = await ask('getOrganisation')
+  for (const entry of special) {
+    const fits = screens[entry.dataset.menu as ScreenName].only!.some(type => orgTypes[type] === Number(org_type))
+    entry.classList.toggle('menu-other-business', !fits)
+  }
+}
+
+/** The menu's own entry for a page, while the user may open it. */
+const openEntry = (name: ScreenName) => the('#sidebarMenu').querySelector<HTMLElement>(`[data-menu="${name}"]:not(.menu-locked, .menu-role-hidden)`)
+export const mayOpen = (name: ScreenName) => openEntry(name) !== null
+/** Opens a page as its menu entry does. */
+export const followMenu = (name: ScreenName) => openEntry(name)?.click()
+
+/** Up and down through what a menu shows now, round its ends. */
+function step(menu: HTMLElement, by: 1 | -1) {
+  const shown = [...menu.querySelectorAll<HTMLElement>('a, button')].filter(entry => entry.checkVisibility())
+  const at = shown.indexOf(document.activeElement as HTMLElement)
+  shown.at(at < 0 && by < 0 ? -1 : (at + by) % shown.length)?.focus()
+}
+
+function installGroups() {
+  const bar = the('#quickNavBar')
+  const openList = () => bar.querySelector<HTMLElement>('.dropdown-menu.show')
+  const close = () => {
+    const list = openList()
+    if (!list) return
+    list.classList.remove('show')
+    list.previousElementSibling!.setAttribute('aria-expanded', 'false')
+  }
+
+  const toggle = (button: HTMLElement) => {
+    const list = button.nextElementSibling as HTMLElement
+    const wasOpen = list.classList.contains('show')
+    close()
+    if (wasOpen) return
+    // Placed in the window, so that the row's sideways scrolling doesn't cut it off.
+    list.classList.add('show')
+    button.setAttribute('aria-expanded', 'true')
+    const { left, right, bottom } = button.getBoundingClientRect()
+    list.style.top = `${bottom + 4}px`
+    list.style.left = `${left + list.offsetWidth > innerWidth ? Math.max(4, right - list.offsetWidth) : left}px`
+  }
+
+  document.addEventListener('click', event => {
+    const button = (event.target as Element).closest<HTMLElement>('.quick-nav-link')
+    button ? toggle(button) : close()
+  })
+  const when = () => openList() !== null
+  const leave = () => {
+    const button = openList()!.previousElementSibling as HTMLElement
+    close()
+    button.focus()
+  }
+  addKeys([
+    { key: 'ArrowDown', layer: 'popup', when, act: () => step(openList()!, 1) },
+    { key: 'ArrowUp', layer: 'popup', when, act: () => step(openList()!, -1) },
+    { key: 'Escape', layer: 'popup', when, act: leave },
+  ])
+}
+
+function installScrolling() {
+  const bar = the('#quickNavBar')
+  const scroll = (by: number) => bar.scrollBy({ left: by, behavior: 'smooth' })
+  the('#quickNavScrollLeft').addEventListener('click', () => scroll(-SCROLL))
+  the('#quickNavScrollRight').addEventListener('click', () => scroll(SCROLL))
+  addKeys([
+    { key: 'Alt+ArrowLeft', layer: 'frame', act: () => scroll(-SCROLL) },
+    { key: 'Alt+ArrowRight', layer: 'frame', act: () => scroll(SCROLL) },
+  ])
+  new ResizeObserver(() => bar.parentElement!.classList.toggle('scrolls', bar.scrollWidth > bar.clientWidth)).observe(bar)
+}
+
+function installSideMenu() {
+  const menu = the('#sidebarMenu')
+  const button = the('#menuBtn')
+  const isOpen = () => !menu.inert
+  let cameFrom: HTMLElement | null = null
+
+  const show = (open: boolean) => {
+    menu.inert = !open
+    button.setAttribute('aria-expanded', String(open))
+    if (open) return menu.querySelector<HTMLElement>('a, button')!.focus()
+    cameFrom?.focus()
+    cameFrom = null
+  }
+  const openGroup = (toggle: Element | null, open: boolean) => {
+    if (!toggle?.matches('.sidebar-toggle')) return false
+    toggle.setAttribute('aria-expanded', String(open))
+    ;(toggle.nextElementSibling as HTMLElement).hidden = !open
+  }
+
+  document.addEventListener('click', event => {
+    const target = event.target as Element
+    if (button.contains(target)) return show(!isOpen())
+    if (!menu.contains(target)) return isOpen() && show(false)
+    const toggle = target.closest('.sidebar-toggle')
+    if (toggle) openGroup(toggle, toggle.getAttribute('aria-expanded') !== 'true')
+  })
+  const toggleByKey = () => {
+    if (!isOpen()) cameFrom = document.activeElement as HTMLElement
+    show(!isOpen())
+  }
+  addKeys([
+    { key: 'Alt+M', label: 'Menu', group: 'Everywhere', layer: 'frame', act: toggleByKey },
+    { key: 'ArrowDown', layer: 'popup', when: isOpen, act: () => step(menu, 1) },
+    { key: 'ArrowUp', layer: 'popup', when: isOpen, act: () => step(menu, -1) },
+    { key: 'ArrowRight', layer: 'popup', when: isOpen, act: () => openGroup(document.activeElement, true) },
+    { key: 'ArrowLeft', layer: 'popup', when: isOpen, act: () => openGroup(document.activeElement, false) },
+    { key: 'Escape', layer: 'popup', when: isOpen, act: () => show(false) },
+  ])
+}
+
+/** A blocked entry opens neither by a click nor by a key, which clicks too. */
+function refuseBlocked(event: Event) {
+  if (!(event.target as Element).closest('.menu-locked, .menu-role-hidden')) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+export function installMenu() {
+  window.addEventListener('click', refuseBlocked, true)
+  installGroups()
+  installScrolling()
+  installSideMenu()
+  void ask('getMenuAccess').then(applyRights)
+  void applyBusinessType()
+}

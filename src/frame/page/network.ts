@@ -1,0 +1,32 @@
+// Watches whether the internet can be reached, and says so when that changes.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { connection, type Estimate } from '../rules/network.ts'
+
+const EVERY_MS = 15_000
+let offline = false
+
+async function check() {
+  const asked = performance.now()
+  const reached = await ask('probeNetwork')
+  const { label, slow } = reached ? connection(performance.now() - asked, (navigator as { connection?: Estimate }).connection) : { label: 'OFF', slow: false }
+
+  the('#netIcon').className = reached ? 'bi bi-wifi net-online' : 'bi bi-wifi-off net-offline'
+  the('#netStatusBtn').title = reached ? `Online • ${label}` : 'No Internet Connection'
+  const badge = the('#netSpeedBadge')
+  badge.textContent = label
+  badge.className = reached ? (slow ? 'slow' : '') : 'offline'
+
+  if (offline === !reached) return
+  offline = !reached
+  if (offline) void ui.alert('No Internet Connection', 'Please check your network. Some features may not work.')
+  else void ui.toast('Back Online', 'success', 'Internet connection restored')
+}
+
+export function installNetworkMonitor() {
+  for (const event of ['online', 'offline']) window.addEventListener(event, check)
+  the('#netStatusBtn').addEventListener('click', check)
+  setInterval(check, EVERY_MS)
+  void check()
+}

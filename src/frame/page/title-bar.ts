@@ -1,0 +1,69 @@
+// The title bar: whose books these are, and the tools that every screen has.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { go, isBuilt } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+export interface TitleIcon {
+  id: string
+  /** A Bootstrap icon: "bi-calculator". */
+  icon: string
+  title: string
+  press: () => void
+  /** "Alt+Shift+A" */
+  key?: string
+}
+
+/** A tool of a later subsystem, left of those that stand already. The answer is its button; `data-count` puts a mark on it. */
+export function addTitleIcon({ id, icon, title, press, key }: TitleIcon): HTMLButtonElement {
+  the('.action-buttons').insertAdjacentHTML(
+    'afterbegin',
+    html`<button class="icon-btn" id="${id}" title="${title}${key && ` (${key})`}"><i class="bi ${icon}"></i></button>`.text,
+  )
+  const button = the<HTMLButtonElement>(`#${id}`)
+  button.addEventListener('click', press)
+  if (key) addKeys([{ key, label: title, layer: 'frame', act: button }])
+  return button
+}
+
+export async function logout() {
+  if (!(await ui.ask({ title: 'Logout?', text: 'Are you sure you want to logout?', yes: 'Yes, Logout', no: 'Cancel' }))) return
+  const { success, message } = await ask('logout')
+  if (!success) await ui.alert('Logout', message)
+}
+
+/** Settings are for Nivra's own team; the host knows the password, and says only whether it was this one. */
+export async function goToSettings() {
+  for (;;) {
+    const password = await ui.secret({
+      title: 'Settings Access',
+      text: 'This area is restricted to the Nivra team.',
+      yes: 'Unlock',
+      missing: 'Password is required',
+    })
+    if (!password) return
+    if (await ask('checkSettingsPassword', password)) break
+    await ui.alert('Incorrect Password', 'Please try again.', 'error')
+  }
+  const { openSettingsPanel } = window as { openSettingsPanel?: () => void }
+  openSettingsPanel ? openSettingsPanel() : go('settings')
+}
+
+async function showCompany() {
+  const [name, year] = await Promise.all([ask('getOrgName'), ask('getActiveFy')])
+  the('#navbarTitle').textContent = name
+  the('#activeYear').textContent = year?.fy ?? ''
+}
+
+export function installTitleBar() {
+  the('#logoutBtn').addEventListener('click', logout)
+  if (isBuilt('settings')) {
+    the('#settingsTitlebarBtn').addEventListener('click', goToSettings)
+    addKeys([{ key: 'Alt+Shift+S', label: 'Settings', layer: 'frame', act: '#settingsTitlebarBtn' }])
+  }
+  publish({ logout, goToSettings })
+  void showCompany()
+}

@@ -1,0 +1,15 @@
+// Which entries of the menu a user type may use.
+import type { MenuAccessRow } from '../../core/operations.ts'
+
+/** The entries of the first releases stay locked until a row allows them; later ones were shown before rights covered them. */
+const lockedAtFirst = (id: number) => id <= 27 || id === 30
+
+/** Entries that were split off an older one follow it while they have no row of their own. */
+const follows: Record<number, number> = { 63: 23, 53: 14 }
+
+/** A locked entry is shown, but doesn't open. */
+export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked' | 'hidden' {
+  const row = rows.findLast(row => Number(row.menu_id) === id) ?? rows.find(row => Number(row.menu_id) === follows[id])
+  if (row) return Number(row.stat) === 1 ? 'open' : 'hidden'
+  return lockedAtFirst(id) ? 'locked' : 'open'
+}

@@ -1,0 +1,16 @@
+// How the connection is called on the title bar.
+
+/** What the browser knows of the connection, where it tells. */
+export interface Estimate {
+  effectiveType?: string
+  downlink?: number
+}
+
+export function connection(ms: number, estimate?: Estimate): { label: string; slow: boolean } {
+  if (estimate?.effectiveType)
+    return {
+      label: estimate.downlink ? `${estimate.downlink}Mb/s` : estimate.effectiveType.toUpperCase(),
+      slow: ['slow-2g', '2g', '3g'].includes(estimate.effectiveType),
+    }
+  return { label: ms < 300 ? 'Fast' : ms > 800 ? 'Slow' : 'OK', slow: ms > 800 }
+}

@@ -1,0 +1,164 @@
+// One row for each page: the one place for what is true of a whole page. A page whose screen isn't built yet is not offered anywhere.
+
+export const menuGroups = ['Sales', 'Purchase', 'Receipts', 'Payments', 'Stock', 'Masters', 'School', 'Staff', 'GST', 'Reports', 'Accounts'] as const
+
+/** Business types of an organisation that some pages belong to. */
+export const orgTypes = { manufacturer: 1, hotel: 3, restaurant: 4, school: 5 }
+type OrgType = keyof typeof orgTypes
+
+export interface Screen {
+  title: string
+  /** Which of the keys' standard actions the page has: a report runs for a period, an entry is saved. */
+  kind: 'entry' | 'report' | 'master'
+  /** Its place in the menu, and the number by which user types are allowed to see it there. */
+  group?: (typeof menuGroups)[number]
+  menu?: number
+  /** Only organisations of these business types see it in the menu. */
+  only?: OrgType[]
+  /** The boxes of entry dates, which lie in the active financial year. */
+  dates?: string[]
+  /** A document is being entered: on such a page the search boxes hold entries too. */
+  document?: true
+  /** Its export buttons make files of its own. */
+  ownExport?: true
+  /** Stands outside a logged-in company: no title bar, no menu, no question about unsaved entries. */
+  bare?: true
+}
+
+const pages = {
+  login: { title: 'Login', kind: 'entry', bare: true },
+  onboarding: { title: 'Set up your company', kind: 'entry', bare: true },
+  support: { title: 'Team Console', kind: 'report', bare: true },
+  auditor: { title: 'Auditor Console', kind: 'report', bare: true },
+  owner: { title: 'Owner Login', kind: 'report', bare: true },
+  'shop-network': { title: 'Shop Network', kind: 'entry', bare: true },
+
+  home: { title: 'Home', kind: 'entry' },
+  settings: { title: 'Settings', kind: 'master' },
+
+  billing: { title: 'Sales', kind: 'entry', group: 'Sales', menu: 1, dates: ['invoiceDate'], document: true, ownExport: true },
+  so_order: { title: 'Sales Order', kind: 'entry', group: 'Sales', menu: 28, dates: ['invoiceDate'], document: true, ownExport: true },
+  sales_return: { title: 'Sales Return', kind: 'entry', group: 'Sales', menu: 29, dates: ['returnDate'], document: true, ownExport: true },
+  dc: { title: 'Delivery Challan', kind: 'entry', group: 'Sales', menu: 31, dates: ['invoiceDate'], document: true, ownExport: true },
+  jobsheet: { title: 'Job Sheet', kind: 'entry', group: 'Sales', menu: 32, document: true, ownExport: true },
+  booking: { title: 'Room Booking', kind: 'entry', group: 'Sales', menu: 33, only: ['hotel', 'restaurant'], document: true },
+  beat: { title: 'Beat Management', kind: 'master', group: 'Sales', menu: 34 },
+  beat_today: { title: "Today's Beat", kind: 'entry', group: 'Sales', menu: 35 },
+
+  purchaseorder: { title: 'Purchase', kind: 'entry', group: 'Purchase', menu: 2, dates: ['invoiceDate'], document: true, ownExport: true },
+  po_order: { title: 'Purchase Order', kind: 'entry', group: 'Purchase', menu: 36, dates: ['invoiceDate'], document: true, ownExport: true },
+  purchase_return: { title: 'Purchase Return', kind: 'entry', group: 'Purchase', menu: 37, dates: ['returnDate'], document: true, ownExport: true },
+  warranty_return: { title: 'Warranty Return', kind: 'entry', group: 'Purchase', menu: 38, dates: ['returnDate'], document: true, ownExport: true },
+
+  debtors: { title: 'Amount Pending', kind: 'report', group: 'Receipts', menu: 3, dates: ['modal_entry_date'], document: true, ownExport: true },
+  advance: { title: 'Advance', kind: 'entry', group: 'Receipts', menu: 4, dates: ['adv_date'], document: true },
+  other_income: { title: 'Other Income', kind: 'entry', group: 'Receipts', menu: 5, dates: ['other_date'], document: true },
+  other_receivables: { title: 'Other Receivables', kind: 'report', group: 'Receipts', menu: 39, dates: ['modal_entry_date'], ownExport: true },
+  investment: { title: 'Capital & Loans', kind: 'entry', group: 'Receipts', menu: 6, dates: ['invest_date'], document: true },
+  deposit_withdrawal: { title: 'Deposit Withdrawal', kind: 'entry', group: 'Receipts', menu: 40, dates: ['withdraw_date'], document: true },
+
+  creditors: { title: 'Payments Pending', kind: 'report', group: 'Payments', menu: 7, dates: ['modal_entry_date'], document: true, ownExport: true },
+  expense: { title: 'Expense', kind: 'entry', group: 'Payments', menu: 8, dates: ['exp_date'], document: true },
+  withdrawal: { title: 'Capital Withdrawal & Loan Repayment', kind: 'entry', group: 'Payments', menu: 9, dates: ['withdraw_date'], document: true },
+  deposit: { title: 'Deposit', kind: 'entry', group: 'Payments', menu: 41, dates: ['deposit_date'] },
+  statutory: { title: 'Statutory Dues', kind: 'entry', group: 'Payments', menu: 42, dates: ['pay_date'] },
+
+  stock: { title: 'Stock Entry', kind: 'entry', group: 'Stock', menu: 10 },
+  stocktransfer: { title: 'Stock Transfer', kind: 'entry', group: 'Stock', menu: 43, dates: ['transDate'], document: true },
+  stock_report: { title: 'Stock Report', kind: 'report', group: 'Stock', menu: 11 },
+  stock_report_new: { title: 'Stock Register', kind: 'report', group: 'Stock', menu: 44 },
+  bagentry: { title: 'Bag Master', kind: 'master', group: 'Stock', menu: 45, only: ['manufacturer'] },
+  productionentry: { title: 'Production Entry', kind: 'entry', group: 'Stock', menu: 46, only: ['manufacturer'] },
+  productionreport: { title: 'Production Report', kind: 'report', group: 'Stock', menu: 47, only: ['manufacturer'] },
+
+  customer: { title: 'Customers & Suppliers', kind: 'master', group: 'Masters', menu: 12, ownExport: true },
+  product: { title: 'Products', kind: 'master', group: 'Masters', menu: 13, ownExport: true },
+  services: { title: 'Services', kind: 'master', group: 'Masters', menu: 48 },
+  tax_master: { title: 'Taxes', kind: 'master', group: 'Masters', menu: 49 },
+  organisation: { title: 'Organisation', kind: 'master', group: 'Masters', menu: 15 },
+  fy_master: { title: 'Financial Years', kind: 'master', group: 'Masters', menu: 50 },
+  particular: { title: 'Particulars', kind: 'master', group: 'Masters', menu: 16 },
+  unmapped_particulars: { title: 'Unmapped Particulars', kind: 'master', group: 'Masters', menu: 17 },
+  income_type_master: { title: 'Income Types', kind: 'master', group: 'Masters', menu: 51 },
+  investor_master: { title: 'Investors', kind: 'master', group: 'Masters', menu: 18 },
+  invest_type_master: { title: 'Investment Types', kind: 'master', group: 'Masters', menu: 52 },
+  deposit_type_master: { title: 'Deposit Types', kind: 'master', group: 'Masters', menu: 54 },
+  reserve_fund_master: { title: 'Reserve Funds', kind: 'master', group: 'Masters', menu: 55 },
+  block_assets: { title: 'Fixed Assets', kind: 'master', group: 'Masters', menu: 19 },
+  route_master: { title: 'Routes', kind: 'master', group: 'Masters', menu: 56 },
+  table_master: { title: 'Tables', kind: 'master', group: 'Masters', menu: 57, only: ['hotel', 'restaurant'] },
+  hotel_menu_master: { title: 'Restaurant Menu', kind: 'master', group: 'Masters', menu: 58, only: ['hotel', 'restaurant'] },
+  opening_balance: { title: 'Opening Balances', kind: 'master', group: 'Masters', menu: 59 },
+  opening_accounts: { title: 'Opening Accounts', kind: 'entry' },
+  opening_import: { title: 'Opening Debtors & Creditors', kind: 'entry' },
+  opening_invest: { title: 'Opening Capital & Loans', kind: 'entry' },
+  opening_stock: { title: 'Opening Stock', kind: 'entry' },
+  community: { title: 'Community', kind: 'master', group: 'Masters', menu: 60 },
+
+  educationbill: { title: 'Fee Bill', kind: 'entry', group: 'School', menu: 61, only: ['school'], dates: ['invoiceDate'], document: true, ownExport: true },
+  fee_collect: {
+    title: 'Fee Collection',
+    kind: 'report',
+    group: 'School',
+    menu: 62,
+    only: ['school'],
+    dates: ['modal_entry_date'],
+    document: true,
+    ownExport: true,
+  },
+  fees_report: { title: 'Fees Report', kind: 'report', group: 'School', menu: 64, only: ['school'] },
+  proforma_edu: { title: 'Fee Proformas', kind: 'report', group: 'School', menu: 65, only: ['school'] },
+  studentcreate: { title: 'Students', kind: 'master', group: 'School', menu: 66, only: ['school'] },
+  student_management: { title: 'Classes & Fee Set-up', kind: 'master', group: 'School', menu: 67, only: ['school'] },
+
+  payroll: { title: 'Payroll', kind: 'entry', group: 'Staff', menu: 20, dates: ['payroll_date', 'payroll_payment_date'], document: true },
+  employee: { title: 'Employees', kind: 'master', group: 'Staff', menu: 21 },
+  attendance: { title: 'Attendance', kind: 'entry', group: 'Staff', menu: 22 },
+  hr: { title: 'HR', kind: 'master', group: 'Staff', menu: 68 },
+
+  gst_reports_main: { title: 'GST Report', kind: 'report', group: 'GST', menu: 14, ownExport: true },
+  gst_filings_main: { title: 'GST Filings', kind: 'report', group: 'GST', menu: 53, ownExport: true },
+  gstr1_filing: { title: 'GSTR-1 Filing', kind: 'entry', ownExport: true },
+  gstr2b_download: { title: 'GSTR-2B', kind: 'report', ownExport: true },
+  gstr3b_filing: { title: 'GSTR-3B Filing', kind: 'entry', ownExport: true },
+  gstr1_b2b_sez_de: { title: 'GSTR-1 B2B, SEZ, DE', kind: 'report', ownExport: true },
+  gstr1_b2cs: { title: 'GSTR-1 B2C Small', kind: 'report', ownExport: true },
+  gstr1_cdnr: { title: 'GSTR-1 Credit & Debit Notes', kind: 'report', ownExport: true },
+  gstr1_docs: { title: 'GSTR-1 Documents', kind: 'report', ownExport: true },
+  gstr1_hsn: { title: 'GSTR-1 HSN', kind: 'report', ownExport: true },
+  gstr1_hsn_b2c: { title: 'GSTR-1 HSN B2C', kind: 'report', ownExport: true },
+  excel_report: { title: 'Excel Report', kind: 'report', group: 'GST', menu: 69, ownExport: true },
+  tallyexport: { title: 'Tally Export', kind: 'report', group: 'GST', menu: 70, ownExport: true },
+  auditor_report: { title: 'Auditor Report', kind: 'report', group: 'GST', menu: 71 },
+
+  invoiceReport: { title: 'Sales Invoices', kind: 'report', group: 'Reports', menu: 24 },
+  daily_sales_report: { title: 'Daily Sales', kind: 'report', group: 'Reports', menu: 72 },
+  sales_report: { title: 'Sales by GST Rate', kind: 'report', group: 'Reports', menu: 73 },
+  salesOrderReport: { title: 'Sales Orders', kind: 'report', group: 'Reports', menu: 74 },
+  sales_return_report: { title: 'Sales Returns', kind: 'report', group: 'Reports', menu: 75 },
+  dc_report: { title: 'Delivery Challans', kind: 'report', group: 'Reports', menu: 76 },
+  proforma: { title: 'Proformas', kind: 'report', group: 'Reports', menu: 77 },
+  purchasereport: { title: 'Purchases', kind: 'report', group: 'Reports', menu: 25 },
+  purchase_return_report: { title: 'Purchase Returns', kind: 'report', group: 'Reports', menu: 78 },
+  advance_report: { title: 'Advances', kind: 'report', group: 'Reports', menu: 79 },
+  chart: { title: 'Analytics', kind: 'report', group: 'Reports', menu: 80 },
+  ratio_analysis: { title: 'Ratios', kind: 'report', group: 'Reports', menu: 81 },
+  audit_trail: { title: 'Audit Trail', kind: 'report', group: 'Reports', menu: 82, ownExport: true },
+
+  daybook: { title: 'Day Book', kind: 'report', group: 'Accounts', menu: 26 },
+  ledger_account: { title: 'Ledger', kind: 'report', group: 'Accounts', menu: 27, ownExport: true },
+  trail_balance: { title: 'Trial Balance', kind: 'report', group: 'Accounts', menu: 30, ownExport: true },
+  combined: { title: 'Balance Sheet', kind: 'report', group: 'Accounts', menu: 83, ownExport: true },
+  npo_report: { title: 'Receipts & Payments', kind: 'report', group: 'Accounts', menu: 84, ownExport: true },
+  contra: { title: 'Contra', kind: 'entry', group: 'Accounts', menu: 85, dates: ['contra_date'], document: true },
+  journal_entry: { title: 'Journal', kind: 'entry', group: 'Accounts', menu: 86, dates: ['jv_date'], document: true },
+  reserve_fund: { title: 'Reserve Fund Entry', kind: 'entry', group: 'Accounts', menu: 87, dates: ['fund_date'] },
+  bank_reconciliation: { title: 'Bank Reconciliation', kind: 'report', group: 'Accounts', menu: 23 },
+  bank_recon_report: { title: 'BRS Report', kind: 'report', group: 'Accounts', menu: 63 },
+} satisfies Record<string, Screen>
+
+export type ScreenName = keyof typeof pages
+export const screens: Record<ScreenName, Screen> = pages
+
+/** A page's row by its address; pages that few people need to know of have none. */
+export const screenAt = (address: string): Screen | undefined => (Object.hasOwn(screens, address) ? screens[address as ScreenName] : undefined)
