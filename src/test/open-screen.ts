@@ -15,8 +15,9 @@ let opened = 0
 /**
  * Opens a screen of a Nivra of its own: host, practice cloud, user-data folder. The tests of a file share a browser; each has an origin of its own there.
  * `as` is the id of the user who is logged in (1 Super Admin, 2 Admin, 3 Accounts, 4 Owner, 5 Sales Person, 6 Auditor), or null for nobody.
+ * `now` is what the page's clock shows when the screen opens: "2026-05-10T06:00Z".
  */
-export async function openScreen(address: string, { as = 1 as number | null } = {}) {
+export async function openScreen(address: string, { as = 1 as number | null, now = '' } = {}) {
   browser ??= openBrowser({ headless: true, args: ['--app=data:text/html,<title>Nivra</title>'] })
   const shown = await browser
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
@@ -40,8 +41,20 @@ export async function openScreen(address: string, { as = 1 as number | null } = 
     rmSync(folder, { recursive: true, force: true })
   })
   await page.setViewport({ width: 1366, height: 768 })
+  if (now) await page.evaluateOnNewDocument(setClock, Date.parse(now) - Date.now())
   await page.goto(`${origin}/${address}`)
   return { page, cloud, host, folder, origin }
+}
+
+/** Runs in the page, before its scripts. */
+function setClock(ahead: number) {
+  const Real = Date
+  globalThis.Date = class extends Real {
+    constructor(...given: unknown[]) {
+      super(...((given.length === 0 ? [Real.now() + ahead] : given) as [number]))
+    }
+    static override now = () => Real.now() + ahead
+  } as DateConstructor
 }
 
 afterAll(async () => (await browser)?.close())

@@ -1,4 +1,5 @@
 // What every screen wears, installed in this order. A fault in one never stops the page.
+import { installDatePicker } from '../../toolkit/page/date-picker.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
@@ -19,6 +20,7 @@ const frame: Installer[] = [
 
 const installers: Installer[] = [
   ['times', () => installTimes(Date)],
+  ['date picker', installDatePicker],
   ['keys', installKeys],
   ['watch', installWatch],
   ...(document.querySelector('.frame') ? frame : []),

@@ -11,3 +11,9 @@ export function the<E extends HTMLElement = HTMLElement>(selector: string, withi
 export function show(markup: Markup) {
   the('#page').innerHTML = markup.text
 }
+
+/** Writes into a box as a user does: the screen's own handlers run. */
+export function write(box: HTMLInputElement, value: string, marks: object = {}) {
+  box.value = value
+  for (const type of ['input', 'change']) box.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), marks))
+}

@@ -1,0 +1,257 @@
+// The calendar of every date box. The box stays the browser's own: it is typed into as ever, its value is "YYYY-MM-DD", and the cursor never leaves it.
+import { addDays, addMonths, type Day, isDay, monthEnd, monthNames, monthStart, months, nearest, today, weekday } from '../rules/calendar.ts'
+import { html, type Markup } from '../rules/html.ts'
+import { write } from './dom.ts'
+import { addKeys, keyName } from './keys.ts'
+import { publish } from './publish.ts'
+import { watch } from './watch.ts'
+
+type View = 'days' | 'months'
+
+interface Calendar {
+  box: HTMLInputElement
+  popup: HTMLElement
+  /** Where the keyboard stands. */
+  focus: Day
+  view: View
+  /** Told also when the box is hidden or leaves the page. */
+  sizes: ResizeObserver
+}
+
+let open: Calendar | undefined
+/** A pick gives the cursor back to its box; a screen that opens the calendar on focus must not get it again. */
+let picked: { box: HTMLInputElement; at: number } | undefined
+
+const isDateBox = (element: unknown): element is HTMLInputElement =>
+  element instanceof HTMLInputElement && element.type === 'date' && !('nativeDate' in element.dataset)
+const isWritable = (box: HTMLInputElement) => !box.disabled && !box.readOnly
+const limits = ({ min, max }: HTMLInputElement) => [min, max].map(end => (isDay(end) ? end : '')) as [Day, Day]
+const isAllowed = (box: HTMLInputElement, day: Day) => day === '' || nearest(day, ...limits(box)) === day
+
+// ---- opening and closing
+
+function openFor(box: HTMLInputElement) {
+  if (!isDateBox(box) || !isWritable(box) || !box.isConnected || open?.box === box) return
+  if (picked?.box === box && Date.now() - picked.at < 400) return
+  close()
+  const popup = Object.assign(document.createElement('div'), { className: 'calendar', role: 'dialog', ariaLabel: 'Calendar' })
+  popup.dataset.noComma = ''
+  popup.addEventListener('mousedown', event => {
+    event.preventDefault() // the cursor stays in the box
+    event.stopPropagation()
+  })
+  popup.addEventListener('click', press)
+  document.body.append(popup)
+  const sizes = new ResizeObserver(place)
+  open = { box, popup, focus: isDay(box.value) ? box.value : nearest(today(new Date()), ...limits(box)), view: 'days', sizes }
+  draw()
+  sizes.observe(box)
+}
+
+function close() {
+  open?.sizes.disconnect()
+  open?.popup.remove()
+  open = undefined
+}
+
+/** By its icon or its key a box opens in any case. */
+function openAtOnce(box: HTMLInputElement) {
+  picked = undefined
+  openFor(box)
+}
+
+function pick(day: Day) {
+  const { box } = open!
+  if (!isAllowed(box, day)) return
+  picked = { box, at: Date.now() }
+  close()
+  if (box.value !== day) write(box, day, { __userPick: true })
+  if (box.isConnected) box.focus({ preventScroll: true })
+}
+
+function go(focus: Day, view: View) {
+  Object.assign(open!, { focus, view })
+  draw()
+}
+
+// ---- what it looks like
+
+type Marks = Record<string, boolean>
+const marked = (marks: Marks) =>
+  Object.keys(marks)
+    .filter(mark => marks[mark])
+    .join(' ')
+const picks = (day: Day, text: unknown, marks: Marks) => html`<button type="button" tabindex="-1" data-pick="${day}" class="${marked(marks)}">${text}</button>`
+const goes = (day: Day, view: View, text: unknown, marks: Marks = {}) =>
+  html`<button type="button" tabindex="-1" data-go="${day}" data-view="${view}" class="${marked(marks)}">${text}</button>`
+
+function dayCells({ box, focus }: Calendar, now: Day) {
+  const first = addDays(monthStart(focus), -weekday(monthStart(focus)))
+  const cells = Array.from({ length: 42 }, (_, index) => {
+    const day = addDays(first, index)
+    const marks = {
+      away: day.slice(0, 7) !== focus.slice(0, 7),
+      today: day === now,
+      focus: day === focus,
+      value: day === box.value,
+      out: !isAllowed(box, day),
+    }
+    return picks(day, Number(day.slice(8)), marks)
+  })
+  return html`<div class="days">${['Su', 'Mo', 'Tu', 'We', 'Th', 'Fr', 'Sa'].map(name => html`<span>${name}</span>`)}${cells}</div>`
+}
+
+function monthCells({ box, focus }: Calendar) {
+  const [from, to] = limits(box)
+  const cells = months.map((name, index) => {
+    const day = addMonths(focus, index + 1 - Number(focus.slice(5, 7)))
+    const out = monthEnd(day) < from || (to !== '' && monthStart(day) > to)
+    return goes(day, 'days', name, { focus: day === focus, value: day.slice(0, 7) === box.value.slice(0, 7), out })
+  })
+  return html`<div class="months">${cells}</div>`
+}
+
+function drawing(calendar: Calendar): Markup {
+  const { box, focus, view } = calendar
+  const now = today(new Date())
+  const year = focus.slice(0, 4)
+  const [title, other, cells] =
+    view === 'days'
+      ? ([`${monthNames[Number(focus.slice(5, 7)) - 1]} ${year}`, 'months', dayCells(calendar, now)] as const)
+      : ([year, 'days', monthCells(calendar)] as const)
+  return html`<header>${goes(moves[view].PageUp!(focus), view, '‹')}${goes(focus, other, title)}${goes(moves[view].PageDown!(focus), view, '›')}</header>
+    ${cells}
+    <footer>${picks('', 'Clear', { gone: box.required })}${picks(now, 'Today', { out: !isAllowed(box, now) })}</footer>`
+}
+
+function draw() {
+  open!.popup.innerHTML = drawing(open!).text
+  place()
+}
+
+/** Under the box, else above it; the strip of the title bar stays free. */
+function place() {
+  if (!open) return
+  const { box, popup } = open
+  const at = box.getBoundingClientRect()
+  if (at.width === 0 && at.height === 0) return close()
+  const { offsetHeight: height, offsetWidth: width } = popup
+  const above = at.top - height - 4
+  const top = at.bottom + 4 + height > innerHeight - 6 && above >= 34 ? above : at.bottom + 4
+  popup.style.top = `${Math.max(34, Math.min(top, innerHeight - height - 6))}px`
+  popup.style.left = `${Math.max(6, Math.min(at.left, innerWidth - width - 6))}px`
+}
+
+// ---- the mouse
+
+function press(event: MouseEvent) {
+  event.stopPropagation() // a menu or panel that holds the box must not take this for a click elsewhere
+  const button = (event.target as HTMLElement).closest('button')
+  if (!button || button.classList.contains('out')) return
+  const { pick: day, go: focus, view } = button.dataset
+  if (day !== undefined) pick(day)
+  else go(focus!, view as View)
+}
+
+function isOnIcon({ clientX, target }: MouseEvent) {
+  if (!isDateBox(target) || !isWritable(target)) return false
+  const { borderRightWidth, paddingRight } = getComputedStyle(target)
+  const { right } = target.getBoundingClientRect()
+  return clientX >= right - Number.parseFloat(borderRightWidth) - Number.parseFloat(paddingRight) - 26 && clientX <= right
+}
+
+function clickIcon(event: MouseEvent) {
+  if (!isOnIcon(event)) return
+  event.preventDefault() // the browser's own calendar
+  const box = event.target as HTMLInputElement
+  if (openBefore === box) return close()
+  box.focus({ preventScroll: true })
+  openAtOnce(box)
+}
+
+/** Whose calendar was open when the mouse went down: a screen may open it as its box gets the cursor, between press and click. */
+let openBefore: HTMLInputElement | undefined
+
+function pressElsewhere(event: MouseEvent) {
+  openBefore = open?.box
+  if (open && !open.popup.contains(event.target as Node) && !(event.target === open.box && isOnIcon(event))) close()
+}
+
+// ---- the keyboard
+
+type Moves = Record<string, (day: Day) => Day>
+const byDays = (days: number) => (day: Day) => addDays(day, days)
+const byMonths = (count: number) => (day: Day) => addMonths(day, count)
+const moves: Record<View, Moves> = {
+  days: {
+    ArrowLeft: byDays(-1),
+    ArrowRight: byDays(1),
+    ArrowUp: byDays(-7),
+    ArrowDown: byDays(7),
+    PageUp: byMonths(-1),
+    PageDown: byMonths(1),
+    'Shift+PageUp': byMonths(-12),
+    'Shift+PageDown': byMonths(12),
+    Home: monthStart,
+    End: monthEnd,
+  },
+  months: {
+    ArrowLeft: byMonths(-1),
+    ArrowRight: byMonths(1),
+    ArrowUp: byMonths(-3),
+    ArrowDown: byMonths(3),
+    PageUp: byMonths(-12),
+    PageDown: byMonths(12),
+  },
+}
+
+/** A key that isn't the calendar's closes it and goes on to the box or the page. */
+function takeKey(event: KeyboardEvent) {
+  const { focus, view } = open!
+  const key = keyName(event)
+  const move = moves[view][key]
+  if (move) go(move(focus), view)
+  else if (key === 'Enter') view === 'days' ? pick(focus) : go(focus, 'days')
+  else if (key === 'Escape' || key === 'Alt+ArrowUp') close()
+  else {
+    if (!['Shift', 'Control', 'Alt', 'Meta'].includes(event.key)) close()
+    return false
+  }
+}
+
+// ---- every page
+
+/** While a year is typed, the box holds the years 0002, 0020 and 0202: a screen that acted on them would lose the day typed before. */
+function holdHalfYear(event: Event) {
+  const box = event.target
+  if (box instanceof HTMLInputElement && box.type === 'date' && box.value !== '' && Number(box.value.split('-')[0]) < 1900) event.stopImmediatePropagation()
+}
+
+export function installDatePicker() {
+  // The page's language makes a box read dd/mm/yyyy. One that was filled before it came onto the page hears of it when it is drawn afresh: one day is the step anyway.
+  watch('input[type=date]:not([data-native-date], [step])', boxes => {
+    for (const box of boxes) box.setAttribute('step', '1')
+  })
+  for (const type of ['input', 'change']) window.addEventListener(type, holdHalfYear, true)
+  window.addEventListener('click', clickIcon, true)
+  window.addEventListener('mousedown', pressElsewhere, true)
+  window.addEventListener('resize', place)
+  window.addEventListener('scroll', place, true)
+  window.addEventListener('blur', event => event.target === window && close())
+  // The cursor may come straight back.
+  window.addEventListener('focusout', event => event.target === open?.box && setTimeout(() => document.activeElement !== open?.box && close()))
+  addKeys([
+    {
+      key: 'Alt+ArrowDown',
+      layer: 'popup',
+      when: () => !open && isDateBox(document.activeElement),
+      act: () => openAtOnce(document.activeElement as HTMLInputElement),
+    },
+    { key: '*', layer: 'popup', when: () => open !== undefined, act: takeKey },
+  ])
+  const platform = HTMLInputElement.prototype.showPicker
+  HTMLInputElement.prototype.showPicker = function () {
+    isDateBox(this) ? openFor(this) : platform?.call(this)
+  }
+  publish({ NivraDatePicker: { open: openFor, close } })
+}
