@@ -7,21 +7,18 @@ import { coreWork } from './core/host/work.ts'
 import { frameWork } from './frame/host/work.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
+import type { Hidden } from './shell/hidden.ts'
 import type { Page, Windows } from './shell/windows.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 
-/** The windows ask the host, and the host shows pages in the windows: whoever comes second is handed over in `windows`. */
-export function openHost({ folder, cloudBase, windows }: { folder: string; cloudBase: string; windows: () => Windows }) {
+export function openHost({ folder, cloudBase, hidden, windows }: { folder: string; cloudBase: string; hidden: Hidden; windows: Windows }) {
   installTimes(Date)
   const session = openSession(folder)
   const cloud = openCloud(cloudBase, session)
-  const host: Host = {
-    folder,
-    session,
-    cloud,
-    windows: { front: () => windows().front(), show: address => windows().show(address) },
-  }
+  const host: Host = { folder, session, cloud, windows, hidden }
   const { ask, forget } = dispatcher(operations, { ...coreWork(host), ...frameWork(host), ...mastersWork(host) }, cloud)
   session.onChange(forget)
   return { ask: (name: string, args: unknown, from: Page) => ask(name, args, from), session, close: () => session.close() }
 }
+
+export type OpenHost = ReturnType<typeof openHost>

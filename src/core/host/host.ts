@@ -1,4 +1,5 @@
 // What the host's own work stands on.
+import type { Hidden } from '../../shell/hidden.ts'
 import type { Windows } from '../../shell/windows.ts'
 import type { Cloud } from './cloud.ts'
 import type { Session } from './session.ts'
@@ -8,5 +9,7 @@ export interface Host {
   folder: string
   session: Session
   cloud: Cloud
-  windows: Pick<Windows, 'front' | 'show'>
+  windows: Pick<Windows, 'main' | 'show'>
+  /** Lays out documents and makes PDFs of them. */
+  hidden: Pick<Hidden, 'use' | 'pdf'>
 }
