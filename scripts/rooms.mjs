@@ -13,7 +13,7 @@ const mayTouch = { rules: ['operations'], page: ['rules', 'operations'], host: [
 
 const place = file => {
   const [, folder, room] = file.split('/')
-  if (folder === 'shell') return { folder, room: 'host' }
+  if (folder === 'shell' && room !== 'page' && room !== 'test') return { folder, room: 'host' }
   return { folder, room: room === 'operations.ts' ? 'operations' : room }
 }
 
