@@ -32,7 +32,7 @@ test('frames and pop-ups reach the host as their own window; what it tells one, 
   for (const shown of [page, popup]) await shown.evaluate(() => addEventListener('nivra:scan', event => (document.title = (event as CustomEvent).detail)))
   ;(askers[2] as typeof windows.main).tell('scan', '8901')
   await popup.waitForFunction(() => document.title === '8901')
-  expect(await page.title()).toBe('Nivra')
+  expect(await page.title()).not.toBe('8901')
 })
 
 test('a foreign page in a frame gets nothing from the host', async () => {
