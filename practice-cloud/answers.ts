@@ -27,16 +27,31 @@ export interface At {
   send(letter: Letter): void
 }
 
+/** Gets the request's own fields; who asks is in `at`. What it changed is undone when it refuses. */
 export type Answer = (request: Request, at: At) => ApiReply | Promise<ApiReply>
 
 export interface Subsystem {
   tables: Record<string, string>
+  /** Columns that large tables are searched by. */
+  indexes?: Record<string, string[]>
   /** The first rows of a new company. */
   seed(db: Database, company: { code: string; name: string }): Promise<void>
   /** Endpoints that answer before anyone is logged in. */
   open?: Record<string, Answer>
   answers: Record<string, Answer>
+  /** The user types that may ask; an endpoint that isn't named is for everybody. */
+  only?: Record<string, number[]>
 }
+
+/** The columns of a table by what they hold. */
+export const columns = ({ whole = '', money = '', text = '' }) =>
+  [
+    [whole, 'INTEGER DEFAULT 0'],
+    [money, 'REAL DEFAULT 0'],
+    [text, "TEXT DEFAULT ''"],
+  ]
+    .flatMap(([names, type]) => names!.split(/\s+/).flatMap(name => (name ? `"${name}" ${type}` : [])))
+    .join(', ')
 
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })
 export const refuse = (message: string, status = 400, beside: object = {}): ApiReply => ({ status, success: false, message, ...beside })

@@ -1,9 +1,9 @@
-// Sign-in, users' rights, settings, states and financial years.
+// Sign-in, users' rights, settings and states.
 import { randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto'
-import { done, refuse, type Subsystem } from './answers.ts'
+import { columns, done, refuse, type Subsystem } from './answers.ts'
 
-const hashed = (password: string, salt = randomBytes(16).toString('hex')) => `${salt}:${scryptSync(password, salt, 32, { N: 1024 }).toString('hex')}`
-const isPassword = (password: string, stored: string) => {
+export const hashed = (password: string, salt = randomBytes(16).toString('hex')) => `${salt}:${scryptSync(password, salt, 32, { N: 1024 }).toString('hex')}`
+export const isPassword = (password: string, stored: string) => {
   const [salt, hash] = stored.split(':')
   return timingSafeEqual(Buffer.from(hashed(password, salt).split(':')[1]!), Buffer.from(hash!))
 }
@@ -23,17 +23,14 @@ export const users = [
 
 export const core: Subsystem = {
   tables: {
-    user_mas: 'email_id, password, f_name, l_name, user_type, desk_auth_key, otp',
-    fy_mas: 'fy, from_dt, to_dt, active',
-    app_settings: 'name, value',
-    state_mas: 'st_code, st_name',
-    menu_access: 'user_type, menu_id, stat',
+    user_mas: columns({ whole: 'user_type godown_id', text: 'email_id username password f_name l_name mobile desk_auth_key otp' }),
+    app_settings: columns({ text: 'name value' }),
+    state_mas: columns({ text: 'st_code st_name' }),
+    menu_access: columns({ whole: 'user_type menu_id stat' }),
   },
 
   async seed(db) {
     for (const user of users) await db.insert('user_mas', { ...user, password: practiceHash })
-    await db.insert('fy_mas', { fy: '2025-26', from_dt: '2025-04-01', to_dt: '2026-03-31', active: 0 })
-    await db.insert('fy_mas', { fy: '2026-27', from_dt: '2026-04-01', to_dt: '2027-03-31', active: 1 })
     for (const [id, st_code, st_name] of states) await db.insert('state_mas', { id, st_code, st_name })
   },
 
@@ -70,20 +67,27 @@ export const core: Subsystem = {
       const rows = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
       return done(Object.fromEntries(rows.map(({ name, value }) => [name, value])))
     },
-    async saveSettings({ user_id, user_type, desk_auth_key, secure_code, ...fields }, { db }) {
-      for (const [name, value] of Object.entries(fields)) {
+    async saveSettings(fields, { db }) {
+      for (const [sent, value] of Object.entries(fields)) {
+        const name = settingNames[sent] ?? sent
         if (!(await db.update('app_settings', { name }, { value: String(value ?? '') }))) await db.insert('app_settings', { name, value: String(value ?? '') })
       }
       return done()
     },
     getMenuAccess: async (_request, { db, user }) => done(await db.query('SELECT menu_id, stat FROM menu_access WHERE user_type = ?', user.user_type)),
     getStates_desk: async (_request, { db }) => done(await db.query('SELECT id, st_code, st_name FROM state_mas ORDER BY st_name')),
-    getActiveFy_desk: async (_request, { db }) =>
-      done((await db.query('SELECT id, fy, from_dt, to_dt, active FROM fy_mas WHERE active = 1 AND del_flag = 0'))[0] ?? null),
-    getActiveFY_desk: async (_request, { db }) => done(await db.query('SELECT id, fy, from_dt, to_dt, active FROM fy_mas WHERE active = 1 AND del_flag = 0')),
-    getFinancialYears_desk: async (_request, { db }) =>
-      done(await db.query('SELECT id, fy, from_dt, to_dt, active FROM fy_mas WHERE del_flag = 0 ORDER BY from_dt DESC')),
   },
+}
+
+/** A few settings travel under names of their own when they are saved. */
+const settingNames: Record<string, string> = {
+  template: 'template_id',
+  rtf: 'whatsapp_rtf',
+  sendPdf: 'send_pdf',
+  sendEmail: 'send_email',
+  sendWhatsapp: 'send_whatsapp',
+  useInvoiceTerms: 'use_invoice_terms',
+  useQuotationTerms: 'use_quotation_terms',
 }
 
 const states: [id: number, code: string, name: string][] = [

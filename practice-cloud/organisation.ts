@@ -1,25 +1,226 @@
-// The company's own record.
-import { done, type Subsystem } from './answers.ts'
+// The company itself: its record, banks, godowns, financial years, and the password that guards edits and deletions.
+import { randomInt } from 'node:crypto'
+import type { Database } from '../src/books/database.ts'
+import type { Year } from '../src/books/years.ts'
+import { financialYear, startYear, today, yearLabel } from '../src/toolkit/rules/calendar.ts'
+import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { collection } from './collection.ts'
+import { hashed, isPassword } from './core.ts'
+import { gstin } from './gstin.ts'
 
-const addresses: Record<string, object> = {
-  NIVRA1: { org_addr: '14, Devaraja Market Road', org_city: 'Mysuru', org_pin: '570001', org_phone: '9845012345', org_gst: '29ABCPL1234F1Z5', comp_inv: 'SLT' },
-  NIVRA2: { org_addr: '3, Residency Road', org_city: 'Bengaluru', org_pin: '560025', org_phone: '9845054321', org_gst: '29AAGCG5678K1ZQ', comp_inv: 'GVS' },
+const banks = collection('org_bank', 'org_acc_no', {
+  'acc_det.org_bank_id': 'sales',
+  'pur_acc_det.org_bank_id': 'purchases',
+  'exp_det.org_bank_id': 'expenses',
+  'adv_det.org_bank_id': 'advances',
+})
+const godowns = collection('godown_mas', 'godown_name', { 'user_mas.godown_id': 'users', 'stock_use_mas.created_godown_id': 'stock entries' })
+
+/** Changes the listed accounts, adds those without an id, drops the named ones. */
+async function keepBanks(db: Database, org_id: number, given: Request[] = [], dropped: number[] = []) {
+  for (const id of dropped) await banks.remove(db, id)
+  for (const { id, ...bank } of given) await (id ? banks.update(db, id, bank) : banks.add(db, { ...bank, org_id }))
 }
+
+const picture = (file: { type: string; bytes: Uint8Array } | undefined) => file && `data:${file.type};base64,${Buffer.from(file.bytes).toString('base64')}`
+
+const years = (db: Database) => db.query<Year>('SELECT id, fy, from_dt, to_dt, active FROM fy_mas WHERE del_flag = 0 ORDER BY from_dt DESC')
+const activeYear = async (db: Database) => (await years(db)).find(({ active }) => active) ?? null
+/** "2026-27" */
+const label = (start: number) => `${start}-${yearLabel(start).slice(-2)}`
+const addYear = (db: Database, start: number, active: boolean) => {
+  const { from, to } = financialYear(start)
+  return db.insert('fy_mas', { fy: label(start), from_dt: from, to_dt: to, active })
+}
+async function activate(db: Database, id: number) {
+  await db.update('fy_mas', { active: 1 }, { active: 0 })
+  await db.update('fy_mas', { id }, { active: 1 })
+}
+
+const managers = [1, 2, 4]
+const guardians = [1, 4]
 
 export const organisation: Subsystem = {
   tables: {
-    org_mas: `org_name, org_addr, org_city, org_pin, state_code DEFAULT 29, org_phone, org_email, org_gst, org_gst_type DEFAULT 'regular', org_pan, org_logo,
-      org_signature, comp_inv, inv_no_prefix_off DEFAULT 0, inv_start_from DEFAULT 0, inv_start_pattern, b2c_series_on DEFAULT 0, b2c_start_pattern,
-      hide_org_print DEFAULT 0, sr_start_pattern, pr_start_pattern, rc_start_pattern, dc_start_pattern, pi_start_pattern, fpi_start_pattern,
-      ownership_type, org_type`,
+    org_mas: columns({
+      whole: 'state_code inv_no_prefix_off inv_start_from b2c_series_on hide_org_print org_type',
+      text: `org_name org_addr org_city org_pin org_phone org_email org_gst org_gst_type org_pan org_logo org_signature comp_inv inv_start_pattern b2c_start_pattern
+        sr_start_pattern pr_start_pattern rc_start_pattern dc_start_pattern pi_start_pattern fpi_start_pattern ownership_type edit_password edit_otp`,
+    }),
+    org_bank: columns({
+      whole: 'org_id org_acc_type bank_active',
+      text: 'org_account_name org_bank_name org_acc_no org_bank_branch_name org_bank_ifsc qr_code upi_id_bank',
+    }),
+    godown_mas: columns({ whole: 'org_id', text: 'godown_name godown_phone godown_city godown_address godown_pin' }),
+    fy_mas: columns({ whole: 'active', text: 'fy from_dt to_dt' }),
   },
 
   async seed(db, { code, name }) {
-    await db.insert('org_mas', { org_name: name, ownership_type: '1', org_type: 2, ...addresses[code] })
+    const now = startYear(today(new Date()))
+    for (const start of [now - 2, now - 1, now]) await addYear(db, start, start === now)
+    const org_id = await db.insert('org_mas', {
+      org_name: name,
+      state_code: 29,
+      org_gst_type: 'regular',
+      ownership_type: '1',
+      org_type: 2,
+      ...(code === 'NIVRA1' ? shree : valley),
+    })
+    for (const bank of accounts) await db.insert('org_bank', { ...bank, org_id, org_account_name: name })
+    await db.insert('godown_mas', { org_id, godown_name: 'Hebbal Godown', godown_city: 'Mysuru', godown_address: '22, KRS Road', godown_pin: '570016' })
   },
 
   answers: {
-    getOrganisation_desk: async (_request, { db }) => done((await db.query('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1'))[0]),
+    getOrganisation_desk: async (_request, { db }) => done(shown((await db.query('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1'))[0])),
     getOrgName_desk: async (_request, { db }) => done((await db.query('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1'))[0]),
+    getOrganisations_desk: async (_request, { db }) => done((await db.query('SELECT * FROM org_mas WHERE del_flag = 0')).map(shown)),
+    async getOrganisationById_desk({ id }, { db }) {
+      const [org] = await db.query('SELECT * FROM org_mas WHERE id = ? AND del_flag = 0', Number(id))
+      return done({ org: org ? shown(org) : null, banks: await db.query('SELECT * FROM org_bank WHERE org_id = ? AND del_flag = 0', Number(id)) })
+    },
+    async addOrganisation_desk({ banks, org_logo, org_signature, ...org }, { db }) {
+      const org_id = await db.insert('org_mas', { state_code: 29, ...org, org_logo: picture(org_logo), org_signature: picture(org_signature) })
+      await keepBanks(db, org_id, JSON.parse(banks || '[]'))
+      return done(undefined, { org_id })
+    },
+    async updateOrganisation_desk({ data: { org_id, banks, deletedBankIds, ...org } }, { db }) {
+      if (!(await db.update('org_mas', { id: org_id, del_flag: 0 }, org))) return refuse('This organisation no longer exists')
+      await keepBanks(db, org_id, banks, deletedBankIds)
+      return done()
+    },
+    async deleteOrg_desk({ id }, { db }) {
+      await db.update('org_mas', { id }, { del_flag: 1 })
+      await db.update('org_bank', { org_id: id }, { del_flag: 1 })
+      return done()
+    },
+    async deleteOrgBank_desk({ bank_id }, { db }) {
+      const what = await banks.use(db, bank_id)
+      if (what) return refuse(`This bank account is used in ${what} and can't be deleted`, 400, { used: true })
+      if (!(await banks.find(db, bank_id))) return refuse('This bank account no longer exists')
+      await banks.remove(db, bank_id)
+      return done()
+    },
+    getOrgBanksnew_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, org_bank_name, org_acc_no, bank_active FROM org_bank WHERE del_flag = 0 ORDER BY id')),
+
+    getGodowns_desk: async ({ org_id }, { db }) =>
+      done(await db.query('SELECT * FROM godown_mas WHERE org_id = ? AND del_flag = 0 ORDER BY godown_name', Number(org_id))),
+    addGodown_desk: async (godown, { db }) => done(undefined, { godown_id: await godowns.add(db, godown) }),
+    async updateGodown_desk({ data: { id, ...godown } }, { db }) {
+      await godowns.update(db, id, godown)
+      return done()
+    },
+    async deleteGodown_desk({ id }, { db }) {
+      await godowns.remove(db, id)
+      return done()
+    },
+    getUsersForGodownMap_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, f_name, l_name, username, user_type, godown_id FROM user_mas WHERE del_flag = 0 ORDER BY f_name')),
+    async mapUserGodown_desk({ target_user_id, godown_id }, { db }) {
+      await db.update('user_mas', { id: target_user_id }, { godown_id })
+      return done()
+    },
+
+    getActiveFy_desk: async (_request, { db }) => done(await activeYear(db)),
+    getActiveFYdate: async (_request, { db }) => done(await activeYear(db)),
+    getActiveFY_desk: async (_request, { db }) => done((await years(db)).filter(({ active }) => active)),
+    getFinancialYears_desk: async (_request, { db }) => done(await years(db)),
+    getFyMaster_desk: async (_request, { db, user }) =>
+      done({ years: await years(db), can_manage: managers.includes(user.user_type), current_start_year: startYear(today(new Date())) }),
+    async addFy_desk({ start_year, make_active }, { db }) {
+      const start = Number(start_year)
+      if (start > startYear(today(new Date()))) return refuse('A financial year can be added once it has begun')
+      if ((await years(db)).some(({ from_dt }) => Number(from_dt.slice(0, 4)) === start)) return refuse(`Financial year ${label(start)} already exists`)
+      const id = await addYear(db, start, false)
+      if (make_active) await activate(db, id)
+      return done({ years: await years(db), id, fy: label(start) })
+    },
+    async setActiveFy_desk({ id }, { db }) {
+      const year = (await years(db)).find(year => year.id === Number(id))
+      if (!year) return refuse('This financial year no longer exists')
+      if (year.from_dt > today(new Date())) return refuse(`Financial year ${year.fy} has not started yet`)
+      await activate(db, year.id)
+      return done({ years: await years(db) })
+    },
+
+    getEditDeletePasswordStatus_desk: async (_request, { db }) => done(undefined, { isSet: Boolean(await guard(db)) }),
+    async verifyEditDeletePassword_desk({ password }, { db }) {
+      const stored = await guard(db)
+      if (!stored) return refuse('No password set', 400, { notSet: true })
+      return isPassword(String(password), stored) ? done(undefined, { notSet: false }) : refuse('Incorrect password', 400, { notSet: false })
+    },
+    async sendEditDeletePasswordOtp_desk(_request, { db, send }) {
+      const [org] = await db.query<{ id: number; org_email: string }>('SELECT id, org_email FROM org_mas WHERE del_flag = 0 LIMIT 1')
+      if (!org?.org_email) return refuse('Enter the e-mail address of the organisation first')
+      const edit_otp = String(randomInt(100000, 1000000))
+      await db.update('org_mas', { id: org.id }, { edit_otp })
+      send({ to: org.org_email, subject: 'Your one-time password for the Edit & Delete password', text: edit_otp })
+      return { ...done(), message: `OTP sent to ${org.org_email}` }
+    },
+    async setEditDeletePassword_desk({ otp, newPassword }, { db }) {
+      if (String(newPassword ?? '').length < 4) return refuse('Password must be at least 4 characters')
+      const set = otp && (await db.update('org_mas', { edit_otp: String(otp), del_flag: 0 }, { edit_password: hashed(String(newPassword)), edit_otp: null }))
+      return set ? { ...done(), message: 'Password saved' } : refuse('Invalid OTP')
+    },
+  },
+
+  only: {
+    mapUserGodown_desk: [1],
+    addFy_desk: managers,
+    setActiveFy_desk: managers,
+    sendEditDeletePasswordOtp_desk: guardians,
+    setEditDeletePassword_desk: guardians,
   },
 }
+
+const guard = async (db: Database) =>
+  (await db.query<{ edit_password: string | null }>("SELECT edit_password FROM org_mas WHERE del_flag = 0 AND edit_password <> '' LIMIT 1"))[0]?.edit_password
+
+/** Passwords never leave the server. */
+function shown(org: Request | undefined) {
+  if (!org) return
+  const { edit_password, edit_otp, ...rest } = org
+  return rest
+}
+
+const shree = {
+  org_addr: '14, Devaraja Market Road',
+  org_city: 'Mysuru',
+  org_pin: '570001',
+  org_phone: '9845012345',
+  org_email: 'accounts@shreelakshmi.test',
+  org_gst: gstin('29', 'ABCPL1234F'),
+  org_pan: 'ABCPL1234F',
+  comp_inv: 'SLT',
+}
+const valley = {
+  org_addr: '3, Residency Road',
+  org_city: 'Bengaluru',
+  org_pin: '560025',
+  org_phone: '9845054321',
+  org_email: 'office@greenvalley.test',
+  org_gst: gstin('29', 'AAGCG5678K'),
+  org_pan: 'AAGCG5678K',
+  comp_inv: 'GVS',
+}
+
+/** Account types: 1 overdraft, 2 savings, 3 current. */
+const accounts = [
+  {
+    org_bank_name: 'State Bank of India',
+    org_acc_no: '38211045602',
+    org_bank_branch_name: 'Mysuru Main',
+    org_bank_ifsc: 'SBIN0000912',
+    org_acc_type: 3,
+    bank_active: 1,
+  },
+  {
+    org_bank_name: 'Canara Bank',
+    org_acc_no: '1146201012345',
+    org_bank_branch_name: 'Devaraja Mohalla',
+    org_bank_ifsc: 'CNRB0001146',
+    org_acc_type: 3,
+    upi_id_bank: 'nivra@cnrb',
+  },
+  { org_bank_name: 'HDFC Bank', org_acc_no: '50200061234567', org_bank_branch_name: 'Vijayanagar', org_bank_ifsc: 'HDFC0001052', org_acc_type: 1 },
+]

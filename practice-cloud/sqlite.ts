@@ -17,18 +17,21 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
     if (!known) prepared.set(sql, (known = store.prepare(sql)))
     return known
   }
-  const names = (row: object) => Object.keys(row).map(name => `"${name}"`)
-  const values = (row: object) => Object.values(row).map(value => (value === undefined ? null : typeof value === 'boolean' ? Number(value) : value))
+  const bound = (value: unknown) => (value === undefined ? null : typeof value === 'boolean' ? Number(value) : value) as Value
+  const names = (row: object) => Object.entries(row).flatMap(([name, value]) => (value === undefined ? [] : [`"${name}"`]))
+  const values = (row: object) => Object.values(row).flatMap(value => (value === undefined ? [] : [bound(value)]))
+  /** An undefined value matches no row: it must never widen a change to the whole table. */
   const matching = (where: object) =>
-    names(where)
-      .map(name => `${name} IS ?`)
+    Object.keys(where)
+      .map(name => `"${name}" IS ?`)
       .join(' AND ') || '1'
-  const rows = (table: string, where: object) => statement(`SELECT * FROM "${table}" WHERE ${matching(where)}`).all(...values(where)) as Row[]
+  const matched = (where: object) => Object.values(where).map(bound)
+  const rows = (table: string, where: object) => statement(`SELECT * FROM "${table}" WHERE ${matching(where)}`).all(...matched(where)) as Row[]
   let watched = true
 
-  function change(table: string, where: object, sql: string, given: Value[]) {
+  function change(table: string, where: object, sql: string, amounts: Value[]) {
     const before = watched ? rows(table, where) : []
-    const { changes } = statement(sql).run(...given, ...values(where))
+    const { changes } = statement(sql).run(...amounts, ...matched(where))
     for (const row of before) watcher(table, row.id as number, row, rows(table, { id: row.id })[0])
     return changes
   }
@@ -43,7 +46,9 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
       return id
     },
     update: async (table, where, changes) =>
-      change(table, where, `UPDATE "${table}" SET ${names(changes).map(name => `${name} = ?`)} WHERE ${matching(where)}`, values(changes)),
+      names(changes).length === 0
+        ? rows(table, where).length
+        : change(table, where, `UPDATE "${table}" SET ${names(changes).map(name => `${name} = ?`)} WHERE ${matching(where)}`, values(changes)),
     add: async (table, where, amounts) =>
       change(
         table,
@@ -70,9 +75,11 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
 
   return {
     db,
-    createTables(tables: Record<string, string>) {
+    createTables(tables: Record<string, string>, indexes: Record<string, string[]>) {
       for (const [name, columns] of Object.entries(tables))
         store.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY, ${columns}, del_flag INTEGER DEFAULT 0)`)
+      for (const [table, columns] of Object.entries(indexes))
+        for (const column of columns) store.exec(`CREATE INDEX IF NOT EXISTS "${table}_${column}" ON "${table}" ("${column}")`)
     },
     /** For filling a new company: no history is written. */
     async unwatched(work: () => Promise<void>) {

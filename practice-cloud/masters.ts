@@ -1,0 +1,71 @@
+// Parties, taxes and units.
+import type { Database } from '../src/books/database.ts'
+import { saveOpening } from '../src/books/openings.ts'
+import { activeYear } from '../src/books/years.ts'
+import { Refusal } from '../src/toolkit/rules/operations.ts'
+import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { collection } from './collection.ts'
+import { seedMasters } from './seed/masters.ts'
+
+const parties = collection('cus_mas', 'cus_name', {
+  'bill_mas.cus_id': 'sales',
+  'pur_order_mas.cus_id': 'purchases',
+  'exp_mas.cus_id': 'expenses',
+  'adv_pay.cus_id': 'advances',
+  'acc_mas.cus_id': 'opening balances',
+  'pur_acc_mas.cus_id': 'opening balances',
+})
+
+/** A party's name or GSTIN that another one has. */
+const taken = async (db: Database, { id, cus_name, gst_num }: Request) =>
+  (await parties.taken(db, cus_name, id)) || (await parties.taken(db, gst_num, id, 'gst_num'))
+
+async function saveParty(db: Database, { id, opening, class_name, ...party }: Request) {
+  if (!String(party.cus_name ?? '').trim()) throw new Refusal('Enter the name of the party')
+  if (await taken(db, { id, ...party })) throw new Refusal('Customer name or GST already exists')
+  if (id) await parties.update(db, Number(id), party)
+  const saved = id ? Number(id) : await parties.add(db, party)
+  if (opening) await saveOpening(db, saved, { ...opening, date: opening.date ?? (await activeYear(db)).from_dt })
+  return done()
+}
+
+const listed = (db: Database) =>
+  db.query('SELECT c.*, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 WHERE c.del_flag = 0 ORDER BY c.cus_name')
+
+export const masters: Subsystem = {
+  tables: {
+    cus_mas: columns({
+      whole: 'st_id cus_cat tax_type cus_pr_type class_id',
+      text: 'cus_name cus_phone cus_addr cus_pin cus_city gst_num cus_email cus_pan state_code state_name p_class roll_no father_name',
+    }),
+    class_mas: columns({ text: 'class_name' }),
+    uom_mas: columns({ text: 'uom_name' }),
+    tax_mas: columns({ whole: 'tax_val active', text: 'tax_name' }),
+  },
+
+  seed: seedMasters,
+
+  answers: {
+    getCustomers_desk: async (_request, { db }) => done(await listed(db)),
+    getPartyList_desk: async (_request, { db }) => done(await listed(db)),
+    checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),
+    deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === 1000 || (await parties.use(db, Number(id))) !== null }),
+    addCustomer_desk: async ({ customer }, { db }) => saveParty(db, { ...customer, id: undefined }),
+    updateCustomer_desk: async ({ customer }, { db }) => saveParty(db, customer),
+    async deleteCustomer_desk({ id }, { db }) {
+      if (Number(id) === 1000) return refuse("The walk-in customer can't be deleted")
+      await parties.remove(db, Number(id))
+      return done()
+    },
+    async bulkImportCustomers({ rows }, { db }) {
+      for (const { error_description, opening_debit, opening_credit, ...customer } of rows) {
+        await saveParty(db, { ...customer, opening: { side: 'sales', debit: opening_debit, credit: opening_credit } }).catch(error => {
+          throw error instanceof Refusal ? new Refusal(`${customer.cus_name}: ${error.message}`) : error
+        })
+      }
+      return done()
+    },
+    getClasses_desk: async (_request, { db }) => done(await db.query('SELECT id, class_name FROM class_mas WHERE del_flag = 0 ORDER BY id')),
+    getUoms_desk: async (_request, { db }) => done(await db.query('SELECT id, uom_name FROM uom_mas WHERE del_flag = 0 ORDER BY uom_name')),
+  },
+}

@@ -1,0 +1,148 @@
+// The shop's parties, taxes and units.
+import type { Database } from '../../src/books/database.ts'
+import { gstin } from '../gstin.ts'
+
+export const units = ['Nos', 'Pcs', 'Kg', 'Gm', 'Ltr', 'Pkt', 'Box', 'Bag', 'Dozen', 'Mtr', 'Tin', 'Btl']
+export const rates = [0, 3, 5, 12, 18, 28]
+
+interface Seeded {
+  name: string
+  phone: string
+  addr: string
+  city: string
+  pin: string
+  /** A GST state code; the row of the state master is looked up. */
+  state: string
+  pan?: string
+  email?: string
+  supplier?: true
+  /** 0 retailer, 1 distributor, 2 wholesaler. */
+  buys?: number
+}
+
+export async function seedMasters(db: Database) {
+  for (const uom_name of units) await db.insert('uom_mas', { uom_name })
+  for (const tax_val of rates) await db.insert('tax_mas', { tax_name: `${tax_val}%`, tax_val, active: 1 })
+  const states = new Map((await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas')).map(state => [state.st_code, state]))
+  await db.insert('cus_mas', { id: 1000, cus_name: 'Walk-in Customer', cus_cat: 0 })
+  for (const party of parties) {
+    const { id, st_code, st_name } = states.get(party.state)!
+    await db.insert('cus_mas', {
+      cus_name: party.name,
+      cus_phone: party.phone,
+      cus_addr: party.addr,
+      cus_city: party.city,
+      cus_pin: party.pin,
+      cus_email: party.email ?? '',
+      gst_num: party.pan ? gstin(party.state, party.pan) : '',
+      cus_pan: party.pan ?? '',
+      st_id: id,
+      state_code: st_code,
+      state_name: st_name,
+      cus_cat: party.supplier ? 1 : 0,
+      tax_type: party.state === '29' ? 0 : 1,
+      cus_pr_type: party.buys ?? 0,
+    })
+  }
+}
+
+const parties: Seeded[] = [
+  {
+    name: 'Ganesh Provision Stores',
+    phone: '9845123401',
+    addr: '27, Shivarampet',
+    city: 'Mysuru',
+    pin: '570001',
+    state: '29',
+    pan: 'AAFFG2154M',
+    buys: 2,
+    email: 'ganesh.stores@shop.test',
+  },
+  {
+    name: 'Sri Venkateshwara Traders',
+    phone: '9448023412',
+    addr: '5, Gandhi Square',
+    city: 'Mandya',
+    pin: '571401',
+    state: '29',
+    pan: 'ABKFS8821Q',
+    buys: 1,
+    email: 'svtraders@shop.test',
+  },
+  {
+    name: 'Hotel Sagar Residency',
+    phone: '9980123423',
+    addr: '112, Lokaranjan Mahal Road',
+    city: 'Mysuru',
+    pin: '570010',
+    state: '29',
+    pan: 'AAECH4410C',
+    email: 'accounts@sagarresidency.test',
+  },
+  {
+    name: 'Kaveri Super Market',
+    phone: '9741123434',
+    addr: '8, Kuvempunagar Double Road',
+    city: 'Mysuru',
+    pin: '570023',
+    state: '29',
+    pan: 'AALFK6603R',
+    buys: 2,
+  },
+  {
+    name: 'Malabar Spices & General Stores',
+    phone: '9447012345',
+    addr: '41, Fort Road',
+    city: 'Kannur',
+    pin: '670001',
+    state: '32',
+    pan: 'AAQFM3318N',
+    buys: 1,
+    email: 'malabar.general@shop.test',
+  },
+  { name: 'Annapoorna Mess', phone: '9844123456', addr: '3rd Cross, Saraswathipuram', city: 'Mysuru', pin: '570009', state: '29' },
+  { name: 'Lakshmi Narayan Rao', phone: '9886123467', addr: '64, Temple Road, Jayalakshmipuram', city: 'Mysuru', pin: '570012', state: '29' },
+  { name: 'Fathima Begum', phone: '9741923478', addr: '19, Mandi Mohalla', city: 'Mysuru', pin: '570021', state: '29' },
+  {
+    name: 'Coimbatore Agro Mills Private Limited',
+    phone: '9443123489',
+    addr: 'SF 212, Avinashi Road',
+    city: 'Coimbatore',
+    pin: '641014',
+    state: '33',
+    pan: 'AACCC7729J',
+    supplier: true,
+    email: 'sales@coimbatoreagro.test',
+  },
+  {
+    name: 'Deccan Consumer Distributors',
+    phone: '9845323490',
+    addr: '9, Industrial Suburb',
+    city: 'Bengaluru',
+    pin: '560022',
+    state: '29',
+    pan: 'AAGFD5540B',
+    supplier: true,
+    email: 'orders@deccandist.test',
+  },
+  {
+    name: 'Bombay Dry Fruits Company',
+    phone: '9820123501',
+    addr: '77, Masjid Bunder',
+    city: 'Mumbai',
+    pin: '400003',
+    state: '27',
+    pan: 'AADFB9012H',
+    supplier: true,
+  },
+  {
+    name: 'Nandi Household Products',
+    phone: '9900123512',
+    addr: '14, Hootagalli Industrial Area',
+    city: 'Mysuru',
+    pin: '570018',
+    state: '29',
+    pan: 'AAHFN1187K',
+    supplier: true,
+  },
+]

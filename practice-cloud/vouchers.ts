@@ -1,0 +1,103 @@
+// Ledger heads with their yearly balances, advances and expenses.
+import { moveHead } from '../src/books/balances.ts'
+import { heads } from '../src/books/heads.ts'
+import { needOpenYear } from '../src/books/years.ts'
+import { columns, done, type Subsystem } from './answers.ts'
+
+const split = 'in_cash in_bank in_credit discount'
+const entry = 'org_bank_id entry_stat group_id created_usr'
+
+export const vouchers: Subsystem = {
+  tables: {
+    acc_main_map: columns({ text: 'descr' }),
+    acc_sub_map: columns({ whole: 'acc_main_id stat', text: 'descr' }),
+    per_mas: columns({ whole: 'ord_id status acc_map_id apply_show', text: 'p_name' }),
+    per_sub: columns({ whole: 'per_id', text: 'per_sub_name' }),
+    per_mas_trans: columns({ whole: 'per_id fy', money: 'per_amt', text: 'trans_date' }),
+    adv_pay: columns({
+      whole: 'per_sub_id cus_id emp_id adv_stat inv_id group_id opening created_usr',
+      money: 'adv_amt rem_adv_amt',
+      text: 'adv_no adv_date description adv_name',
+    }),
+    adv_det: columns({ whole: `adv_id ${entry}`, money: 'in_cash in_bank', text: 'bank_ref_no entry_date' }),
+    exp_mas: columns({
+      whole: 'per_sub_id cus_id adv_id tax_type tax_id inv_id created_usr',
+      money: 'exp_amt adv_inv_amt cgst sgst',
+      text: 'exp_date exp_descr party_name exp_cus_name invoice_doc',
+    }),
+    exp_det: columns({ whole: `exp_id per_id ${entry}`, money: `${split} in_provision`, text: 'bank_ref_no entry_date remarks' }),
+  },
+  indexes: { adv_det: ['adv_id'], exp_det: ['exp_id'], per_mas_trans: ['per_id'] },
+
+  async seed(db) {
+    for (const [id, descr] of ['Balance Sheet', 'Trading Account', 'Profit & Loss Account'].entries()) await db.insert('acc_main_map', { id: id + 1, descr })
+    for (const [place, [acc_main_id, stat, descr]] of groups.entries()) await db.insert('acc_sub_map', { id: place + 1, acc_main_id, stat, descr })
+    for (const [id, p_name, status, acc_map_id, apply_show = 0] of ledgerHeads)
+      await db.insert('per_mas', { id, ord_id: id, p_name, status, acc_map_id, apply_show })
+  },
+
+  answers: {
+    async updatePerMasAmount_desk({ per_id, diff, date_d }, { db }) {
+      await needOpenYear(db, date_d)
+      await moveHead(db, Number(per_id), Number(diff) || 0, date_d)
+      return done()
+    },
+    async changePerMasAmount_desk({ data: { per_id, delta, date_d } }, { db }) {
+      await needOpenYear(db, date_d)
+      await moveHead(db, Number(per_id), Number(delta) || 0, date_d)
+      return done()
+    },
+  },
+}
+
+/** Groups of the statements: which statement, and on which side (1: assets, or income). Heads under the first two carry their balances from year to year. */
+const groups: [statement: number, stat: number, descr: string][] = [
+  [1, 0, 'Current Liabilities'],
+  [1, 1, 'Current Assets'],
+  [2, 1, 'Sales Accounts'],
+  [2, 0, 'Purchase Accounts'],
+  [2, 0, 'Direct Expenses'],
+  [3, 0, 'Indirect Expenses'],
+  [3, 1, 'Indirect Incomes'],
+]
+
+const [liability, asset, sales, purchases, direct, indirect, income] = [1, 2, 3, 4, 5, 6, 7]
+const [credit, debit] = [0, 1]
+
+/** `status` is the side on which a head's balance grows; the last mark offers it for unmapped expenses. */
+const ledgerHeads: [id: number, name: string, status: number, group: number, offered?: number][] = [
+  [heads.cash, 'Cash In Hand', debit, asset],
+  [heads.bank, 'Cash At Bank', debit, asset],
+  [heads.debtors, 'Debtors', debit, asset],
+  [heads.sales, 'Sales', credit, sales],
+  [heads.expenseCreditors, 'Outstanding Expenses', credit, liability],
+  [heads.unmapped, 'Suspense', debit, indirect],
+  [heads.purchaseCreditors, 'Creditors', credit, liability],
+  [heads.purchases, 'Purchases', debit, purchases],
+  [heads.advancePaid, 'Advance Paid', debit, asset],
+  [heads.advanceReceived, 'Advance Received', credit, liability],
+  [heads.inputCgst, 'Input CGST', debit, asset],
+  [heads.inputSgst, 'Input SGST', debit, asset],
+  [heads.inputIgst, 'Input IGST', debit, asset],
+  [heads.cgst, 'Output CGST', credit, liability],
+  [heads.sgst, 'Output SGST', credit, liability],
+  [heads.igst, 'Output IGST', credit, liability],
+  [heads.grossSalary, 'Salaries', debit, indirect],
+  [heads.loanInterest, 'Interest on Loans', debit, indirect],
+  [heads.employeeAdvance, 'Employee Advance', debit, asset],
+  [heads.netSalary, 'Salaries Payable', credit, liability],
+  [heads.pf, 'PF Payable', credit, liability],
+  [heads.esi, 'ESI Payable', credit, liability],
+  [heads.professionalTax, 'Professional Tax Payable', credit, liability],
+  [heads.labourWelfare, 'Labour Welfare Fund Payable', credit, liability],
+  [heads.discountAllowed, 'Discount Allowed', debit, indirect],
+  [heads.discountReceived, 'Discount Received', credit, income],
+  [heads.otherReceivables, 'Other Income Receivable', debit, asset],
+  [110, 'Rent', debit, indirect, 1],
+  [111, 'Electricity', debit, indirect, 1],
+  [112, 'Telephone & Internet', debit, indirect, 1],
+  [113, 'Freight Inward', debit, direct, 1],
+  [114, 'Packing Material', debit, direct, 1],
+  [115, 'Repairs & Maintenance', debit, indirect, 1],
+  [116, 'Tea & Refreshments', debit, indirect, 1],
+]

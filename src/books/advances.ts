@@ -1,0 +1,92 @@
+// Advances: money paid before the bill it belongs to. `rem_adv_amt` is what no bill has used yet.
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { rebook } from './balances.ts'
+import type { Database } from './database.ts'
+import type { Kind } from './documents.ts'
+import { heads } from './heads.ts'
+import { type Split, writeSplit } from './money.ts'
+
+export interface Advance {
+  id: number
+  adv_no: string
+  adv_date: Day
+  adv_amt: number
+  rem_adv_amt: number
+  cus_id: number
+  per_sub_id: number
+}
+
+export interface NewAdvance extends Split {
+  adv_date: Day
+  per_sub_id: number
+  cus_id?: number
+  adv_name?: string
+  adv_stat?: number
+  description?: string
+  /** The bill whose overpayment made it. */
+  inv_id?: number
+  created_usr?: number
+}
+
+export const advanceKind = (head: number): Kind => (head === heads.advanceReceived ? 'advanceReceived' : 'advancePaid')
+export const advanceNumber = (day: Day, id: number) => `ADV/${day.slice(2, 4)}/${id}`
+const used = ({ adv_amt, rem_adv_amt }: Advance) => adv_amt - rem_adv_amt
+
+export async function findAdvance(db: Database, id: number) {
+  const [advance] = await db.query<Advance>('SELECT * FROM adv_pay WHERE id = ? AND del_flag = 0', id)
+  if (!advance) throw new Refusal('This advance no longer exists')
+  return advance
+}
+
+/** Adds an advance, or changes it to a new amount; what bills already used of it stays used. */
+export async function saveAdvance(db: Database, id: number | null, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id, ...advance }: NewAdvance) {
+  const adv_amt = Number((Number(in_cash) + Number(in_bank)).toFixed(2))
+  const before = id && (await findAdvance(db, id))
+  const rem_adv_amt = Number((adv_amt - (before ? used(before) : 0)).toFixed(2))
+  if (rem_adv_amt < 0) throw new Refusal(`₹ ${used(before as Advance).toFixed(2)} of this advance is already used in bills`)
+  const record = { ...advance, adv_amt, rem_adv_amt, group_id }
+  if (id) await db.update('adv_pay', { id }, record)
+  const saved = id || (await db.insert('adv_pay', record))
+  if (!id) await db.update('adv_pay', { id: saved }, { adv_no: advanceNumber(advance.adv_date, saved) })
+  await writeSplit(db, advanceKind(advance.per_sub_id), saved, advance.adv_date, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id })
+  return saved
+}
+
+export async function cancelAdvance(db: Database, id: number) {
+  const advance = await findAdvance(db, id)
+  if (used(advance) >= 0.01) throw new Refusal(`₹ ${used(advance).toFixed(2)} of advance ${advance.adv_no} is already used in bills`)
+  await rebook(db, advanceKind(advance.per_sub_id), id, async () => {
+    await db.update('adv_pay', { id }, { del_flag: 1 })
+    return id
+  })
+}
+
+/** A party's advances with something left, oldest first. */
+export const openAdvances = (db: Database, head: number, party: number, withoutBill?: number) =>
+  db.query(
+    `SELECT a.id, a.adv_no, a.adv_date, a.rem_adv_amt, c.cus_name, d.in_cash, d.in_bank
+     FROM adv_pay a JOIN cus_mas c ON c.id = a.cus_id JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0 AND d.del_flag = 0
+     WHERE a.del_flag = 0 AND a.per_sub_id = ? AND a.cus_id = ? AND a.rem_adv_amt > 0 AND (? IS NULL OR a.inv_id <> ?)
+     ORDER BY a.adv_date, a.id`,
+    head,
+    party,
+    withoutBill || null,
+    withoutBill || null,
+  )
+
+/** Gives back what a bill had used: first to the advance that it names, then to the party's others, for a bill can draw on several. */
+export async function giveBack(db: Database, head: number, party: number, named: number, amount: number) {
+  const advances = await db.query<Advance>(
+    'SELECT * FROM adv_pay WHERE del_flag = 0 AND per_sub_id = ? AND cus_id = ? ORDER BY id = ? DESC, adv_date DESC, id DESC',
+    head,
+    party,
+    named,
+  )
+  let left = amount
+  for (const advance of advances) {
+    const back = Math.min(used(advance), left)
+    if (back > 0) await db.add('adv_pay', { id: advance.id }, { rem_adv_amt: back })
+    left -= back
+  }
+}

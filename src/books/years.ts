@@ -1,0 +1,35 @@
+// Financial years: every entry belongs to the one that holds its date, and only the active one takes new entries.
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import type { Database } from './database.ts'
+
+export interface Year {
+  id: number
+  fy: string
+  from_dt: Day
+  to_dt: Day
+  active: number
+}
+
+/** Refused because the date's financial year is read-only. */
+export class YearLocked extends Refusal {}
+
+export async function yearOf(db: Database, day: Day): Promise<Year> {
+  const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', String(day).slice(0, 10))
+  if (!year) throw new Refusal('Financial year not found')
+  return year
+}
+
+export async function activeYear(db: Database): Promise<Year> {
+  const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND active = 1')
+  if (!year) throw new Refusal('No financial year is active')
+  return year
+}
+
+/** For every write that is dated: entries outside the active year stay as they are. */
+export async function needOpenYear(db: Database, ...days: Day[]) {
+  for (const day of days) {
+    const year = await yearOf(db, day)
+    if (!year.active) throw new YearLocked(`Financial year ${year.fy} is locked`)
+  }
+}
