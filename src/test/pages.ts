@@ -14,6 +14,6 @@ declare module 'vitest' {
 /** Builds the screens once for all tests of a run. */
 export default async function setup(project: TestProject) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-pages-'))
-  project.provide('pages', await buildPages(folder))
+  project.provide('pages', await buildPages(folder, ['page', 'test']))
   return () => rmSync(folder, { recursive: true, force: true })
 }

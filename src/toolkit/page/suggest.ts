@@ -1,0 +1,247 @@
+// The list under a search box: parties, products, values used before, and the choices of every select (selects.ts).
+//
+//   suggest(the('#customerSearch'), {
+//     rows: typed => parties.filter(party => party.cus_name.toLowerCase().includes(typed.toLowerCase())),
+//     text: party => party.cus_name,
+//     key: party => party.id,
+//     pick: setParty,
+//     nothing: 'No match',
+//     wrap: true,
+//   })
+//
+// Arrows mark a row, Enter or a press takes it, Esc and leaving the box close the list. However many rows there are, only those in view
+// are drawn. A press in the list never takes the cursor out of the box, so a slow one still lands.
+import { html, type Markup } from '../rules/html.ts'
+import { addKeys } from './keys.ts'
+
+export interface Suggestions<Row> {
+  /** What fits the typed text; everything when there is none. A late answer counts only while the box holds the text it was asked for. */
+  rows: (typed: string) => readonly Row[] | Promise<readonly Row[]>
+  /** What the box holds once the row is taken. */
+  text: (row: Row) => string
+  /** How the row looks in the list, when its text isn't enough. */
+  line?: (row: Row) => Markup
+  /** Others find the row by this, as the `data-value` of its line. */
+  key?: (row: Row) => string | number
+  pick: (row: Row) => unknown
+
+  /** The list's element id while it is open. */
+  id?: string
+  head?: () => Markup
+  /** Said when nothing fits; without it the list closes. */
+  nothing?: string
+  /** No more rows than this; a last line tells how many are left out. */
+  most?: number
+  /** Milliseconds without a key before the rows are asked for. */
+  pause?: number
+  /** From the last row on to the first, and back. */
+  wrap?: boolean
+  /** Opens when the cursor comes, not only when something is typed. */
+  eager?: boolean
+  /** The box takes any text and the rows are an offer: Enter takes only a marked row. */
+  free?: boolean
+  /** What Enter does when there is no row to take. Otherwise an open list keeps it, and a closed or free one leaves it to the page. */
+  enter?: () => unknown
+}
+
+export interface SuggestionList {
+  readonly isOpen: boolean
+  /** Whether Enter would take a row now. */
+  readonly willPick: boolean
+  /** Asks for the rows again, when they are shown. */
+  refresh(): void
+  /** Also forgets a search that is still waiting for its pause. */
+  close(): void
+  /** Puts a text into the box that nobody typed. */
+  settle(text: string): void
+}
+
+interface Keys {
+  down(): unknown
+  up(): unknown
+  enter(): unknown
+  escape(): unknown
+}
+const boxes = new WeakMap<Element, Keys>()
+const here = () => boxes.get(document.activeElement!)
+
+addKeys(
+  Object.entries({ ArrowDown: 'down', ArrowUp: 'up', Enter: 'enter', Escape: 'escape' } as const).map(([key, does]) => ({
+    key,
+    layer: 'popup',
+    when: () => here() !== undefined,
+    act: () => here()![does](),
+  })),
+)
+
+const rowHeight = 30
+/** Drawn above and below the rows in view. */
+const spare = 12
+
+export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): SuggestionList {
+  let list: HTMLElement | undefined
+  let opened = new AbortController()
+  let found: readonly Row[] = []
+  let leftOut = 0
+  let marked = -1
+  /** What the box held when the rows were asked for, and before the user typed. */
+  let foundFor = ''
+  let settled = box.value
+  let waiting: ReturnType<typeof setTimeout> | undefined
+
+  const fresh = () => list !== undefined && foundFor === box.value
+  const taken = () => (!fresh() ? -1 : marked < 0 && found.length === 1 && !of.free ? 0 : marked)
+
+  function look(typed = box.value === settled ? '' : box.value) {
+    clearTimeout(waiting)
+    const holds = box.value
+    const answer = of.rows(typed)
+    if (answer instanceof Promise) void answer.then(rows => document.activeElement === box && box.value === holds && show(rows, holds))
+    else show(answer, holds)
+  }
+
+  function show(rows: readonly Row[], holds: string) {
+    found = of.most === undefined ? rows : rows.slice(0, of.most)
+    leftOut = rows.length - found.length
+    foundFor = holds
+    marked = -1
+    if (rows.length === 0 && !of.nothing) return close()
+    list ??= open()
+    list.scrollTop = 0
+    draw()
+    place()
+  }
+
+  function open() {
+    const made = document.createElement('div')
+    made.className = 'suggest'
+    if (of.id) made.id = of.id
+    made.role = 'listbox'
+    made.popover = 'manual' // above every dialog
+    made.addEventListener('scroll', draw)
+    made.addEventListener('mousedown', event => {
+      event.preventDefault()
+      if (event.button === 0) press(event)
+    })
+    made.addEventListener('click', event => event.detail === 0 && press(event)) // by code or a screen reader
+    box.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+    document.body.append(made)
+    made.showPopover()
+    opened = new AbortController()
+    const { signal } = opened
+    const scrolled = ({ target }: Event) => target !== box && !made.contains(target as Node) && close()
+    addEventListener('resize', place, { signal })
+    requestAnimationFrame(() => addEventListener('scroll', scrolled, { signal, capture: true })) // bringing the box into view closes nothing
+    return made
+  }
+
+  function close() {
+    clearTimeout(waiting)
+    opened.abort()
+    list?.remove()
+    list = undefined
+  }
+
+  function place() {
+    const { left, top, bottom, width } = box.getBoundingClientRect()
+    const { style } = list!
+    style.minWidth = `${width}px`
+    const { offsetHeight, offsetWidth } = list!
+    const above = bottom + offsetHeight + 4 > innerHeight && top > innerHeight - bottom
+    style.left = `${Math.max(4, Math.min(left, innerWidth - offsetWidth - 4))}px`
+    style.top = `${above ? top - offsetHeight - 4 : bottom + 4}px`
+  }
+
+  function draw() {
+    if (!list) return
+    list.style.minWidth = `${list.offsetWidth}px` // no narrower while it scrolls
+    const from = Math.max(0, Math.floor(list.scrollTop / rowHeight) - spare)
+    const rows = found.slice(from, from + Math.ceil(list.clientHeight / rowHeight) + 2 * spare)
+    const line = (row: Row, index: number) =>
+      html`<div class="suggest-row${index === marked && ' marked'}" role="option" data-index="${index}" data-value="${of.key?.(row)}" title="${of.text(row)}">${of.line?.(row) ?? of.text(row)}</div>`
+    list.innerHTML = html`${of.head && found.length > 0 && html`<div class="suggest-head">${of.head()}</div>`}
+      <div style="padding: ${from * rowHeight}px 0 ${(found.length - from - rows.length) * rowHeight}px">${rows.map((row, i) => line(row, from + i))}</div>
+      ${found.length === 0 && html`<div class="suggest-note">${of.nothing}</div>`}
+      ${leftOut > 0 && html`<div class="suggest-note">+${leftOut} more match(es) — keep typing to narrow it down</div>`}`.text
+  }
+
+  function mark(index: number) {
+    if (!list || found.length === 0) return
+    const last = found.length - 1
+    marked = of.wrap ? (index > last ? 0 : index < 0 ? last : index) : Math.max(0, Math.min(index, last))
+    const top = marked * rowHeight
+    const inView = list.clientHeight - (of.head ? rowHeight : 0)
+    list.scrollTop = Math.min(top, Math.max(list.scrollTop, top + rowHeight - inView))
+    draw()
+  }
+
+  function press({ target }: Event) {
+    const line = (target as Element).closest<HTMLElement>('.suggest-row')
+    if (line) take(Number(line.dataset.index))
+  }
+
+  function take(index: number) {
+    const row = found[index]!
+    close()
+    settle(of.text(row))
+    of.pick(row)
+  }
+
+  function settle(text: string) {
+    box.value = text
+    settled = text
+  }
+
+  boxes.set(box, {
+    down() {
+      if (!list) look()
+      mark(marked + 1)
+    },
+    up: () => (list ? mark(marked < 0 ? -1 : marked - 1) : false),
+    enter() {
+      const index = taken()
+      if (index >= 0) return take(index)
+      return of.enter ? of.enter() : fresh() && !of.free
+    },
+    escape: () => (list ? close() : false),
+  })
+
+  box.autocomplete = 'off'
+  box.spellcheck = false
+  box.addEventListener('input', () => {
+    clearTimeout(waiting)
+    if (of.pause) waiting = setTimeout(() => look(box.value), of.pause)
+    else look(box.value)
+  })
+
+  // The text is selected when the cursor comes: typing replaces the last pick, leaving without a pick keeps it.
+  let pressed = false
+  let away = false // in another window, with the cursor still here
+  box.addEventListener('mousedown', () => void (pressed = document.activeElement !== box))
+  box.addEventListener('click', () => {
+    if (pressed && box.selectionStart === box.selectionEnd) box.select()
+    if (of.eager && !list) look()
+  })
+  box.addEventListener('focus', () => {
+    if (away) return void (away = false)
+    settled = box.value
+    box.select()
+    if (of.eager) look()
+  })
+  box.addEventListener('blur', () => {
+    away = document.activeElement === box
+    if (!away) close()
+  })
+
+  return {
+    get isOpen() {
+      return list !== undefined
+    },
+    get willPick() {
+      return taken() >= 0
+    },
+    refresh: () => void (list && look()),
+    close,
+    settle,
+  }
+}
