@@ -1,5 +1,6 @@
 // What every screen wears, installed in this order. A fault in one never stops the page.
 import { installDatePicker } from '../../toolkit/page/date-picker.ts'
+import { installDateRange } from '../../toolkit/page/date-range.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
@@ -21,6 +22,7 @@ const frame: Installer[] = [
 const installers: Installer[] = [
   ['times', () => installTimes(Date)],
   ['date picker', installDatePicker],
+  ['date range', installDateRange],
   ['keys', installKeys],
   ['watch', installWatch],
   ...(document.querySelector('.frame') ? frame : []),

@@ -64,18 +64,15 @@ async function secret({ title, text = '', yes = 'Confirm', missing }: { title: s
   return value
 }
 
-/** A short word in the corner that goes by itself. */
-async function toast(title: string, icon: SweetAlertIcon = 'success', text?: string) {
-  void (await kit()).fire({
-    toast: true,
-    position: 'top-end',
-    icon,
-    titleText: title,
-    text,
-    timer: 2200,
-    showConfirmButton: false,
-    customClass: { popup: 'say-toast' },
-  })
+const signs = { success: 'bi-check-circle-fill', info: 'bi-info-circle-fill', warning: 'bi-exclamation-triangle-fill', error: 'bi-exclamation-circle-fill' }
+
+/** A short word in the corner that goes by itself. It is no dialog: one that is open stays, and so does the cursor. */
+function toast(title: string, icon: keyof typeof signs = 'success', text = '', lasts = 2200) {
+  const corner = document.querySelector('.toasts') ?? document.body.appendChild(Object.assign(document.createElement('div'), { className: 'toasts' }))
+  const word = Object.assign(document.createElement('div'), { className: `say-toast ${icon}`, role: 'status' })
+  word.innerHTML = html`<i class="bi ${signs[icon]}"></i><b>${title}</b>${text && html`<span>${text}</span>`}`.text
+  corner.append(word)
+  setTimeout(() => word.remove(), lasts)
 }
 
 /** Covers the page while something runs that must not be interrupted. */

@@ -1,0 +1,114 @@
+// A From date is never after its To date. Pairs of date boxes are told by their ids and names: `txFrom` and `txTo`, `from_date` and `to_date`.
+import { type Day, isDay, nearest, slashedDay } from '../rules/calendar.ts'
+import { write } from './dom.ts'
+import { addKeys } from './keys.ts'
+import { ui } from './ui.ts'
+
+interface Pair {
+  from: HTMLInputElement
+  to: HTMLInputElement
+}
+
+const isDateBox = (element: unknown): element is HTMLInputElement => element instanceof HTMLInputElement && element.type === 'date'
+
+// ---- finding the other box
+
+const ends = ['from to', 'From To', 'FROM TO', 'start end', 'Start End', 'START END'].map(words => words.split(' ') as [string, string])
+
+/** The text once for each place where `word` stands, with `other` there instead. */
+const exchanged = (text: string, word: string, other: string) =>
+  text.split(word).flatMap((_, index, parts) => (index === 0 ? [] : [parts.slice(0, index).join(word) + other + parts.slice(index).join(word)]))
+
+function find(box: HTMLInputElement): Pair | null {
+  for (const attribute of ['id', 'name', 'data-f']) {
+    const own = box.getAttribute(attribute)
+    if (!own) continue
+    const around = (attribute !== 'id' && box.closest('tr, form, fieldset, .modal, .swal2-popup')) || document
+    const partner = (names: string[]) => {
+      for (const name of names) {
+        const found = around.querySelector(`${attribute === 'id' ? '' : 'input[type=date]'}[${attribute}="${CSS.escape(name)}"]`)
+        if (isDateBox(found) && found !== box) return found
+      }
+    }
+    for (const [first, second] of ends) {
+      const to = partner(exchanged(own, first, second))
+      if (to) return { from: box, to }
+      const from = partner(exchanged(own, second, first))
+      if (from) return { from, to: box }
+    }
+  }
+  return null
+}
+
+const pairs = new WeakMap<HTMLInputElement, Pair | null>()
+
+function pairOf(box: unknown) {
+  if (!isDateBox(box)) return null
+  let pair = pairs.get(box)
+  if (pair === undefined || (pair && !(pair.from.isConnected && pair.to.isConnected))) {
+    pair = find(box)
+    pairs.set(box, pair)
+    if (pair) pairs.set(pair.from, pair).set(pair.to, pair)
+  }
+  return pair
+}
+
+// ---- keeping the range
+
+/** What the page itself set as the From box's `max` and the To box's `min`. */
+const ownLimits = new WeakMap<HTMLInputElement, string>()
+
+function limit(box: HTMLInputElement, end: 'min' | 'max', other: string) {
+  if (!ownLimits.has(box)) ownLimits.set(box, box[end])
+  const own = ownLimits.get(box)!
+  const day = !isDay(other) ? own : !isDay(own) ? other : end === 'max' ? nearest(other, '', own) : nearest(other, own, '')
+  if (box[end] !== day) box[end] = day
+  if (day === '') box.removeAttribute(end)
+}
+
+function limitBoth({ from, to }: Pair) {
+  limit(from, 'max', to.value)
+  limit(to, 'min', from.value)
+}
+
+/** The value that a box held as the cursor came into it. */
+const before = new WeakMap<HTMLInputElement, Day>()
+
+function keepOrder(box: HTMLInputElement, pair: Pair) {
+  const { from, to } = pair
+  if (from.value !== '' && to.value !== '' && from.value > to.value) {
+    const [other, words] = box === from ? [to.value, 'From date cannot be after To date'] : [from.value, 'To date cannot be before From date']
+    const old = before.get(box) ?? ''
+    const holds = old !== '' && (box === from ? old <= other : old >= other)
+    write(box, holds ? old : other)
+    ui.toast(`${words} (${slashedDay(other)})`, 'error', '', 3000)
+  }
+  limitBoth(pair)
+}
+
+const forPairs = (act: (box: HTMLInputElement, pair: Pair) => void) => (event: Event) => {
+  const pair = pairOf(event.target)
+  if (pair) act(event.target as HTMLInputElement, pair)
+}
+
+export function installDateRange() {
+  const leave = forPairs(keepOrder)
+  const enter = forPairs((box, pair) => {
+    before.set(box, box.value)
+    limitBoth(pair)
+  })
+  document.addEventListener('focusin', enter, true)
+  document.addEventListener('focusout', leave, true)
+  for (const type of ['input', 'change'])
+    document.addEventListener(
+      type,
+      forPairs((_box, pair) => limitBoth(pair)),
+      true,
+    )
+  // Enter often starts the report: the range is put right before anyone sees the key.
+  const onEnter = (event: KeyboardEvent) => {
+    leave(event)
+    return false
+  }
+  addKeys([{ key: 'Enter', layer: 'first', act: onEnter }])
+}
