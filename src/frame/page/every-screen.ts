@@ -1,6 +1,7 @@
 // What every screen wears, installed in this order. A fault in one never stops the page.
 import { installDatePicker } from '../../toolkit/page/date-picker.ts'
 import { installDateRange } from '../../toolkit/page/date-range.ts'
+import { installEntryDates } from '../../toolkit/page/entry-dates.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
@@ -25,6 +26,7 @@ const installers: Installer[] = [
   ['date range', installDateRange],
   ['keys', installKeys],
   ['watch', installWatch],
+  ['entry dates', installEntryDates],
   ...(document.querySelector('.frame') ? frame : []),
 ]
 

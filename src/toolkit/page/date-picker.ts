@@ -22,16 +22,22 @@ let open: Calendar | undefined
 /** A pick gives the cursor back to its box; a screen that opens the calendar on focus must not get it again. */
 let picked: { box: HTMLInputElement; at: number } | undefined
 
-const isDateBox = (element: unknown): element is HTMLInputElement =>
-  element instanceof HTMLInputElement && element.type === 'date' && !('nativeDate' in element.dataset)
+export const isDateBox = (element: unknown): element is HTMLInputElement => element instanceof HTMLInputElement && element.type === 'date'
+/** A box may keep the browser's own calendar. */
+const hasCalendar = (element: unknown): element is HTMLInputElement => isDateBox(element) && !('nativeDate' in element.dataset)
 const isWritable = (box: HTMLInputElement) => !box.disabled && !box.readOnly
 const limits = ({ min, max }: HTMLInputElement) => [min, max].map(end => (isDay(end) ? end : '')) as [Day, Day]
+/** An empty day lifts the limit. */
+export function setLimit(box: HTMLInputElement, end: 'min' | 'max', day: Day | '') {
+  if (day === '') box.removeAttribute(end)
+  else if (box[end] !== day) box[end] = day
+}
 const isAllowed = (box: HTMLInputElement, day: Day) => day === '' || nearest(day, ...limits(box)) === day
 
 // ---- opening and closing
 
 function openFor(box: HTMLInputElement) {
-  if (!isDateBox(box) || !isWritable(box) || !box.isConnected || open?.box === box) return
+  if (!hasCalendar(box) || !isWritable(box) || !box.isConnected || open?.box === box) return
   if (picked?.box === box && Date.now() - picked.at < 400) return
   close()
   const popup = Object.assign(document.createElement('div'), { className: 'calendar', role: 'dialog', ariaLabel: 'Calendar' })
@@ -154,7 +160,7 @@ function press(event: MouseEvent) {
 }
 
 function isOnIcon({ clientX, target }: MouseEvent) {
-  if (!isDateBox(target) || !isWritable(target)) return false
+  if (!hasCalendar(target) || !isWritable(target)) return false
   const { borderRightWidth, paddingRight } = getComputedStyle(target)
   const { right } = target.getBoundingClientRect()
   return clientX >= right - Number.parseFloat(borderRightWidth) - Number.parseFloat(paddingRight) - 26 && clientX <= right
@@ -224,7 +230,7 @@ function takeKey(event: KeyboardEvent) {
 /** While a year is typed, the box holds the years 0002, 0020 and 0202: a screen that acted on them would lose the day typed before. */
 function holdHalfYear(event: Event) {
   const box = event.target
-  if (box instanceof HTMLInputElement && box.type === 'date' && box.value !== '' && Number(box.value.split('-')[0]) < 1900) event.stopImmediatePropagation()
+  if (isDateBox(box) && box.value !== '' && Number(box.value.split('-')[0]) < 1900) event.stopImmediatePropagation()
 }
 
 export function installDatePicker() {
@@ -244,14 +250,14 @@ export function installDatePicker() {
     {
       key: 'Alt+ArrowDown',
       layer: 'popup',
-      when: () => !open && isDateBox(document.activeElement),
+      when: () => !open && hasCalendar(document.activeElement),
       act: () => openAtOnce(document.activeElement as HTMLInputElement),
     },
     { key: '*', layer: 'popup', when: () => open !== undefined, act: takeKey },
   ])
   const platform = HTMLInputElement.prototype.showPicker
   HTMLInputElement.prototype.showPicker = function () {
-    isDateBox(this) ? openFor(this) : platform?.call(this)
+    hasCalendar(this) ? openFor(this) : platform?.call(this)
   }
   publish({ NivraDatePicker: { open: openFor, close } })
 }

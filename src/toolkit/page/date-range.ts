@@ -1,5 +1,6 @@
 // A From date is never after its To date. Pairs of date boxes are told by their ids and names: `txFrom` and `txTo`, `from_date` and `to_date`.
 import { type Day, isDay, nearest, slashedDay } from '../rules/calendar.ts'
+import { isDateBox, setLimit } from './date-picker.ts'
 import { write } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { ui } from './ui.ts'
@@ -8,8 +9,6 @@ interface Pair {
   from: HTMLInputElement
   to: HTMLInputElement
 }
-
-const isDateBox = (element: unknown): element is HTMLInputElement => element instanceof HTMLInputElement && element.type === 'date'
 
 // ---- finding the other box
 
@@ -62,8 +61,7 @@ function limit(box: HTMLInputElement, end: 'min' | 'max', other: string) {
   if (!ownLimits.has(box)) ownLimits.set(box, box[end])
   const own = ownLimits.get(box)!
   const day = !isDay(other) ? own : !isDay(own) ? other : end === 'max' ? nearest(other, '', own) : nearest(other, own, '')
-  if (box[end] !== day) box[end] = day
-  if (day === '') box.removeAttribute(end)
+  setLimit(box, end, day)
 }
 
 function limitBoth({ from, to }: Pair) {
