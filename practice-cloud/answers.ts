@@ -30,12 +30,19 @@ export interface At {
 /** Gets the request's own fields; who asks is in `at`. What it changed is undone when it refuses. */
 export type Answer = (request: Request, at: At) => ApiReply | Promise<ApiReply>
 
+export interface Company {
+  code: string
+  name: string
+  /** How many products there are, when the usual shelves are too few. */
+  products?: number
+}
+
 export interface Subsystem {
   tables: Record<string, string>
   /** Columns that large tables are searched by. */
   indexes?: Record<string, string[]>
   /** The first rows of a new company. */
-  seed(db: Database, company: { code: string; name: string }): Promise<void>
+  seed(db: Database, company: Company): Promise<void>
   /** Endpoints that answer before anyone is logged in. */
   open?: Record<string, Answer>
   answers: Record<string, Answer>

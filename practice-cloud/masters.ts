@@ -29,7 +29,7 @@ async function saveParty(db: Database, { id, opening, class_name, ...party }: Re
   return done()
 }
 
-const listed = (db: Database) =>
+export const listedParties = (db: Database) =>
   db.query('SELECT c.*, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 WHERE c.del_flag = 0 ORDER BY c.cus_name')
 
 export const masters: Subsystem = {
@@ -46,8 +46,8 @@ export const masters: Subsystem = {
   seed: seedMasters,
 
   answers: {
-    getCustomers_desk: async (_request, { db }) => done(await listed(db)),
-    getPartyList_desk: async (_request, { db }) => done(await listed(db)),
+    getCustomers_desk: async (_request, { db }) => done(await listedParties(db)),
+    getPartyList_desk: async (_request, { db }) => done(await listedParties(db)),
     checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),
     deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === 1000 || (await parties.use(db, Number(id))) !== null }),
     addCustomer_desk: async ({ customer }, { db }) => saveParty(db, { ...customer, id: undefined }),

@@ -7,7 +7,7 @@ import { buffer } from 'node:stream/consumers'
 import type { Database, Row } from '../src/books/database.ts'
 import { YearLocked } from '../src/books/years.ts'
 import { type ApiReply, Refusal } from '../src/toolkit/rules/operations.ts'
-import type { At, Letter, Request, Subsystem, User } from './answers.ts'
+import type { At, Company, Letter, Request, Subsystem, User } from './answers.ts'
 import { refuse } from './answers.ts'
 import { billing } from './billing.ts'
 import { core } from './core.ts'
@@ -15,15 +15,15 @@ import { frame } from './frame.ts'
 import { history } from './history.ts'
 import { masters } from './masters.ts'
 import { organisation } from './organisation.ts'
-import { products } from './products.ts'
+import { productMaster } from './products.ts'
 import { purchase } from './purchase.ts'
 import { type BooksFile, openBooks } from './sqlite.ts'
 import { vouchers } from './vouchers.ts'
 
-export const subsystems: Subsystem[] = [core, history, organisation, vouchers, masters, products, purchase, billing, frame]
+export const subsystems: Subsystem[] = [core, history, organisation, vouchers, masters, productMaster, purchase, billing, frame]
 
 /** NIVRA1 is the shop to try things in; NIVRA2 is another company of other people. */
-export const companies = [
+export const companies: Company[] = [
   { code: 'NIVRA1', name: 'Shree Lakshmi Traders' },
   { code: 'NIVRA2', name: 'Green Valley Stores' },
 ]
@@ -41,8 +41,9 @@ export const endpoints = [...Object.keys(open), ...Object.keys(answers)]
 
 const newCompanies = new Map<string, Promise<Buffer>>()
 /** A new company's books are filled once and then copied. */
-function newBooks(company: (typeof companies)[number]) {
-  let made = newCompanies.get(company.code)
+function newBooks(company: Company) {
+  const kept = JSON.stringify(company)
+  let made = newCompanies.get(kept)
   if (!made) {
     made = (async () => {
       const books = openBooks(':memory:')
@@ -54,15 +55,15 @@ function newBooks(company: (typeof companies)[number]) {
       books.close()
       return copy
     })()
-    newCompanies.set(company.code, made)
+    newCompanies.set(kept, made)
   }
   return made
 }
 
 export type PracticeCloud = Awaited<ReturnType<typeof practiceCloud>>
 
-/** Without a folder the books live in memory. */
-export async function practiceCloud({ folder, port = 0 }: { folder?: string; port?: number } = {}) {
+/** Without a folder the books live in memory. `products` is how many the first company has, when the usual shelves are too few. */
+export async function practiceCloud({ folder, port = 0, products }: { folder?: string; port?: number; products?: number } = {}) {
   const log: { endpoint: string; request: Request; reply?: ApiReply }[] = []
   const outbox: Letter[] = []
   const faults = new Map<string, { fault: Fault; times: number }>()
@@ -70,7 +71,8 @@ export async function practiceCloud({ folder, port = 0 }: { folder?: string; por
   let who: User = { id: 0, user_type: 0 }
 
   if (folder) mkdirSync(folder, { recursive: true })
-  for (const company of companies) {
+  for (const usual of companies) {
+    const company = usual === companies[0] && products ? { ...usual, products } : usual
     const file = folder && join(folder, `${company.code}.db`)
     const watcher = (table: string, id: number, before?: Row, after?: Row) => {
       if (table === 'history') return
