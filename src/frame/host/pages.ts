@@ -15,16 +15,29 @@ const types: Record<string, string> = {
   '.mp3': 'audio/mpeg',
 }
 
+/** Files don't change while Nivra runs: the browser asks for each once, and the next screen opens with what it has. */
+const once = { 'cache-control': 'max-age=31536000, immutable' }
+
 /** `folder` holds the built pages. A screen's address is its name; its query stays with the page. */
 export function pageFiles(folder: string) {
   const kept = new Map<string, Served | undefined>()
   const built = new Set(readdirSync(folder).flatMap(file => (file.endsWith('.js') && screenAt(file.slice(0, -3)) ? [file.slice(0, -3)] : [])))
+  /** What scripts import, and what that imports: a page names all of it, so that the browser needn't find it step by step. */
+  const partsOf = (scripts: string[], parts = new Set<string>()) => {
+    for (const script of scripts) {
+      for (const [, part] of readFileSync(join(folder, script), 'utf8').matchAll(/(?:import|from)"\.\/(part-\w+\.js)"/g)) {
+        if (!parts.has(part!)) partsOf([part!], parts.add(part!))
+      }
+    }
+    return [...parts]
+  }
   const load = (path: string): Served | undefined => {
     const name = normalize(path).replaceAll('\\', '/').replace(/^\/+/, '')
     if (name.startsWith('..')) return
     const type = types[extname(name)]
-    if (type) return existsSync(join(folder, name)) ? { body: readFileSync(join(folder, name)), type } : undefined
-    return existsSync(join(folder, `${name}.js`)) ? { body: pageTemplate(name, built), type: 'text/html; charset=utf-8' } : undefined
+    if (type) return existsSync(join(folder, name)) ? { body: readFileSync(join(folder, name)), type, headers: once } : undefined
+    if (!existsSync(join(folder, `${name}.js`))) return
+    return { body: pageTemplate(name, built, partsOf(['every-screen.js', `${name}.js`])), type: 'text/html; charset=utf-8' }
   }
   return (path: string) => {
     if (!kept.has(path)) kept.set(path, load(path))

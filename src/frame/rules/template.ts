@@ -60,8 +60,8 @@ ${menu.map(({ group, entries }) => {
 })}
 </ul></nav>`
 
-/** `built` names the pages that exist. */
-export function pageTemplate(name: string, built: ReadonlySet<string>) {
+/** `built` names the pages that exist, `parts` the scripts that this page's own scripts import. */
+export function pageTemplate(name: string, built: ReadonlySet<string>, parts: string[]) {
   const screen = screenAt(name)
   const frame = (): Markup => {
     const menu = offered(built)
@@ -73,6 +73,8 @@ export function pageTemplate(name: string, built: ReadonlySet<string>) {
 <meta charset="utf-8">
 <title>${screen ? `${screen.title} · Nivra` : 'Nivra'}</title>
 <link rel="stylesheet" href="/look.css">
+<link rel="preload" as="font" type="font/woff2" href="/inter-latin-wght-normal.woff2" crossorigin>
+${parts.map(part => html`<link rel="modulepreload" href="/${part}">`)}
 <script type="module" src="/every-screen.js"></script>
 <script type="module" src="/${name}.js"></script>
 </head>
