@@ -19,6 +19,17 @@ const onlyUsedIcons = {
   },
 }
 
+/** Number boxes that hold amounts become text boxes; what a style sheet says of number boxes holds for them too. */
+const amountBoxStyles = {
+  name: 'amount-box-styles',
+  setup(build) {
+    build.onLoad({ filter: /\.css$/ }, ({ path }) => {
+      const contents = readFileSync(path, 'utf8').replace(/(?:\binput)?\[type=(["']?)number\1\]/g, ':is($&, input[data-inr-num])')
+      return { contents, loader: 'css' }
+    })
+  },
+}
+
 /** One script for each `NAME.screen.ts`, one for what every screen wears, and what they share in chunks. Tests have screens of their own, in `test/`. */
 export async function buildPages(outdir = 'build/page', rooms = ['page']) {
   rmSync(outdir, { recursive: true, force: true })
@@ -37,7 +48,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
     chunkNames: 'part-[hash]',
     assetNames: '[name]',
     loader: { '.woff2': 'file', '.woff': 'empty', '.svg': 'dataurl' },
-    plugins: [onlyUsedIcons],
+    plugins: [onlyUsedIcons, amountBoxStyles],
     logLevel: 'warning',
   })
   return outdir

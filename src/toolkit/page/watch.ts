@@ -1,7 +1,10 @@
-// One observer for the whole page. Whoever must treat elements as they appear subscribes here, and is told in the order of subscribing.
+// One observer for the whole page. Whoever must treat elements as they appear subscribes here, and is told in the order of subscribing:
+// first of elements, then of attributes, then of texts, so that a text can still be put right before it is shown the Indian way.
 
-type Told = (elements: HTMLElement[]) => void
+type Told<N extends Node = HTMLElement> = (nodes: N[]) => void
 const subscribers: { selector: string; told: Told }[] = []
+const attributes: Record<string, Told[]> = {}
+const readers: Told<Text>[] = []
 
 const matching = (roots: Iterable<Node>, selector: string) => {
   const found = new Set<HTMLElement>()
@@ -11,6 +14,14 @@ const matching = (roots: Iterable<Node>, selector: string) => {
     for (const element of root.querySelectorAll<HTMLElement>(selector)) found.add(element)
   }
   return [...found]
+}
+
+/** The texts in a node, in the order of the page; a text is its own. */
+export function textsIn(root: Node) {
+  const texts: Text[] = []
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+  for (let node: Node | null = root instanceof Text ? root : walker.nextNode(); node; node = walker.nextNode()) texts.push(node as Text)
+  return texts
 }
 
 /** Tells of the elements that match now, and of each that appears later, once. */
@@ -25,18 +36,51 @@ export function watch(selector: string, told: Told) {
   fresh(matching([document.documentElement], selector))
 }
 
-export function installWatch() {
-  new MutationObserver(records => {
-    const added = new Set<Node>()
-    for (const record of records) for (const node of record.addedNodes) if (node.nodeType === Node.ELEMENT_NODE) added.add(node)
-    if (added.size === 0) return
-    for (const { selector, told } of subscribers) {
-      try {
-        const elements = matching(added, selector)
-        if (elements.length > 0) told(elements)
-      } catch (error) {
-        console.error(selector, error)
-      }
-    }
-  }).observe(document.documentElement, { childList: true, subtree: true })
+/** Tells of the elements whose attribute was written. */
+export function watchAttribute(name: string, told: Told) {
+  ;(attributes[name] ??= []).push(told)
+  observe()
 }
+
+/** Tells of the texts that stand on the page now, and of each that is written later. */
+export function watchTexts(told: Told<Text>) {
+  readers.push(told)
+  observe()
+  told(textsIn(document.body))
+}
+
+function tell<N extends Node>(told: Told<N>, nodes: N[], what: string) {
+  if (nodes.length === 0) return
+  try {
+    told(nodes)
+  } catch (error) {
+    console.error(what, error)
+  }
+}
+
+const observer = new MutationObserver(records => {
+  const added = new Set<Node>()
+  const changed: Record<string, Set<HTMLElement>> = {}
+  const texts = new Set<Node>()
+  for (const { type, target, addedNodes, attributeName } of records) {
+    if (type === 'attributes') (changed[attributeName!] ??= new Set()).add(target as HTMLElement)
+    else if (type === 'characterData') texts.add(target)
+    else for (const node of addedNodes) (node instanceof Element ? added : texts).add(node)
+  }
+  if (added.size > 0) for (const { selector, told } of subscribers) tell(told, matching(added, selector), selector)
+  for (const name in changed) for (const told of attributes[name]!) tell(told, [...changed[name]!], name)
+  if (readers.length === 0) return
+  const written = [...added, ...texts].filter(node => node.isConnected).flatMap(textsIn)
+  for (const told of readers) tell(told, written, 'texts')
+})
+
+/** Observing again replaces what was asked for before. */
+const observe = () =>
+  observer.observe(document.documentElement, {
+    childList: true,
+    subtree: true,
+    characterData: readers.length > 0,
+    attributeFilter: Object.keys(attributes),
+  })
+
+export const installWatch = observe

@@ -1,0 +1,172 @@
+// Amount boxes show Indian grouping; page code, forms and requests see the bare amount. A number box can't hold a comma, so it becomes a text box that
+// still looks, steps and answers like one. `data-inr-num` marks those, `data-inr-amt` the text boxes that hold amounts, `data-inr-skip` what stays as it is.
+import { grouped, plainNumber } from '../rules/inr.ts'
+import { bareAmount, isPlainAmount } from '../rules/readAmount.ts'
+import { publish } from './publish.ts'
+import { caretIn, hasSelection, held, hold, placeAfter, putCaret, retype, typeInto } from './retype.ts'
+import { watch, watchAttribute } from './watch.ts'
+
+const groupsItself =
+  '#modal_cash, #modal_bank, #fs_amount, #item_amount, #withdraw_amt, #interest_amt, #fund_amt, .currency-input, [oninput*="ormat"], [oninput*="ocale"]'
+const names = ['id', 'name', 'class', 'data-field', 'placeholder', 'title', 'aria-label']
+const anyOf = (words: string) => new RegExp(words.trim().replace(/\s+/g, '|'), 'i')
+const otherThings = anyOf(String.raw`
+  search phone mobile \bmob contact pin_?code zip year hsn \bsac\b barcode code acc_?no account_?n ifsc otp imei serial invoice bill_?no
+  _no\b \bno\b number aadha gstin gst_?no pan_?no email name date time remark note address narration \bref`)
+const amounts = anyOf(`
+  amount amt cash bank credit debit price mrp rate paid pay disc fee salary balance charge total advance receiv expense income opening cost
+  qty quantity value`)
+
+const managed = new WeakSet<EventTarget>()
+const isAmountBox = (target: EventTarget | null): target is HTMLInputElement => target !== null && managed.has(target)
+const wasNumber = (box: HTMLInputElement) => box.hasAttribute('data-inr-num')
+const without = (text: string) => text.replaceAll(',', '')
+
+/** What page code finds on an amount box. `super` is what the platform does. */
+class AmountBox extends HTMLInputElement {
+  override get value(): string {
+    const text = held(this)
+    if (wasNumber(this) && !/\d/.test(text)) return '' // a number box too has no value yet while "-" is typed
+    return wasNumber(this) || isPlainAmount(text) ? bareAmount(text) : text
+  }
+  override set value(value: unknown) {
+    const text = String(value ?? '')
+    hold(this, wasNumber(this) || isPlainAmount(text) ? grouped(bareAmount(text)) : text)
+  }
+  override get valueAsNumber(): number {
+    return Number.parseFloat(this.value)
+  }
+  override set valueAsNumber(value: number) {
+    this.value = Number.isFinite(value) ? plainNumber(value) : ''
+  }
+  override get type(): string {
+    return wasNumber(this) ? 'number' : super.type
+  }
+  override set type(type: string) {
+    if (/^(number|text)$/i.test(type)) return
+    handBack(this)
+    this.type = type
+  }
+  override get selectionStart(): number | null {
+    return wasNumber(this) ? null : without(held(this).slice(0, super.selectionStart ?? 0)).length
+  }
+  override set selectionStart(place: number) {
+    if (!wasNumber(this)) super.selectionStart = placeAfter(place, held(this))
+  }
+  override get selectionEnd(): number | null {
+    return wasNumber(this) ? null : without(held(this).slice(0, super.selectionEnd ?? 0)).length
+  }
+  override set selectionEnd(place: number) {
+    if (!wasNumber(this)) super.selectionEnd = placeAfter(place, held(this))
+  }
+  override setSelectionRange(from: number, to: number, direction?: 'forward' | 'backward' | 'none') {
+    super.setSelectionRange(placeAfter(from, held(this)), placeAfter(to, held(this)), direction)
+  }
+  override cloneNode(deep?: boolean) {
+    const copy = super.cloneNode(deep) as HTMLInputElement
+    takeOver(copy)
+    return copy
+  }
+}
+const { constructor: _, ...face } = Object.getOwnPropertyDescriptors(AmountBox.prototype)
+
+function holdsAmount(box: HTMLInputElement) {
+  if (managed.has(box) || box.hasAttribute('data-inr-skip')) return false
+  const type = (box.getAttribute('type') || 'text').toLowerCase()
+  if (box.matches('[data-inr-num], [data-inr-amt]')) return type === 'text' // copied from an amount box
+  if (type !== 'number' && type !== 'text') return false
+  if (box.value.includes(',') || box.matches(groupsItself) || box.closest('[data-no-comma], .no-comma')) return false
+  const words = names.map(name => box.getAttribute(name) ?? '').join(' ')
+  return !otherThings.test(words) && (type === 'number' || (amounts.test(words) && isPlainAmount(box.value)))
+}
+
+const keyboardAdded = new WeakSet<HTMLInputElement>()
+
+function takeOver(box: HTMLInputElement) {
+  if (!holdsAmount(box)) return
+  if (box.type === 'number') {
+    box.setAttribute('data-inr-num', '')
+    box.setAttribute('type', 'text')
+    if (!box.hasAttribute('inputmode')) {
+      box.inputMode = 'decimal'
+      keyboardAdded.add(box)
+    }
+  } else if (!wasNumber(box)) box.setAttribute('data-inr-amt', '')
+  managed.add(box)
+  Object.defineProperties(box, face)
+  showAgain(box)
+}
+
+const showAgain = (box: HTMLInputElement) => void (box.value = held(box))
+
+/** The box is the platform's again, for good. */
+function handBack(box: HTMLInputElement) {
+  managed.delete(box)
+  for (const name in face) delete (box as unknown as Record<string, unknown>)[name]
+  const text = held(box)
+  box.setAttribute('data-inr-skip', '')
+  box.removeAttribute('data-inr-amt')
+  if (wasNumber(box)) {
+    box.removeAttribute('data-inr-num')
+    if (keyboardAdded.has(box)) box.removeAttribute('inputmode')
+    box.setAttribute('type', 'number')
+  }
+  if (text.includes(',')) box.value = without(text)
+}
+
+function typed(event: Event) {
+  const box = event.target
+  if (!isAmountBox(box) || (event as InputEvent).isComposing) return
+  const text = held(box)
+  const before = text.slice(0, caretIn(box))
+  if (wasNumber(box) || isPlainAmount(text)) return retype(event, grouped(bareAmount(text)), bareAmount(before).length)
+  handBack(box)
+  putCaret(box, without(before).length)
+}
+
+/** Backspace behind a comma and Delete in front of one take the digit beyond it. */
+function stepOverComma({ target: box, inputType }: InputEvent) {
+  if (!isAmountBox(box) || hasSelection(box)) return
+  const caret = caretIn(box)
+  if (inputType === 'deleteContentBackward' && held(box)[caret - 1] === ',') putCaret(box, caret - 1)
+  if (inputType === 'deleteContentForward' && held(box)[caret] === ',') putCaret(box, caret + 1)
+}
+
+/** Up and Down count as in a number box, when nobody else took the key. */
+function count(event: KeyboardEvent) {
+  const { target: box, key, defaultPrevented, altKey, ctrlKey, metaKey } = event
+  const way = { ArrowUp: 1, ArrowDown: -1 }[key]
+  if (!way || defaultPrevented || altKey || ctrlKey || metaKey || !isAmountBox(box) || !wasNumber(box) || box.readOnly || box.disabled) return
+  event.preventDefault()
+  const step = Number(box.step) > 0 ? Number(box.step) : 1
+  const [min, max] = [box.min, box.max].map(Number.parseFloat) as [number, number]
+  let amount = (box.valueAsNumber || 0) + way * step
+  if (amount < min) amount = min
+  if (amount > max) amount = max
+  const text = Number.isInteger(step) ? plainNumber(Number(amount.toFixed(6))) : amount.toFixed(box.step.split('.')[1]?.length)
+  typeInto(box, grouped(text))
+  box.dispatchEvent(new Event('change', { bubbles: true }))
+}
+
+const boxesOf = (form: HTMLFormElement) => [...form.elements].filter(isAmountBox)
+
+/** A form sends what its boxes tell the page, not what they show. */
+function sendBare({ target, formData }: FormDataEvent) {
+  const form = target as HTMLFormElement
+  for (const name of new Set(boxesOf(form).map(box => box.name))) {
+    if (!name) continue
+    const fields = [...form.elements].filter(field => (field as HTMLInputElement).name === name && !field.matches(':disabled')) as HTMLInputElement[]
+    for (const [i, { value }] of fields.entries()) i === 0 ? formData.set(name, value) : formData.append(name, value)
+  }
+}
+
+export function installAmountBoxes() {
+  publish({ __inrBoxes: true })
+  document.addEventListener('input', typed, true)
+  document.addEventListener('beforeinput', stepOverComma, true)
+  document.addEventListener('formdata', sendBare, true)
+  document.addEventListener('reset', ({ target }) => setTimeout(() => boxesOf(target as HTMLFormElement).forEach(showAgain)), true)
+  window.addEventListener('keydown', count) // not in the key table: handlers on the box and around it go first
+  watch('input', boxes => (boxes as HTMLInputElement[]).forEach(takeOver))
+  watchAttribute('type', elements => elements.filter(element => element instanceof HTMLInputElement).forEach(takeOver))
+}

@@ -1,0 +1,24 @@
+// Currency boxes hold the grouped text itself: a screen fills them with `formatIndianCurrencyStr` and reads them with `parseCurrency`.
+import { grouped } from '../rules/inr.ts'
+import { parseCurrency } from '../rules/readAmount.ts'
+import { publish } from './publish.ts'
+import { caretIn, retype } from './retype.ts'
+
+function group(event: Event) {
+  const box = event.target as HTMLInputElement
+  retype(event, grouped(box.value), parseCurrency(grouped(box.value.slice(0, caretIn(box)))).length)
+}
+
+/** Groups the boxes that are there now, from now on; a screen calls it again when it has built new ones. */
+export function attachCurrencyFormatter(selector = '.currency-input') {
+  for (const box of document.querySelectorAll<HTMLInputElement>(selector)) {
+    if (box.type === 'number') {
+      box.type = 'text'
+      box.inputMode = 'decimal'
+    }
+    if (box.value) box.value = grouped(box.value)
+    box.addEventListener('input', group)
+  }
+}
+
+export const installCurrencyBoxes = () => publish({ formatIndianCurrencyStr: grouped, parseCurrency, attachCurrencyFormatter })

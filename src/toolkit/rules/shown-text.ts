@@ -1,0 +1,30 @@
+// How a text that a page prints is shown: stored amounts grouped, stored days as "10 Nov 2026".
+import { months, shownClock, shownDay } from './calendar.ts'
+import { groupDigits } from './inr.ts'
+
+const storedDay = /(?<![\d\-/:.])(?:19|20)\d\d-(\d\d)-(\d\d)(?:[ T](\d\d:\d\d)(:\d\d(?:\.\d{1,6})?)?(Z|[+-]\d\d:?\d\d)?)?(?![\d\-/:])/g
+
+function withDays(text: string) {
+  return text.replace(storedDay, (stored, month: string, day: string, clock = '00:00', seconds = '', zone = '') => {
+    if (!months[Number(month) - 1] || day < '01' || day > '31') return stored
+    if (!/[1-9]/.test(clock + seconds)) return shownDay(stored)
+    return zone ? stored : `${shownDay(stored)}, ${shownClock(clock)}`
+  })
+}
+
+// "175300.00" may stand alone, with its sign and its mark, or after a ₹ in a longer text. Whole numbers without a mark are bill numbers, codes, years.
+const alone = /^(\s*[+-]?\s*(?:₹|Rs\.?|INR)?\s*-?)([1-9]\d{3,}|\d{1,3}(?:,\d{3})+)(?=\.\d{1,3}\s*$)/
+const afterMark = /(₹\s?-?)([1-9]\d{3,}|\d{1,3}(?:,\d{3})+)(?![\d,])/g
+
+function withAmounts(text: string) {
+  const amount = alone.test(text) ? alone : afterMark
+  return text.replace(amount, (_, before: string, whole: string) => before + groupDigits(whole.replaceAll(',', '')))
+}
+
+/** The text as it is shown, or null when it is shown as it was written. */
+export function shownText(text: string | null | undefined) {
+  if (!text || text.length > 400 || !/\d{3}/.test(text)) return null
+  const dated = text.includes('-') ? withDays(text) : text
+  const shown = withAmounts(dated)
+  return shown === text ? null : shown
+}
