@@ -1,5 +1,6 @@
 // Advances: money paid before the bill it belongs to. `rem_adv_amt` is what no bill has used yet.
 import type { Day } from '../toolkit/rules/calendar.ts'
+import { money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
@@ -26,7 +27,6 @@ export interface NewAdvance extends Split {
   description?: string
   /** The bill whose overpayment made it. */
   inv_id?: number
-  created_usr?: number
 }
 
 export const advanceKind = (head: number): Kind => (head === heads.advanceReceived ? 'advanceReceived' : 'advancePaid')
@@ -41,10 +41,10 @@ export async function findAdvance(db: Database, id: number) {
 
 /** Adds an advance, or changes it to a new amount; what bills already used of it stays used. */
 export async function saveAdvance(db: Database, id: number | null, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id, ...advance }: NewAdvance) {
-  const adv_amt = Number((Number(in_cash) + Number(in_bank)).toFixed(2))
+  const adv_amt = toPaise(Number(in_cash) + Number(in_bank))
   const before = id && (await findAdvance(db, id))
-  const rem_adv_amt = Number((adv_amt - (before ? used(before) : 0)).toFixed(2))
-  if (rem_adv_amt < 0) throw new Refusal(`₹ ${used(before as Advance).toFixed(2)} of this advance is already used in bills`)
+  const rem_adv_amt = toPaise(adv_amt - (before ? used(before) : 0))
+  if (rem_adv_amt < 0) throw new Refusal(`₹ ${money(used(before as Advance))} of this advance is already used in bills`)
   const record = { ...advance, adv_amt, rem_adv_amt, group_id }
   if (id) await db.update('adv_pay', { id }, record)
   const saved = id || (await db.insert('adv_pay', record))
@@ -55,7 +55,7 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
 
 export async function cancelAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
-  if (used(advance) >= 0.01) throw new Refusal(`₹ ${used(advance).toFixed(2)} of advance ${advance.adv_no} is already used in bills`)
+  if (used(advance) >= 0.01) throw new Refusal(`₹ ${money(used(advance))} of advance ${advance.adv_no} is already used in bills`)
   await rebook(db, advanceKind(advance.per_sub_id), id, async () => {
     await db.update('adv_pay', { id }, { del_flag: 1 })
     return id
@@ -64,7 +64,7 @@ export async function cancelAdvance(db: Database, id: number) {
 
 /** A party's advances with something left, oldest first. */
 export const openAdvances = (db: Database, head: number, party: number, withoutBill?: number) =>
-  db.query(
+  db.query<Pick<Advance, 'id' | 'adv_no' | 'adv_date' | 'rem_adv_amt'> & { cus_name: string; in_cash: number; in_bank: number }>(
     `SELECT a.id, a.adv_no, a.adv_date, a.rem_adv_amt, c.cus_name, d.in_cash, d.in_bank
      FROM adv_pay a JOIN cus_mas c ON c.id = a.cus_id JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0 AND d.del_flag = 0
      WHERE a.del_flag = 0 AND a.per_sub_id = ? AND a.cus_id = ? AND a.rem_adv_amt > 0 AND (? IS NULL OR a.inv_id <> ?)

@@ -1,15 +1,15 @@
 // The heads' balances, kept as one amount for each financial year.
 import type { Day } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { documents, type Kind, postingsOf } from './documents.ts'
 import { yearOf } from './years.ts'
 
-const paise = (amount: number) => Number(amount.toFixed(2))
-
 export async function moveHead(db: Database, head: number, amount: number, day: Day) {
   const year = await yearOf(db, day)
   const row = { per_id: head, fy: year.id, del_flag: 0 }
-  if (!(await db.add('per_mas_trans', row, { per_amt: paise(amount) }))) await db.insert('per_mas_trans', { ...row, trans_date: day, per_amt: paise(amount) })
+  if (!(await db.add('per_mas_trans', row, { per_amt: toPaise(amount) })))
+    await db.insert('per_mas_trans', { ...row, trans_date: day, per_amt: toPaise(amount) })
 }
 
 /** Changes a document (a new one has no id yet; the work answers it) and moves the balances by the difference that this makes to its postings. */
@@ -27,7 +27,7 @@ export async function rebook(db: Database, kind: Kind, doc: number | null, work:
       const key = `${head} ${day}`
       moved.set(key, { head, day, amount: (moved.get(key)?.amount ?? 0) + sign * amount })
     }
-  for (const { head, day, amount } of moved.values()) if (paise(amount) !== 0) await moveHead(db, head, amount, day)
+  for (const { head, day, amount } of moved.values()) if (toPaise(amount) !== 0) await moveHead(db, head, amount, day)
   return id
 }
 

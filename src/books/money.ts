@@ -1,5 +1,6 @@
 // How documents are settled: what was paid at once, what came later, and what is still owed. The same for bills, purchases, expenses and advances.
 import { type Day, indiaClock } from '../toolkit/rules/calendar.ts'
+import { money as rupees } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
@@ -13,6 +14,7 @@ export interface Split {
   org_bank_id?: number
   bank_ref_no?: string
   group_id?: number
+  created_usr?: number
 }
 
 /** A day with the clock time of the moment, so that entries of a day keep their order. */
@@ -108,5 +110,5 @@ export interface PendingBill {
 
 /** A document whose parts don't add up would put the books out of balance. */
 export function needSum(total: number, parts: number, what: string) {
-  if (Math.abs(total - parts) >= 0.01) throw new Refusal(`${what} comes to ${parts.toFixed(2)}, not ${total.toFixed(2)}`)
+  if (Math.abs(total - parts) >= 0.01) throw new Refusal(`${what} comes to ₹ ${rupees(parts)}, not ₹ ${rupees(total)}`)
 }

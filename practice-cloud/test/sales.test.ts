@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest'
+import { disagreements } from '../../src/books/agree.ts'
+import { addDays } from '../../src/toolkit/rules/calendar.ts'
+import { openTill } from './till.ts'
+
+const [atta, salt, ghee] = [1, 8, 13]
+const [ganesh, malabar] = [1001, 1005] // within the state, and in another one
+
+test('a bill that is corrected three times and deleted leaves the books as they were', async () => {
+  const { db, must, sell, balances } = await openTill()
+  const before = await balances()
+  const stock = async (prod_id: number) => (await must('getTotalPlateByProduct_desk', { prod_id, inv_date: '2099-01-01' })).total_plate
+  const shelf = await stock(atta)
+
+  const bill = await sell({
+    party: ganesh,
+    lines: [
+      [atta, 10, 260, 5],
+      [salt, 20, 28, 0],
+    ],
+    cash: 1000,
+  })
+  expect(await disagreements(db)).toEqual([])
+  expect(await stock(atta)).toBe(shelf - 10)
+  expect((await must('getCustomerPendingAmount', { cus_id: ganesh })).final_credit).toBe(bill.total - 1000)
+
+  const corrections = [
+    {
+      party: ganesh,
+      lines: [
+        [atta, 4, 260, 5],
+        [ghee, 3, 300, 12],
+      ],
+      bank: 500,
+    },
+    { party: malabar, lines: [[ghee, 3, 300, 12]], cash: 5000 }, // other tax heads, and an advance from the overpayment
+    {
+      party: malabar,
+      lines: [
+        [ghee, 1, 300, 12],
+        [salt, 1, 28, 0],
+      ],
+    },
+  ] satisfies Parameters<typeof sell>[0][]
+  for (const correction of corrections) {
+    expect(await sell(correction, bill.id)).toMatchObject({ id: bill.id, number: bill.number })
+    expect(await disagreements(db)).toEqual([])
+  }
+  expect(await stock(atta)).toBe(shelf)
+
+  await must('markInvoiceDeleted_desk', { invoiceId: bill.id })
+  expect(await disagreements(db)).toEqual([])
+  expect(await balances()).toEqual({ ...Object.fromEntries(Object.keys(await balances()).map(head => [head, 0])), ...before })
+})
+
+test('an overpayment clears older bills first; the rest is an advance that a later bill uses', async () => {
+  const { db, ask, must, sell } = await openTill()
+  const old = await sell({ party: ganesh, lines: [[atta, 2, 100, 0]] })
+  const { data: pending } = await must('getDebtorsList_desk', { cus_id: ganesh })
+  expect(pending.find(({ inv_id }: { inv_id: number }) => inv_id === old.id)).toMatchObject({ final_credit: 200, inv_num: old.number })
+  const owed = pending.map(({ acc_id, final_credit }: { acc_id: number; final_credit: number }) => ({ acc_id, amount: final_credit }))
+  const sum = owed.reduce((total: number, { amount }: { amount: number }) => total + amount, 0)
+
+  const receipt = { cus_id: ganesh, entry_date: (await must('getActiveFy_desk')).data.from_dt, mode: 'cash', payments: owed, discounts: [] }
+  const { group_id } = await must('saveFullSettlement_desk', { ...receipt, amount: sum + 300 })
+  expect((await must('getDebtorsList_desk', { cus_id: ganesh })).data).toEqual([])
+  expect((await must('getCustomerPendingAmountSigned', { cus_id: ganesh })).final_credit).toBeLessThanOrEqual(-300)
+  expect(await must('checkSalesAccAdjusted', { invoiceId: old.id })).toMatchObject({ data: true })
+  expect(await ask('markInvoiceDeleted_desk', { invoiceId: old.id })).toMatchObject({ success: false })
+  expect(await disagreements(db)).toEqual([])
+
+  const advance = (await must('getCustomerAdvancesForBilling_desk', { cus_id: ganesh })).data.at(-1)
+  const next = await sell({ party: ganesh, lines: [[atta, 4, 100, 0]], cash: 150, advances: [[advance.id, 250]] })
+  expect(await disagreements(db)).toEqual([])
+  expect(await ask('saveFullSettlement_desk', { ...receipt, amount: sum, group_id })).toMatchObject({
+    success: false,
+    message: expect.stringContaining('already used'),
+  })
+
+  await must('markInvoiceDeleted_desk', { invoiceId: next.id })
+  await must('saveFullSettlement_desk', { ...receipt, amount: sum, group_id })
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('a payment that does not add up, or an entry outside the active year, changes nothing', async () => {
+  const { db, ask, must, sell } = await openTill()
+  const bill = await sell({ party: ganesh, lines: [[atta, 2, 100, 0]] })
+  const { from_dt } = (await must('getActiveFy_desk')).data
+  const { acc_id } = (await must('getOldInvoiceDetails_desk', { inv_id: bill.id })).data
+  expect(await ask('updateAccDet_desk', { acc_id, in_cash: 150, ed_date: from_dt })).toMatchObject({ success: false })
+  expect(await ask('updatePerMasAmount_desk', { per_id: 1, diff: 10, date_d: addDays(from_dt, -1) })).toMatchObject({ success: false, fy_locked: true })
+  expect(await disagreements(db)).toEqual([])
+
+  await must('updatePerMasAmount_desk', { per_id: 1, diff: 10, date_d: from_dt })
+  await must('saveStockSales_desk', { data: { prod_id: atta, qty: 1, date: from_dt } })
+  expect(await disagreements(db)).toHaveLength(3) // cash, stock and its batches: the check sees what a screen forgets
+})

@@ -1,0 +1,132 @@
+// A counter that speaks to the practice cloud as the Sales page does: the same requests in the same order.
+import { onTestFinished } from 'vitest'
+import { today } from '../../src/toolkit/rules/calendar.ts'
+import type { Request } from '../answers.ts'
+import { practiceCloud } from '../server.ts'
+
+export interface Sale {
+  party: number
+  lines: [prod_id: number, qty: number, price: number, tax: number][]
+  cash?: number
+  bank?: number
+  /** Taken from these advances. */
+  advances?: [adv_id: number, amount: number][]
+  day?: string
+}
+
+export async function openTill() {
+  const cloud = await practiceCloud()
+  onTestFinished(() => cloud.close())
+  const db = cloud.books()
+  await db.update('user_mas', {}, { desk_auth_key: 'till' })
+
+  const ask = async (endpoint: string, fields: object = {}, as = 1): Promise<Request> => {
+    const login = { user_id: as, desk_auth_key: 'till', secure_code: 'NIVRA1' }
+    const response = await fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify({ ...fields, ...login }) })
+    return response.json() as Promise<Request>
+  }
+  const must = async (endpoint: string, fields: object = {}) => {
+    const reply = await ask(endpoint, fields)
+    if (!reply.success) throw new Error(`${endpoint}: ${reply.message}`)
+    return reply
+  }
+
+  /** Saves a bill, or corrects the one named. Whatever cash and bank leave open is credit. */
+  async function sell({ party, lines, cash = 0, bank = 0, advances = [], day = today(new Date()) }: Sale, invoiceId?: number) {
+    const before = invoiceId ? (await must('getInvoiceProducts_desk', { invoiceId })).data : []
+    const products = new Set<number>([...before.map(({ prod_id }: Request) => prod_id), ...lines.map(([prod_id]) => prod_id)])
+    const batches = []
+    for (const prod_id of products) {
+      const sold = before.reduce((sum: number, line: Request) => sum + (line.prod_id === prod_id ? line.qty + line.free_qty : 0), 0)
+      const now = lines.filter(([id]) => id === prod_id)
+      const qty = now.reduce((sum, [, qty]) => sum + qty, 0) - sold
+      if (qty === 0) continue
+      await must('saveStockSales_desk', { data: { prod_id, qty, date: day, created_usr: 1 } })
+      batches.push({
+        prod_id,
+        date: day,
+        created_usr: 1,
+        lines: now.length > 0 ? now.map(([, qty]) => ({ batch_id: null, qty })) : [{ batch_id: null, qty: 0 }],
+      })
+    }
+    const items = lines.map(([prod_id, qty, price, tax]) => ({
+      ...{ prod_id, qty, price, free_qty: 0, batch_id: null, mrp: 0, totalPrice: qty * price, taxPercent: tax },
+      ...{ p_tot_cgst: (qty * price * tax) / 200, p_tot_sgst: (qty * price * tax) / 200 },
+    }))
+    const sum = (amounts: number[]) => Number(amounts.reduce((total, amount) => total + amount, 0).toFixed(2))
+    const [subtotal, cgst, sgst] = [sum(items.map(item => item.totalPrice)), sum(items.map(item => item.p_tot_cgst)), sum(items.map(item => item.p_tot_sgst))]
+    const total = Math.round(subtotal + cgst + sgst)
+    const { data: saved } = await must('generateInvoice_desk', {
+      data: {
+        invoiceId,
+        customerId: party,
+        invDate: day,
+        salesType: 0,
+        created_usr: 1,
+        items,
+        totals: { discount: 0, subtotal, cgst, sgst, grandTotal: total },
+      },
+    })
+    for (const batch of batches) await must('saveStockSalesBatch_desk', { data: { ...batch, bill_mas_id: saved.invoiceId } })
+
+    const { data: old } = await must('getOldInvoiceDetails_desk', { inv_id: saved.invoiceId })
+    const applied = sum(advances.map(([, amount]) => amount))
+    // The advance of a corrected bill goes back whole before it is taken again.
+    if (old.adv_inv_amt) {
+      const { data: header } = await must('getAccMasById_desk', { accMasId: old.acc_id })
+      const [advance] = await db.query<{ rem_adv_amt: number }>('SELECT rem_adv_amt FROM adv_pay WHERE id = ?', header.adv_id)
+      await must('applyAdvanceAmount_desk', { data: { adv_id: header.adv_id, amt: advance!.rem_adv_amt + old.adv_inv_amt } })
+    }
+    for (const [adv_id, amount] of advances) {
+      const [advance] = await db.query<{ rem_adv_amt: number }>('SELECT rem_adv_amt FROM adv_pay WHERE id = ?', adv_id)
+      await must('applyAdvanceAmount_desk', { data: { adv_id, amt: amount - advance!.rem_adv_amt } })
+    }
+    const due = sum([total, -applied])
+    const kept = { in_cash: Math.min(cash, due), in_bank: Math.min(bank, sum([due, -Math.min(cash, due)])) }
+    const split = { ...kept, in_credit: sum([due, -kept.in_cash, -kept.in_bank]), org_bank_id: 1 }
+    const header = { date: day, inv_amt: total, cus_id: party, adv_inv_amt: applied, advId: advances.at(-1)?.[0] ?? 0, tot_cgst: cgst, tot_sgst: sgst }
+    if (old.acc_id) {
+      await must('updateAccMas_desk', { id: old.acc_id, ...header })
+      await must('updateAccDet_desk', { acc_id: old.acc_id, ...split, entry_stat: 0, ed_date: day })
+    } else {
+      const { insertId } = await must('insertAccMas_desk', { inv_id: saved.invoiceId, ...header })
+      await must('insertAccDet_desk', { acc_id: insertId, per_id: 0, ...split, ent_dt: day })
+    }
+
+    const [{ tax_type }] = (await db.query('SELECT tax_type FROM cus_mas WHERE id = ?', party)) as [{ tax_type: number }]
+    const earlier = old.old_det ?? { in_cash: 0, in_bank: 0, in_credit: 0 }
+    const move = (per_id: number, diff: number) => must('updatePerMasAmount_desk', { per_id, diff, date_d: day })
+    await move(1, split.in_cash - earlier.in_cash)
+    await move(2, split.in_bank - earlier.in_bank)
+    await move(3, split.in_credit - earlier.in_credit)
+    await move(4, total - cgst - sgst - (old.old_inv_amt - old.tot_cgst - old.tot_sgst))
+    if (old.acc_id && old.tax_type !== tax_type) {
+      for (const head of old.tax_type ? [24] : [22, 23]) await move(head, -(old.tax_type ? old.tot_cgst + old.tot_sgst : old.tot_cgst))
+      Object.assign(old, { tot_cgst: 0, tot_sgst: 0 })
+    }
+    if (tax_type === 1) await move(24, cgst + sgst - old.tot_cgst - old.tot_sgst)
+    else for (const head of [22, 23]) await move(head, cgst - old.tot_cgst)
+    await move(13, old.adv_inv_amt - applied)
+
+    const excess = { target_cash: sum([cash, -kept.in_cash]), target_bank: sum([bank, -kept.in_bank]) }
+    if (old.linkedAdvance || excess.target_cash + excess.target_bank > 0)
+      await must('reconcileInvoiceAdvance_desk', {
+        cus_id: party,
+        invoice_adv_id: saved.invoiceId,
+        ...excess,
+        entry_date: day,
+        cancel_if_zero: true,
+        description: 'Excess',
+      })
+    return { id: saved.invoiceId as number, number: saved.invNum_pass as string, total }
+  }
+
+  const balances = async () =>
+    Object.fromEntries(
+      (await db.query<{ per_id: number; amount: number }>('SELECT per_id, ROUND(SUM(per_amt), 2) AS amount FROM per_mas_trans GROUP BY per_id')).map(
+        ({ per_id, amount }) => [per_id, amount],
+      ),
+    )
+
+  return { cloud, db, ask, must, sell, balances }
+}

@@ -1,0 +1,41 @@
+// Whether the books agree with themselves: what is kept as a sum must be the sum of the documents.
+import { money } from '../toolkit/rules/inr.ts'
+import type { Database } from './database.ts'
+import { postings } from './documents.ts'
+
+interface Difference {
+  what: string
+  kept: number
+  documents: number
+}
+
+/** Each check compares sums that are kept with sums over documents; a row is a difference. */
+const checks: Record<string, string> = {
+  'ledger head': `SELECT name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+      SELECT per_id AS head, fy, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE del_flag = 0 UNION ALL
+      SELECT p.head, y.id, 0, p.amount FROM ${postings} p LEFT JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
+    ) sums JOIN (SELECT id, p_name AS name FROM per_mas) h ON h.id = sums.head GROUP BY sums.head, sums.fy, name`,
+  'stock sold': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+      SELECT prod_id, qty AS kept, 0 AS documents FROM stock_use_mas WHERE del_flag = 0 UNION ALL
+      SELECT l.prod_id, 0, l.qty + l.free_qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
+      WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.sales_type = 0 AND b.stock_skip = 0
+    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.prod_id, p.prod_name`,
+  'batches of': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+      SELECT prod_id, qty AS kept, 0 AS documents FROM stock_batch_use WHERE del_flag = 0 UNION ALL
+      SELECT prod_id, 0, qty FROM stock_use_mas WHERE del_flag = 0
+    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.prod_id, p.prod_name`,
+  'advances used by': `SELECT c.cus_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+      SELECT cus_id, per_sub_id, adv_amt - rem_adv_amt AS kept, 0 AS documents FROM adv_pay WHERE del_flag = 0 UNION ALL
+      SELECT cus_id, 13, 0, adv_inv_amt FROM acc_mas WHERE del_flag = 0 UNION ALL
+      SELECT cus_id, 12, 0, adv_inv_amt FROM pur_acc_mas WHERE del_flag = 0
+    ) sums JOIN cus_mas c ON c.id = sums.cus_id GROUP BY sums.cus_id, sums.per_sub_id, c.cus_name`,
+}
+
+/** A line for each sum that is wrong; none when the books agree. Every test scenario can end with it. */
+export async function disagreements(db: Database): Promise<string[]> {
+  const found: string[] = []
+  for (const [kind, sql] of Object.entries(checks))
+    for (const { what, kept, documents } of await db.query<Difference>(`${sql} HAVING ABS(SUM(kept) - SUM(documents)) >= 0.005`))
+      found.push(`${kind} ${what}: ${money(kept)} is kept, the documents come to ${money(documents)}`)
+  return found
+}

@@ -1,0 +1,186 @@
+// Sales bills: saved whole with their lines, numbered by the server, read back as they were typed, and withdrawn with everything they moved.
+import { type Day, today } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { cancelAdvance, giveBack } from './advances.ts'
+import { rebook } from './balances.ts'
+import type { Database, Row } from './database.ts'
+import { heads } from './heads.ts'
+import { nextNumber, type Series } from './numbers.ts'
+import { undoGroup } from './settlements.ts'
+import { useBatches, useStock } from './stock.ts'
+import { needOpenYear } from './years.ts'
+
+/** A bill as the Sales page sends it; the fields that aren't named here are stored under the same names. */
+export interface SentBill {
+  invoiceId?: number | null
+  customerId: number
+  invNum?: string
+  invDate: Day
+  salesType?: number
+  est_stat?: number
+  created_usr?: number
+  walkinName?: string | null
+  walkinPhone?: string | null
+  walkinAddr?: string | null
+  gstPriceMode?: number
+  totals: { discount: number; discountReason?: string; spec_note?: string; subtotal: number; cgst: number; sgst: number; grandTotal: number }
+  items: SentLine[]
+}
+
+export interface SentLine {
+  prod_id: number
+  batch_id?: number | null
+  qty: number
+  free_qty?: number
+  discPercentage?: number
+  totalPrice: number
+  p_tot_cgst: number
+  p_tot_sgst: number
+  taxPercent: number
+}
+
+export interface Numbering {
+  comp_inv: string
+  inv_no_prefix_off: number
+  inv_start_from: number
+  inv_start_pattern: string
+  b2c_series_on: number
+  b2c_start_pattern: string
+}
+
+export async function numbering(db: Database): Promise<Numbering | undefined> {
+  return (await db.query<Numbering & Row>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]
+}
+
+/** Estimates and sales of assets have series of their own; so have bills to parties without a GSTIN, when the company wants that. */
+export async function billNumber(
+  db: Database,
+  day: Day,
+  { est_stat = 0, salesType = 0, customerId }: Partial<Pick<SentBill, 'est_stat' | 'salesType' | 'customerId'>>,
+) {
+  const org = await numbering(db)
+  const code = org?.comp_inv || 'COMP'
+  const series = (usual: string, last = ''): Series => ({ table: 'bill_mas', usual: `${code}/${usual}`, last })
+  if (est_stat) return nextNumber(db, day, series('EST/'))
+  if (salesType) return nextNumber(db, day, series('AS/'))
+  if (org?.b2c_series_on && customerId) {
+    const [party] = await db.query<{ gst_num: string | null }>('SELECT gst_num FROM cus_mas WHERE id = ?', customerId)
+    if (!party?.gst_num || party.gst_num === '0') return nextNumber(db, day, series('B2C/', org.b2c_start_pattern))
+  }
+  return nextNumber(db, day, series('', org?.inv_no_prefix_off ? org.inv_start_pattern || String(org.inv_start_from || 0) : ''))
+}
+
+const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent, ...line }: SentLine) => ({
+  ...line,
+  disc_percentage: discPercentage,
+  tot_price: totalPrice,
+  tot_cgst: p_tot_cgst,
+  tot_sgst: p_tot_sgst,
+  tax_percent: taxPercent,
+})
+
+export async function saveBill(db: Database, sent: SentBill) {
+  const { invoiceId, customerId, invNum, invDate, salesType, created_usr, walkinName, walkinPhone, walkinAddr, gstPriceMode, totals, items, ...asSent } = sent
+  const saved = invoiceId ? await findBill(db, invoiceId) : null
+  await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
+  if (saved && (await isSettledLater(db, saved.id))) throw new Refusal('A payment is already adjusted against this invoice')
+  const header = {
+    ...asSent,
+    cus_id: customerId,
+    inv_date: invDate,
+    sales_type: salesType,
+    walkin_name: walkinName,
+    walkin_phone: walkinPhone,
+    walkin_addr: walkinAddr,
+    discount_amt: totals.discount,
+    discount_reason: totals.discountReason,
+    spec_note: totals.spec_note,
+    tot_amt: totals.subtotal,
+    tot_cgst: totals.cgst,
+    tot_sgst: totals.sgst,
+    grand_tot_amt: totals.grandTotal,
+  }
+  const numbers = saved ?? { inv_num: await billNumber(db, invDate, sent), resp_num: await reference(db, invDate) }
+  const id = saved ? saved.id : await db.insert('bill_mas', { ...header, ...numbers, created_usr, created_at: today(new Date()) })
+  if (saved) {
+    await db.update('bill_mas', { id }, header)
+    await db.remove('bill_det', { bill_mas_id: id })
+  }
+  for (const item of items) await db.insert('bill_det', { ...lineOf(item), bill_mas_id: id })
+  return { invoiceId: id, respNum: saved ? '(updated)' : numbers.resp_num, invNum_pass: numbers.inv_num }
+}
+
+/** "RESP-20261122-003" is the third bill saved for that day. */
+async function reference(db: Database, day: Day) {
+  const [count] = await db.query<{ bills: number }>('SELECT COUNT(*) AS bills FROM bill_mas WHERE inv_date = ?', day)
+  return `RESP-${day.replaceAll('-', '')}-${String(count!.bills + 1).padStart(3, '0')}`
+}
+
+export interface Bill {
+  id: number
+  cus_id: number
+  inv_num: string
+  resp_num: string
+  inv_date: Day
+  sales_type: number
+  stock_skip: number
+  created_usr: number
+}
+
+export async function findBill(db: Database, id: number) {
+  const [bill] = await db.query<Bill & Row>('SELECT * FROM bill_mas WHERE id = ? AND del_flag = 0', Number(id))
+  if (!bill) throw new Refusal('This invoice no longer exists')
+  return bill
+}
+
+/** Money that came in later, or was set off, stands against the bill. */
+export const isSettledLater = async (db: Database, inv_id: number) =>
+  (
+    await db.query(
+      'SELECT d.id FROM acc_det d JOIN acc_mas h ON h.id = d.acc_id WHERE h.inv_id = ? AND h.del_flag = 0 AND d.entry_stat = 1 AND d.del_flag = 0 LIMIT 1',
+      Number(inv_id),
+    )
+  ).length > 0
+
+export const billLines = (db: Database, id: number) =>
+  db.query(
+    `SELECT l.*, p.prod_name, p.hsn_code, p.uom, p.uom_id, p.loose_stat, p.sales_uom_name, p.sales_uom_id, p.ecom_stat, p.cgst AS mas_cgst, p.sgst AS mas_sgst,
+       b.barcode, b.ret_sel_price, b.dis_sel_price, b.wh_sel_price, h.created_usr
+     FROM bill_det l JOIN bill_mas h ON h.id = l.bill_mas_id LEFT JOIN prod_mas p ON p.id = l.prod_id
+     LEFT JOIN prod_batch b ON b.id = COALESCE(l.batch_id, (SELECT MAX(id) FROM prod_batch WHERE prod_id = l.prod_id AND del_flag = 0))
+     WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
+    Number(id),
+  )
+
+/** Withdraws a bill: its stock comes back, its money leaves the heads, and advances that it used can be used again. */
+export async function deleteBill(db: Database, id: number) {
+  const bill = await findBill(db, id)
+  await needOpenYear(db, bill.inv_date)
+  if (await isSettledLater(db, id)) throw new Refusal('A payment is already adjusted against this invoice')
+  if (!bill.sales_type && !bill.stock_skip) {
+    const sold = await db.query<{ prod_id: number; qty: number }>(
+      'SELECT prod_id, SUM(qty + free_qty) AS qty FROM bill_det WHERE bill_mas_id = ? AND del_flag = 0 GROUP BY prod_id',
+      id,
+    )
+    for (const { prod_id, qty } of sold) {
+      await useStock(db, prod_id, -qty, bill.inv_date)
+      await useBatches(db, id, prod_id, [], bill.inv_date)
+    }
+  }
+  const [entry] = await db.query<{ id: number; cus_id: number; adv_id: number; adv_inv_amt: number; settlement_group_id: number }>(
+    'SELECT * FROM acc_mas WHERE inv_id = ? AND del_flag = 0',
+    id,
+  )
+  if (entry) {
+    await rebook(db, 'sale', entry.id, async () => {
+      await db.update('acc_mas', { id: entry.id }, { del_flag: 1 })
+      return entry.id
+    })
+    if (entry.adv_inv_amt) await giveBack(db, heads.advanceReceived, entry.cus_id, entry.adv_id, entry.adv_inv_amt)
+    // What was paid beyond the bill came with it, and goes with it.
+    const made = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0', id, heads.advanceReceived)
+    for (const advance of made) await cancelAdvance(db, advance.id)
+    if (entry.settlement_group_id) await undoGroup(db, 'sale', entry.settlement_group_id)
+  }
+  await db.update('bill_mas', { id }, { del_flag: 1 })
+}
