@@ -5,18 +5,28 @@ import { installDatePicker } from '../../toolkit/page/date-picker.ts'
 import { installDateRange } from '../../toolkit/page/date-range.ts'
 import { installEntryDates } from '../../toolkit/page/entry-dates.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
+import { installModals } from '../../toolkit/page/modals.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { installShownTexts } from '../../toolkit/page/shown-texts.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
+import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rules/names.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
 import { installBack } from './back.ts'
+import { installKeyList } from './key-list.ts'
 import { installMenu } from './menu.ts'
 import { installNetworkMonitor } from './network.ts'
+import { installNumberBoxes } from './number-boxes.ts'
+import { installOpeningFocus } from './opening-focus.ts'
+import { installOptionKey } from './option-key.ts'
+import { installRail } from './rail.ts'
+import { installStandardKeys } from './standard-keys.ts'
 import { installTitleBar } from './title-bar.ts'
 
 type Installer = [name: string, install: () => void]
 
 /** Only where someone is logged in. */
 const frame: Installer[] = [
+  ['shortcut rail', installRail],
   ['title bar', installTitleBar],
   ['menu', installMenu],
   ['back', installBack],
@@ -25,15 +35,22 @@ const frame: Installer[] = [
 
 const installers: Installer[] = [
   ['times', () => installTimes(Date)],
+  ['names', () => publish({ nivraNameMatch: nameMatch, nivraNameRank: nameRank, nivraNameSort: nameSort, nivraAddInitialHits: addInitialHits })],
+  ['option key', installOptionKey], // before whoever reads a key
   ['date picker', installDatePicker],
   ['date range', installDateRange],
   ['keys', installKeys],
   ['watch', installWatch],
   ['entry dates', installEntryDates],
+  ['number boxes', installNumberBoxes], // sees what the user types before it is grouped
   ['amount boxes', installAmountBoxes],
   ['currency boxes', installCurrencyBoxes],
   ['shown texts', installShownTexts],
+  ['modals', installModals],
+  ['standard keys', installStandardKeys],
+  ['key list', installKeyList],
   ...(document.querySelector('.frame') ? frame : []),
+  ['opening focus', installOpeningFocus],
 ]
 
 for (const [name, install] of installers) {

@@ -124,7 +124,7 @@ function installSideMenu() {
     show(!isOpen())
   }
   addKeys([
-    { key: 'Alt+M', label: 'Menu', group: 'Everywhere', layer: 'frame', act: toggleByKey },
+    { key: 'Alt+M', label: 'Side Menu', says: 'Open or close the side menu', group: 'Everywhere', layer: 'frame', act: toggleByKey },
     { key: 'ArrowDown', layer: 'popup', when: isOpen, act: () => step(menu, 1) },
     { key: 'ArrowUp', layer: 'popup', when: isOpen, act: () => step(menu, -1) },
     { key: 'ArrowRight', layer: 'popup', when: isOpen, act: () => openGroup(document.activeElement, true) },

@@ -25,7 +25,7 @@ export function addTitleIcon({ id, icon, title, press, key }: TitleIcon): HTMLBu
   )
   const button = the<HTMLButtonElement>(`#${id}`)
   button.addEventListener('click', press)
-  if (key) addKeys([{ key, label: title, layer: 'frame', act: button }])
+  if (key) addKeys([{ key, says: title, layer: 'frame', act: button }])
   return button
 }
 
@@ -62,7 +62,7 @@ export function installTitleBar() {
   the('#logoutBtn').addEventListener('click', logout)
   if (isBuilt('settings')) {
     the('#settingsTitlebarBtn').addEventListener('click', goToSettings)
-    addKeys([{ key: 'Alt+Shift+S', label: 'Settings', layer: 'frame', act: '#settingsTitlebarBtn' }])
+    addKeys([{ key: 'Alt+Shift+S', says: 'Settings', layer: 'frame', act: '#settingsTitlebarBtn' }])
   }
   publish({ logout, goToSettings })
   void showCompany()

@@ -29,12 +29,13 @@ export type Layer = (typeof layers)[number]
 export interface KeyRow {
   /** "Alt+S", "Ctrl+Shift+F", "Escape", "ArrowDown"; "*" sees every key. */
   key: string
-  /** An action that answers false leaves the key to the next row; so does a control that isn't there. */
+  /** An action that answers false leaves the key to the next row, and so does a control that isn't there; `toFocus` ends the asking. */
   act: Target | ((event: KeyboardEvent) => unknown)
   layer?: Layer
   when?: () => boolean
-  /** The word on the shortcut rail, and in the key list unless `says` tells more. */
+  /** The word on the shortcut rail, and in the key list. */
   label?: string
+  /** What the key list says, where it has more to tell or the rail no room. */
   says?: string
   /** The heading on the rail that the row stands under. */
   group?: string
@@ -65,7 +66,7 @@ export const works = ({ when, act }: KeyRow) =>
 
 /** The labelled rows of a layer as they were added, for each key the one that works now. */
 export function labelledKeys(layer: Layer) {
-  const labelled = rows[layer].filter(row => row.label)
+  const labelled = rows[layer].filter(row => row.label ?? row.says)
   const shown = new Map<string, KeyRow>()
   for (const row of labelled) if (!shown.has(row.key) || !works(shown.get(row.key)!)) shown.set(row.key, row)
   return labelled.filter(row => shown.get(row.key) === row).reverse()
@@ -84,22 +85,38 @@ export function consume(event: Event) {
   event.stopImmediatePropagation()
 }
 
-function takes(row: KeyRow, event: KeyboardEvent) {
-  if (row.when && !row.when()) return false
+/** The answer of a row that keeps a key for the element that has the focus: no row behind it acts. */
+export const toFocus = Symbol('to focus')
+
+function answerOf({ key, when, act }: KeyRow, event: KeyboardEvent) {
+  if (when && !when()) return false
   try {
-    return (typeof row.act === 'function' ? row.act(event) : reach(row.act)) !== false
+    return typeof act === 'function' ? act(event) : reach(act)
   } catch (error) {
-    console.error(row.key, error)
-    return true // half done: the next row must not do it again
+    console.error(key, error) // half done: the next row must not do it again
   }
 }
 
 function route(event: KeyboardEvent) {
   if (!event.key || event.isComposing) return // filled in by the browser; a letter still being composed
   const name = keyName(event)
+  let kept = false
   for (const layer of layers) {
-    for (const row of rows[layer]) if ((row.key === name || row.key === '*') && takes(row, event)) return consume(event)
+    if (kept && layer !== 'last') continue
+    for (const row of rows[layer]) {
+      if (row.key !== name && row.key !== '*') continue
+      const answer = answerOf(row, event)
+      if ((kept = answer === toFocus)) break
+      if (answer !== false) return consume(event)
+    }
   }
+}
+
+/** Presses a key of the table: a click on its row of the rail. */
+export function pressKey(name: string) {
+  const [key = '', ...held] = name.split('+').reverse()
+  const init = { key, ctrlKey: held.includes('Ctrl'), altKey: held.includes('Alt'), shiftKey: held.includes('Shift') }
+  ;(document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { ...init, bubbles: true, cancelable: true }))
 }
 
 export const installKeys = () => window.addEventListener('keydown', route, true)

@@ -154,10 +154,11 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
   })
   the(`#${ids.cancel}`).addEventListener('click', () => begin())
   addKeys([
-    { key: 'Alt+N', label: 'New', act: () => open('create') },
+    { key: 'Alt+N', label: 'New', group: 'Go to', act: () => open('create') },
     {
       key: 'Alt+L',
       label: 'List',
+      group: 'Go to',
       act: () => {
         open('list')
         search.focus()

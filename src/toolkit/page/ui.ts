@@ -1,19 +1,54 @@
 // What the page says to the user and asks of them. Texts are always text, never markup.
 import type { SweetAlertIcon, SweetAlertOptions } from 'sweetalert2'
 import { html, type Markup } from '../rules/html.ts'
+import { addKeys, toFocus } from './keys.ts'
+import { topModal } from './modals.ts'
+
+type Kit = typeof import('sweetalert2').default
+let loaded: Promise<Kit> | undefined
 
 /** The dialog kit loads when something is first said. */
-const kit = async () => (await import('sweetalert2')).default
+const kit = () =>
+  (loaded ??= import('sweetalert2').then(({ default: swal }) => {
+    const isOpen = () => swal.getPopup()?.matches(':not(.swal2-hide)') ?? false
+    addKeys([{ key: '*', layer: 'dialog', when: isOpen, act: (event: KeyboardEvent) => boxKey(swal, event) }])
+    return swal
+  }))
+
+const typedInto = 'textarea, select, [contenteditable], input:not([type=checkbox], [type=radio], [type=button], [type=submit])'
+
+/** Enter agrees, Esc goes back, Y and N answer a question. What lies behind the box sees no key. */
+function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey, repeat }: KeyboardEvent) {
+  const shown = (button: HTMLButtonElement | null) => (button?.checkVisibility() ? button : undefined)
+  const [confirm, cancel, deny, close] = [swal.getConfirmButton(), swal.getCancelButton(), swal.getDenyButton(), swal.getCloseButton()].map(shown)
+  if (key === 'Escape') {
+    const back = cancel ?? close ?? (confirm ? undefined : deny)
+    if (back) back.click()
+    else if (!swal.isLoading()) swal.close()
+    return
+  }
+  const focused = swal.getPopup()!.querySelector<HTMLElement>(':focus')
+  if (focused?.matches(typedInto)) return toFocus
+  if (key === 'Enter' && !shiftKey) {
+    const chosen = focused instanceof HTMLButtonElement ? focused : confirm
+    if (!chosen || chosen.disabled) return toFocus
+    if (!repeat) chosen.click() // the key that opened the box doesn't answer it
+    return
+  }
+  const answer = ctrlKey || altKey || metaKey || !cancel ? undefined : { y: confirm, n: cancel }[key.toLowerCase()]
+  return answer ? answer.click() : toFocus
+}
 
 const said = (text: string | Markup): Pick<SweetAlertOptions, 'html'> => ({ html: (typeof text === 'string' ? html`${text}` : text).text })
-const look: SweetAlertOptions = {
+const look = (): SweetAlertOptions => ({
+  target: topModal() ?? document.body, // a modal keeps the focus inside itself
   buttonsStyling: false,
   returnFocus: true,
   customClass: { popup: 'say', confirmButton: 'btn btn-primary', cancelButton: 'btn btn-quiet', denyButton: 'btn btn-quiet', actions: 'say-buttons' },
-}
+})
 
 async function alert(title: string, text: string | Markup = '', icon: SweetAlertIcon = 'warning') {
-  await (await kit()).fire({ ...look, title, icon, ...said(text), confirmButtonText: 'OK' })
+  await (await kit()).fire({ ...look(), title, icon, ...said(text), confirmButtonText: 'OK' })
 }
 
 export interface Question {
@@ -26,23 +61,14 @@ export interface Question {
 
 /** True when the user agreed. The Y and N keys answer too. */
 async function ask({ title, text = '', yes = 'Yes', no = 'No', icon = 'question' }: Question) {
-  const swal = await kit()
-  const byLetter = (event: KeyboardEvent) => {
-    const letter = event.ctrlKey || event.altKey || event.metaKey ? '' : event.key.toLowerCase()
-    if (letter !== 'y' && letter !== 'n') return
-    event.preventDefault()
-    letter === 'y' ? swal.clickConfirm() : swal.clickCancel()
-  }
-  const { isConfirmed } = await swal.fire({
-    ...look,
+  const { isConfirmed } = await (await kit()).fire({
+    ...look(),
     title,
     icon,
     ...said(text),
     showCancelButton: true,
     confirmButtonText: yes,
     cancelButtonText: no,
-    didOpen: () => document.addEventListener('keydown', byLetter),
-    willClose: () => document.removeEventListener('keydown', byLetter),
   })
   return isConfirmed
 }
@@ -50,7 +76,7 @@ async function ask({ title, text = '', yes = 'Yes', no = 'No', icon = 'question'
 /** Asks for a password; nothing when the user left. */
 async function secret({ title, text = '', yes = 'Confirm', missing }: { title: string; text?: string; yes?: string; missing: string }) {
   const { value } = await (await kit()).fire<string>({
-    ...look,
+    ...look(),
     title,
     ...said(text),
     input: 'password',
@@ -78,7 +104,7 @@ function toast(title: string, icon: keyof typeof signs = 'success', text = '', l
 /** Covers the page while something runs that must not be interrupted. */
 async function busy<T>(title: string, work: () => Promise<T>): Promise<T> {
   const swal = await kit()
-  void swal.fire({ ...look, title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => swal.showLoading() })
+  void swal.fire({ ...look(), title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => swal.showLoading() })
   try {
     return await work()
   } finally {

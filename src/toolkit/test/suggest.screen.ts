@@ -3,6 +3,7 @@ import { show, the } from '../page/dom.ts'
 import { suggest } from '../page/suggest.ts'
 import { html } from '../rules/html.ts'
 
+document.body.dataset.kbdNofocus = '' // the tests put the cursor where they want it
 show(html`<div class="sheet"><div class="inner row g-3">
   <div class="col-4"><label>Customer</label><input class="form-control" id="customerSearch" value="Anand Stores"></div>
   <div class="col-8"><label>Product</label><input class="form-control" id="productSearch"></div>

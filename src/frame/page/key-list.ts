@@ -1,0 +1,64 @@
+// The key list (Alt+K): every key that the screen answers, made from the table of keys.
+import { addKeys, type KeyRow, keyName, type Layer, labelledKeys, toFocus, works } from '../../toolkit/page/keys.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+const line = (keys: string, says: string, works = true) => html`<tr class="${!works && 'off'}"><td>${keys}</td><td>${says}</td></tr>`
+const parting = html`<tr class="parting"><td>—</td><td>—</td></tr>`
+
+const moving = [
+  line('Tab  /  Shift + Tab', 'Move to the next / previous field'),
+  line('Enter', 'Activate the focused button · pick the highlighted list item'),
+  line('Esc', 'Close an open dropdown / dialog · cancel'),
+  line('↑ / ↓', 'Move through an open dropdown list (only)'),
+]
+
+const digit = ({ key }: KeyRow) => (/\+\d$/.test(key) ? Number(key.at(-1)) : 10)
+const isTool = ({ key }: KeyRow) => key.startsWith('Alt+Shift+')
+
+/** A key is listed once, for the layer that is asked first; what has nothing to act on just now stands back. */
+function sections() {
+  const seen = new Set<string>()
+  const listed = (...layers: Layer[]) => layers.flatMap(labelledKeys).filter(({ key }) => !seen.has(key) && seen.add(key))
+  const filter = listed('popup', 'payment', 'filter')
+  const screen = listed('screen')
+  const everywhere = listed('frame', 'standard')
+  const parts = [filter, screen, everywhere.filter(row => !isTool(row)), everywhere.filter(isTool)]
+  const lines = parts.map(rows =>
+    rows.toSorted((a, b) => digit(a) - digit(b)).map(row => line(row.key.replaceAll('+', ' + '), row.says ?? row.label!, works(row))),
+  )
+  return [moving, ...lines].filter(part => part.length > 0)
+}
+
+let layer: HTMLElement | undefined
+let cameFrom: Element | null = null
+const isShown = () => layer?.style.display === 'flex'
+
+export function showKeyList() {
+  if (!layer) {
+    layer = document.body.appendChild(document.createElement('div'))
+    layer.id = 'kbnav-overlay'
+    layer.addEventListener('mousedown', event => event.target === layer && hideKeyList())
+  }
+  if (!isShown()) cameFrom = document.activeElement
+  layer.innerHTML = html`<section tabindex="-1" role="dialog" aria-label="Keyboard shortcuts">
+    <header><h2>Keyboard shortcuts</h2><span>Alt + K to close</span></header>
+    <table>${sections().map((part, at) => [at > 0 && parting, part])}</table></section>`.text
+  layer.style.display = 'flex'
+  layer.querySelector('section')!.focus() // so that the arrow keys scroll it
+}
+
+function hideKeyList() {
+  layer!.style.display = 'none'
+  if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true })
+}
+
+export const toggleKeyList = () => (isShown() ? hideKeyList() : showKeyList())
+
+/** A key that was looked up in the list can be pressed right away; without Alt it scrolls the list. */
+function whileShown(event: KeyboardEvent) {
+  if (event.key === 'Escape') return hideKeyList()
+  if (!event.altKey) return toFocus
+  if (event.key !== 'Alt' && keyName(event) !== 'Alt+K') hideKeyList()
+  return false
+}
+export const installKeyList = () => void addKeys([{ key: '*', layer: 'popup', when: isShown, act: whileShown }])

@@ -1,0 +1,44 @@
+// On a Mac, Option serves as Alt: every handler sees the plain key, and hints on the screen name the key as the keyboard does.
+import { watch, watchAttribute, watchTexts } from '../../toolkit/page/watch.ts'
+import { type Layout, optionHint, plainKey } from '../rules/option-key.ts'
+
+interface Platform {
+  userAgentData?: { platform: string }
+  keyboard?: { getLayoutMap(): Promise<Layout> }
+}
+const { userAgentData, keyboard } = navigator as Platform
+
+const isMac = /mac/i.test(userAgentData?.platform ?? navigator.platform) && !/iPhone|iPad|iPod/.test(navigator.userAgent)
+
+const asTyped = 'script, style, textarea, input, select, option, code, pre, [contenteditable]:not([contenteditable=false])'
+
+function relabel(text: Text) {
+  const { data, parentElement } = text
+  if (/ALT|Alt/.test(data) && !parentElement?.closest(asTyped)) text.data = optionHint(data)
+}
+
+function relabelTitle(element: Element) {
+  const title = element.getAttribute('title')
+  const hint = title && optionHint(title)
+  if (hint && hint !== title && !element.closest(asTyped)) element.setAttribute('title', hint)
+}
+
+export function installOptionKey() {
+  if (!isMac) return
+  document.documentElement.classList.add('is-mac')
+  let layout: Layout | undefined
+  keyboard?.getLayoutMap().then(
+    known => {
+      layout = known
+    },
+    () => {}, // the US keyboard's marks serve
+  )
+  const mend = (event: KeyboardEvent) => {
+    const key = event.altKey && !event.metaKey && !event.isComposing ? plainKey(event, layout) : undefined
+    if (key) Object.defineProperty(event, 'key', { value: key })
+  }
+  for (const press of ['keydown', 'keyup'] as const) window.addEventListener(press, mend, true)
+  watchTexts(texts => texts.forEach(relabel))
+  watch('[title]', elements => elements.forEach(relabelTitle))
+  watchAttribute('title', elements => elements.forEach(relabelTitle))
+}

@@ -1,0 +1,65 @@
+// The shortcut rail at the right edge: the keys that do something on the screen as it stands. A click presses the key.
+import { type KeyRow, labelledKeys, layers, pressKey, whenKeysChange, works } from '../../toolkit/page/keys.ts'
+import { watch } from '../../toolkit/page/watch.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+const short: Record<string, string> = { PageUp: 'PgUp', PageDown: 'PgDn', Escape: 'Esc', Delete: 'Del', ArrowUp: '↑', ArrowDown: '↓' }
+const badge = (key: string) => key.replace(/\w+$/, last => short[last] ?? last).toUpperCase()
+
+const row = ({ key, label }: KeyRow) =>
+  html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"><span>${label}</span><b>${badge(key)}</b></button>`
+
+const moving = html`<h2>Moving</h2>${[
+  ['Next / Prev Field', 'Tab / Shift+Tab'],
+  ['Navigate List / Grid', '↑ ↓'],
+  ['Select / Activate', 'Enter'],
+  ['Close', 'Esc'],
+].map(([label, key]) => html`<div class="sc-row moving"><span>${label}</span><b>${key}</b></div>`)}`
+
+const headingOf = ({ group = 'This screen' }: KeyRow) => group
+/** The screen's own headings come first. */
+const shared = ['Go to', 'Everywhere']
+
+function groups() {
+  const seen = new Set<string>()
+  const shown = layers.flatMap(labelledKeys).filter(row => row.label && !seen.has(row.key) && works(row) && seen.add(row.key))
+  const headings = [...new Set(shown.map(headingOf))].sort((a, b) => shared.indexOf(a) - shared.indexOf(b))
+  return headings.map(heading => html`<h2>${heading}</h2>${shown.filter(row => headingOf(row) === heading).map(row)}`)
+}
+
+export function installRail() {
+  const rail = document.createElement('aside')
+  rail.id = 'shortcutPanel'
+  rail.className = 'shortcut-panel'
+  rail.innerHTML = html`<header><span>Shortcuts</span><button type="button" id="shortcutToggle" tabindex="-1" title="Hide the shortcuts">❯</button></header>
+    <div class="shortcut-panel-body"></div>`.text
+  const [toggle, body] = [rail.querySelector('button')!, rail.querySelector('.shortcut-panel-body')!]
+  document.body.append(rail)
+
+  let drawn = ''
+  let waiting = false
+  const draw = () => {
+    waiting = false
+    const { text } = html`${groups()}${moving}`
+    if (text !== drawn) body.innerHTML = drawn = text
+  }
+  /** Tabs, popups and new controls change what the keys do. */
+  const drawSoon = () => {
+    if (!waiting) requestIdleCallback(draw, { timeout: 200 })
+    waiting = true
+  }
+  whenKeysChange(drawSoon)
+  watch('button, input, select, textarea', drawSoon)
+  document.addEventListener('click', drawSoon)
+
+  rail.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
+  rail.addEventListener('click', event => {
+    const key = (event.target as Element).closest<HTMLElement>('[data-key]')?.dataset.key
+    if (key) pressKey(key)
+  })
+  toggle.addEventListener('click', () => {
+    const hidden = rail.classList.toggle('collapsed')
+    toggle.textContent = hidden ? '❮' : '❯'
+    toggle.title = hidden ? 'Show the shortcuts' : 'Hide the shortcuts'
+  })
+}

@@ -1,0 +1,158 @@
+// The keyboard standard: what Alt and a letter do on every screen. A screen's own row for a key comes before it (toolkit/page/keys.ts);
+// `data-kbd="save"` on a control names it as the one that the key uses.
+import { firstUsable, reach, rendered, type Target } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { go, isBuilt } from '../../toolkit/page/go.ts'
+import { addKeys, type KeyRow, labelledKeys } from '../../toolkit/page/keys.ts'
+import { isOpen, topModal } from '../../toolkit/page/modals.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { screenAt } from '../../toolkit/rules/screens.ts'
+import { showKeyList, toggleKeyList } from './key-list.ts'
+
+interface Action {
+  key: string
+  /** On the shortcut rail. */
+  label: string
+  /** In the key list. */
+  says: string
+  group?: string
+  /** Where its control usually is. */
+  places?: string[]
+  /** How else to find it, or what to do on a screen without one. */
+  seek?: () => HTMLElement | (() => unknown) | undefined
+}
+
+let pageType = screenAt(document.body.dataset.screen ?? '')?.kind ?? 'entry'
+const isReport = () => pageType === 'report'
+
+const own = <E extends HTMLElement>(selector: string) => [...(topModal() ?? the('#page')).querySelectorAll<E>(selector)]
+const matches = (pattern: RegExp, ...texts: (string | null)[]) => pattern.test(texts.join(' '))
+
+/** A button or link of the screen, by what is written on it. */
+const written = (pattern: RegExp) => () =>
+  own<HTMLInputElement>('button, a, input[type=button], input[type=submit], [role=button]').find(
+    control => control.checkVisibility({ visibilityProperty: true }) && matches(pattern, control.textContent, control.value, control.title, control.ariaLabel),
+  )
+
+const searchBox = () =>
+  own<HTMLInputElement>('input[type=search], input[type=text], input:not([type])').find(
+    box =>
+      box.checkVisibility({ visibilityProperty: true }) &&
+      (box.type === 'search' || matches(/search|party|find|customer|supplier/i, box.id, box.name, box.placeholder, box.ariaLabel)),
+  )
+
+const dates = () => own<HTMLInputElement>('input:is([type=date], [id*=date i], [data-for*=date i])').filter(box => !box.disabled && rendered(box))
+const year = () => firstUsable(['#fySelect', 'select[id*=fy i]', 'select[id*=year i]'])
+
+/** A report without a button for it runs when a date changes. */
+function run() {
+  if (!isReport()) return
+  const last = dates().at(-1)
+  return written(/\b(run|show|apply|go|load|refresh)\b/i)() ?? (last && (() => last.dispatchEvent(new Event('change', { bubbles: true }))))
+}
+
+/** Takes out the line that has the cursor. */
+const removeOfLine = () =>
+  [...(document.activeElement?.closest('tr')?.querySelectorAll<HTMLElement>('button, a') ?? [])].find(control =>
+    matches(/remove|delete|[×✕]/i, control.textContent, control.title, control.ariaLabel),
+  )
+
+const pickers = (...words: string[]) => words.map(word => `:is(input, select)[id*=${word} i]`)
+
+const actions = {
+  new: { key: 'N', label: 'New', says: 'Start a new entry', group: 'Go to', places: ['[href="#create"]', '#newBtn'] },
+  list: { key: 'L', label: 'List', says: 'Open the list', group: 'Go to', places: ['[href="#list"]', '#listBtn'] },
+  save: {
+    key: 'S',
+    label: 'Save',
+    says: 'Save',
+    places: ['#saveBtn'],
+    seek: () => (isReport() ? undefined : own('form :is([type=submit], button:not([type]))').find(rendered)),
+  },
+  find: { key: 'F', label: 'Search / Party', says: 'Go to the search box', seek: searchBox },
+  go: { key: 'G', label: 'Generate', says: 'Generate', places: ['#generateInvoiceBtn'], seek: run },
+  excel: { key: 'E', label: 'Export Excel', says: 'Export to Excel', places: ['#excelBtn'], seek: written(/excel/i) },
+  pdf: { key: 'D', label: 'Export PDF', says: 'Export as PDF', places: ['#pdfBtn'], seek: written(/pdf/i) },
+  print: { key: 'P', label: 'Print', says: 'Print', places: ['#printBtn'], seek: () => written(/\bprint\b/i)() ?? (() => print()) },
+  date1: {
+    key: '1',
+    label: 'Date',
+    says: 'Go to the date',
+    places: ['#from_date', '#fromDate'],
+    seek: () => dates()[0] ?? year(),
+  },
+  date2: { key: '2', label: 'To Date', says: 'Go to the second date', places: ['#toDate', '#to_date'], seek: () => dates()[1] ?? dates()[0] },
+  customer: { key: 'C', label: 'Customer / Party', says: 'Choose the customer or party', places: pickers('customer', 'party', 'supplier') },
+  item: { key: 'I', label: 'Item', says: 'Choose the item, product or invoice', places: pickers('product', 'item', 'invoice') },
+  add: { key: 'A', label: 'Add', says: 'Add the line or party being entered', places: ['#addBtn', '#addItemBtn'] },
+  removeRow: { key: 'R', label: 'Remove line', says: 'Remove the line that has the cursor', seek: removeOfLine },
+  menu: { key: 'M', label: 'Side Menu', says: 'Open or close the side menu', group: 'Everywhere' },
+  home: { key: 'H', label: 'Home', says: 'Open the home screen', group: 'Everywhere', seek: () => (isBuilt('home') ? () => go('home') : undefined) },
+  help: { key: 'K', label: 'All Shortcuts', says: 'Show or hide this list', group: 'Everywhere', seek: () => toggleKeyList },
+} satisfies Record<string, Action>
+type ActionName = keyof typeof actions
+
+/** What a screen's add-ons have named as the target of an action, in place of its usual one. */
+const named: Partial<Record<ActionName, Target>> = {}
+
+function targetOf(name: ActionName) {
+  const { places = [], seek }: Action = actions[name]
+  const target = named[name]
+  if (target === undefined) return firstUsable([`[data-kbd=${name}]`, ...places]) ?? seek?.()
+  return typeof target === 'string' || Array.isArray(target) ? firstUsable(target) : target
+}
+
+const reportWords: Partial<Record<ActionName, Pick<Action, 'label' | 'says'>>> = {
+  go: { label: 'Run Report', says: 'Run the report' },
+  date1: { label: 'From Date', says: 'Focus the From-date' },
+}
+
+const standardRow = (name: ActionName): KeyRow => {
+  const { key, label, says, group }: Action = { ...actions[name], ...(isReport() && reportWords[name]) }
+  return { key: `Alt+${key}`, layer: 'standard', label, says, group, when: () => targetOf(name) !== undefined, act: () => void reach(targetOf(name)!) }
+}
+
+const altOnly = ({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => altKey && !ctrlKey && !metaKey && !shiftKey
+const messageShown = () => document.querySelector('.swal2-container, .say-toast') !== null
+
+const quietKeys: KeyRow[] = [
+  // The screen behind the payment box stays as it is.
+  { key: '*', layer: 'dialog', when: () => isOpen('accountingModal'), act: event => altOnly(event) && event.key !== 'Alt' },
+  // F5 and F11 belong to the window.
+  { key: '*', layer: 'last', act: ({ key }: KeyboardEvent) => /^F\d+$/.test(key) && key !== 'F5' && key !== 'F11' },
+  ...[...'TBLEGKMUDI'].map((letter): KeyRow => ({ key: `Ctrl+${letter}`, layer: 'last', when: () => !topModal() && !messageShown(), act: () => {} })),
+]
+
+const standardRows = () => (Object.keys(actions) as ActionName[]).map(standardRow)
+
+const runOf = (target: Target | { label?: string; run: Target }) => (typeof target === 'object' && 'run' in target ? target : { label: undefined, run: target })
+
+/** The standard as other screens' add-ons call it. */
+function face() {
+  let remove = addKeys(standardRows())
+  return {
+    register: (targets: typeof named) => void Object.assign(named, targets),
+    registerKeys(targets: Record<string, Target | { label?: string; run: Target }>) {
+      if (typeof targets !== 'object' || targets === null) return
+      const known = labelledKeys('screen')
+      addKeys(
+        Object.entries(targets).map(([letter, target]) => {
+          const key = `Alt+${letter.toUpperCase()}`
+          const { label, run } = runOf(target)
+          return { key, says: label || known.find(row => row.key === key)?.says || '(this page)', act: typeof run === 'function' ? () => void run() : run }
+        }),
+      )
+    },
+    setPageType(type: 'entry' | 'report') {
+      pageType = type
+      remove()
+      remove = addKeys(standardRows())
+    },
+    showHelp: showKeyList,
+  }
+}
+
+export function installStandardKeys() {
+  addKeys(quietKeys)
+  publish({ KBNav: face() })
+}

@@ -1,0 +1,48 @@
+// Option on a Mac writes special characters; Nivra's keys are named by the plain one. This is the way back.
+
+/** What a key writes on the keyboard in use. */
+export type Layout = ReadonlyMap<string, string>
+
+/** Plain and with Shift, as on a US keyboard. */
+const marks: Record<string, string> = {
+  Minus: '-_',
+  Equal: '=+',
+  BracketLeft: '[{',
+  BracketRight: ']}',
+  Backslash: '\\|',
+  Semicolon: ';:',
+  Quote: '\'"',
+  Comma: ',<',
+  Period: '.>',
+  Slash: '/?',
+  Backquote: '`~',
+  Space: '  ',
+  IntlBackslash: '`~',
+}
+
+interface Pressed {
+  key: string
+  code: string
+  shiftKey: boolean
+}
+
+/** The plain key of an Option combination; nothing when the reported one is right already. */
+export function plainKey({ key, code, shiftKey }: Pressed, layout?: Layout) {
+  const mangled = key === 'Dead' || key === 'Unidentified' || (key.length === 1 && key.charCodeAt(0) > 127)
+  if (!mangled) return
+  const known = layout?.get(code)
+  const written = known?.length === 1 ? known : undefined
+  if (/^Key[A-Z]$/.test(code)) {
+    const letter = written ?? code.at(-1)!
+    return shiftKey ? letter.toUpperCase() : letter.toLowerCase()
+  }
+  if (/^Digit\d$/.test(code)) return shiftKey ? ')!@#$%^&*('[Number(code.at(-1))] : code.at(-1)
+  const mark = marks[code]
+  return mark && (shiftKey ? mark[1] : (written ?? mark[0]))
+}
+
+/** "ALT+S" and "Alt + K" as a Mac's keyboard names them. */
+export const optionHint = (text: string) =>
+  text
+    .replace(/\bALT\s*\+\s*/g, '⌥OPT+')
+    .replace(/\bAlt(\s*)\+(\s*)/g, (_, before: string, after: string) => (before ? `⌥ Option${before}+${after}` : `⌥Opt+${after}`))

@@ -1,0 +1,106 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+/** "Alt+Shift+S" as fingers do it. */
+async function press(page: Page, keys: string) {
+  const [key, ...held] = keys.split('+').reverse()
+  const down = held.reverse().map(name => (name === 'Ctrl' ? 'Control' : name) as 'Control' | 'Alt' | 'Shift')
+  for (const name of down) await page.keyboard.down(name)
+  await page.keyboard.press(key as 'Enter')
+  for (const name of down) await page.keyboard.up(name)
+}
+
+/** A screen with the given contents, and what its own handlers got to see: ids of what was clicked, keys in brackets. */
+async function screenWith(markup: string) {
+  const { page } = await openScreen('login', { as: null })
+  await page.evaluate(markup => {
+    document.querySelector('#page')!.innerHTML = markup
+    const note = (what: string) => void (document.body.dataset.seen = `${document.body.dataset.seen ?? ''}${what} `)
+    document.addEventListener('click', event => note((event.target as Element).id))
+    document.addEventListener('keydown', ({ key }) => /Alt|Control|Shift/.test(key) || note(`(${key})`))
+  }, markup)
+  /** Since last asked. */
+  const seen = () =>
+    page.evaluate(() => {
+      const { seen = '' } = document.body.dataset
+      document.body.dataset.seen = ''
+      return seen.trim()
+    })
+  return { page, seen }
+}
+const focused = (page: Page) => page.evaluate(() => document.activeElement!.id)
+
+test('Alt and a letter use what the screen has', async () => {
+  const { page, seen } = await screenWith(`
+    <input id="party" placeholder="Search a party"> <input type="date" id="a"> <input type="date" id="b">
+    <button id="saveBtn" style="display:none">Save</button><button id="x1">Add</button><button id="toExcel">Download Excel</button>
+    <table><tr><td><input id="qty" value="2"><button id="gone" title="Remove">×</button></td></tr></table>`)
+  const cases: [keys: string, focus: string, done: string][] = [
+    ['Alt+f', 'party', ''],
+    ['Alt+1', 'a', ''],
+    ['Alt+2', 'b', ''],
+    ['Alt+e', 'toExcel', 'toExcel'],
+    ['Alt+s', 'toExcel', '(s)'], // hidden: the key is left to the screen
+  ]
+  for (const [keys, focus, done] of cases) {
+    await press(page, keys)
+    expect([keys, await focused(page), await seen()]).toEqual([keys, focus, done])
+  }
+  await page.focus('#qty')
+  await press(page, 'Alt+r')
+  expect(await seen()).toBe('gone')
+})
+
+test('function keys and the old Ctrl letters do nothing', async () => {
+  const { page, seen } = await screenWith('<input id="cash">')
+  for (const keys of ['F1', 'F12', 'Alt+F3', 'Ctrl+d', 'Ctrl+t']) await press(page, keys)
+  expect(await seen()).toBe('')
+  await press(page, 'Ctrl+Shift+T')
+  expect(await seen()).toBe('(T)')
+})
+
+test('behind the accounting popup no Alt key acts', async () => {
+  const { page, seen } = await screenWith('<button id="saveBtn">Save</button><div id="accountingModal" class="modal"></div>')
+  const say = (name: string) => page.$eval('#accountingModal', (modal, name) => void modal.dispatchEvent(new Event(name, { bubbles: true })), name)
+  await say('show.bs.modal')
+  for (const keys of ['Alt+s', 'Alt+k']) await press(page, keys)
+  expect(await seen()).toBe('')
+  expect(await page.$('#kbnav-overlay')).toBeNull()
+  await say('hide.bs.modal')
+  await press(page, 'Alt+s')
+  expect(await seen()).toBe('saveBtn')
+})
+
+test('add-ons plug in through KBNav; the key list shows what the screen answers', async () => {
+  const { page, seen } = await screenWith('<button id="mine">Mine</button><button id="saveBtn">Save</button>')
+  await page.evaluate(() => {
+    const { KBNav } = window as unknown as { KBNav: Record<string, (what: unknown) => void> }
+    KBNav.registerKeys!({ c: { label: 'Copies', run: '#mine' }, 3: () => false, s: '#mine' })
+    KBNav.register!({ save: '#nothing', go: () => document.querySelector<HTMLElement>('#saveBtn')!.click() })
+    KBNav.setPageType!('report')
+  })
+  for (const keys of ['Alt+c', 'Alt+g', 'Alt+3']) await press(page, keys)
+  expect(await seen()).toBe('mine saveBtn')
+
+  await press(page, 'Alt+k')
+  const rows = await page.$$eval('#kbnav-overlay tr', lines => lines.map(line => [...line.cells].map(cell => cell.textContent).join(' | ')))
+  const own = rows.indexOf('Alt + 3 | (this page)')
+  expect(rows.indexOf('Alt + C | Copies')).toBeGreaterThan(own)
+  expect(rows.filter(row => row.startsWith('Alt + S |'))).toHaveLength(1)
+  expect(rows).toContain('Alt + G | Run the report')
+  await press(page, 'Escape')
+  expect(await page.$eval('#kbnav-overlay', layer => layer.checkVisibility())).toBe(false)
+})
+
+test('the rail names the keys that work now, and a click on one presses it', async () => {
+  const { page } = await openScreen('customer')
+  await page.waitForSelector('.sc-row[data-key="Alt+L"]')
+  await page.click('.sc-row[data-key="Alt+L"]')
+  await page.waitForSelector('.sc-row[data-key="Alt+F"]') // the list's search box has come
+  expect(await focused(page)).toBe('salesSearchInput')
+  const paddingOf = () => page.$eval('#page', main => Number.parseFloat(getComputedStyle(main).paddingRight))
+  expect(await paddingOf()).toBeGreaterThanOrEqual(186)
+  await page.click('#shortcutToggle')
+  expect(await paddingOf()).toBeLessThan(60)
+})

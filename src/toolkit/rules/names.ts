@@ -1,0 +1,124 @@
+// Finding names by their initials and by the starts of their words, beside the text that they contain.
+// "rs" finds Ravi Shankar, "wc" Walk-in Customer, "ram she" Rama Shetty. What contains the query always comes first.
+
+const words = (text: string) => text.split(/[^a-z0-9\u00C0-\uFFFF]+/).filter(Boolean)
+
+const isWord = (code: number) => (code >= 97 && code <= 122) || (code >= 48 && code <= 57) || code >= 0xc0
+/** Blanks and . , / & ( ) part a name for the eye; a hyphen or an apostrophe doesn't. */
+const parts = new Set([...' \t\n\v\f\r\u00A0.,/&()'].map(mark => mark.charCodeAt(0)))
+
+/** The first letter of every word, and of every word as the eye parts them: "wic" and "wc" for Walk-in Customer. */
+function initialsOf(name: string): [initials: string, loose: string] {
+  const text = name.toLowerCase()
+  let initials = ''
+  let loose = ''
+  let inWord = false
+  let inLoose = false
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at)
+    if (isWord(code)) {
+      if (!inWord) initials += text[at]
+      if (!inLoose) loose += text[at]
+      inWord = inLoose = true
+    } else {
+      inWord = false
+      if (parts.has(code)) inLoose = false
+    }
+  }
+  return [initials, loose]
+}
+
+interface Asked {
+  text: string
+  /** The query as initials: at least two letters with nothing between them but blanks, dots, hyphens and underscores. */
+  initials: string
+  words: string[]
+  /** First letters of the words: a name whose words start like them has these among its initials. */
+  starts: string
+}
+
+function read(query: unknown): Asked {
+  const text = String(query ?? '')
+    .trim()
+    .toLowerCase()
+  const letters = text.replace(/[^a-z\u00C0-\uFFFF]/g, '')
+  const initials = letters.length >= 2 && text.replace(/[\s._-]/g, '').length === letters.length ? letters : ''
+  const asked = words(text)
+  return { text, initials, words: asked, starts: asked.map(word => word.charAt(0)).join('') }
+}
+
+let latest = { query: '' as unknown, asked: read('') }
+/** A list asks for one query many times. */
+function asked(query: unknown) {
+  if (latest.query !== query) latest = { query, asked: read(query) }
+  return latest.asked
+}
+
+function startsInTurn(text: string, starts: string[]) {
+  const all = words(text)
+  return all.some((_, first) => starts.every((start, at) => all[first + at]?.startsWith(start)))
+}
+
+/** 2: contains the query; 1: found by initials or word starts only; 0: not found. */
+export function nameRank(name: unknown, query: unknown): 0 | 1 | 2 {
+  const { text, initials, words, starts } = asked(query)
+  const lower = String(name ?? '').toLowerCase()
+  if (lower.includes(text)) return 2
+  const [strict, loose] = initialsOf(lower)
+  if (strict.length < 2) return 0
+  if (initials && (strict.includes(initials) || loose.includes(initials))) return 1
+  return words.length >= 2 && strict.includes(starts) && startsInTurn(lower, words) ? 1 : 0
+}
+
+export const nameMatch = (name: unknown, query: unknown) => nameRank(name, query) > 0
+
+/** Puts what was found by initials only below the rest; nothing else moves. */
+export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefined, query: unknown): T[] {
+  if (!Array.isArray(list) || !asked(query).text) return list
+  const below: T[] = []
+  const above = list.filter(item => nameRank(getText ? getText(item) : item, query) !== 1 || !below.push(item))
+  return [...above, ...below]
+}
+
+/** Kept on the record, out of sight of what is sent or copied as text, until its name changes. */
+const known = Symbol('initials')
+interface Known {
+  [known]?: { name: string; initials: string }
+}
+
+function knownInitials(record: Known, name: string) {
+  const kept = record[known]
+  if (kept?.name === name) return kept.initials
+  const [strict, loose] = initialsOf(name)
+  const initials = strict === loose ? strict : `${strict} ${loose}`
+  record[known] = { name, initials }
+  return initials
+}
+
+/** Reads the initials of a long list when it arrives, so that the first letters typed don't wait for it. */
+export function learnNames<T extends object>(list: T[], getName: (item: T) => unknown) {
+  for (const item of list) knownInitials(item, String(getName(item) ?? ''))
+}
+
+/** For lists of 100,000 names and more, at every keystroke: the hits so far, then those by initials and word starts. */
+export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) => unknown) | undefined, query: unknown): T[] {
+  const hits = Array.isArray(current) ? current : []
+  const { text, initials, starts } = asked(query)
+  const spaced = /\S\s+\S/.test(text)
+  if (!Array.isArray(list) || (!initials && !spaced)) return hits
+
+  const found = list.filter(item => {
+    if (!item) return false
+    const name = getName ? getName(item) : item
+    if (!name) return false
+    if (typeof item !== 'object') return nameRank(name, query) === 1
+    const letters = knownInitials(item, String(name))
+    return (initials && letters.includes(initials)) || (spaced && letters.includes(starts) && nameRank(name, query) === 1)
+  })
+  if (found.length === 0) return hits
+  const idOf = (item: T) => (item as { id?: unknown }).id
+  const there = new Set<unknown>(hits)
+  const ids = new Set(hits.map(item => String(idOf(item) ?? '')))
+  const added = found.filter(item => !there.has(item) && !(idOf(item) != null && ids.has(String(idOf(item)))))
+  return added.length > 0 ? [...hits, ...added] : hits
+}
