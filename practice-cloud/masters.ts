@@ -1,4 +1,4 @@
-// Parties, taxes and units.
+// Parties, their classes, and units.
 import type { Database } from '../src/books/database.ts'
 import { saveOpening } from '../src/books/openings.ts'
 import { activeYear } from '../src/books/years.ts'
@@ -40,7 +40,6 @@ export const masters: Subsystem = {
     }),
     class_mas: columns({ text: 'class_name' }),
     uom_mas: columns({ text: 'uom_name' }),
-    tax_mas: columns({ whole: 'tax_val active', text: 'tax_name' }),
   },
 
   seed: seedMasters,

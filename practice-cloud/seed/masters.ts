@@ -1,9 +1,9 @@
-// The shop's parties, taxes and units.
+// The shop's parties, tax rates and units.
 import type { Database } from '../../src/books/database.ts'
 import { gstin } from '../gstin.ts'
 
 export const units = ['Nos', 'Pcs', 'Kg', 'Gm', 'Ltr', 'Pkt', 'Box', 'Bag', 'Dozen', 'Mtr', 'Tin', 'Btl']
-export const rates = [0, 3, 5, 12, 18, 28]
+export const seededRates = [0, 3, 5, 12, 18, 28]
 
 interface Seeded {
   name: string
@@ -22,7 +22,6 @@ interface Seeded {
 
 export async function seedMasters(db: Database) {
   for (const uom_name of units) await db.insert('uom_mas', { uom_name })
-  for (const tax_val of rates) await db.insert('tax_mas', { tax_name: `${tax_val}%`, tax_val, active: 1 })
   const states = new Map((await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas')).map(state => [state.st_code, state]))
   await db.insert('cus_mas', { id: 1000, cus_name: 'Walk-in Customer', cus_cat: 0 })
   for (const party of parties) {

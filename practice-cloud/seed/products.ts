@@ -1,7 +1,7 @@
 // What stands on the shop's shelves.
 import type { Database } from '../../src/books/database.ts'
 import { addDays, financialYear, startYear, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
-import { rates, units } from './masters.ts'
+import { seededRates, units } from './masters.ts'
 
 type Shelf = [name: string, brand: string, category: string, hsn: string, unit: string, tax: number, mrp: number, cost: number, opening: number]
 
@@ -74,7 +74,7 @@ async function stock(
     hsn_code,
     uom,
     uom_id: units.indexOf(uom) + 1,
-    tax_id: rates.indexOf(tax) + 1,
+    tax_id: seededRates.indexOf(tax) + 1,
     cgst: tax / 2,
     sgst: tax / 2,
     create_date: days.made,
