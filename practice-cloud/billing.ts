@@ -11,6 +11,7 @@ import { needOpenYear } from '../src/books/years.ts'
 import { createdText, shownDay, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { seedHistory } from './seed/history.ts'
 
 const entryOf = async (db: Database, inv_id: unknown) =>
   (await db.query<Request>('SELECT * FROM acc_mas WHERE inv_id = ? AND del_flag = 0', Number(inv_id) || -1))[0] ?? null
@@ -82,7 +83,15 @@ export const billing: Subsystem = {
   },
   indexes: { bill_mas: ['inv_num', 'cus_id'], bill_det: ['bill_mas_id'], acc_mas: ['inv_id', 'cus_id'], acc_det: ['acc_id', 'group_id'] },
 
-  async seed() {},
+  async seed(db, { code }) {
+    if (code !== 'NIVRA1') return
+    // Every year is open while the past is written.
+    const [active] = await db.query('SELECT id FROM fy_mas WHERE active = 1')
+    await db.update('fy_mas', {}, { active: 1 })
+    await seedHistory(db)
+    await db.update('fy_mas', {}, { active: 0 })
+    await db.update('fy_mas', { id: active!.id }, { active: 1 })
+  },
 
   answers: {
     generateInvoice_desk: async ({ data }, { db }) => done(await saveBill(db, data)),

@@ -1,14 +1,14 @@
 // Who made and changed what. Every write of a user leaves a row; lists, the audit trail and edit logs read them.
 import { columns, done, type Subsystem } from './answers.ts'
 
-/** The kinds of records that lists and logs ask for, with their tables. */
-const records: Record<string, string> = {
-  sales: 'bill_mas',
-  purchase: 'pur_order_mas',
-  product: 'prod_mas',
-  party: 'cus_mas',
-  expense: 'exp_mas',
-  advance: 'adv_pay',
+/** The kinds of records that lists and logs ask for: their tables, and the column with the day that a record of former years keeps. */
+const records: Record<string, [table: string, made: string]> = {
+  sales: ['bill_mas', 'created_at'],
+  purchase: ['pur_order_mas', 'created_at'],
+  product: ['prod_mas', 'create_date'],
+  party: ['cus_mas', 'create_date'],
+  expense: ['exp_mas', 'exp_date'],
+  advance: ['adv_pay', 'adv_date'],
 }
 
 export const history: Subsystem = {
@@ -19,16 +19,16 @@ export const history: Subsystem = {
 
   answers: {
     async getCreatedInfo_desk({ module, ids }, { db }) {
-      const table = records[module]
       const rows: Record<string, { at: string; by: string }> = {}
+      const [table, made] = records[module] ?? []
       if (!table) return done({ rows })
       for (const id of ids) {
-        const [made] = await db.query<{ at: string; by: string }>(
-          `SELECT h.at, COALESCE(u.f_name, '') AS "by" FROM history h LEFT JOIN user_mas u ON u.id = h."by" WHERE h.row_id = ? AND h.what = ? AND h."before" IS NULL`,
+        const [found] = await db.query<{ at: string | null; by: string }>(
+          `SELECT COALESCE(h.at, r.${made}) AS at, COALESCE(u.f_name, '') AS "by" FROM ${table} r
+           LEFT JOIN history h ON h.row_id = r.id AND h.what = '${table}' AND h."before" IS NULL LEFT JOIN user_mas u ON u.id = COALESCE(h."by", r.created_usr) WHERE r.id = ?`,
           Number(id),
-          table,
         )
-        if (made) rows[id] = made
+        if (found?.at) rows[id] = { at: found.at, by: found.by }
       }
       return done({ rows })
     },

@@ -2,6 +2,7 @@
 import type { Database } from '../src/books/database.ts'
 import { saveOpening } from '../src/books/openings.ts'
 import { activeYear } from '../src/books/years.ts'
+import { storedTime } from '../src/toolkit/rules/calendar.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -24,7 +25,7 @@ async function saveParty(db: Database, { id, opening, class_name, ...party }: Re
   if (!String(party.cus_name ?? '').trim()) throw new Refusal('Enter the name of the party')
   if (await taken(db, { id, ...party })) throw new Refusal('Customer name or GST already exists')
   if (id) await parties.update(db, Number(id), party)
-  const saved = id ? Number(id) : await parties.add(db, party)
+  const saved = id ? Number(id) : await parties.add(db, { ...party, create_date: storedTime(new Date()) })
   if (opening) await saveOpening(db, saved, { ...opening, date: opening.date ?? (await activeYear(db)).from_dt })
   return done()
 }
@@ -35,8 +36,8 @@ export const listedParties = (db: Database) =>
 export const masters: Subsystem = {
   tables: {
     cus_mas: columns({
-      whole: 'st_id cus_cat tax_type cus_pr_type class_id',
-      text: 'cus_name cus_phone cus_addr cus_pin cus_city gst_num cus_email cus_pan state_code state_name p_class roll_no father_name',
+      whole: 'st_id cus_cat tax_type cus_pr_type class_id created_usr',
+      text: 'cus_name cus_phone cus_addr cus_pin cus_city gst_num cus_email cus_pan state_code state_name p_class roll_no father_name create_date',
     }),
     class_mas: columns({ text: 'class_name' }),
     uom_mas: columns({ text: 'uom_name' }),

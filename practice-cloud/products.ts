@@ -99,7 +99,7 @@ async function openingStock(db: Database, prod_id: number, qty: unknown) {
 export const productMaster: Subsystem = {
   tables: {
     prod_mas: columns({
-      whole: 'uom_id tax_id prod_cat ledg_stat spec_stat manufacture_stat ecom_stat loose_stat sales_uom_id',
+      whole: 'uom_id tax_id prod_cat ledg_stat spec_stat manufacture_stat ecom_stat loose_stat sales_uom_id created_usr',
       money: 'cgst sgst loose_count',
       text: 'prod_name brand_name category model_name variant prod_img hsn_code uom sales_uom_name create_date',
     }),

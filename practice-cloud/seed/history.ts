@@ -1,0 +1,177 @@
+// A year behind the counter: bills, purchases, expenses, receipts and advances up to today, booked by the same rules as any other.
+
+import { billTotals, lineFigures } from '../../src/billing/rules/trade-math.ts'
+import { saveAdvance } from '../../src/books/advances.ts'
+import { rebook } from '../../src/books/balances.ts'
+import { saveBill } from '../../src/books/bills.ts'
+import type { Database } from '../../src/books/database.ts'
+import { heads } from '../../src/books/heads.ts'
+import { pending, writeSplit } from '../../src/books/money.ts'
+import { settle } from '../../src/books/settlements.ts'
+import { useBatches, useStock } from '../../src/books/stock.ts'
+import { addDays, type Day, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
+import { toPaise, toRupee } from '../../src/toolkit/rules/inr.ts'
+
+interface Good {
+  id: number
+  batch_id: number
+  prod_price: number
+  cp: number
+  mrp: number
+  cgst: number
+  sgst: number
+  left: number
+  /** How much the shop keeps of it. */
+  usual: number
+}
+interface Known {
+  id: number
+  cus_cat: number
+  tax_type: number
+}
+
+/** The same shop every time: chance without a surprise. */
+function dice(seed = 7) {
+  return (sides: number) => {
+    seed = (seed * 48271) % 2147483647
+    return seed % sides
+  }
+}
+
+export async function seedHistory(db: Database) {
+  const now = today(new Date())
+  const roll = dice()
+  const goods = await db.query<Good>(
+    `SELECT p.id, b.id AS batch_id, b.prod_price, b.cp, b.mrp, p.cgst, p.sgst, s.qty AS "left", s.qty AS usual
+     FROM prod_mas p JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id)
+     JOIN (SELECT prod_id, SUM(qty) AS qty FROM stock_mas GROUP BY prod_id) s ON s.prod_id = p.id ORDER BY p.id LIMIT 44`,
+  )
+  const parties = await db.query<Known>('SELECT id, cus_cat, tax_type FROM cus_mas WHERE id > 1000 ORDER BY id')
+  const regulars = parties.filter(({ cus_cat }) => cus_cat === 0)
+  const suppliers = parties.filter(({ cus_cat }) => cus_cat === 1)
+
+  const linesOf = (chosen: [good: Good, qty: number][], price: 'prod_price' | 'cp') =>
+    chosen.map(([good, qty]) => {
+      const line = { qty, prod_price: good[price], productDiscount: 0, cgst: good.cgst, sgst: good.sgst }
+      return { ...line, ...lineFigures(line, false), good }
+    })
+
+  async function bill(day: Day) {
+    const party = roll(5) < 2 ? { id: 1000, tax_type: 0 } : regulars[roll(regulars.length)]!
+    const chosen = new Map<Good, number>()
+    for (let line = 0; line < 2 + roll(4); line++) {
+      const good = goods[roll(goods.length)]!
+      const qty = Math.min(1 + roll(party.id === 1000 ? 3 : 14), good.left)
+      if (qty > 0 && !chosen.has(good)) chosen.set(good, qty)
+    }
+    if (chosen.size === 0) return
+    const lines = linesOf([...chosen], 'prod_price')
+    const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
+    const totals = { discount: 0, subtotal: toPaise(subtotal), cgst: toPaise(cgst), sgst: toPaise(sgst), grandTotal: rounded }
+    const { invoiceId } = await saveBill(db, {
+      customerId: party.id,
+      invDate: day,
+      created_usr: 1 + roll(3),
+      totals,
+      items: lines.map(line => ({
+        prod_id: line.good.id,
+        qty: line.qty,
+        price: line.prod_price,
+        mrp: line.good.mrp,
+        totalPrice: line.amount,
+        p_tot_cgst: line.cgstAmount,
+        p_tot_sgst: line.sgstAmount,
+        taxPercent: line.cgst + line.sgst,
+      })),
+    })
+    await db.update('bill_mas', { id: invoiceId }, { created_at: day })
+    for (const { good, qty } of lines) {
+      good.left -= qty
+      await useStock(db, good.id, qty, day)
+      await useBatches(db, invoiceId, good.id, [{ batch_id: null, qty }], day)
+    }
+    const way = party.id === 1000 ? roll(2) : 1 + roll(3)
+    const paid = { in_cash: way === 0 ? rounded : 0, in_bank: way === 1 ? rounded : 0, in_credit: way > 1 ? rounded : 0, org_bank_id: 1 }
+    await rebook(db, 'sale', null, async () => {
+      const { id: cus_id, tax_type } = party
+      const id = await db.insert('acc_mas', { inv_id: invoiceId, date: day, inv_amt: rounded, cus_id, tax_type, tot_cgst: totals.cgst, tot_sgst: totals.sgst })
+      await writeSplit(db, 'sale', id, day, paid)
+      return id
+    })
+  }
+
+  async function purchase(day: Day, number: number) {
+    const supplier = suppliers[number % suppliers.length]!
+    const low = goods.filter((good, place) => place % suppliers.length === number % suppliers.length && good.left < good.usual * 0.8)
+    const lines = linesOf(
+      low.map(good => [good, good.usual - good.left]),
+      'cp',
+    )
+    const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
+    const taxes = { tot_cgst: toPaise(cgst), tot_sgst: toPaise(sgst) }
+    const pur_id = await db.insert('pur_order_mas', {
+      ...{ cus_id: supplier.id, inv_date: day, created_at: day, created_usr: 3, inv_num: String(4100 + number * 7), ...taxes },
+      ...{ tot_amt: toPaise(subtotal), grand_tot_amt: rounded, resp_num: `Pur-${day.replaceAll('-', '')}-001` },
+    })
+    for (const { good, qty, prod_price, amount, cgstAmount, sgstAmount, cgst, sgst } of lines) {
+      const line = { bill_mas_id: pur_id, prod_id: good.id, qty, price: prod_price, tot_price: amount }
+      await db.insert('pur_order_det', { ...line, tot_cgst: cgstAmount, tot_sgst: sgstAmount, tax_percent: cgst + sgst })
+      await db.insert('stock_mas', { prod_id: good.id, batch_id: good.batch_id, pur_id, qty, stock_amt: good.cp, stock_date: `${day} 10:00:00` })
+      good.left += qty
+    }
+    const half = toRupee(rounded / 2)
+    await rebook(db, 'purchase', null, async () => {
+      const id = await db.insert('pur_acc_mas', { inv_id: pur_id, date: day, inv_amt: rounded, cus_id: supplier.id, tax_type: supplier.tax_type, ...taxes })
+      await writeSplit(db, 'purchase', id, day, { in_cash: 0, in_bank: half, in_credit: rounded - half, org_bank_id: 1 })
+      return id
+    })
+  }
+
+  const expense = (day: Day, exp_descr: string, per_sub_id: number, exp_amt: number, cash = true) =>
+    rebook(db, 'expense', null, async () => {
+      const id = await db.insert('exp_mas', { exp_date: day, exp_descr, per_sub_id, exp_amt, created_usr: 3 })
+      await writeSplit(db, 'expense', id, day, { in_cash: cash ? exp_amt : 0, in_bank: cash ? 0 : exp_amt, org_bank_id: 1 })
+      return id
+    })
+
+  /** Clears the oldest half of what a customer owes. */
+  async function receipt(day: Day, party: Known) {
+    const bills = await pending(db, 'sale', { party: party.id, to: day })
+    const payments = bills.slice(0, Math.ceil(bills.length / 2)).map(({ acc_id, final_credit }) => ({ acc_id, amount: final_credit }))
+    const amount = toPaise(payments.reduce((sum, payment) => sum + payment.amount, 0))
+    if (amount) await settle(db, 'sale', { cus_id: party.id, entry_date: day, in_cash: 0, in_bank: amount, payments, org_bank_id: 1, created_usr: 3 })
+  }
+
+  for (let ago = 360; ago >= 0; ago--) {
+    const day = addDays(now, -ago)
+    if (ago % 30 === 15) await purchase(day, (ago - 15) / 30)
+    const bills = ago === 0 ? 3 : ago <= 30 ? 1 + roll(3) : ago <= 150 ? Number(ago % 3 === 0) : Number(ago % 7 === 0)
+    for (let count = 0; count < bills; count++) await bill(day)
+    if (ago % 12 === 5) await receipt(day, regulars[Math.floor(ago / 12) % regulars.length]!)
+    if (ago < 120 && day === addDays(monthStart(day), 4)) {
+      await expense(day, 'Shop rent', 110, 8_500, false)
+      await expense(day, 'Electricity bill', 111, 1_460, false)
+    }
+    if (ago % 35 === 3) await expense(day, 'Tea and snacks', 116, 420)
+  }
+  await expense(addDays(now, -2), 'Repair of the weighing scale', heads.unmapped, 650)
+  const advance = {
+    adv_date: addDays(now, -6),
+    per_sub_id: heads.advanceReceived,
+    cus_id: regulars[2]!.id,
+    in_cash: 5_000,
+    in_bank: 0,
+    description: 'For the Sankranti order',
+  }
+  await rebook(db, 'advanceReceived', null, () => saveAdvance(db, null, advance))
+  const paid = {
+    adv_date: addDays(now, -9),
+    per_sub_id: heads.advancePaid,
+    cus_id: suppliers[0]!.id,
+    in_cash: 0,
+    in_bank: 15_000,
+    org_bank_id: 1,
+    description: 'For the next load of rice',
+  }
+  await rebook(db, 'advancePaid', null, () => saveAdvance(db, null, paid))
+}

@@ -10,7 +10,8 @@ test('a bill that is corrected three times and deleted leaves the books as they 
   const { db, must, sell, balances } = await openTill()
   const before = await balances()
   const stock = async (prod_id: number) => (await must('getTotalPlateByProduct_desk', { prod_id, inv_date: '2099-01-01' })).total_plate
-  const shelf = await stock(atta)
+  const owed = async () => (await must('getCustomerPendingAmount', { cus_id: ganesh })).final_credit
+  const [shelf, old] = [await stock(atta), await owed()]
 
   const bill = await sell({
     party: ganesh,
@@ -22,7 +23,7 @@ test('a bill that is corrected three times and deleted leaves the books as they 
   })
   expect(await disagreements(db)).toEqual([])
   expect(await stock(atta)).toBe(shelf - 10)
-  expect((await must('getCustomerPendingAmount', { cus_id: ganesh })).final_credit).toBe(bill.total - 1000)
+  expect(await owed()).toBe(old + bill.total - 1000)
 
   const corrections = [
     {
