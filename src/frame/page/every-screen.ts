@@ -7,6 +7,7 @@ import { installEntryDates } from '../../toolkit/page/entry-dates.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installModals } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { installRememberedValues } from '../../toolkit/page/remembered-values.ts'
 import { installShownTexts } from '../../toolkit/page/shown-texts.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
 import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rules/names.ts'
@@ -49,6 +50,7 @@ const installers: Installer[] = [
   ['modals', installModals],
   ['standard keys', installStandardKeys],
   ['key list', installKeyList],
+  ['remembered values', installRememberedValues],
   ...(document.querySelector('.frame') ? frame : []),
   ['opening focus', installOpeningFocus],
 ]

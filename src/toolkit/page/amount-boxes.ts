@@ -8,7 +8,7 @@ import { watch, watchAttribute } from './watch.ts'
 
 const groupsItself =
   '#modal_cash, #modal_bank, #fs_amount, #item_amount, #withdraw_amt, #interest_amt, #fund_amt, .currency-input, [oninput*="ormat"], [oninput*="ocale"]'
-const names = ['id', 'name', 'class', 'data-field', 'placeholder', 'title', 'aria-label']
+const describing = ['id', 'name', 'class', 'data-field', 'placeholder', 'title', 'aria-label']
 const anyOf = (words: string) => new RegExp(words.trim().replace(/\s+/g, '|'), 'i')
 const otherThings = anyOf(String.raw`
   search phone mobile \bmob contact pin_?code zip year hsn \bsac\b barcode code acc_?no account_?n ifsc otp imei serial invoice bill_?no
@@ -76,7 +76,7 @@ function holdsAmount(box: HTMLInputElement) {
   if (box.matches('[data-inr-num], [data-inr-amt]')) return type === 'text' // copied from an amount box
   if (type !== 'number' && type !== 'text') return false
   if (box.value.includes(',') || box.matches(groupsItself) || box.closest('[data-no-comma], .no-comma')) return false
-  const words = names.map(name => box.getAttribute(name) ?? '').join(' ')
+  const words = describing.map(name => box.getAttribute(name) ?? '').join(' ')
   return !otherThings.test(words) && (type === 'number' || (amounts.test(words) && isPlainAmount(box.value)))
 }
 
@@ -153,8 +153,9 @@ const boxesOf = (form: HTMLFormElement) => [...form.elements].filter(isAmountBox
 /** A form sends what its boxes tell the page, not what they show. */
 function sendBare({ target, formData }: FormDataEvent) {
   const form = target as HTMLFormElement
-  for (const name of new Set(boxesOf(form).map(box => box.name))) {
-    if (!name) continue
+  const names = new Set(boxesOf(form).map(box => box.name))
+  names.delete('')
+  for (const name of names) {
     const fields = [...form.elements].filter(field => (field as HTMLInputElement).name === name && !field.matches(':disabled')) as HTMLInputElement[]
     for (const [i, { value }] of fields.entries()) i === 0 ? formData.set(name, value) : formData.append(name, value)
   }
@@ -163,6 +164,7 @@ function sendBare({ target, formData }: FormDataEvent) {
 export function installAmountBoxes() {
   publish({ __inrBoxes: true })
   document.addEventListener('input', typed, true)
+  document.addEventListener('compositionend', typed, true) // input methods: nothing is put right while they compose
   document.addEventListener('beforeinput', stepOverComma, true)
   document.addEventListener('formdata', sendBare, true)
   document.addEventListener('reset', ({ target }) => setTimeout(() => boxesOf(target as HTMLFormElement).forEach(showAgain)), true)

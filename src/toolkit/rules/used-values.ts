@@ -1,0 +1,18 @@
+/** What tells one product from the next, from the widest word to the narrowest. */
+export const identity = ['brand_name', 'category', 'model_name', 'variant'] as const
+export type Identity = (typeof identity)[number]
+export type Described = { [field in Identity]?: string | null }
+
+const bare = (value: string | null | undefined) => (value ?? '').trim()
+const same = (value: string | null | undefined) => bare(value).toLowerCase()
+
+/** The values that the company's products have in a field, each in the spelling met first. What is filled in above narrows them, unless nothing is left. */
+export function usedValues(products: readonly (Described | null)[], field: Identity, above: Described): string[] {
+  const filled = identity.filter(name => same(above[name])).map(name => [name, same(above[name])] as const)
+  const values = new Map<string, string>()
+  for (const product of products) {
+    const value = same(product?.[field])
+    if (value && !values.has(value) && filled.every(([name, wanted]) => same(product![name]) === wanted)) values.set(value, bare(product![field]))
+  }
+  return values.size === 0 && filled.length > 0 ? usedValues(products, field, {}) : [...values.values()]
+}
