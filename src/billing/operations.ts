@@ -15,6 +15,16 @@ export interface Catalogue {
   customers: Party[]
 }
 
+/** What of a product is in stock on a day; an order being billed keeps its reserved goods. */
+export interface StockOnHand {
+  success: boolean
+  total_plate: number
+}
+
 export const billing = {
   getBillingData: read<Catalogue, { inv_date: string }>('getBillingData_desk', { otherwise: { products: [], batches: [], customers: [] } }),
+  getTotalPlateByProduct: read<StockOnHand, { prod_id: number; inv_date: string; exclude_so_id?: number }>('getTotalPlateByProduct_desk', {
+    answer: ({ total_plate }) => ({ success: true, total_plate: Number(total_plate) || 0 }),
+    otherwise: { success: false, total_plate: 0 },
+  }),
 }

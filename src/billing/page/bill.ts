@@ -23,6 +23,8 @@ export interface BillState {
   note: string
   /** The saved bill that is open; null while the bill is new. */
   savedId: number | null
+  /** By product, what the saved bill has taken from the stock. */
+  held: ReadonlyMap<number, number>
 }
 
 /** Facts of the company that the bill follows; read when the page starts. */
@@ -50,6 +52,7 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     discountReason: '',
     note: '',
     savedId: null,
+    held: new Map(),
     ...start,
   }
   let catalogue: Catalogue = { products: [], batches: [], customers: [] }

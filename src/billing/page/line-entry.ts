@@ -1,0 +1,38 @@
+// How a product becomes a line: one road for the Add button, scans, and everything that adds lines by itself.
+import type { Product } from '../../masters/operations.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { editLine, newLine } from '../rules/line.ts'
+import { type Bill, isService } from './bill.ts'
+
+export interface Entry {
+  product: Product
+  qty: number
+  /** The batch that a barcode named; without one the stock chooses when the bill is saved. */
+  batchId: number | null
+  /** The user has ticked that the stock doesn't matter. */
+  anyStock: boolean
+}
+
+/** Raises the line that already holds the product, or adds one. Answers the line's place, or nothing when the stock is short. */
+export async function addProduct(bill: Bill, { product, qty, batchId, anyStock }: Entry) {
+  const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
+  if (qty > available) {
+    await ui.alert('Out of Stock', `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`)
+    return
+  }
+  const same = bill.now.lines.findIndex(line => line.id === product.id && line.batch_id === batchId && !line.serial_num && line.part !== 1)
+  if (same < 0) return bill.appendLine(newLine(product, qty, batchId, bill.pricing()))
+  const line = bill.now.lines[same]!
+  bill.putLine(same, editLine(line, 'qty', line.qty + qty, bill.pricing()).line)
+  return same
+}
+
+/** What is in stock on the bill's day beyond what the bill already has; goods that the saved bill holds are its own. */
+async function availableFor(bill: Bill, product: Product) {
+  const { salesType, date } = bill.now
+  if (salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
+  const { total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date })
+  const onBill = bill.now.lines.reduce((sum, line) => (line.id === product.id ? sum + line.qty + line.free_qty : sum), 0)
+  return total_plate + (bill.now.held.get(product.id) ?? 0) - onBill
+}
