@@ -21,8 +21,15 @@ export interface StockOnHand {
   total_plate: number
 }
 
+export interface PartyCard {
+  cus_phone: string | null
+  cus_address: string | null
+  gst_number: string | null
+}
+
 export const billing = {
   getBillingData: read<Catalogue, { inv_date: string }>('getBillingData_desk', { otherwise: { products: [], batches: [], customers: [] } }),
+  getCustomerDetails: read<PartyCard | null, { customerId: number | string }>('getCustomerDetails_desk', { otherwise: null }),
   getTotalPlateByProduct: read<StockOnHand, { prod_id: number; inv_date: string; exclude_so_id?: number }>('getTotalPlateByProduct_desk', {
     answer: ({ total_plate }) => ({ success: true, total_plate: Number(total_plate) || 0 }),
     otherwise: { success: false, total_plate: 0 },

@@ -10,7 +10,10 @@ import { type Bill, betweenStates, isService } from './bill.ts'
 export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"><table class="list billing-table"><thead></thead><tbody id="billingTableBody"></tbody></table></div>`
 
 /** A column shows something of the line, or has a box that changes it. */
-type Column = { head: string; left?: boolean } & ({ show: (line: BillingItem, index: number) => Markup } | { field: LineCell; value: (line: BillingItem) => number; says: string })
+type Column = { head: string; left?: boolean } & (
+  | { show: (line: BillingItem, index: number) => Markup }
+  | { field: LineCell; value: (line: BillingItem) => number; says: string }
+)
 
 /** A discount is stored for the whole line and typed for one unit. */
 const perUnit = ({ productDiscount, qty }: BillingItem) => (qty > 0 ? toPaise(productDiscount / qty) : 0)
@@ -25,7 +28,11 @@ function columnsOf(bill: Bill): Column[] {
     { head: '#', show: (_line, index) => html`<span class="muted">${index + 1}</span>` },
     { head: 'Product', left: true, show: line => html`<span class="prod-name-text">${line.prod_name}</span><span class="second">${details(line)}</span>` },
     { head: 'Qty', field: 'qty', value: line => line.qty, says: 'Quantity' },
-    { head: '', left: true, show: line => html`<span class="muted">${!isService(line) && (Number(line.loose_stat) === 1 ? line.sales_uom_name : line.uom)}</span>` },
+    {
+      head: '',
+      left: true,
+      show: line => html`<span class="muted">${!isService(line) && (Number(line.loose_stat) === 1 ? line.sales_uom_name : line.uom)}</span>`,
+    },
     { head: 'Free', field: 'free_qty', value: line => line.free_qty, says: 'Free quantity' },
     ...(mrpPricing
       ? ([

@@ -4,6 +4,8 @@ import type { Party } from '../operations.ts'
 /** The walk-in customer: no credit, no advance, no price history. */
 export const walkIn = 1000
 
+export const isWalkIn = (party: Pick<Party, 'id'> | null) => Number(party?.id) === walkIn
+
 export const priceTypes = ['Retailer', 'Distributor', 'Wholesaler'] as const
 
 /** A GST state code as the two digits that a GSTIN begins with. */
