@@ -3,6 +3,7 @@ import type { Database } from '../src/books/database.ts'
 import { endOf, stockOf, stockOn } from '../src/books/stock.ts'
 import { activeYear } from '../src/books/years.ts'
 import { addDays, storedTime, today } from '../src/toolkit/rules/calendar.ts'
+import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -91,7 +92,7 @@ async function openingStock(db: Database, prod_id: number, qty: unknown) {
   )
   const { cp, batch_id, loose_stat, loose_count } = product!
   const opening = { prod_id, pur_id: -1, del_flag: 0 }
-  const row = { qty: Number(qty), stock_amt: loose_stat && loose_count ? Number((cp / loose_count).toFixed(2)) : cp }
+  const row = { qty: Number(qty), stock_amt: loose_stat && loose_count ? toPaise(cp / loose_count) : cp }
   if (await db.update('stock_mas', opening, row)) return
   if (row.qty) await db.insert('stock_mas', { ...opening, ...row, batch_id, stock_date: addDays((await activeYear(db)).from_dt, -1) })
 }

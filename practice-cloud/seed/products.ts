@@ -1,6 +1,7 @@
 // What stands on the shop's shelves.
 import type { Database } from '../../src/books/database.ts'
 import { addDays, financialYear, startYear, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
+import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { seededRates, units } from './masters.ts'
 
 type Shelf = [name: string, brand: string, category: string, hsn: string, unit: string, tax: number, mrp: number, cost: number, opening: number]
@@ -59,8 +60,6 @@ function articleNumber(article: number) {
   return digits + ((10 - (sum % 10)) % 10)
 }
 
-const paise = (amount: number) => Number(amount.toFixed(2))
-
 async function stock(
   db: Database,
   [name, brand, category, hsn_code, uom, tax, mrp, cp, opening]: Shelf,
@@ -80,12 +79,12 @@ async function stock(
     create_date: days.made,
   })
   const [retail, distributor, wholesale] = [4, 10, 7]
-  const off = (discount: number) => paise(mrp * (1 - discount / 100))
+  const off = (discount: number) => toPaise(mrp * (1 - discount / 100))
   const barcode = { barcode: articleNumber(1_032_700 + place * 37), barcode_type: 'manual', create_date: days.made }
   const priced = {
     cp,
     mrp,
-    prod_price: paise((off(retail) * 100) / (100 + tax)),
+    prod_price: toPaise((off(retail) * 100) / (100 + tax)),
     disc_ret: retail,
     disc_dis: distributor,
     disc_wh: wholesale,
@@ -95,7 +94,7 @@ async function stock(
   }
   // Some goods have an older batch at last season's price, still on the shelf.
   const older =
-    place % 7 === 3 && (await db.insert('prod_batch', { prod_id, ...priced, mrp: paise(mrp * 0.95), ...barcode, barcode: articleNumber(2_000_000 + place) }))
+    place % 7 === 3 && (await db.insert('prod_batch', { prod_id, ...priced, mrp: toPaise(mrp * 0.95), ...barcode, barcode: articleNumber(2_000_000 + place) }))
   const batch_id = await db.insert('prod_batch', { prod_id, ...priced, ...barcode })
   const left = older ? Math.round(opening / 4) : 0
   const row = { prod_id, pur_id: -1, stock_amt: cp, stock_date: days.opened }
