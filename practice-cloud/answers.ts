@@ -35,6 +35,8 @@ export interface Company {
   name: string
   /** How many products there are, when the usual shelves are too few. */
   products?: number
+  /** The first user of a company that registered itself. It starts without an organisation, parties and products. */
+  owner?: Record<string, string | number>
 }
 
 export interface Subsystem {

@@ -1,5 +1,5 @@
 // Sign-in, users' rights, settings and states.
-import { randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto'
+import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { columns, done, refuse, type Subsystem } from './answers.ts'
 
 export const hashed = (password: string, salt = randomBytes(16).toString('hex')) => `${salt}:${scryptSync(password, salt, 32, { N: 1024 }).toString('hex')}`
@@ -11,6 +11,8 @@ export const isPassword = (password: string, stored: string) => {
 /** The password of every user of the practice companies. */
 export const practicePassword = 'nivra123'
 const practiceHash = hashed(practicePassword)
+/** No mail leaves this PC, so the one-time password is always the same. It is in the outbox too. */
+export const practiceOtp = '123456'
 
 export const users = [
   { id: 1, user_type: 1, email_id: 'asha@nivra.test', f_name: 'Asha', l_name: 'Rao' },
@@ -29,8 +31,8 @@ export const core: Subsystem = {
     menu_access: columns({ whole: 'user_type menu_id stat' }),
   },
 
-  async seed(db) {
-    for (const user of users) await db.insert('user_mas', { ...user, password: practiceHash })
+  async seed(db, { owner }) {
+    for (const user of owner ? [owner] : users) await db.insert('user_mas', { password: practiceHash, ...user })
     for (const [id, st_code, st_name] of states) await db.insert('state_mas', { id, st_code, st_name })
   },
 
@@ -42,9 +44,8 @@ export const core: Subsystem = {
         String(email_id).toLowerCase(),
       )
       if (!user || !isPassword(String(password), user.password)) return refuse('Invalid user name or password', 401)
-      const otp = String(randomInt(100000, 1000000))
-      await db.update('user_mas', { id: user.id }, { otp })
-      send({ to: email_id, subject: 'Your one-time password', text: otp })
+      await db.update('user_mas', { id: user.id }, { otp: practiceOtp })
+      send({ to: email_id, subject: 'Your one-time password', text: practiceOtp })
       return done({ user_id: user.id })
     },
     async verifyOtp_desk({ user_id, otp }, { db }) {
@@ -60,6 +61,10 @@ export const core: Subsystem = {
     async logout_desk(_request, { db, user }) {
       await db.update('user_mas', { id: user.id }, { desk_auth_key: null })
       return done()
+    },
+    async selfRegOnboardingStatus_desk(_request, { db }) {
+      const [org] = await db.query('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1')
+      return done(undefined, { needed: !org, has_org: Boolean(org), ...org })
     },
     getUserDataDash: async (_request, { db, user }) =>
       done({ ...(await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user.id))[0], stat: 1 }),

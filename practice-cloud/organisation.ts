@@ -55,9 +55,10 @@ export const organisation: Subsystem = {
     fy_mas: columns({ whole: 'active', text: 'fy from_dt to_dt' }),
   },
 
-  async seed(db, { code, name }) {
+  async seed(db, { code, name, owner }) {
     const now = startYear(today(new Date()))
     for (const start of [now - 2, now - 1, now]) await addYear(db, start, start === now)
+    if (owner) return
     const org_id = await db.insert('org_mas', {
       org_name: name,
       state_code: 29,

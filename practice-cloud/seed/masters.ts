@@ -1,5 +1,6 @@
 // The shop's parties, tax rates and units.
 import type { Database } from '../../src/books/database.ts'
+import type { Company } from '../answers.ts'
 import { gstin } from '../gstin.ts'
 
 export const units = ['Nos', 'Pcs', 'Kg', 'Gm', 'Ltr', 'Pkt', 'Box', 'Bag', 'Dozen', 'Mtr', 'Tin', 'Btl']
@@ -20,10 +21,11 @@ interface Seeded {
   buys?: number
 }
 
-export async function seedMasters(db: Database) {
+export async function seedMasters(db: Database, { owner }: Company) {
   for (const uom_name of units) await db.insert('uom_mas', { uom_name })
   const states = new Map((await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas')).map(state => [state.st_code, state]))
   await db.insert('cus_mas', { id: 1000, cus_name: 'Walk-in Customer', cus_cat: 0 })
+  if (owner) return
   for (const party of parties) {
     const { id, st_code, st_name } = states.get(party.state)!
     await db.insert('cus_mas', {

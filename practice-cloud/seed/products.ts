@@ -1,7 +1,9 @@
 // What stands on the shop's shelves.
+
 import type { Database } from '../../src/books/database.ts'
 import { addDays, financialYear, startYear, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import type { Company } from '../answers.ts'
 import { seededRates, units } from './masters.ts'
 
 type Shelf = [name: string, brand: string, category: string, hsn: string, unit: string, tax: number, mrp: number, cost: number, opening: number]
@@ -103,7 +105,8 @@ async function stock(
 }
 
 /** `products` more come from a catalogue of made-up goods, for trying how Nivra feels in a large shop. */
-export async function seedProducts(db: Database, { products = 0 }: { products?: number }) {
+export async function seedProducts(db: Database, { products = 0, owner }: Company) {
+  if (owner) return
   const opened = addDays(financialYear(startYear(today(new Date())) - 1).from, -1)
   const days = { opened, made: storedTime(new Date(`${opened}T05:10:00Z`)) }
   for (const [place, shelf] of shelves.entries()) await stock(db, shelf, place, days)

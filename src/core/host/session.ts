@@ -27,11 +27,13 @@ export function openSession(folder: string) {
     }
   const setCode = (secureCode: string) => {
     store.exec('DELETE FROM website')
-    store.prepare('INSERT INTO website VALUES (?)').run(secureCode)
+    store.prepare('INSERT INTO website (secure_code) VALUES (?)').run(secureCode)
   }
-  const setUser = ({ user_id, user_type, desk_auth_key }: LoggedIn, secureCode: string, loginStat = 1) => {
+  const setUser = ({ user_id, user_type, desk_auth_key }: LoggedIn, secureCode: string) => {
     store.exec('DELETE FROM user_mas')
-    store.prepare('INSERT INTO user_mas VALUES (?, ?, ?, ?, ?)').run(user_id, user_type, desk_auth_key, secureCode, loginStat)
+    store
+      .prepare('INSERT INTO user_mas (user_id, user_type, desk_auth_key, db_name, login_stat) VALUES (?, ?, ?, ?, 1)')
+      .run(user_id, user_type, desk_auth_key, secureCode)
   }
 
   return {
@@ -50,7 +52,7 @@ export function openSession(folder: string) {
       setCode(secureCode)
       setUser(who, secureCode)
       store.exec('DELETE FROM support_mode')
-      store.prepare('INSERT INTO support_mode VALUES (?, ?)').run(secureCode, new Date().toISOString())
+      store.prepare('INSERT INTO support_mode (secure_code, entered_at) VALUES (?, ?)').run(secureCode, new Date().toISOString())
     }),
     leaveClient: change(() => {
       if (client.get()) store.exec('DELETE FROM user_mas; DELETE FROM support_mode')
@@ -61,16 +63,23 @@ export function openSession(folder: string) {
   }
 }
 
+class Damaged extends Error {}
+
+/** A damaged store is put aside, and a new one takes its place. One that only can't be reached now stays where it is. */
 function openStore(folder: string) {
   mkdirSync(folder, { recursive: true })
   const file = join(folder, 'local1.db')
   try {
     return { store: prepared(file), keptAs: null }
   } catch (error) {
-    if (!existsSync(file)) throw error
-    console.error('The session store could not be opened', error)
+    const { message, code = '' } = error as Error & { code?: string }
+    if (!(error instanceof Damaged) && !/^SQLITE_(NOTADB|CORRUPT)/.test(code)) {
+      throw new Error(`Nivra keeps who is logged in on this PC in ${file}, and can't open it: ${message}.`)
+    }
+    console.error(file, error)
     const keptAs = join(folder, `local1-damaged-${Date.now()}.db`)
     renameSync(file, keptAs)
+    if (existsSync(`${file}-journal`)) renameSync(`${file}-journal`, `${keptAs}-journal`) // it would be played into the new store
     return { store: prepared(file), keptAs }
   }
 }
@@ -79,7 +88,7 @@ function prepared(file: string) {
   const store = new Database(file)
   try {
     const check = store.pragma('quick_check', { simple: true })
-    if (check !== 'ok') throw new Error(String(check))
+    if (check !== 'ok') throw new Damaged(String(check))
     store.exec(`
       CREATE TABLE IF NOT EXISTS website (secure_code TEXT);
       CREATE TABLE IF NOT EXISTS user_mas (user_id INTEGER, user_type INTEGER, desk_auth_key TEXT, db_name TEXT, login_stat INTEGER);

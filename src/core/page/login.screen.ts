@@ -1,12 +1,135 @@
+// Binds this PC to a company and a user: secure code, e-mail and password, one-time password.
 import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { go, isBuilt } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { isSecureCode, whyNot } from '../rules/login.ts'
+import { request, type Step, say, shownStep, showStep } from './login-card.ts'
+import { otpBoxes } from './otp-boxes.ts'
+import { installRegistration, registrationSteps } from './registration.ts'
 
-show(html`<form id="codeForm" class="sheet"><label for="secureCode">Company code</label>
-  <input id="secureCode" class="form-control" maxlength="6" autofocus><button class="btn btn-primary">Next</button><p id="message" role="alert"></p></form>`)
+const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+const typed = (id: string) => box(id).value.trim()
 
-the('#codeForm').addEventListener('submit', async event => {
-  event.preventDefault()
-  const { success } = await ask('validateSecureCode', the<HTMLInputElement>('#secureCode').value.trim().toUpperCase())
-  the('#message').textContent = success ? 'Welcome' : 'Invalid Secure Code'
+const back = (step: Step, text: string) => html`<button class="link ui-back" data-back="${step}">${text}</button>`
+
+show(html`<section class="login">
+<p class="login-brand"><i></i>Nivra</p>
+<div class="sheet login-card">
+<div id="loader" role="progressbar" aria-label="Please wait" hidden></div>
+<h1 id="heading"></h1>
+<p id="subtitle" class="muted"></p>
+<ol id="stepper"></ol>
+<p id="message" role="status"></p>
+
+<div class="step" id="step1">
+<label for="secureCode">Secure code</label>
+<input id="secureCode" class="form-control big" maxlength="6" autocomplete="off" spellcheck="false" aria-describedby="codeHint">
+<p class="hint" id="codeHint">The 6 letters and numbers of your company</p>
+<button class="btn btn-primary" id="validateBtn">Continue</button>
+<p class="else">New to Nivra? <button class="link" id="showRegisterLink">Register your business</button></p>
+</div>
+
+<div class="step" id="step2">
+<label for="username">Email</label>
+<input id="username" class="form-control big" autocomplete="username" spellcheck="false">
+<label for="password">Password</label>
+<div class="secret"><input id="password" class="form-control big" type="password" autocomplete="current-password"><i data-eye="password"></i></div>
+<button class="btn btn-primary" id="loginBtn">Login</button>
+<p class="else">Company <b id="company"></b> ${back('step1', 'Change')}</p>
+</div>
+
+<div class="step" id="step3">
+<label for="otp">One-time password</label>
+<input id="otp">
+<p class="hint">6 digits, sent to your email</p>
+<button class="btn btn-primary" id="verifyBtn">Verify</button>
+<p class="else">${back('step2', 'Back to sign in')}</p>
+</div>
+
+${registrationSteps}
+</div>
+<footer class="muted">© <span id="year">${new Date().getFullYear()}</span> Nivra</footer>
+</section>`)
+
+the('#validateBtn').addEventListener('click', async ({ currentTarget }) => {
+  const code = typed('secureCode').toUpperCase()
+  if (!isSecureCode(code)) return say('Secure code must be 6 letters / numbers')
+  const reply = await request(currentTarget as HTMLButtonElement, () => ask('validateSecureCode', code))
+  if (!reply) return
+  if (!reply.success) {
+    box('secureCode').select()
+    return say(whyNot(reply, 'Invalid Secure Code'))
+  }
+  the('#company').textContent = code
+  say('')
+  showStep('step2')
 })
+
+/** Whom the one-time password was sent to. */
+let userId = 0
+
+the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
+  const reply = await request(currentTarget as HTMLButtonElement, () => ask('loginUser', { username: typed('username'), password: typed('password') }))
+  if (!reply) return
+  if (reply.status !== 200) return say(whyNot(reply, reply.message ?? ''))
+  userId = reply.data!.user_id
+  box('otp').value = ''
+  say('OTP sent to your email', true)
+  showStep('step3')
+})
+
+the('#verifyBtn').addEventListener('click', async ({ currentTarget }) => {
+  const reply = await request(currentTarget as HTMLButtonElement, async () => {
+    const reply = await ask('verifyOtp', { otp: typed('otp'), user_id: userId })
+    if (reply.success) go((await ask('getSelfRegOnboardingStatus')).needed && isBuilt('onboarding') ? 'onboarding' : 'home')
+    return reply
+  })
+  if (reply && !reply.success) say(whyNot(reply, 'Invalid OTP'))
+})
+
+for (const link of document.querySelectorAll<HTMLElement>('.ui-back')) {
+  link.addEventListener('click', () => {
+    say('')
+    showStep(link.dataset.back as Step)
+  })
+}
+
+for (const eye of document.querySelectorAll<HTMLElement>('[data-eye]')) {
+  const password = box(eye.dataset.eye!)
+  const draw = () => void (eye.className = `bi ${password.type === 'password' ? 'bi-eye' : 'bi-eye-slash'}`)
+  eye.title = 'Show or hide the password'
+  eye.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays where it is
+  eye.addEventListener('click', () => {
+    password.type = password.type === 'password' ? 'text' : 'password'
+    draw()
+  })
+  draw()
+}
+
+box('secureCode').addEventListener('input', event => retype(event, box('secureCode').value.toUpperCase(), caretIn(box('secureCode'))))
+otpBoxes(box('otp'))
+otpBoxes(box('regOtp'))
+
+addKeys([
+  {
+    key: 'Enter',
+    act() {
+      if (document.activeElement?.matches('button')) return false // which presses it
+      if (document.activeElement === box('username')) return box('password').focus()
+      shownStep().querySelector<HTMLElement>('.btn-primary')?.click()
+    },
+  },
+  { key: 'Ctrl+T', act: () => isBuilt('support') && location.replace('/support') },
+])
+
+installRegistration(({ secureCode, email }) => {
+  box('secureCode').value = secureCode
+  box('username').value = email
+  showStep('step1')
+  the('#validateBtn').focus()
+})
+showStep('step1')
+void ask('getStartMessage').then(message => message && say(message))

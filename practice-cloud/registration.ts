@@ -1,0 +1,39 @@
+// A business registers itself: a one-time password to its mail address, then a company with books of its own.
+import { randomUUID } from 'node:crypto'
+import type { ApiReply } from '../src/toolkit/rules/operations.ts'
+import { type Company, done, type Letter, type Request, refuse } from './answers.ts'
+import { hashed, practiceOtp } from './core.ts'
+
+export interface Desk {
+  /** By their tokens. */
+  waiting: Map<string, Request>
+  send(letter: Letter): void
+  /** Opens the new company's books and answers its code. */
+  found(owner: NonNullable<Company['owner']>): Promise<string>
+}
+
+const sendOtp = ({ send }: Desk, { email_id }: Request) => send({ to: email_id, subject: 'Your one-time password', text: practiceOtp })
+
+/** None of these belongs to a company yet. */
+export const registration: Record<string, (request: Request, desk: Desk) => ApiReply | Promise<ApiReply>> = {
+  selfRegSendOtp_desk({ password, ...business }, desk) {
+    const reg_token = randomUUID()
+    desk.waiting.set(reg_token, { ...business, password: hashed(password) })
+    sendOtp(desk, business)
+    return done(undefined, { reg_token, email_id: business.email_id })
+  },
+  selfRegResendOtp_desk({ reg_token }, desk) {
+    const business = desk.waiting.get(reg_token)
+    if (!business) return refuse('Please start the registration again')
+    sendOtp(desk, business)
+    return done()
+  },
+  async selfRegVerify_desk({ reg_token, otp }, desk) {
+    const business = desk.waiting.get(reg_token)
+    if (!business) return refuse('Please start the registration again')
+    if (otp !== practiceOtp) return refuse('Invalid OTP')
+    desk.waiting.delete(reg_token)
+    const { f_name, l_name, mobile, email_id, password } = business
+    return done(undefined, { secure_code: await desk.found({ id: 1, user_type: 1, f_name, l_name, mobile, email_id, password }) })
+  },
+}

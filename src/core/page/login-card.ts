@@ -1,0 +1,59 @@
+// The card that both roads of the login page share: its steps, its one message, and one request at a time.
+import { the } from '../../toolkit/page/dom.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+const roads = {
+  login: {
+    heading: 'Desktop Login',
+    subtitle: 'Secure Access',
+    steps: { step1: 'Secure code', step2: 'Sign in', step3: 'Verify OTP' },
+  },
+  registration: {
+    heading: 'Create Account',
+    subtitle: 'Register your business on Nivra',
+    steps: { stepReg1: 'Your details', stepReg2: 'Verify email', stepReg3: 'Done' },
+  },
+}
+type Road = (typeof roads)[keyof typeof roads]
+export type Step = keyof (typeof roads)['login']['steps'] | keyof (typeof roads)['registration']['steps']
+
+export const shownStep = () => the('.step.active')
+
+/** Shows a step and puts the cursor into its first box. */
+export function showStep(step: Step) {
+  const road: Road = step in roads.login.steps ? roads.login : roads.registration
+  the('#heading').textContent = road.heading
+  the('#subtitle').textContent = road.subtitle
+  const names = Object.keys(road.steps)
+  const now = names.indexOf(step)
+  the('#stepper').innerHTML = html`${Object.values(road.steps).map(
+    (label, place) =>
+      html`<li class="${place < now ? 'done' : place === now && 'active'}"${place === now && html` aria-current="step"`}><span>${label}</span></li>`,
+  )}`.text
+  for (const pane of document.querySelectorAll('.step')) pane.classList.toggle('active', pane.id === step)
+  focusStep()
+}
+
+const focusStep = () => shownStep().querySelector<HTMLElement>('input, .btn-primary')?.focus()
+
+export function say(text: string, isGood = false) {
+  const message = the('#message')
+  message.textContent = text
+  message.classList.toggle('ok', isGood)
+}
+
+let busy = false
+
+/** While a request is under way, nothing sends another: two clicks would mail two one-time passwords. */
+export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
+  if (busy) return
+  busy = button.disabled = true
+  the('#loader').hidden = false
+  try {
+    return await work()
+  } finally {
+    busy = button.disabled = false
+    the('#loader').hidden = true
+    if (document.activeElement === document.body) focusStep() // a button that is disabled loses the cursor
+  }
+}

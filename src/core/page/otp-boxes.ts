@@ -1,0 +1,70 @@
+// Six boxes for a one-time password. The page's own box holds the whole code, and hands the cursor on to them.
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+const digitsOf = (text: string) => text.replace(/\D/g, '')
+
+export function otpBoxes(own: HTMLInputElement) {
+  own.classList.add('otp-real')
+  own.tabIndex = -1
+  own.insertAdjacentHTML(
+    'afterend',
+    html`<div class="otp-boxes">${[1, 2, 3, 4, 5, 6].map(
+      // A whole code may arrive in any box, pasted or filled in by the browser.
+      digit => html`<input class="form-control" inputmode="numeric" maxlength="6" autocomplete="${digit === 1 ? 'one-time-code' : 'off'}"
+        aria-label="OTP digit ${digit}">`,
+    )}</div>`.text,
+  )
+  const row = own.nextElementSibling as HTMLElement
+  const boxes = [...row.querySelectorAll('input')]
+  const last = boxes.length - 1
+  const at = () => boxes.indexOf(document.activeElement as HTMLInputElement)
+
+  function keep() {
+    own.value = boxes.map(box => box.value).join('')
+    for (const box of boxes) box.classList.toggle('filled', box.value !== '')
+  }
+  /** One digit a box from this box onward; answers the box after the last one filled. */
+  function spread(digits: string, from: number) {
+    const fitting = digits.slice(0, boxes.length - from)
+    for (const [place, digit] of [...fitting].entries()) boxes[from + place]!.value = digit
+    keep()
+    return boxes[Math.min(from + fitting.length, last)]!
+  }
+
+  row.addEventListener('input', () => {
+    const box = boxes[at()]
+    if (!box) return
+    const digits = digitsOf(box.value)
+    box.value = ''
+    const next = spread(digits, at())
+    if (!digits) return
+    next.focus()
+    next.select()
+  })
+  row.addEventListener('paste', event => {
+    event.preventDefault()
+    spread(digitsOf(event.clipboardData?.getData('text') ?? ''), 0).focus()
+  })
+  row.addEventListener('focusin', ({ target }) => (target as HTMLInputElement).select())
+  own.addEventListener('focus', () => {
+    for (const box of boxes) box.value = ''
+    spread(digitsOf(own.value), 0).focus()
+  })
+
+  const move = (by: number) => () => at() !== -1 && boxes[Math.min(Math.max(at() + by, 0), last)]!.focus()
+  addKeys([
+    { key: 'ArrowLeft', act: move(-1) },
+    { key: 'ArrowRight', act: move(1) },
+    {
+      key: 'Backspace',
+      when: () => at() > 0 && boxes[at()]!.value === '',
+      act() {
+        const before = boxes[at() - 1]!
+        before.value = ''
+        keep()
+        before.focus()
+      },
+    },
+  ])
+}

@@ -1,0 +1,146 @@
+// A new business registers itself on the login page: details, one-time password, and the secure code of the new company.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { phone } from '../../toolkit/rules/fields.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { passwordStrength, registrationFault, whyNot } from '../rules/login.ts'
+import { request, say, showStep } from './login-card.ts'
+
+const field = (id: string, label: string, more = html``) => html`<div><label for="${id}">${label}</label><input id="${id}" class="form-control"${more}></div>`
+const secret = (id: string, label: string) => html`<div><label for="${id}">${label}</label>
+<div class="secret"><input id="${id}" class="form-control" type="password" autocomplete="new-password"><i data-eye="${id}"></i></div></div>`
+
+export const registrationSteps = html`<div class="step" id="stepReg1">
+<div class="pairs">
+${field('regFirstName', 'First name', html` autocomplete="given-name"`)}${field('regLastName', 'Last name', html` autocomplete="family-name"`)}
+${field('regMobile', 'Mobile number', html` type="tel" autocomplete="tel-national"`)}${field('regEmail', 'Email', html` type="email" autocomplete="email"`)}
+${secret('regPassword', 'Password')}${secret('regConfirmPassword', 'Confirm password')}
+</div>
+<div id="pwStrength" aria-hidden="true"><i></i><i></i><i></i><i></i></div><span id="pwStrengthText" class="hint" role="status"></span>
+<button class="btn btn-primary" id="regSendOtpBtn">Send OTP</button>
+<p class="else">Already registered? <button class="link backToLoginLink">Login</button></p>
+</div>
+
+<div class="step" id="stepReg2">
+<label for="regOtp">One-time password</label>
+<input id="regOtp">
+<p class="hint" id="regOtpHint"></p>
+<button class="btn btn-primary" id="regVerifyBtn">Verify and create</button>
+<p class="else"><button class="link" id="regResendLink">Resend OTP</button> <span id="regResendTimer"></span> · <button class="link backToLoginLink">Back to login</button></p>
+</div>
+
+<div class="step" id="stepReg3">
+<p>Your company is ready. This is its secure code: keep it, you and your staff log in with it.</p>
+<output id="regSecureCode"></output>
+<div class="pairs"><button class="btn btn-quiet" id="regCopyCodeBtn">Copy code</button><button class="btn btn-primary" id="regContinueBtn">Continue to login</button></div>
+</div>`
+
+const RESEND_SECONDS = 60
+
+export function installRegistration(done: (company: { secureCode: string; email: string }) => void) {
+  const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+  const on = (id: string, act: (button: HTMLButtonElement) => unknown) => {
+    const button = the<HTMLButtonElement>(`#${id}`)
+    button.addEventListener('click', () => act(button))
+  }
+  let token = ''
+  let email = ''
+
+  let ticking: ReturnType<typeof setInterval> | undefined
+  function countDown(left: number) {
+    clearInterval(ticking)
+    const draw = () => {
+      the('#regResendTimer').textContent = left > 0 ? `(${left}s)` : ''
+      the<HTMLButtonElement>('#regResendLink').disabled = left > 0
+      if (left-- <= 0) clearInterval(ticking)
+    }
+    ticking = setInterval(draw, 1000)
+    draw()
+  }
+  function leave() {
+    countDown(0)
+    token = ''
+  }
+
+  on('showRegisterLink', () => {
+    say('')
+    showStep('stepReg1')
+  })
+  for (const link of document.querySelectorAll('.backToLoginLink')) {
+    link.addEventListener('click', () => {
+      say('')
+      leave()
+      showStep('step1')
+    })
+  }
+
+  on('regSendOtpBtn', async button => {
+    const form = {
+      f_name: box('regFirstName').value.trim(),
+      l_name: box('regLastName').value.trim(),
+      mobile: box('regMobile').value.trim(),
+      email_id: box('regEmail').value.trim().toLowerCase(),
+      password: box('regPassword').value,
+      again: box('regConfirmPassword').value,
+    }
+    const fault = registrationFault(form)
+    if (fault) return say(fault)
+    const { again, ...details } = form
+    const reply = await request(button, () => ask('selfRegisterSendOtp', details))
+    if (!reply) return
+    if (reply.status !== 200) return say(whyNot(reply, reply.message || 'Could not send OTP'))
+    token = reply.reg_token ?? ''
+    email = reply.email_id || details.email_id
+    the('#regOtpHint').textContent = `Enter the 6-digit OTP sent to ${email}`
+    box('regOtp').value = ''
+    say('OTP sent to your email', true)
+    countDown(RESEND_SECONDS)
+    showStep('stepReg2')
+  })
+
+  on('regResendLink', async button => {
+    if (!token) return
+    const reply = await request(button, () => ask('selfRegisterResendOtp', token))
+    if (!reply) return
+    if (reply.status !== 200) return say(whyNot(reply, reply.message || 'Could not resend OTP'))
+    say('OTP resent to your email', true)
+    countDown(RESEND_SECONDS)
+  })
+
+  on('regVerifyBtn', async button => {
+    const otp = box('regOtp').value
+    if (!/^\d{6}$/.test(otp)) return say('Enter the 6-digit OTP')
+    const reply = await request(button, () => {
+      say('Creating your account, please wait…', true)
+      return ask('selfRegisterVerify', { reg_token: token, otp })
+    })
+    if (!reply) return
+    if (reply.status !== 200 || !reply.secure_code) return say(whyNot(reply, reply.message || 'Registration failed'))
+    leave()
+    the('#regSecureCode').textContent = reply.secure_code
+    say('')
+    showStep('stepReg3')
+  })
+
+  on('regCopyCodeBtn', async () => {
+    const code = the('#regSecureCode')
+    try {
+      await navigator.clipboard.writeText(code.textContent!)
+      say('Secure code copied', true)
+    } catch {
+      getSelection()?.selectAllChildren(code)
+      document.execCommand('copy')
+    }
+  })
+  on('regContinueBtn', () => {
+    say('')
+    done({ secureCode: the('#regSecureCode').textContent!, email })
+  })
+
+  box('regMobile').addEventListener('input', () => void (box('regMobile').value = phone.clean(box('regMobile').value)))
+  box('regPassword').addEventListener('input', () => {
+    const { score, says } = passwordStrength(box('regPassword').value)
+    the('#pwStrength').dataset.score = String(score)
+    the('#pwStrengthText').textContent = says
+  })
+}
