@@ -1,11 +1,146 @@
+import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { openSession } from '../host/session.ts'
 
-test('a company code is upper-cased and checked by the cloud', async () => {
+const says = (page: Page, text: string) => page.waitForFunction(text => document.querySelector('#message')!.textContent === text, {}, text)
+const shows = (page: Page, step: string) => page.waitForSelector(`#${step}.active`)
+const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
+/** What the keyboard reaches now. */
+const cursor = (page: Page) => page.evaluate(() => document.activeElement!.id || document.activeElement!.ariaLabel)
+async function enter(page: Page, text: string) {
+  await page.keyboard.type(text)
+  await page.keyboard.press('Enter')
+}
+
+test('company code, password and one-time password lead Home, and the PC remembers', async () => {
+  const { page, cloud, folder, host } = await openScreen('login', { as: null })
+  await enter(page, 'nivra9')
+  await says(page, 'Invalid Secure Code')
+  expect(host.session.getSecureCode()).toBe(null)
+  await enter(page, 'nivra1')
+  await shows(page, 'step2')
+  await enter(page, 'asha@nivra.test')
+  await enter(page, 'wrong')
+  await says(page, 'Invalid user name or password')
+  await page.$eval('#password', box => (box as HTMLInputElement).select())
+  await enter(page, 'nivra123')
+  await shows(page, 'step3')
+  await enter(page, '000000')
+  await says(page, 'Invalid OTP')
+  expect(host.session.checkLocalLogin()).toBe(false)
+  await page.evaluate(() => {
+    const otp = document.querySelector<HTMLInputElement>('#otp')!
+    otp.value = ''
+    otp.focus()
+  })
+  const home = page.waitForNavigation()
+  await enter(page, cloud.outbox.at(-1)!.text)
+  await home
+  expect(new URL(page.url()).pathname).toBe('/home')
+
+  const beforeLogin = cloud.log.filter(({ endpoint }) => /^(validate|login|verify)/.test(endpoint))
+  expect(beforeLogin.map(({ endpoint, reply }) => [endpoint, reply!.success])).toEqual([
+    ['validateSecureCode', false],
+    ['validateSecureCode', true],
+    ['login_desk', false],
+    ['login_desk', true],
+    ['verifyOtp_desk', false],
+    ['verifyOtp_desk', true],
+  ])
+  const restarted = openSession(folder)
+  expect([restarted.getSecureCode(), restarted.getUserDetails()]).toEqual(['NIVRA1', host.session.getUserDetails()])
+  restarted.close()
+})
+
+test('a cloud that cannot be reached is not called a wrong code, password or one-time password', async () => {
+  const { page, cloud } = await openScreen('login', { as: null })
+  const unreachable = 'Network error: the server can’t be reached. Check the internet connection and try again.'
+  const typed = { step1: ['nivra1'], step2: ['asha@nivra.test', 'nivra123'], step3: ['123456'] }
+  for (const [step, texts] of Object.entries(typed)) {
+    await shows(page, step)
+    cloud.misbehave('*', step === 'step2' ? 'html' : 'drop')
+    for (const text of texts) await enter(page, text)
+    await says(page, unreachable)
+    cloud.behave()
+    await page.keyboard.press('Enter')
+  }
+  await page.waitForFunction(() => location.pathname === '/home')
+})
+
+test('two presses of a button send one request', async () => {
   const { page, cloud } = await openScreen('login', { as: null })
   await page.type('#secureCode', 'nivra1')
-  await page.click('button')
-  await page.waitForFunction(() => document.querySelector('#message')!.textContent !== '')
-  expect(await page.$eval('#message', said => said.textContent)).toBe('Welcome')
-  expect(cloud.log).toMatchObject([{ endpoint: 'validateSecureCode', request: { secure_code: 'NIVRA1' } }])
+  await page.evaluate(() => {
+    const button = document.querySelector<HTMLElement>('#validateBtn')!
+    button.click()
+    button.click()
+  })
+  await shows(page, 'step2')
+  expect(cloud.log.length).toBe(1)
+})
+
+test('a business registers itself and logs in with the code that it was given', async () => {
+  const { page, cloud } = await openScreen('login', { as: null })
+  await page.click('#showRegisterLink')
+  expect(await cursor(page)).toBe('regFirstName')
+  for (const text of ['Meena', 'Pillai', '098450 12345', 'MEENA@Textiles.Example.com', 'Monsoon 26', 'Monsoon 26']) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Tab')
+  }
+  await page.click('#regSendOtpBtn')
+  await shows(page, 'stepReg2')
+  expect(cloud.log[0]!.request).toEqual({
+    f_name: 'Meena',
+    l_name: 'Pillai',
+    mobile: '9845012345',
+    email_id: 'meena@textiles.example.com',
+    password: 'Monsoon 26',
+  })
+  await enter(page, '12345')
+  await says(page, 'Enter the 6-digit OTP')
+  await enter(page, '6')
+  await shows(page, 'stepReg3')
+  const code = await page.$eval('#regSecureCode', shown => shown.textContent)
+  await page.keyboard.press('Enter')
+  await shows(page, 'step1')
+  expect([await value(page, '#secureCode'), await value(page, '#username'), await cursor(page)]).toEqual([code, 'meena@textiles.example.com', 'validateBtn'])
+  await page.keyboard.press('Enter')
+  await shows(page, 'step2')
+  await page.keyboard.press('Enter')
+  await enter(page, 'Monsoon 26')
+  await shows(page, 'step3')
+  await enter(page, '123456')
+  await page.waitForFunction(() => location.pathname === '/home')
+})
+
+test('the boxes of a one-time password take digits typed, pasted and filled in', async () => {
+  const { page } = await openScreen('login', { as: null })
+  await page.evaluate(() => {
+    for (const step of document.querySelectorAll('.step')) step.classList.toggle('active', step.id === 'step3')
+    document.querySelector<HTMLElement>('#otp')!.focus()
+  })
+  const state = async () => [await value(page, '#otp'), await cursor(page)]
+  const paste = (text: string) =>
+    page.evaluate(text => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text', text)
+      document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    }, text)
+
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('1a2')
+  expect(await state()).toEqual(['12', 'OTP digit 3'])
+  await page.keyboard.press('Backspace')
+  expect(await state()).toEqual(['1', 'OTP digit 2'])
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('ArrowRight')
+  await paste('98 76-54')
+  expect(await state()).toEqual(['987654', 'OTP digit 6'])
+  await page.$eval('.otp-boxes input', box => {
+    ;(box as HTMLInputElement).focus()
+    ;(box as HTMLInputElement).value = '135790'
+    box.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  expect(await state()).toEqual(['135790', 'OTP digit 6'])
 })
