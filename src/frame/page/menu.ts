@@ -5,6 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { orgTypes, type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { menuAccess } from '../rules/menu-access.ts'
+import { register } from './standard-keys.ts'
 
 const SCROLL = 220
 const entries = () => document.querySelectorAll<HTMLAnchorElement>('[data-menu]')
@@ -123,8 +124,8 @@ function installSideMenu() {
     if (!isOpen()) cameFrom = document.activeElement as HTMLElement
     show(!isOpen())
   }
+  register({ menu: toggleByKey })
   addKeys([
-    { key: 'Alt+M', label: 'Side Menu', says: 'Open or close the side menu', group: 'Everywhere', layer: 'frame', act: toggleByKey },
     { key: 'ArrowDown', layer: 'popup', when: isOpen, act: () => step(menu, 1) },
     { key: 'ArrowUp', layer: 'popup', when: isOpen, act: () => step(menu, -1) },
     { key: 'ArrowRight', layer: 'popup', when: isOpen, act: () => openGroup(document.activeElement, true) },

@@ -51,6 +51,7 @@ export function installRail() {
   whenKeysChange(drawSoon)
   watch('button, input, select, textarea', drawSoon)
   document.addEventListener('click', drawSoon)
+  document.addEventListener('keyup', ({ key }) => (key === 'Alt' || key === 'Escape') && drawSoon())
 
   rail.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
   rail.addEventListener('click', event => {

@@ -94,6 +94,7 @@ type ActionName = keyof typeof actions
 
 /** What a screen's add-ons have named as the target of an action, in place of its usual one. */
 const named: Partial<Record<ActionName, Target>> = {}
+export const register = (targets: typeof named) => void Object.assign(named, targets)
 
 function targetOf(name: ActionName) {
   const { places = [], seek }: Action = actions[name]
@@ -131,7 +132,7 @@ const runOf = (target: Target | { label?: string; run: Target }) => (typeof targ
 function face() {
   let remove = addKeys(standardRows())
   return {
-    register: (targets: typeof named) => void Object.assign(named, targets),
+    register,
     registerKeys(targets: Record<string, Target | { label?: string; run: Target }>) {
       if (typeof targets !== 'object' || targets === null) return
       const known = labelledKeys('screen')

@@ -104,3 +104,9 @@ test('the rail names the keys that work now, and a click on one presses it', asy
   await page.click('#shortcutToggle')
   expect(await paddingOf()).toBeLessThan(60)
 })
+
+test('the cursor waits in the first box, also when the boxes come late', async () => {
+  const { page } = await openScreen('late')
+  await page.evaluate(() => dispatchEvent(new Event('answered')))
+  await page.waitForFunction(() => document.activeElement!.id === 'name')
+})

@@ -164,7 +164,7 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
         search.focus()
       },
     },
-    { key: 'Alt+S', label: 'Save', act: () => saveButton.click() },
+    { key: 'Alt+S', label: 'Save', act: `#${ids.save}` },
   ])
 
   begin()

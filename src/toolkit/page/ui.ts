@@ -40,15 +40,24 @@ function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey, repeat }: 
 }
 
 const said = (text: string | Markup): Pick<SweetAlertOptions, 'html'> => ({ html: (typeof text === 'string' ? html`${text}` : text).text })
-const look = (): SweetAlertOptions => ({
-  target: topModal() ?? document.body, // a modal keeps the focus inside itself
+const look: SweetAlertOptions = {
   buttonsStyling: false,
-  returnFocus: true,
+  returnFocus: false,
   customClass: { popup: 'say', confirmButton: 'btn btn-primary', cancelButton: 'btn btn-quiet', denyButton: 'btn btn-quiet', actions: 'say-buttons' },
-})
+}
+
+async function open<T>(swal: Kit, options: SweetAlertOptions) {
+  const cursor = document.activeElement
+  const target = topModal() ?? document.body // a modal keeps the focus inside itself
+  const answer = await swal.fire<T>({ ...look, target, ...options } as SweetAlertOptions)
+  // The kit would put it back a moment later, and take it from where the screen wants it by then.
+  if (cursor instanceof HTMLElement) cursor.focus({ preventScroll: true })
+  return answer
+}
+const say = async <T>(options: SweetAlertOptions) => open<T>(await kit(), options)
 
 async function alert(title: string, text: string | Markup = '', icon: SweetAlertIcon = 'warning') {
-  await (await kit()).fire({ ...look(), title, icon, ...said(text), confirmButtonText: 'OK' })
+  await say({ title, icon, ...said(text), confirmButtonText: 'OK' })
 }
 
 export interface Question {
@@ -61,8 +70,7 @@ export interface Question {
 
 /** True when the user agreed. The Y and N keys answer too. */
 async function ask({ title, text = '', yes = 'Yes', no = 'No', icon = 'question' }: Question) {
-  const { isConfirmed } = await (await kit()).fire({
-    ...look(),
+  const { isConfirmed } = await say({
     title,
     icon,
     ...said(text),
@@ -75,8 +83,7 @@ async function ask({ title, text = '', yes = 'Yes', no = 'No', icon = 'question'
 
 /** Asks for a password; nothing when the user left. */
 async function secret({ title, text = '', yes = 'Confirm', missing }: { title: string; text?: string; yes?: string; missing: string }) {
-  const { value } = await (await kit()).fire<string>({
-    ...look(),
+  const { value } = await say<string>({
     title,
     ...said(text),
     input: 'password',
@@ -104,11 +111,12 @@ function toast(title: string, icon: keyof typeof signs = 'success', text = '', l
 /** Covers the page while something runs that must not be interrupted. */
 async function busy<T>(title: string, work: () => Promise<T>): Promise<T> {
   const swal = await kit()
-  void swal.fire({ ...look(), title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => swal.showLoading() })
+  const closed = open(swal, { title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => swal.showLoading() })
   try {
     return await work()
   } finally {
     swal.close()
+    await closed
   }
 }
 

@@ -1,4 +1,5 @@
 // Finding names by their initials and by the starts of their words, beside the text that they contain.
+// A search box takes `nameSearch`; the others are for screens that search by more than the name.
 // "rs" finds Ravi Shankar, "wc" Walk-in Customer, "ram she" Rama Shetty. What contains the query always comes first.
 
 const words = (text: string) => text.split(/[^a-z0-9\u00C0-\uFFFF]+/).filter(Boolean)
@@ -95,11 +96,6 @@ function knownInitials(record: Known, name: string) {
   return initials
 }
 
-/** Reads the initials of a long list when it arrives, so that the first letters typed don't wait for it. */
-export function learnNames<T extends object>(list: T[], getName: (item: T) => unknown) {
-  for (const item of list) knownInitials(item, String(getName(item) ?? ''))
-}
-
 /** For lists of 100,000 names and more, at every keystroke: the hits so far, then those by initials and word starts. */
 export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) => unknown) | undefined, query: unknown): T[] {
   const hits = Array.isArray(current) ? current : []
@@ -121,4 +117,21 @@ export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) =
   const ids = new Set(hits.map(item => String(idOf(item) ?? '')))
   const added = found.filter(item => !there.has(item) && !(idOf(item) != null && ids.has(String(idOf(item)))))
   return added.length > 0 ? [...hits, ...added] : hits
+}
+
+/** A search box over a list, however long: answers the typed text with what contains it, then with what its initials and word starts find. */
+export function nameSearch<T extends object>(list: T[], getName: (item: T) => unknown) {
+  const names = list.map(item => String(getName(item) ?? '').toLowerCase())
+  for (const item of list) knownInitials(item, String(getName(item) ?? '')) // so that the first letters typed don't wait for it
+  return (typed: string) => {
+    const { text } = asked(typed)
+    return text
+      ? addInitialHits(
+          list,
+          list.filter((_, at) => names[at]!.includes(text)),
+          getName,
+          typed,
+        )
+      : list
+  }
 }

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { optionHint, plainKey } from '../rules/option-key.ts'
+
+const french = new Map([['KeyQ', 'a']])
+
+test.each([
+  [{ key: 'ß', code: 'KeyS' }, 's'],
+  [{ key: 'Í', code: 'KeyS', shiftKey: true }, 'S'],
+  [{ key: 'Dead', code: 'KeyE' }, 'e'],
+  [{ key: '¡', code: 'Digit1' }, '1'],
+  [{ key: '⁄', code: 'Digit1', shiftKey: true }, '!'],
+  [{ key: '–', code: 'Minus' }, '-'],
+  [{ key: 'œ', code: 'KeyQ' }, 'a', french],
+  [{ key: 'ArrowDown', code: 'ArrowDown' }, undefined],
+  [{ key: 's', code: 'KeyS' }, undefined],
+])('%o is %s', (event, key, layout?: typeof french) => expect(plainKey({ shiftKey: false, ...event }, layout)).toBe(key))
+
+test('hints name the Option key', () => {
+  expect(['ALT+S', 'ALT + S', 'Alt + K to close', 'Ctrl+Alt+F', 'Salt+Pepper'].map(optionHint)).toEqual([
+    '⌥OPT+S',
+    '⌥OPT+S',
+    '⌥ Option + K to close',
+    'Ctrl+⌥Opt+F',
+    'Salt+Pepper',
+  ])
+})
+
+test('on a Mac, Option and a letter is a key like any other', async () => {
+  const { page } = await openScreen('customer')
+  await page.setUserAgent({
+    userAgent: 'Mozilla/5.0 (Macintosh)',
+    platform: 'MacIntel',
+    userAgentMetadata: { platform: 'macOS', platformVersion: '14', architecture: 'arm', model: '', mobile: false },
+  })
+  await page.reload()
+  await page.waitForFunction(() => document.querySelector('.sc-row[data-key="Alt+L"] b')?.textContent === '⌥OPT+L')
+  await page.evaluate(() => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: '¬', code: 'KeyL', altKey: true, bubbles: true })))
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('salesSearchInput')
+  expect(await page.$eval('#menuBtn', button => button.getAttribute('title'))).toBe('Menu (⌥Opt+M)')
+})

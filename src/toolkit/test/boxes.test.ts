@@ -1,0 +1,65 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+const answers = (page: Page) => page.$eval('#answers', said => said.textContent)
+const focused = (page: Page) => page.evaluate(() => document.activeElement!.id)
+const gone = (page: Page) => page.waitForFunction(() => !document.querySelector('.swal2-popup'))
+
+async function alt(page: Page, letter: 's' | 'o') {
+  await page.keyboard.down('Alt')
+  await page.keyboard.press(letter)
+  await page.keyboard.up('Alt')
+}
+
+async function asked(page: Page, by: string, ...keys: string[]) {
+  await page.focus(by)
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup.swal2-show')
+  for (const key of keys) await page.keyboard.press(key as 'Enter')
+  await gone(page)
+}
+
+test('Enter agrees, Esc goes back, a chosen button answers; the screen behind sleeps', async () => {
+  const { page } = await openScreen('boxes')
+  await asked(page, '#ask', 'Enter')
+  expect(await focused(page)).toBe('next') // where the screen put the cursor afterwards
+  await asked(page, '#ask', 'Escape')
+  await asked(page, '#ask', 'Tab', 'Enter') // on "Keep it"
+  await asked(page, '#ask', 'y')
+  expect(await answers(page)).toBe('true;false;false;true;')
+
+  await page.click('#ask')
+  await page.waitForSelector('.swal2-popup.swal2-show')
+  await alt(page, 's')
+  await page.keyboard.press('n')
+  await gone(page)
+  expect(await answers(page)).toBe('true;false;false;true;false;')
+
+  await page.click('#secret')
+  await page.waitForSelector('.swal2-popup.swal2-show')
+  await page.keyboard.type('yn')
+  await page.keyboard.press('Enter')
+  await gone(page)
+  expect(await answers(page)).toBe('true;false;false;true;false;yn;')
+})
+
+test('a question above a modal has the keys, and the modal stays', async () => {
+  const { page } = await openScreen('boxes')
+  await alt(page, 'o')
+  await page.waitForSelector('#popup.show')
+  await page.waitForFunction(() => document.activeElement!.id === 'popup')
+  await asked(page, '#askAbove', 'Escape')
+  expect([await answers(page), await page.$eval('#popup', popup => popup.matches('.show'))]).toEqual(['false;', true])
+})
+
+test('Esc leaves the cover on what must not be interrupted', async () => {
+  const { page } = await openScreen('boxes')
+  await page.click('#cover')
+  await page.waitForSelector('.swal2-popup.swal2-show')
+  await page.keyboard.press('Escape')
+  expect(await page.$eval('.swal2-popup', cover => cover.matches('.swal2-show'))).toBe(true)
+  await page.evaluate(() => dispatchEvent(new Event('saved')))
+  await gone(page)
+  expect(await focused(page)).toBe('cover')
+})
