@@ -18,8 +18,17 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
     return known
   }
   const bound = (value: unknown) => (value === undefined ? null : typeof value === 'boolean' ? Number(value) : value) as Value
-  const names = (row: object) => Object.entries(row).flatMap(([name, value]) => (value === undefined ? [] : [`"${name}"`]))
-  const values = (row: object) => Object.values(row).flatMap(value => (value === undefined ? [] : [bound(value)]))
+  /** The columns that a record names, and their values; undefined ones are left out. */
+  function fields(row: object) {
+    const names: string[] = []
+    const values: Value[] = []
+    for (const [name, value] of Object.entries(row)) {
+      if (value === undefined) continue
+      names.push(name)
+      values.push(bound(value))
+    }
+    return { names, values }
+  }
   /** An undefined value matches no row: it must never widen a change to the whole table. */
   const matching = (where: object) =>
     Object.keys(where)
@@ -40,22 +49,21 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
   const db: Database = {
     query: async <R>(sql: string, ...given: Value[]) => statement(sql).all(...given) as R[],
     async insert(table, row) {
-      const { lastInsertRowid } = statement(`INSERT INTO "${table}" (${names(row)}) VALUES (${names(row).map(() => '?')})`).run(...values(row))
+      const { names, values } = fields(row)
+      const { lastInsertRowid } = statement(`INSERT INTO "${table}" ("${names.join('", "')}") VALUES (${'?, '.repeat(names.length - 1)}?)`).run(values)
       const id = Number(lastInsertRowid)
       if (watched) watcher(table, id, undefined, rows(table, { id })[0])
       return id
     },
-    update: async (table, where, changes) =>
-      names(changes).length === 0
-        ? rows(table, where).length
-        : change(table, where, `UPDATE "${table}" SET ${names(changes).map(name => `${name} = ?`)} WHERE ${matching(where)}`, values(changes)),
-    add: async (table, where, amounts) =>
-      change(
-        table,
-        where,
-        `UPDATE "${table}" SET ${names(amounts).map(name => `${name} = ROUND(COALESCE(${name}, 0) + ?, 4)`)} WHERE ${matching(where)}`,
-        values(amounts),
-      ),
+    async update(table, where, changes) {
+      const { names, values } = fields(changes)
+      if (names.length === 0) return rows(table, where).length
+      return change(table, where, `UPDATE "${table}" SET ${names.map(name => `"${name}" = ?`)} WHERE ${matching(where)}`, values)
+    },
+    async add(table, where, amounts) {
+      const added = Object.keys(amounts).map(name => `"${name}" = ROUND(COALESCE("${name}", 0) + ?, 4)`)
+      return change(table, where, `UPDATE "${table}" SET ${added} WHERE ${matching(where)}`, Object.values(amounts))
+    },
     remove: async (table, where) => change(table, where, `DELETE FROM "${table}" WHERE ${matching(where)}`, []),
     async transaction(work) {
       const point = `level${++depth}`
