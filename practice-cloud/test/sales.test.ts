@@ -96,3 +96,26 @@ test('a payment that does not add up, or an entry outside the active year, chang
   await must('saveStockSales_desk', { data: { prod_id: atta, qty: 1, date: from_dt } })
   expect(await disagreements(db)).toHaveLength(3) // cash, stock and its batches: the check sees what a screen forgets
 })
+
+test('numbers go on from the last one that the company used, in a series for each kind of bill', async () => {
+  const { db, must, sell } = await openTill()
+  const next = async (invDate: string, cus_id?: number) => (await must('getLastInvoiceNumber_desk', { invDate, cus_id })).data.invoiceNumber
+  const { fy, from_dt, to_dt } = (await must('getActiveFy_desk')).data
+  const year = fy.slice(2)
+  const following = `${year.slice(3)}-${String(Number(year.slice(3)) + 1).padStart(2, '0')}`
+  const useNumbers = (numbering: object) => must('updateOrganisation_desk', { data: { org_id: 1, ...numbering } })
+
+  await useNumbers({ inv_no_prefix_off: 1, inv_start_pattern: `HMT/${year}/009`, b2c_series_on: 1, b2c_start_pattern: 'C-99' })
+  expect(await next(to_dt)).toBe(`HMT/${year}/010`)
+  expect(await next(addDays(to_dt, 1))).toBe(`HMT/${following}/001`)
+  const bill = await sell({ party: ganesh, lines: [[salt, 1, 28, 0]] })
+  expect(bill.number).toBe(`HMT/${year}/010`)
+  await must('markInvoiceDeleted_desk', { invoiceId: bill.id })
+  expect(await next(from_dt, ganesh)).toBe(`HMT/${year}/011`) // a deleted bill's number is not given again
+  expect(await next(from_dt, 1000)).toBe('C-100')
+  expect((await must('getLastEstimateInvoiceNumber_desk')).data.invoiceNumber).toBe(`SLT/EST/${year}/1`)
+
+  await useNumbers({ inv_start_pattern: '', inv_start_from: 125 })
+  expect(await next(from_dt, ganesh)).toBe('126')
+  expect(await disagreements(db)).toEqual([])
+})

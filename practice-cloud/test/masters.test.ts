@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { disagreements } from '../../src/books/agree.ts'
+import { openTill } from './till.ts'
+
+test('a party and its opening balance are saved together or not at all', async () => {
+  const { db, ask, must } = await openTill()
+  const party = { cus_name: 'Sharada Stores', gst_num: '', cus_cat: 0, tax_type: 0 }
+  const both = { ...party, opening: { side: 'sales', debit: 100, credit: 50 } }
+  expect(await ask('addCustomer_desk', { customer: both })).toMatchObject({ success: false, message: expect.stringContaining('not both') })
+  expect((await must('checkCustomerDuplicate', { customer: party })).data).toBe(false)
+
+  await must('addCustomer_desk', { customer: { ...party, opening: { side: 'sales', debit: 1500, credit: 0 } } })
+  expect(await ask('addCustomer_desk', { customer: { ...party, cus_name: ' sharada stores' } })).toMatchObject({ success: false })
+  const { id } = (await must('getCustomers_desk')).data.find(({ cus_name }: { cus_name: string }) => cus_name === party.cus_name)
+  expect((await must('getDebtorsList_desk', { cus_id: id })).data).toMatchObject([{ final_credit: 1500 }])
+  expect((await must('deleteCusValidation', { id })).data).toEqual({ delete_val: true })
+  expect(await ask('deleteCustomer_desk', { id })).toMatchObject({ success: false })
+  expect((await must('getCreatedInfo_desk', { module: 'party', ids: [String(id)] })).data.rows[id]).toMatchObject({ by: 'Asha' })
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('barcodes and product codes are given once, and a new price is a new batch', async () => {
+  const { ask, must } = await openTill()
+  const product = { prod_name: 'Apple Iphone', cp: 60_000, mrp: 80_000, barcode_type: 'auto', prod_code: 'AI01', opening_qty: 2 }
+  const { data: preview } = await must('getNextAutoBarcode_desk')
+  const { data: made } = await must('addProduct_desk', { product })
+  expect(made.barcode).toBe(preview.barcode)
+  expect(made.barcode).toMatch(/^[A-Z0-9]{3}-[A-Z0-9]{4}-[A-Z0-9]{4}$/)
+  expect((await must('suggestProdCode_desk', { prod_name: 'apple ipad' })).data).toEqual({ enabled: true, prod_code: 'AI02' })
+
+  const other = { prod_name: 'Another', barcode_type: 'manual', barcode: made.barcode }
+  expect(await ask('addProduct_desk', { product: other })).toMatchObject({ success: false, message: expect.stringContaining('already assigned') })
+  expect(await ask('addProduct_desk', { product: { prod_name: 'Another', prod_code: 'ai01' } })).toMatchObject({ success: false })
+  expect((await must('checkProductExist_desk', { prod_name: 'another' })).data.exists).toBe(false) // nothing stays of a refused product
+
+  const { data: batch } = await must('addProductBatch_desk', { batch: { prod_id: made.id, mrp: 85_000, barcode_type: 'none' } })
+  const { products, batches } = (await must('getBillingData_desk', {})).data
+  expect(products.find(({ id }: { id: number }) => id === made.id)).toMatchObject({ batch_id: batch.batch_id, mrp: 85_000, available_stock: 2 })
+  const found = (code: string) => batches.find(({ barcode }: { barcode: string }) => barcode === code)
+  expect(found(made.barcode)).toMatchObject({ batch_id: made.batch_id, mrp: 80_000 })
+  expect(found('AI01')).toMatchObject({ batch_id: made.batch_id })
+})
+
+test('a tax rate that is used keeps its value; an inactive one comes back under its name', async () => {
+  const { ask, must } = await openTill()
+  const rate = async (name: string) => (await must('getTaxMaster_desk')).data.taxes.find(({ tax_name }: { tax_name: string }) => tax_name === name)
+  const { id } = await rate('18%')
+  for (const [change, message] of [
+    [{ tax_name: '5% ', tax_val: '7' }, 'already exists'],
+    [{ tax_name: 'Odd', tax_val: '101' }, '0 to 100'],
+    [{ id, tax_name: 'GST 18', tax_val: '19' }, 'used'],
+  ] as const)
+    expect(await ask('saveTax_desk', change)).toMatchObject({ success: false, message: expect.stringContaining(message) })
+  expect(await ask('deleteTax_desk', { id })).toMatchObject({ success: false })
+  await must('setTaxActive_desk', { id, active: false })
+  expect((await must('getTaxes_desk')).data.map(({ tax_val }: { tax_val: number }) => tax_val)).not.toContain(18)
+  expect(await ask('saveTax_desk', { tax_name: '18%', tax_val: '12' })).toMatchObject({ success: false })
+  expect((await must('saveTax_desk', { tax_name: ' 18% ', tax_val: '18' })).data).toMatchObject({ id, revived: true })
+  expect(await ask('deleteTax_desk', { id }, 3)).toMatchObject({ success: false, status: 403 }) // accounts staff may not
+})
