@@ -9,6 +9,7 @@ import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
 import type { Hidden } from './shell/hidden.ts'
 import type { Page, Windows } from './shell/windows.ts'
+import { toolkitWork } from './toolkit/host/work.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 
 export function openHost({ folder, cloudBase, hidden, windows }: { folder: string; cloudBase: string; hidden: Hidden; windows: Windows }) {
@@ -16,7 +17,11 @@ export function openHost({ folder, cloudBase, hidden, windows }: { folder: strin
   const session = openSession(folder)
   const cloud = openCloud(cloudBase, session)
   const host: Host = { folder, session, cloud, windows, hidden }
-  const { ask, forget } = dispatcher(operations, { ...coreWork(host), ...frameWork(host), ...mastersWork(host) }, cloud)
+  const { ask, forget } = dispatcher(
+    operations,
+    { ...toolkitWork(host, (...asked) => ask(...asked)), ...coreWork(host), ...frameWork(host), ...mastersWork(host) },
+    cloud,
+  )
   session.onChange(forget)
   return { ask: (name: string, args: unknown, from: Page) => ask(name, args, from), session, close: () => session.close() }
 }

@@ -1,5 +1,6 @@
 // What every screen wears, installed in this order. A fault in one never stops the page.
 import { installAmountBoxes } from '../../toolkit/page/amount-boxes.ts'
+import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { installCurrencyBoxes } from '../../toolkit/page/currency-boxes.ts'
 import { installDatePicker } from '../../toolkit/page/date-picker.ts'
 import { installDateRange } from '../../toolkit/page/date-range.ts'
@@ -10,6 +11,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { installRememberedValues } from '../../toolkit/page/remembered-values.ts'
 import { installShownTexts } from '../../toolkit/page/shown-texts.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rules/names.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
 import { installBack } from './back.ts'
@@ -34,9 +36,19 @@ const frame: Installer[] = [
   ['network', installNetworkMonitor],
 ]
 
+/** What other screens' add-ons call by name. */
+const names = {
+  formatDisplayDate,
+  cachedFirst,
+  nivraNameMatch: nameMatch,
+  nivraNameRank: nameRank,
+  nivraNameSort: nameSort,
+  nivraAddInitialHits: addInitialHits,
+}
+
 const installers: Installer[] = [
   ['times', () => installTimes(Date)],
-  ['names', () => publish({ nivraNameMatch: nameMatch, nivraNameRank: nameRank, nivraNameSort: nameSort, nivraAddInitialHits: addInitialHits })],
+  ['names', () => publish(names)],
   ['option key', installOptionKey], // before whoever reads a key
   ['date picker', installDatePicker],
   ['date range', installDateRange],

@@ -1,0 +1,45 @@
+// Heavy lists open at once from the last good copy that this PC keeps for the company, while the server's answer is on its way.
+import type { Operations } from '../../operations.ts'
+import type { AnswerOf, ArgsOf } from '../rules/operations.ts'
+import { ask, must } from './ask.ts'
+import { publish } from './publish.ts'
+
+/** Operations that bring the parties too, and whose: 0 customers, 1 suppliers. Their light list is there long before the whole answer. */
+const sides: Record<string, number> = { getBillingData: 0, getBillingpurchaseData: 1, getBillingpurchaseDataother: 1 }
+
+/**
+ * `onFresh` gets the server's answer when a copy was shown first; it may come at any moment, or never. Without a copy this is a plain request:
+ * one that isn't answered throws `Unanswered`. A call whose arguments change daily, though its answer may be shared, gives a `key` of its own.
+ */
+export async function cachedFirst<K extends keyof Operations & string>(
+  name: K,
+  args: ArgsOf<Operations[K]>,
+  onFresh?: (answer: AnswerOf<Operations[K]>) => void,
+  key = `${name}:${JSON.stringify(args ?? {})}`,
+): Promise<AnswerOf<Operations[K]>> {
+  type Answer = AnswerOf<Operations[K]>
+  const request = () => must('readAndKeep', { name, args, key }) as Promise<Answer>
+  const copy = (await ask('get-cached-data', key).catch(() => null)) as Answer | null
+  if (copy == null) return request()
+
+  let isFresh = false
+  const refreshed = request()
+    .then(answer => {
+      isFresh = true
+      onFresh?.(answer)
+    })
+    .catch(error => console.error(`${name} background refresh failed:`, error))
+
+  async function refreshParties(side: number) {
+    const customers = await ask('getPartyList', side)
+    if (isFresh || customers.length === 0) return
+    Object.assign(copy as object, { customers })
+    publish({ customers })
+    await refreshed
+    if (!isFresh) await ask('save-cached-data', { key, data: copy })
+  }
+  if (name in sides && Array.isArray((copy as { customers?: unknown }).customers)) {
+    refreshParties(sides[name]!).catch(error => console.error('getPartyList quick refresh failed:', error))
+  }
+  return copy
+}
