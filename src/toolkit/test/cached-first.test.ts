@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import type { cachedFirst } from '../page/cached-first.ts'
+
+interface Parties {
+  customers: { cus_name: string }[]
+}
+type Shop = Parties & { cachedFirst: typeof cachedFirst; first: Parties; fresh: Parties[] }
+
+/** A page that opens the bill's catalogue as Sales does, and tells which new parties it shows. */
+async function openShop() {
+  const { page, cloud, host } = await openScreen('login')
+  const said: string[] = []
+  page.on('console', message => said.push(message.text()))
+  const open = () =>
+    page.evaluate(async () => {
+      const shop = window as unknown as Shop
+      shop.fresh = []
+      const show = (catalogue: Parties) => shop.fresh.push(catalogue)
+      return shop.cachedFirst('getBillingData', { inv_date: '2026-05-10' }, show, 'getBillingData').then(
+        first => void (shop.first = first),
+        error => error.message,
+      )
+    })
+  const shown = (where: 'first' | 'fresh' | 'page') =>
+    page.evaluate(where => {
+      const shop = window as unknown as Shop
+      const shown = { first: [shop.first], fresh: shop.fresh, page: [shop] }[where]
+      return shown.map(({ customers }) => customers.map(({ cus_name }) => cus_name).filter(name => name.startsWith('New')))
+    }, where)
+  const isFresh = () => page.waitForFunction(() => (window as unknown as Shop).fresh.length > 0)
+  const add = (cus_name: string, company = 'NIVRA1') => cloud.books(company).insert('cus_mas', { cus_name, cus_cat: 0 })
+  return { page, cloud, host, said, open, shown, isFresh, add }
+}
+
+test('a list opens from its last good copy, which a failed answer never replaces', async () => {
+  const { cloud, said, open, shown, isFresh, add } = await openShop()
+  cloud.misbehave('getBillingData_desk', 'html')
+  expect(await open()).toBe('Network error')
+  cloud.behave()
+  await open() // nothing was kept: this waits for the server
+  expect([await shown('first'), await shown('fresh')]).toEqual([[[]], []])
+
+  await add('New 1')
+  cloud.misbehave('getPartyList_desk', 'refuse')
+  await open()
+  expect(await shown('first')).toEqual([[]])
+  await isFresh()
+  expect(await shown('fresh')).toEqual([['New 1']])
+
+  await add('New 2')
+  cloud.misbehave('getBillingData_desk', 'refuse')
+  for (let opening = 1; opening <= 2; opening++) {
+    await open()
+    await expect.poll(() => said.filter(text => text.startsWith('getBillingData background refresh failed:'))).toHaveLength(opening)
+    expect([await shown('first'), await shown('fresh')]).toEqual([[['New 1']], []])
+  }
+})
+
+test('a new party is there long before a slow catalogue', async () => {
+  const { page, cloud, open, shown, add } = await openShop()
+  await open()
+  await add('New 1')
+  cloud.misbehave('getBillingData_desk', 'silent')
+  await open()
+  await page.waitForFunction(() => (window as unknown as Shop).customers?.length)
+  expect([await shown('page'), await shown('first'), await shown('fresh')]).toEqual([[['New 1']], [['New 1']], []])
+})
+
+test('each company has copies of its own', async () => {
+  const { cloud, host, open, shown, add } = await openShop()
+  await open()
+  await add('New in the valley', 'NIVRA2')
+  await cloud.books('NIVRA2').update('user_mas', { id: 1 }, { desk_auth_key: 'key-1' })
+  host.session.enterClient({ user_id: 1, user_type: 1, desk_auth_key: 'key-1' }, 'NIVRA2')
+  await open()
+  expect([await shown('first'), await shown('fresh')]).toEqual([[['New in the valley']], []])
+})
