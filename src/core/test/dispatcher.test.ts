@@ -1,0 +1,70 @@
+import { expect, test, vi } from 'vitest'
+import type { Page } from '../../shell/windows.ts'
+import { type ApiReply, cached, local, read, refused, write } from '../../toolkit/rules/operations.ts'
+import { dispatcher } from '../host/dispatcher.ts'
+
+const page: Page = { tell: () => {} }
+const table = {
+  getStates: cached<string[]>('states', { otherwise: [] }),
+  getBill: read<string[]>('bill', { otherwise: [] }),
+  saveBill: write('save', { otherwise: refused }),
+  forget: local<boolean>('write', false),
+}
+
+/** A host whose cloud answers what it is told to, in the order of asking. */
+function host() {
+  const commonApi = vi.fn(
+    async (endpoint: string, _payload?: object) => ({ status: 200, success: true, data: [`${endpoint} ${commonApi.mock.calls.length}`] }) as ApiReply,
+  )
+  const work = { forget: vi.fn(() => Promise.reject(new Error('disk'))) }
+  const login = () => ({ user_id: 7, user_type: 1, desk_auth_key: 'key', secure_code: 'NIVRA1' })
+  const { ask } = dispatcher(table, work, { commonApi, login })
+  return { commonApi, answer: async (name: string, args?: unknown) => (await ask(name, args, page)).answer }
+}
+
+test('screens that open together share one read of what they all need', async () => {
+  const { answer, commonApi } = host()
+  expect(await Promise.all([answer('getStates'), answer('getStates')])).toEqual([['states 1'], ['states 1']])
+  expect(await answer('getStates')).toEqual(['states 1'])
+  expect([await answer('getBill'), await answer('getBill')]).toEqual([['bill 2'], ['bill 3']])
+  expect(await answer('getStates')).toEqual(['states 1'])
+  expect(commonApi).toHaveBeenCalledTimes(3)
+})
+
+test.each([
+  ['was refused', { status: 200, success: false }],
+  ['got an empty list', { status: 200, success: true, data: [] }],
+  ['got no answer', { success: false, message: 'Network error' }],
+])('a kept read that %s is asked again', async (_, reply) => {
+  const { answer, commonApi } = host()
+  commonApi.mockResolvedValueOnce(reply)
+  await answer('getStates')
+  expect(await answer('getStates')).toEqual(['states 2'])
+})
+
+test('a write leaves no older answer behind, not even of a read that began before it ended, and not when it fails', async () => {
+  const { answer, commonApi } = host()
+  await answer('getStates')
+  await answer('forget')
+  expect(await answer('getStates')).toEqual(['states 2'])
+
+  let saved = (_: ApiReply) => {}
+  commonApi.mockImplementationOnce(() => new Promise(done => (saved = done)))
+  const saving = answer('saveBill')
+  expect(await answer('getStates')).toEqual(['states 4'])
+  saved({ status: 200, success: true })
+  await saving
+  expect(await answer('getStates')).toEqual(['states 5'])
+})
+
+test('the login fields win over fields of the same name', async () => {
+  const { answer, commonApi } = host()
+  await answer('saveBill', { user_id: 99, total: 10 })
+  expect(commonApi.mock.calls[0]![1]).toEqual({ total: 10, user_id: 7, user_type: 1, desk_auth_key: 'key', secure_code: 'NIVRA1' })
+})
+
+test('an error in the host and an unknown name are replies', async () => {
+  const { answer } = host()
+  expect(await answer('forget')).toBe(false)
+  expect(await answer('constructor')).toEqual({ success: false, message: 'Unknown operation' })
+})
