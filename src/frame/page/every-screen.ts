@@ -5,11 +5,14 @@ import { installCurrencyBoxes } from '../../toolkit/page/currency-boxes.ts'
 import { installDatePicker } from '../../toolkit/page/date-picker.ts'
 import { installDateRange } from '../../toolkit/page/date-range.ts'
 import { installEntryDates } from '../../toolkit/page/entry-dates.ts'
+import { installFields } from '../../toolkit/page/fields.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installModals } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { installRememberedValues } from '../../toolkit/page/remembered-values.ts'
+import { installSelects } from '../../toolkit/page/selects.ts'
 import { installShownTexts } from '../../toolkit/page/shown-texts.ts'
+import { installTouchKeyboard } from '../../toolkit/page/touch-keyboard.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rules/names.ts'
@@ -50,6 +53,7 @@ const installers: Installer[] = [
   ['times', () => installTimes(Date)],
   ['names', () => publish(names)],
   ['option key', installOptionKey], // before whoever reads a key
+  ['touch keyboard', installTouchKeyboard],
   ['date picker', installDatePicker],
   ['date range', installDateRange],
   ['keys', installKeys],
@@ -63,6 +67,8 @@ const installers: Installer[] = [
   ['standard keys', installStandardKeys],
   ['key list', installKeyList],
   ['remembered values', installRememberedValues],
+  ['selects', installSelects],
+  ['fields', installFields],
   ...(document.querySelector('.frame') ? frame : []),
   ['opening focus', installOpeningFocus],
 ]

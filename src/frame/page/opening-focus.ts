@@ -1,7 +1,6 @@
 // The cursor stands in a screen's first box when it opens, unless the screen has put it somewhere itself.
-import { rendered } from '../../toolkit/page/controls.ts'
+import { focusQuietly, rendered } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { publish } from '../../toolkit/page/publish.ts'
 import { watch } from '../../toolkit/page/watch.ts'
 
 const boxes =
@@ -32,10 +31,7 @@ export function installOpeningFocus() {
     const box = firstBox()
     if (!box) return // the screen's boxes are still to come
     settle()
-    // Lists that open on focus stay closed meanwhile.
-    publish({ __kbnavProgrammaticFocus: true })
-    box.focus()
-    setTimeout(() => publish({ __kbnavProgrammaticFocus: false }), 200)
+    focusQuietly(box)
   }
   const opened = () => watch(boxes, focus)
   document.readyState === 'complete' ? opened() : window.addEventListener('load', opened)

@@ -1,4 +1,5 @@
 // Finding a control as the user would, and using it for them.
+import { publish } from './publish.ts'
 
 /** What a key acts on: an action, a control, or where to look for one; of several places the first that has a control to use. */
 export type Target = (() => unknown) | HTMLElement | string | string[]
@@ -6,13 +7,20 @@ export type Target = (() => unknown) | HTMLElement | string | string[]
 /** Laid out on the page: it and all around it are displayed, and it isn't fixed to the window. */
 export const rendered = (element: HTMLElement) => element === document.body || element.offsetParent !== null
 
-const usable = (element: HTMLElement) => rendered(element) && !(element as HTMLInputElement).disabled
+export const usable = (element: HTMLElement) => rendered(element) && !(element as HTMLInputElement).disabled
 
 export function firstUsable(places: string | string[]) {
   for (const place of [places].flat()) {
     const found = [...document.querySelectorAll<HTMLElement>(place)].find(usable)
     if (found) return found
   }
+}
+
+/** Puts the cursor somewhere for the user. Lists that open when it comes stay closed. */
+export function focusQuietly(control: HTMLElement) {
+  publish({ __kbnavProgrammaticFocus: true })
+  control.focus({ preventScroll: true })
+  setTimeout(() => publish({ __kbnavProgrammaticFocus: false }), 200)
 }
 
 const pressed = ['button', 'submit', 'reset', 'checkbox', 'radio', 'file', 'image', 'color', 'range']

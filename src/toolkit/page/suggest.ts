@@ -74,6 +74,9 @@ addKeys(
   })),
 )
 
+/** The cursor was put there for the user (`focusQuietly`). */
+const cameQuietly = () => (window as { __kbnavProgrammaticFocus?: boolean }).__kbnavProgrammaticFocus === true
+
 const rowHeight = 30
 /** Drawn above and below the rows in view. */
 const spare = 12
@@ -226,7 +229,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     if (away) return void (away = false)
     settled = box.value
     box.select()
-    if (of.eager) look()
+    if (of.eager && !cameQuietly()) look()
   })
   box.addEventListener('blur', () => {
     away = document.activeElement === box

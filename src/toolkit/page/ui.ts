@@ -1,6 +1,7 @@
 // What the page says to the user and asks of them. Texts are always text, never markup.
 import type { SweetAlertIcon, SweetAlertOptions } from 'sweetalert2'
 import { html, type Markup } from '../rules/html.ts'
+import { focusQuietly } from './controls.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
 
@@ -51,13 +52,18 @@ async function open<T>(swal: Kit, options: SweetAlertOptions) {
   const target = topModal() ?? document.body // a modal keeps the focus inside itself
   const answer = await swal.fire<T>({ ...look, target, ...options } as SweetAlertOptions)
   // The kit would put it back a moment later, and take it from where the screen wants it by then.
-  if (cursor instanceof HTMLElement) cursor.focus({ preventScroll: true })
+  if (cursor instanceof HTMLElement) focusQuietly(cursor)
   return answer
 }
 const say = async <T>(options: SweetAlertOptions) => open<T>(await kit(), options)
 
+const readers: ((title: string) => void)[] = []
+/** Tells of every alert that the user has read and closed. */
+export const afterAlert = (told: (title: string) => void) => void readers.push(told)
+
 async function alert(title: string, text: string | Markup = '', icon: SweetAlertIcon = 'warning') {
   await say({ title, icon, ...said(text), confirmButtonText: 'OK' })
+  for (const told of readers) told(title)
 }
 
 export interface Question {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { isGstinBox, isPhoneBox, isPinBox, type Named } from '../rules/field-names.ts'
 import { gstin, hasGst, ifsc, pan, panIn, phone, pin, stateIn } from '../rules/fields.ts'
 
 test.each([
@@ -30,4 +31,32 @@ test('what a GSTIN tells, and when there is none', () => {
   expect([panIn('29abcde1234f1z5'), panIn('29ABCDE'), stateIn('07ABCDE1234F1Z5'), stateIn(null)]).toEqual(['ABCDE1234F', '', '07', ''])
   expect(['', ' ', '0', 'NULL', null, undefined].some(hasGst)).toBe(false)
   expect(hasGst('29ABCDE1234F1Z5')).toBe(true)
+})
+
+const boxOf = (markup: string): Named => {
+  const marks = Object.fromEntries([...markup.matchAll(/([\w-]+)=(\S+)/g)].map(([, name, value]) => [name!, value!.replaceAll('+', ' ')]))
+  return { getAttribute: name => marks[name] ?? null }
+}
+
+test.each<[string, (box: Named) => boolean, string[], string[]]>([
+  [
+    'phone',
+    isPhoneBox,
+    ['id=cus_phone', 'data-k=whatsapp_no', 'name=MobNo type=tel', 'id=x data-f=contact_no type=number'],
+    ['id=partyMobileSearch', 'id=phone_name', 'id=cus_phone type=search', 'id=phone data-no-phone-guard=1', 'id=phone placeholder=Device+model', 'id=mob'],
+  ],
+  [
+    'PIN',
+    isPinBox,
+    ['id=cus_pin', 'id=shippingPin', 'id=x class=form-control+pin', 'name=zip_code', 'id=dispatchPincode'],
+    ['id=otp_pin', 'id=m_pin', 'id=tablePin', 'id=pin placeholder=Table+PIN', 'id=spinner', 'id=pinned', 'id=pin type=password'],
+  ],
+  [
+    'GSTIN',
+    isGstinBox,
+    ['id=gst_num', 'id=org_gst', 'id=deShippingGst', 'name=partyGSTIN', 'id=x type=number data-gst-guard=1'],
+    ['id=cgst', 'id=total_gst', 'id=line_sgst', 'id=gst_rate', 'id=org_gst type=number', 'id=org_gst data-no-gst-guard=1', 'type=text'],
+  ],
+])('%s boxes are known by their names', (_, covers, yes, no) => {
+  expect([yes.filter(box => !covers(boxOf(box))), no.filter(box => covers(boxOf(box)))]).toEqual([[], []])
 })

@@ -1,0 +1,165 @@
+// Phone, PIN, GSTIN and PAN boxes of every screen: only what fits can be typed, a bad value is marked when its box is left, and no save
+// goes out while one stands. What a record brought along counts once the user changes it; PANs and the PINs of masters always count.
+import { isGstinBox, isMasterPinBox, isPhoneBox, isPinBox, panBoxes } from '../rules/field-names.ts'
+import { type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
+import { write } from './dom.ts'
+import { consume } from './keys.ts'
+import { publish } from './publish.ts'
+import { caretIn, retype } from './retype.ts'
+import { afterAlert, ui } from './ui.ts'
+import { watch } from './watch.ts'
+
+type Box = HTMLInputElement
+
+interface Kind {
+  rule: FieldRule
+  covers: (box: Box) => boolean
+  /** Attributes for typing, where the page has none of its own. */
+  typing: Record<string, string>
+  /** Begins the classes of the mark and its message; without it nothing is marked or stopped. */
+  mark?: string
+  /** Counts although nobody typed it. */
+  always?: (box: Box) => boolean
+  /** Beside the words of every save. */
+  stops?: RegExp
+}
+
+const capitals = { autocomplete: 'off', spellcheck: 'false' }
+const kinds: Kind[] = [
+  { rule: phone, covers: isPhoneBox, typing: {}, mark: 'pg', stops: /\b(generate|send otp|sign ?up)\b/i },
+  { rule: pin, covers: isPinBox, typing: { inputmode: 'numeric' }, mark: 'pn', always: isMasterPinBox, stops: /\b(generate|sign ?up)\b/i },
+  { rule: pan, covers: box => box.matches(panBoxes), typing: capitals, mark: 'pan', always: () => true },
+  { rule: gstin, covers: isGstinBox, typing: capitals },
+]
+const saves = /\b(save|update|submit|register|create|confirm|proceed|continue)\b|^\s*[+＋]?\s*add\b/i
+
+const kindOf = (target: EventTarget | null) => (target instanceof HTMLInputElement ? kinds.find(({ covers }) => covers(target)) : undefined)
+/** For events of boxes that a kind covers. */
+const on = <E extends Event>(type: string, act: (box: Box, kind: Kind, event: E) => void) =>
+  document.addEventListener(
+    type,
+    event => {
+      const kind = kindOf(event.target)
+      if (kind) act(event.target as Box, kind, event as E)
+    },
+    true,
+  )
+
+/** What the user typed last; a value that differs was put there by the page. */
+const typed = new WeakMap<Box, string>()
+
+const isBad = (box: Box, { mark, always, rule }: Kind) => mark !== undefined && (always?.(box) || typed.get(box) === box.value) && !rule.valid(box.value)
+
+function show(box: Box, { mark, rule }: Kind, bad: boolean) {
+  if (!mark || bad === box.classList.contains(`${mark}-invalid`)) return
+  box.classList.toggle(`${mark}-invalid`, bad)
+  if (bad) box.after(Object.assign(document.createElement('div'), { className: `${mark}-msg`, textContent: rule.message }))
+  else if (box.nextElementSibling?.classList.contains(`${mark}-msg`)) box.nextElementSibling.remove()
+}
+
+/** Typed over, so that it can be undone; a number box knows no caret. */
+function clean(event: Event, box: Box, { rule }: Kind) {
+  const text = rule.clean(box.value)
+  if (box.type !== 'number') retype(event, text, rule.clean(box.value.slice(0, caretIn(box))).length)
+  else if (text !== box.value) box.value = text
+}
+
+function prepare(box: Box, { typing, rule }: Kind) {
+  for (const [name, value] of Object.entries(typing)) if (!box.hasAttribute(name)) box.setAttribute(name, value)
+  box.classList.toggle('in-capitals', typing === capitals)
+  if (rule === pan && /^\s*(pan( number)?)?\s*$/i.test(box.placeholder)) box.placeholder = 'PAN Number (e.g. ABCDE1234F)'
+}
+
+/** The boxes whose bad values the user sees. */
+const badBoxes = (within: ParentNode, stops = (_: Kind) => true) =>
+  [...within.querySelectorAll('input')].filter(box => {
+    const kind = kindOf(box)
+    return kind && isBad(box, kind) && stops(kind) && !box.disabled && box.checkVisibility()
+  })
+
+function stop(event: Event, box: Box) {
+  const kind = kindOf(box)!
+  consume(event)
+  show(box, kind, true)
+  box.focus()
+  box.select()
+  ui.toast(kind.rule.title, 'warning', kind.rule.text, 2500) // the cursor stays in the box
+}
+
+const buttons = 'button, input[type=submit], input[type=button], a.btn, [role=button]'
+
+/** Of several bad boxes the one nearest around the button is named. */
+function clicked(event: Event) {
+  const button = event.target instanceof Element ? event.target.closest<HTMLElement>(buttons) : null
+  if (!button || button.closest('.swal2-container')) return // a message box can always be answered
+  const label = [button.textContent, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
+  const bad = badBoxes(document, ({ stops }) => saves.test(label) || stops?.test(label) === true)
+  for (let part = button.parentElement; part && bad.length > 0; part = part.parentElement) {
+    const box = bad.find(box => part!.contains(box))
+    if (box) return stop(event, box)
+  }
+}
+
+function submitted(event: Event) {
+  const [box] = badBoxes(event.target as HTMLFormElement)
+  if (box) stop(event, box)
+}
+
+function emptied({ target }: Event) {
+  for (const box of (target as HTMLFormElement).querySelectorAll('input')) {
+    typed.delete(box)
+    const kind = kindOf(box)
+    if (kind) show(box, kind, false)
+  }
+}
+
+/** Once the user has read that a GSTIN is invalid, it is typed afresh. */
+function emptyBadGstins(title: string) {
+  if (!/^\s*invalid gst(in)?( number| no\.?)?\s*$/i.test(title)) return
+  const bad = [...document.querySelectorAll('input')].filter(
+    box => isGstinBox(box) && !box.disabled && box.checkVisibility() && box.value.trim() !== '' && !gstin.complete(box.value),
+  )
+  for (const box of bad) {
+    write(box, '')
+    box.classList.remove('is-invalid', 'pg-invalid')
+  }
+  bad[0]?.focus()
+}
+
+export function installFields() {
+  watch(panBoxes, boxes => {
+    for (const box of boxes) prepare(box as Box, kindOf(box)!)
+  })
+  const longest = new WeakMap<Box, string | null>()
+  on('focusin', (box, kind) => {
+    prepare(box, kind)
+    // A number pasted with blanks, dashes or a country code comes in whole; the rule cuts it.
+    longest.set(box, box.getAttribute('maxlength'))
+    box.removeAttribute('maxlength')
+  })
+  on('focusout', (box, kind) => {
+    const length = longest.get(box)
+    if (length) box.setAttribute('maxlength', length)
+    if (kind.rule === pan) box.value = pan.clean(box.value)
+    show(box, kind, isBad(box, kind))
+  })
+  on<InputEvent>('beforeinput', (box, _, event) => {
+    if (box.type === 'number' && /^[eE+.-]$/.test(event.data ?? '')) event.preventDefault()
+  })
+  on('input', (box, kind, event) => {
+    if (event.isTrusted) {
+      clean(event, box, kind)
+      typed.set(box, box.value)
+    }
+    if (kind.rule.valid(box.value)) show(box, kind, false)
+  })
+  document.addEventListener('click', clicked, true)
+  document.addEventListener('submit', submitted, true)
+  document.addEventListener('reset', emptied, true)
+  afterAlert(emptyBadGstins)
+  publish({
+    gstGuardClean: (text: unknown) => gstin.clean(String(text ?? '')),
+    isGstGuardInput: (box: unknown) => box instanceof HTMLInputElement && isGstinBox(box),
+    panGuard: { clean: pan.clean, isValid: pan.valid },
+  })
+}

@@ -1,0 +1,85 @@
+// The way of the cursor through a form or a table by Enter and arrows, as a table of steps: where a key leads from which field.
+//
+//   focusFlow('#page', [
+//     { at: '#invoiceNo', Enter: '#customerSearch' },
+//     { at: '#productSearch:placeholder-shown', Enter: ['#overallDiscount', '#generateInvoiceBtn'] },
+//     { at: '[data-field]', Enter: inRow(['qty', 'free_qty', 'prod_price'], '#productSearch'), ArrowUp: above('#productSearch'), ArrowDown: below },
+//     { at: 'input', Enter: along('input, #addItemBtn, #generateInvoiceBtn') },
+//   ])
+//
+// The first step that fits the field and names the key holds. Buttons and text areas have none: Enter is theirs.
+import type { Markup } from '../rules/html.ts'
+import { firstUsable, usable } from './controls.ts'
+import { addKeys } from './keys.ts'
+
+const keys = ['Enter', 'ArrowUp', 'ArrowDown'] as const
+type Key = (typeof keys)[number]
+
+/** Of several places the first that can be used; none at all keeps the cursor where it is. */
+type Place = HTMLElement | string | string[] | undefined
+type Way = Place | ((from: HTMLElement, within: HTMLElement) => Place)
+export type Step = { at: string } & { [key in Key]?: Way }
+
+const flows: { within: string; steps: Step[] }[] = []
+
+export function focusFlow(within: string, steps: Step[]) {
+  if (flows.length === 0) addKeys(keys.map(key => ({ key, act: () => document.activeElement instanceof HTMLElement && goOn(document.activeElement, key) })))
+  flows.push({ within, steps })
+}
+
+/** Takes the cursor on from a field, as the key does. False where no step is for it. */
+export function goOn(from: HTMLElement, key: Key = 'Enter') {
+  for (const flow of flows) {
+    const within = from.closest<HTMLElement>(flow.within)
+    const way = within && flow.steps.find(step => step[key] && from.matches(step.at))?.[key]
+    if (!way) continue
+    const place = typeof way === 'function' ? way(from, within) : way
+    if (!place) return true
+    from.blur() // what was typed takes effect first, and may draw the table anew
+    put((place instanceof HTMLElement ? place : firstUsable(place)) ?? from)
+    return true
+  }
+  return false
+}
+
+function put(control: HTMLElement | null) {
+  control?.focus()
+  if (control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement) control.select()
+}
+
+/** The next of the stops in the order of the page, and from the last the first. */
+export const along =
+  (stops: string): Way =>
+  (from, within) => {
+    const others = [...within.querySelectorAll<HTMLElement>(stops)].filter(stop => stop !== from && stop.tabIndex >= 0 && usable(stop))
+    return others.find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others[0]
+  }
+
+// Cells are boxes in the rows of a table, known by `data-index`, the row's number, and `data-field`.
+
+const cellAt = (index = '', field = '') => `[data-index="${index}"][data-field="${field}"]`
+const nameOf = (cell: Element | null | undefined) =>
+  cell instanceof HTMLElement && cell.dataset.field ? cellAt(cell.dataset.index, cell.dataset.field) : undefined
+
+/** The next of these fields that the row shows. */
+export const inRow =
+  (fields: string[], otherwise: string): Way =>
+  ({ dataset: { index, field } }) => [...fields.slice(fields.indexOf(field!) + 1).map(later => cellAt(index, later)), otherwise]
+
+/** The same field so many rows further down. */
+const inColumn = (from: HTMLElement, within: HTMLElement, rows: 1 | -1) => {
+  const cells = [...within.querySelectorAll<HTMLElement>(`[data-field="${from.dataset.field}"]`)].filter(usable)
+  return nameOf(cells[cells.indexOf(from) + rows])
+}
+export const below: Way = (from, within) => inColumn(from, within, 1)
+export const above =
+  (otherwise: string): Way =>
+  (from, within) =>
+    inColumn(from, within, -1) ?? otherwise
+
+/** Draws a table's rows anew; the cursor stays in its cell. */
+export function redraw(body: HTMLElement, rows: Markup) {
+  const cell = body.contains(document.activeElement) ? nameOf(document.activeElement) : undefined
+  body.innerHTML = rows.text
+  if (cell) put(body.querySelector<HTMLElement>(cell))
+}

@@ -1,0 +1,132 @@
+// Every select is searched by typing: a text box with a suggestion list stands in for it. The select stays in the page, hidden, and holds
+// the value; code that reads it, sets it, fills it or listens for its changes notices nothing. `data-no-search="true"` keeps it as it is.
+// Tab needs no help: the browser passes over the hidden select and selects the text of the next box.
+import { nameMatch, nameSort } from '../rules/names.ts'
+import { focusQuietly } from './controls.ts'
+import { goOn } from './focus-flow.ts'
+import { publish } from './publish.ts'
+import { suggest } from './suggest.ts'
+import { watch } from './watch.ts'
+
+/** Stands right after its select, whose id is in `data-for`. */
+interface StandIn extends HTMLInputElement {
+  ssWillPickOnEnter(): boolean
+}
+
+const label = (option: HTMLOptionElement | undefined) => option?.text.trim() ?? ''
+const optionFor = (select: HTMLSelectElement, value: string) => [...select.options].find(option => option.value === value)
+
+/** "All", "None" and "— No route —" can be chosen; "-- Select --" and "Loading…" only say that nothing is. */
+function isChoice(option: HTMLOptionElement, keepBlank: string | undefined) {
+  if (option.disabled || option.value !== '') return !option.disabled
+  if (keepBlank) return keepBlank === 'true'
+  return /^\W*(all|any|none)/i.test(label(option)) || (/^[—–]/.test(label(option)) && !/^[—–\s]*(select|choose|pick)/i.test(label(option)))
+}
+
+function choices(select: HTMLSelectElement, typed: string) {
+  const listed = [...select.options].filter(option => isChoice(option, select.dataset.keepBlankOption) && nameMatch(label(option), typed))
+  return nameSort(listed, label, typed)
+}
+
+/** Code sets `value` or `selectedIndex`, and no event tells of it. */
+function whenSet(select: HTMLSelectElement, told: () => void) {
+  for (const name of ['value', 'selectedIndex'] as const) {
+    const { get, set } = Object.getOwnPropertyDescriptor(HTMLSelectElement.prototype, name)!
+    Object.defineProperty(select, name, {
+      configurable: true,
+      get,
+      set(value) {
+        set!.call(select, value)
+        told()
+      },
+    })
+  }
+}
+
+const followers = new WeakMap<HTMLSelectElement, () => void>()
+const follow = (selects: Iterable<HTMLSelectElement>) => {
+  for (const select of selects) followers.get(select)?.()
+}
+/** Of the selects alone; watching classes and styles all over the page would cost every screen. */
+const changes = new MutationObserver(records => follow(new Set(records.map(({ target }) => (target as Element).closest('select')!))))
+
+function enhance(select: HTMLSelectElement) {
+  if (followers.has(select) || select.multiple || select.dataset.noSearch === 'true' || select.classList.contains('no-searchable')) return
+  const hadFocus = document.activeElement === select
+  const box = document.createElement('input') as StandIn
+  box.type = 'text'
+  box.className = select.className
+  box.style.cssText = select.style.cssText
+  box.dataset.for = select.id
+  box.ariaLabel = select.labels[0]?.textContent?.trim() ?? select.ariaLabel
+
+  /** While nothing is chosen the placeholder shows. */
+  const shownValue = () => {
+    const option = optionFor(select, select.value)
+    return option && (option.value !== '' || isChoice(option, select.dataset.keepBlankOption)) ? label(option) : ''
+  }
+  const list = suggest(box, {
+    rows: typed => choices(select, typed),
+    text: label,
+    key: ({ value }) => value,
+    pick({ value }) {
+      select.value = value
+      select.dispatchEvent(Object.assign(new Event('change', { bubbles: true }), { __userPick: true }))
+      if (document.activeElement === box) goOn(box)
+    },
+    eager: true,
+    // A choice that stands is done with; Enter never submits the form.
+    enter: () => box.value !== shownValue() || goOn(box) || true,
+  })
+  box.ssWillPickOnEnter = () => list.willPick
+  // What is typed here is a search; only the select has changes to tell.
+  box.dataset.noUnsaved = ''
+  for (const type of ['input', 'change']) box.addEventListener(type, event => event.stopPropagation())
+
+  const showValue = () => {
+    list.settle(shownValue())
+    box.setCustomValidity(select.validationMessage) // the browser can't point at a hidden select
+  }
+  followers.set(select, () => {
+    box.classList.toggle('d-none', select.classList.contains('d-none'))
+    box.style.display = select.style.display
+    box.hidden = select.hidden
+    box.disabled = select.disabled
+    box.placeholder = select.dataset.placeholder ?? (label(optionFor(select, '')) || 'Search...')
+    if (document.activeElement !== box) showValue()
+  })
+  changes.observe(select, { childList: true, subtree: true, attributeFilter: ['class', 'style', 'hidden', 'disabled', 'required', 'data-placeholder'] })
+  whenSet(select, showValue)
+  select.addEventListener('change', showValue)
+  box.addEventListener('blur', () => document.activeElement !== box && showValue())
+
+  select.focus = options => box.focus(options)
+  select.addEventListener('click', () => box.focus()) // a press on its label
+  follow([select])
+  select.after(box)
+  select.dataset.ssEnhanced = 'true' // hides it
+  if (hadFocus) focusQuietly(box)
+}
+
+function enhanceAll(selects: Iterable<HTMLElement>) {
+  for (const select of selects) {
+    try {
+      enhance(select as HTMLSelectElement)
+    } catch (error) {
+      console.warn('searchable-dropdown: failed to enhance', error)
+    }
+  }
+}
+
+/** For a screen that can't wait for the selects it has just added. */
+function enhanceSearchableSelects(root?: ParentNode) {
+  const within = typeof root?.querySelectorAll === 'function' ? root : document
+  enhanceAll([...(within instanceof HTMLSelectElement ? [within] : []), ...within.querySelectorAll('select')])
+}
+
+export function installSelects() {
+  watch('select', enhanceAll)
+  // A form is emptied once its listeners are done.
+  document.addEventListener('reset', ({ target }) => setTimeout(() => follow((target as HTMLFormElement).querySelectorAll('select'))))
+  publish({ enhanceSearchableSelects })
+}

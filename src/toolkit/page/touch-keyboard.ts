@@ -1,0 +1,111 @@
+// On a touch screen the system shows its keyboard whenever a text box gets the focus after a touch, and covers half the bill. Here it comes
+// only for the box that the finger tapped: not for one that a screen puts the cursor into, not for one that slid under the finger while
+// the page was drawn anew. Such a box works as ever, for the scanner and the PC's own keyboard. The focus event is early enough to tell the
+// browser so; it asks for the keyboard once the event's handlers are done.
+
+/** A tap on a box so soon after one on something else was meant for something else. */
+const rapid = 500
+const memory = '__nivraLastPointer'
+
+type By = 'touch' | 'mouse' | 'key' | ''
+let by = (sessionStorage.getItem(memory) ?? '') as By // a tapped link opens a page that focuses its first box
+let aimedAt: Element | null = null
+let lastTap = { at: 0, box: null as HTMLElement | null }
+/** The box whose keyboard the finger asked for. */
+let chosen: Element | null = null
+
+const notTyped = new Set(['button', 'checkbox', 'radio', 'range', 'color', 'file', 'submit', 'reset', 'image', 'hidden'])
+function isTextBox(element: Element | null): element is HTMLElement {
+  if (element instanceof HTMLInputElement) return !notTyped.has(element.type) && !element.readOnly && !element.disabled
+  if (element instanceof HTMLTextAreaElement) return !element.readOnly && !element.disabled
+  return element instanceof HTMLElement && element.isContentEditable
+}
+
+/** The text box that a press on an element is for. */
+function boxAt(target: Element) {
+  let box = target
+  while (box.parentElement && isTextBox(box.parentElement)) box = box.parentElement // all of an editable text
+  if (isTextBox(box)) return box
+  const labelled = target.closest('label')?.control ?? null
+  return isTextBox(labelled) ? labelled : null
+}
+
+const boxes = 'input, textarea, [contenteditable]:not([contenteditable=false])'
+/** Also when the press hit the small frame around the box. */
+const aims = (target: Element | null, box: HTMLElement) =>
+  target !== null &&
+  (boxAt(target) === box || ((target === box.parentElement || target === box.parentElement?.parentElement) && target.querySelectorAll(boxes).length === 1))
+
+/** The box's own attributes, while others keep the keyboard away. */
+const held = new Map<Element, [name: string, own: string | null][]>()
+function hold(box: HTMLElement) {
+  if (held.has(box)) return
+  const silent = { inputmode: 'none', virtualkeyboardpolicy: 'manual' }
+  held.set(
+    box,
+    Object.keys(silent).map(name => [name, box.getAttribute(name)]),
+  )
+  for (const [name, value] of Object.entries(silent)) box.setAttribute(name, value)
+}
+function release(box: Element) {
+  for (const [name, own] of held.get(box) ?? []) own === null ? box.removeAttribute(name) : box.setAttribute(name, own)
+  held.delete(box)
+  box.classList.remove('caretless')
+}
+
+function came(how: By) {
+  if (how !== by) sessionStorage.setItem(memory, how)
+  by = how
+}
+
+function pressed({ target, pointerType }: PointerEvent) {
+  if (!(target instanceof Element)) return
+  const focused = isTextBox(document.activeElement) ? document.activeElement : null
+  const box = boxAt(target) ?? (focused && aims(target, focused) ? focused : null)
+  if (pointerType === 'mouse') {
+    came('mouse')
+    aimedAt = target
+    lastTap = { at: 0, box: null }
+    if (box) release(box)
+    return
+  }
+  came('touch')
+  const now = performance.now()
+  const stray = box !== null && lastTap.at > 0 && now - lastTap.at < rapid && lastTap.box === null
+  lastTap = { at: now, box }
+  aimedAt = stray ? null : target
+  if (box && !stray) {
+    chosen = box
+    release(box)
+  }
+  if (focused && focused !== box && focused !== chosen) hold(focused) // a tap elsewhere would bring the keyboard back
+}
+
+function focused({ target }: FocusEvent) {
+  if (!(target instanceof Element) || !isTextBox(target)) return
+  const meant = aims(aimedAt, target)
+  if (by === 'touch' && target !== chosen) meant ? (chosen = target) : hold(target)
+  // No cursor blinks where the screen put it, until the user clicks there or types.
+  if (by !== 'key' && target !== chosen && !meant) target.classList.add('caretless')
+}
+
+function left({ target }: FocusEvent) {
+  if (!(target instanceof Element)) return
+  if (target === chosen) chosen = null
+  release(target)
+}
+
+function typed({ isTrusted }: KeyboardEvent) {
+  if (!isTrusted) return
+  came('key')
+  aimedAt = null
+  lastTap = { at: 0, box: null }
+  document.activeElement?.classList.remove('caretless')
+}
+
+export function installTouchKeyboard() {
+  addEventListener('pointerdown', pressed, true)
+  addEventListener('keydown', typed, true)
+  addEventListener('focus', focused, true)
+  addEventListener('blur', left, true)
+}

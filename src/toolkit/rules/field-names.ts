@@ -1,0 +1,63 @@
+// Which boxes of a screen hold a phone number, a PIN code, a GSTIN or a PAN, told by how they are named.
+
+/** A box, as its markup tells of it. */
+export interface Named {
+  getAttribute(name: string): string | null
+}
+
+const joined = (box: Named, names: string[]) =>
+  names
+    .map(name => box.getAttribute(name))
+    .filter(Boolean)
+    .join(' ')
+const typeOf = (box: Named) => (box.getAttribute('type') || 'text').toLowerCase()
+const has = (box: Named, attribute: string) => box.getAttribute(attribute) !== null
+const isNumberBox = (box: Named) => ['text', 'tel', 'number'].includes(typeOf(box))
+
+export function isPhoneBox(box: Named) {
+  const key = joined(box, ['id', 'name', 'data-k', 'data-f'])
+  return (
+    isNumberBox(box) &&
+    !has(box, 'data-no-phone-guard') &&
+    /phone|mobile|mob_?no|contact_?no|whats_?app_?no/i.test(key) &&
+    !/search|name|model|filter|find|section|editor|query|_q$/i.test(key) &&
+    !/search|device|model/i.test(box.getAttribute('placeholder') ?? '')
+  )
+}
+
+const pinKey = (box: Named) => joined(box, ['id', 'name', 'data-k', 'data-f', 'class'])
+const pinWords = [
+  /(^|[\s_-])(pin|zip|postal)(_?code)?($|[\s_-])/i,
+  /(pin|zip|postal)_?code/i,
+  /[a-z](Pin|Zip|Postal|PinCode|Pincode|ZipCode|PostalCode)($|[A-Z_\s-])/, // shippingPin
+]
+
+export function isPinBox(box: Named) {
+  const key = pinKey(box)
+  return (
+    isNumberBox(box) &&
+    !has(box, 'data-no-pin-guard') &&
+    pinWords.some(word => word.test(key)) &&
+    !/otp|pass|pwd|table|guest|login|secure|security|tq-|search|filter|query|(^|[\s_-])m_?pin|_q$/i.test(key) &&
+    !/otp|password|table pin|search/i.test(box.getAttribute('placeholder') ?? '')
+  )
+}
+
+/** The PIN of a party, the organisation, a godown or a branch: the server refuses a bad one too. */
+export const isMasterPinBox = (box: Named) => /(cus|org|cm|sup|supplier|branch)_pin|godown[_-]pin/i.test(pinKey(box))
+
+export function isGstinBox(box: Named) {
+  if (has(box, 'data-no-gst-guard')) return false
+  if (has(box, 'data-gst-guard')) return true
+  return (
+    typeOf(box) === 'text' &&
+    [box.getAttribute('id'), box.getAttribute('name')].some(
+      name =>
+        name !== null &&
+        /gst(in|_?num|_?number|_?no)?$/i.test(name) &&
+        !/search|user|pass|price|rate|percent|amount|type|chip|total|mode|filter|(^|_)[csi]gst/i.test(name),
+    )
+  )
+}
+
+export const panBoxes = '#org_pan, #cus_pan, #q_cus_pan, #modal_cus_pan, #cm_pan, input[data-pan-guard]'

@@ -1,0 +1,36 @@
+// A small bill: party, product, lines, and the way of the cursor through them.
+import { show, the } from '../page/dom.ts'
+import { above, along, below, focusFlow, inRow, redraw } from '../page/focus-flow.ts'
+import { html } from '../rules/html.ts'
+
+const lines = [
+  { name: 'Glucose Biscuits 800 g', qty: 24, prod_price: 90 },
+  { name: 'Sunflower Oil Refined 1 L Pouch', qty: 12, prod_price: 142 },
+]
+show(html`<div class="sheet inner">
+  <input id="invoiceNo"><input id="date"><select id="type"><option value="0">Retailer</option><option value="1">Wholesaler</option></select>
+  <input id="productSearch" placeholder="Scan or type"><button id="side">Side</button>
+  <table><tbody id="lines"></tbody></table><button id="generate">Generate</button></div>`)
+
+const draw = () =>
+  redraw(
+    the('#lines'),
+    html`${lines.map(
+      (line, i) =>
+        html`<tr><td>${line.name}</td><td><input type="number" data-index="${i}" data-field="qty" value="${line.qty}"></td>
+        <td><input type="number" data-index="${i}" data-field="prod_price" value="${line.prod_price}"></td><td>${line.qty * line.prod_price}</td></tr>`,
+    )}`,
+  )
+the('#lines').addEventListener('change', ({ target }) => {
+  const { value, dataset } = target as HTMLInputElement
+  lines[Number(dataset.index)]![dataset.field as 'qty'] = Number(value)
+  draw()
+})
+draw()
+
+focusFlow('#page', [
+  { at: '#invoiceNo', Enter: '[data-for=type]' },
+  { at: '#productSearch:placeholder-shown', Enter: ['#discount', '#generate'] },
+  { at: '[data-field]', Enter: inRow(['qty', 'free_qty', 'prod_price'], '#productSearch'), ArrowUp: above('#productSearch'), ArrowDown: below },
+  { at: 'input', Enter: along('input, #generate') },
+])

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('Enter and arrows lead through a bill, also where a changed line is drawn anew', async () => {
+  const { page } = await openScreen('focus-flow')
+  const where = () =>
+    page.evaluate(() => {
+      const { id, dataset } = document.activeElement as HTMLElement
+      return id || dataset.for || `${dataset.field} ${dataset.index}`
+    })
+  const way = async (...keys: string[]) => {
+    const seen = []
+    for (const key of keys) {
+      await page.keyboard.press(key as 'Enter')
+      seen.push(await where())
+    }
+    return seen
+  }
+  await page.focus('#invoiceNo')
+  expect(await way('Enter', 'Enter', 'Enter')).toEqual(['type', 'productSearch', 'generate']) // the choice stands; the empty search has no more lines
+  await page.click('[data-field=qty]', { count: 3 })
+  await page.keyboard.type('30')
+  expect(await way('Enter', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowUp')).toEqual([
+    'prod_price 0',
+    'prod_price 1',
+    'prod_price 1',
+    'prod_price 0',
+    'productSearch',
+  ])
+  expect(await page.$eval('#lines', body => body.textContent)).toContain('2700')
+  await page.focus('[data-for=type]')
+  await page.keyboard.type('whole')
+  expect(await way('Enter')).toEqual(['productSearch'])
+  expect(await page.$eval('#type', type => (type as HTMLSelectElement).value)).toBe('1')
+})
