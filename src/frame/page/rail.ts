@@ -1,5 +1,5 @@
 // The shortcut rail at the right edge: the keys that do something on the screen as it stands. A click presses the key.
-import { type KeyRow, labelledKeys, layers, pressKey, whenKeysChange, works } from '../../toolkit/page/keys.ts'
+import { actsOn, type KeyRow, labelledKeys, layers, pressKey, whenKeysChange } from '../../toolkit/page/keys.ts'
 import { watch } from '../../toolkit/page/watch.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
@@ -20,9 +20,14 @@ const headingOf = ({ group = 'This screen' }: KeyRow) => group
 /** The screen's own headings come first. */
 const shared = ['Go to', 'Everywhere']
 
+/** Each key for the layer that is asked first, and each control once. */
 function groups() {
-  const seen = new Set<string>()
-  const shown = layers.flatMap(labelledKeys).filter(row => row.label && !seen.has(row.key) && works(row) && seen.add(row.key))
+  const seen = new Set<unknown>()
+  const isNew = (what: unknown) => !seen.has(what) && seen.add(what)
+  const shown = layers.flatMap(labelledKeys).filter(row => {
+    const target = actsOn(row)
+    return target && isNew(row.key) && row.label && isNew(target)
+  })
   const headings = [...new Set(shown.map(headingOf))].sort((a, b) => shared.indexOf(a) - shared.indexOf(b))
   return headings.map(heading => html`<h2>${heading}</h2>${shown.filter(row => headingOf(row) === heading).map(row)}`)
 }

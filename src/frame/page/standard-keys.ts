@@ -1,6 +1,6 @@
 // The keyboard standard: what Alt and a letter do on every screen. A screen's own row for a key comes before it (toolkit/page/keys.ts);
 // `data-kbd="save"` on a control names it as the one that the key uses.
-import { firstUsable, reach, rendered, type Target } from '../../toolkit/page/controls.ts'
+import { firstUsable, rendered, type Target } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys, type KeyRow, labelledKeys } from '../../toolkit/page/keys.ts'
@@ -98,9 +98,8 @@ export const register = (targets: typeof named) => void Object.assign(named, tar
 
 function targetOf(name: ActionName) {
   const { places = [], seek }: Action = actions[name]
-  const target = named[name]
-  if (target === undefined) return firstUsable([`[data-kbd=${name}]`, ...places]) ?? seek?.()
-  return typeof target === 'string' || Array.isArray(target) ? firstUsable(target) : target
+  const target = named[name] ?? firstUsable([`[data-kbd=${name}]`, ...places]) ?? seek?.()
+  return typeof target === 'function' ? () => void target() : target // the key is taken whatever the action answers
 }
 
 const reportWords: Partial<Record<ActionName, Pick<Action, 'label' | 'says'>>> = {
@@ -110,7 +109,7 @@ const reportWords: Partial<Record<ActionName, Pick<Action, 'label' | 'says'>>> =
 
 const standardRow = (name: ActionName): KeyRow => {
   const { key, label, says, group }: Action = { ...actions[name], ...(isReport() && reportWords[name]) }
-  return { key: `Alt+${key}`, layer: 'standard', label, says, group, when: () => targetOf(name) !== undefined, act: () => void reach(targetOf(name)!) }
+  return { key: `Alt+${key}`, layer: 'standard', label, says, group, act: { seek: () => targetOf(name) } }
 }
 
 const altOnly = ({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => altKey && !ctrlKey && !metaKey && !shiftKey

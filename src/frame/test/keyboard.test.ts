@@ -77,7 +77,7 @@ test('add-ons plug in through KBNav; the key list shows what the screen answers'
   await page.evaluate(() => {
     const { KBNav } = window as unknown as { KBNav: Record<string, (what: unknown) => void> }
     KBNav.registerKeys!({ c: { label: 'Copies', run: '#mine' }, 3: () => false, s: '#mine' })
-    KBNav.register!({ save: '#nothing', go: () => document.querySelector<HTMLElement>('#saveBtn')!.click() })
+    KBNav.register!({ save: '#nothing', go: () => document.querySelector<HTMLElement>('#saveBtn')!.click() ?? false })
     KBNav.setPageType!('report')
   })
   for (const keys of ['Alt+c', 'Alt+g', 'Alt+3']) await press(page, keys)

@@ -11,8 +11,8 @@ export const usable = (element: HTMLElement) => rendered(element) && !(element a
 
 export function firstUsable(places: string | string[]) {
   for (const place of [places].flat()) {
-    const found = [...document.querySelectorAll<HTMLElement>(place)].find(usable)
-    if (found) return found
+    const control = [...document.querySelectorAll<HTMLElement>(place)].find(usable)
+    if (control) return control
   }
 }
 
@@ -40,10 +40,5 @@ export function use(control: HTMLElement) {
   else (control as HTMLInputElement | HTMLTextAreaElement).select()
 }
 
-/** False when there is nothing to act on now. */
-export function reach(target: Target) {
-  if (typeof target === 'function') return target()
-  const control = target instanceof HTMLElement ? target : firstUsable(target)
-  if (!control) return false
-  use(control)
-}
+/** What a target comes to now; nothing when the screen lacks it. */
+export const found = (target: Target) => (typeof target === 'string' || Array.isArray(target) ? firstUsable(target) : target)

@@ -10,7 +10,7 @@
 // The same rows make the key list (Alt+K) and the shortcut rail. The keyboard standard (frame/page/standard-keys.ts) has Alt+S, N, L, F …
 // for every screen; a screen adds a row only where it has a better word or another action. Title bar tools add their Alt+Shift keys in
 // the layer `frame`. The answer of `addKeys` takes the rows out again.
-import { firstUsable, reach, type Target } from './controls.ts'
+import { found, type Target, use } from './controls.ts'
 
 /** Asked in this order; the first row that takes the key ends it. */
 export const layers = [
@@ -30,7 +30,7 @@ export interface KeyRow {
   /** "Alt+S", "Ctrl+Shift+F", "Escape", "ArrowDown"; "*" sees every key. */
   key: string
   /** An action that answers false leaves the key to the next row, and so does a control that isn't there; `toFocus` ends the asking. */
-  act: Target | ((event: KeyboardEvent) => unknown)
+  act: Target | ((event: KeyboardEvent) => unknown) | { seek: () => Target | undefined }
   layer?: Layer
   when?: () => boolean
   /** The word on the shortcut rail, and in the key list. */
@@ -60,15 +60,18 @@ export function addKeys(added: KeyRow[]) {
 /** Tells whoever shows the table that it has changed. */
 export const whenKeysChange = (tell: () => void) => void told.add(tell)
 
-/** Would the key do something now? */
-export const works = ({ when, act }: KeyRow) =>
-  (when?.() ?? true) && (typeof act === 'function' || act instanceof HTMLElement || firstUsable(act) !== undefined)
+/** What the key acts on now: a control or an action; nothing when there is none. */
+export function actsOn({ when, act }: KeyRow) {
+  if (when && !when()) return
+  const target = typeof act === 'object' && 'seek' in act ? act.seek() : act
+  return target && found(target as Target)
+}
 
 /** The labelled rows of a layer as they were added, for each key the one that works now. */
 export function labelledKeys(layer: Layer) {
   const labelled = rows[layer].filter(row => row.label ?? row.says)
   const shown = new Map<string, KeyRow>()
-  for (const row of labelled) if (!shown.has(row.key) || !works(shown.get(row.key)!)) shown.set(row.key, row)
+  for (const row of labelled) if (!shown.has(row.key) || !actsOn(shown.get(row.key)!)) shown.set(row.key, row)
   return labelled.filter(row => shown.get(row.key) === row).reverse()
 }
 
@@ -88,12 +91,13 @@ export function consume(event: Event) {
 /** The answer of a row that keeps a key for the element that has the focus: no row behind it acts. */
 export const toFocus = Symbol('to focus')
 
-function answerOf({ key, when, act }: KeyRow, event: KeyboardEvent) {
-  if (when && !when()) return false
+function answerOf(row: KeyRow, event: KeyboardEvent) {
+  const target = actsOn(row)
+  if (!target) return false
   try {
-    return typeof act === 'function' ? act(event) : reach(act)
+    return target instanceof HTMLElement ? use(target) : (target as (event: KeyboardEvent) => unknown)(event)
   } catch (error) {
-    console.error(key, error) // half done: the next row must not do it again
+    console.error(row.key, error) // half done: the next row must not do it again
   }
 }
 
