@@ -36,6 +36,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
   const screens = sources
     .filter(file => file.endsWith('.screen.ts') && rooms.includes(basename(dirname(file))))
     .map(file => ({ in: file, out: basename(file, '.screen.ts') }))
+  await build({ entryPoints: { 'every-window': 'src/frame/page/every-window.ts' }, outdir, bundle: true, format: 'iife', target: 'chrome120', minify: true })
   await build({
     entryPoints: [...screens, { in: 'src/frame/page/every-screen.ts', out: 'every-screen' }, { in: 'src/frame/page/look.css', out: 'look' }],
     outdir,

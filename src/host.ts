@@ -7,16 +7,15 @@ import { coreWork } from './core/host/work.ts'
 import { frameWork } from './frame/host/work.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
-import type { Hidden } from './shell/hidden.ts'
-import type { Page, Windows } from './shell/windows.ts'
+import type { Page } from './shell/windows.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 
-export function openHost({ folder, cloudBase, hidden, windows }: { folder: string; cloudBase: string; hidden: Hidden; windows: Windows }) {
+export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'windows' | 'hidden' | 'desktop'> & { cloudBase: string }) {
   installTimes(Date)
-  const session = openSession(folder)
+  const session = openSession(around.folder)
   const cloud = openCloud(cloudBase, session)
-  const host: Host = { folder, session, cloud, windows, hidden }
+  const host: Host = { ...around, session, cloud }
   const { ask, forget } = dispatcher(
     operations,
     { ...toolkitWork(host, (...asked) => ask(...asked)), ...coreWork(host), ...frameWork(host), ...mastersWork(host) },

@@ -1,6 +1,6 @@
 // The single point at which screens reach the host: finds the operation's row, keeps short-lived copies of the reads that every screen makes.
 import type { Page } from '../../shell/windows.ts'
-import { type AnswerOf, type ApiReply, type ArgsOf, type Operation, type Outcome, Refusal } from '../../toolkit/rules/operations.ts'
+import { type AnswerOf, type ApiReply, type ArgsOf, looksSaved, type Operation, type Outcome, Refusal } from '../../toolkit/rules/operations.ts'
 import type { Cloud } from './cloud.ts'
 
 const READ_CACHE_MS = 5000
@@ -45,7 +45,8 @@ export function dispatcher(
     if (row.effect === 'read') return run()
     if (row.effect === 'write') {
       readCache.clear()
-      return run().finally(() => readCache.clear())
+      const outcome = await run().finally(() => readCache.clear())
+      return { ...outcome, saved: outcome.failed === undefined && looksSaved(outcome.answer) }
     }
     const kept = readCache.get(name)
     if (kept && Date.now() - kept.at < READ_CACHE_MS) return kept.promise

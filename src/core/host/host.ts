@@ -1,4 +1,5 @@
 // What the host's own work stands on.
+import type { Desktop } from '../../shell/desktop/desktop.ts'
 import type { Hidden } from '../../shell/hidden.ts'
 import type { Windows } from '../../shell/windows.ts'
 import type { Cloud } from './cloud.ts'
@@ -9,7 +10,8 @@ export interface Host {
   folder: string
   session: Session
   cloud: Cloud
-  windows: Pick<Windows, 'main' | 'show'>
+  windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'warn' | 'visit'>
   /** Lays out documents and makes PDFs of them. */
   hidden: Pick<Hidden, 'use' | 'pdf'>
+  desktop: Desktop
 }

@@ -13,6 +13,8 @@ import { installRememberedValues } from '../../toolkit/page/remembered-values.ts
 import { installSelects } from '../../toolkit/page/selects.ts'
 import { installShownTexts } from '../../toolkit/page/shown-texts.ts'
 import { installTouchKeyboard } from '../../toolkit/page/touch-keyboard.ts'
+import { warn } from '../../toolkit/page/ui.ts'
+import { installUnsaved } from '../../toolkit/page/unsaved.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rules/names.ts'
@@ -37,6 +39,7 @@ const frame: Installer[] = [
   ['menu', installMenu],
   ['back', installBack],
   ['network', installNetworkMonitor],
+  ['unsaved', installUnsaved],
 ]
 
 /** What other screens' add-ons call by name. */
@@ -57,6 +60,7 @@ const installers: Installer[] = [
   ['date picker', installDatePicker],
   ['date range', installDateRange],
   ['keys', installKeys],
+  ['warnings', () => publish({ nivraWarn: warn })],
   ['watch', installWatch],
   ['entry dates', installEntryDates],
   ['number boxes', installNumberBoxes], // sees what the user types before it is grouped

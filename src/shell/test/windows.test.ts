@@ -2,29 +2,30 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { intercept } from '../browser.ts'
 
-const askUser = () => fetch('/host/getLocalUser', { method: 'POST', body: 'null' }).then(reply => reply.json())
+const askStates = () => fetch('/host/getStates', { method: 'POST', body: 'null' }).then(reply => reply.json())
 
 test('frames and pop-ups reach the host as their own window; what it tells one, the others do not hear', async () => {
   const { page, host, windows, origin } = await openScreen('login')
   const askers: unknown[] = []
   const ask = host.ask
   host.ask = (name, args, from) => {
-    askers.push(from)
+    if (name === 'getStates') askers.push(from)
     return ask(name, args, from)
   }
-  await page.evaluate(askUser)
+  await page.evaluate(askStates)
   await page.evaluate(() => {
     const frame = document.body.appendChild(document.createElement('iframe'))
     frame.src = '/login'
     return new Promise(loaded => (frame.onload = loaded))
   })
-  await page.frames()[1]!.evaluate(askUser)
+  await page.frames()[1]!.evaluate(askStates)
   const opened = new Promise<typeof page>(done => page.once('popup', popup => done(popup!)))
   await page.evaluate(() => void window.open('/login', '', 'popup'))
   const popup = await opened
   await popup.waitForSelector('main')
-  expect((await popup.evaluate(askUser)).answer).toMatchObject({ user_id: 1 })
+  expect((await popup.evaluate(askStates)).answer).toContainEqual(expect.objectContaining({ st_name: 'Karnataka' }))
   expect(popup.url()).toBe(`${origin}/login`)
   expect(askers).toHaveLength(3)
   expect([askers[0] === windows.main, askers[1] === windows.main, askers[2] === windows.main]).toEqual([true, true, false])
@@ -66,4 +67,62 @@ test('every window lives in India, also after it has gone to another page', asyn
   await page.goto('about:blank')
   await page.goto(`${origin}/login`)
   expect(await page.evaluate(place)).toBe('5 en-GB')
+})
+
+test("the browser's own keys do nothing, those that write and edit text do", async () => {
+  const { page } = await openScreen('login', { as: null })
+  await page.goto('about:blank') // without keys of its own
+  await page.evaluate(() => {
+    const log: string[] = []
+    Object.assign(window, { log })
+    addEventListener('keydown', event => log.push(`${event.key}${event.defaultPrevented ? ' cancelled' : ''}`))
+  })
+  const press = (key: string, modifiers: object) =>
+    page.evaluate(
+      (key, modifiers) => void document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...modifiers })),
+      key,
+      modifiers,
+    )
+  for (const key of ['n', 'h', 'p', 'c', '=', '0']) await press(key, { ctrlKey: true })
+  for (const key of ['N', 'V', 'I', 'Delete']) await press(key, { ctrlKey: true, shiftKey: true })
+  for (const key of ['ArrowLeft', 'f']) await press(key, { altKey: true })
+  for (const key of ['F3', 'F11', 'n']) await press(key, {})
+  await press('4', { ctrlKey: true, altKey: true }) // ₹ on Indian keyboards
+  const log = await page.evaluate(() => (window as unknown as { log: string[] }).log)
+  const cancelled = log.flatMap(entry => (entry.endsWith(' cancelled') ? [entry.slice(0, -' cancelled'.length)] : []))
+  expect(cancelled).toEqual(['n', 'h', 'p', 'N', 'Delete', 'ArrowLeft', 'f', 'F3'])
+})
+
+test('an outside site shows in a window of its own, only itself; other addresses go to the default browser', async () => {
+  const browser = (await openScreen('login')).page.browser()
+  const portalPages: Record<string, string> = {
+    '/distance': '<title>Portal</title><a id="new" href="/more" target="_blank">more</a> <a id="away" href="https://evil.test/">away</a>',
+    '/more': '<title>More</title>',
+  }
+  // Asked after the windows of a Nivra that opens later, as the network would be.
+  await intercept(browser, [{ urlPattern: 'https://*.test/*' }], async ({ url }) => ({ type: 'text/html', body: portalPages[url.pathname] ?? 'Evil' }))
+  const { page, windows, desktop } = await openScreen('login')
+  const opened = new Promise<typeof page>(done => page.once('popup', popup => done(popup!)))
+  let isClosed = false
+  const visits = [1, 2].map(() => windows.visit('https://portal.test/distance', { width: 900, height: 700 }).then(() => (isClosed = true)))
+  const portal = await opened
+  await portal.waitForSelector('#away')
+  expect(await portal.evaluate(() => window.opener)).toBe(null)
+  await portal.click('#away')
+  await portal.click('#new')
+  await portal.waitForFunction(() => document.title === 'More')
+  expect(isClosed).toBe(false)
+  await portal.close()
+  await Promise.all(visits)
+  await expect(windows.visit('http://portal.test/', { width: 900, height: 700 })).rejects.toThrow('Not a safe address')
+
+  await page.evaluate(() => void window.open('https://help.test/gst'))
+  await page.evaluate(() => void (location.href = 'https://help.test/till'))
+  await expect
+    .poll(() => desktop.asked)
+    .toEqual([
+      ['browse', 'https://help.test/gst'],
+      ['browse', 'https://help.test/till'],
+    ])
+  expect(page.url()).toContain('/login')
 })

@@ -1,9 +1,18 @@
 import type { Operations } from '../../operations.ts'
 import type { AnswerOf, Asked, Outcome } from '../rules/operations.ts'
 
+type Saved = () => void
+const watchers: (() => Saved)[] = []
+
+/** `begin` runs as each request leaves; what it answers runs when the request has saved something. */
+export const watchSaves = (begin: () => Saved) => void watchers.push(begin)
+
 async function post(name: string, args: unknown): Promise<Outcome> {
+  const begun = watchers.map(begin => begin())
   const response = await fetch(`/host/${name}`, { method: 'POST', body: JSON.stringify(args ?? null) })
-  return response.json()
+  const outcome: Outcome = await response.json()
+  if (outcome.saved) for (const saved of begun) saved()
+  return outcome
 }
 
 /** Asks the host, for showing: an unanswered request gives the operation's stated empty answer. */

@@ -11,10 +11,11 @@ let loaded: Promise<Kit> | undefined
 /** The dialog kit loads when something is first said. */
 const kit = () =>
   (loaded ??= import('sweetalert2').then(({ default: swal }) => {
-    const isOpen = () => swal.getPopup()?.matches(':not(.swal2-hide)') ?? false
-    addKeys([{ key: '*', layer: 'dialog', when: isOpen, act: (event: KeyboardEvent) => boxKey(swal, event) }])
+    addKeys([{ key: '*', layer: 'dialog', when: () => isOpen(swal), act: (event: KeyboardEvent) => boxKey(swal, event) }])
     return swal
   }))
+
+const isOpen = (swal: Kit) => swal.getPopup()?.matches(':not(.swal2-hide)') ?? false
 
 const typedInto = 'textarea, select, [contenteditable], input:not([type=checkbox], [type=radio], [type=button], [type=submit])'
 
@@ -72,11 +73,21 @@ export interface Question {
   yes?: string
   no?: string
   icon?: SweetAlertIcon
+  /** Yes loses something: it is red, and the cursor stands on No. */
+  loses?: boolean
+}
+
+const careful: SweetAlertOptions = {
+  customClass: { ...(look.customClass as object), confirmButton: 'btn btn-danger' },
+  focusCancel: true,
+  reverseButtons: true,
+  allowOutsideClick: false,
 }
 
 /** True when the user agreed. The Y and N keys answer too. */
-async function ask({ title, text = '', yes = 'Yes', no = 'No', icon = 'question' }: Question) {
+async function ask({ title, text = '', yes = 'Yes', no = 'No', loses = false, icon = loses ? 'warning' : 'question' }: Question) {
   const { isConfirmed } = await say({
+    ...(loses && careful),
     title,
     icon,
     ...said(text),
@@ -124,6 +135,16 @@ async function busy<T>(title: string, work: () => Promise<T>): Promise<T> {
     swal.close()
     await closed
   }
+}
+
+/** A warning of the host. It waits for an open dialog to be answered, and comes again when another one took its place. */
+export async function warn(title: string, message: string, detail: string) {
+  const swal = await kit()
+  do {
+    while (isOpen(swal)) await new Promise(done => setTimeout(done, 200))
+    await alert(title, html`${message}${detail && html`<br><small>${detail}</small>`}`)
+  } while (isOpen(swal))
+  return true
 }
 
 export const ui = { alert, ask, secret, toast, busy }

@@ -82,6 +82,15 @@ export type Asked<Op> = [ArgsOf<Op>] extends [void] ? [] : [args: ArgsOf<Op>]
 export interface Outcome {
   answer: unknown
   failed?: string
+  /** A write was done. */
+  saved?: boolean
+}
+
+/** Some of the host's own work says in its answer that nothing was written. */
+export function looksSaved(answer: unknown) {
+  if (typeof answer !== 'object' || answer === null) return answer !== false
+  const { success, error, status } = answer as { success?: unknown; error?: unknown; status?: unknown }
+  return success !== false && !error && (status == null || status === true || Number(status) === 200)
 }
 
 /** Thrown by the host's own work when an operation can't be done: the screen gets the operation's failure answer with these words. */

@@ -1,0 +1,77 @@
+// What Nivra asks of the desktop around its windows.
+import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { extname, join } from 'node:path'
+import { finish, start } from './command.ts'
+import { openSecrets, type Secrets } from './secrets.ts'
+import { linux, mac, type System, windows } from './systems.ts'
+
+export interface Proposal {
+  /** The file's name with its extension. */
+  name: string
+  /** "Excel Files" */
+  kind: string
+  /** Where the dialog starts; the user's Documents unless stated. */
+  folder?: string
+  title?: string
+}
+
+/** Every answer tells whether the desktop did as asked; nothing throws. */
+export interface Desktop {
+  /** Asks the user where to save a file; null when they thought better of it. */
+  saveAs(proposal: Proposal): Promise<string | null>
+  /** Opens a file with its default program. */
+  open(file: string): Promise<boolean>
+  /** Shows a file in the file manager. */
+  reveal(file: string): Promise<boolean>
+  /** Opens a web address in the default browser. */
+  browse(address: string): Promise<boolean>
+  /** The file itself, not what is in it, so that a chat or mail program takes it as an attachment. */
+  copyFile(file: string): Promise<boolean>
+  copyText(text: string): Promise<boolean>
+  secrets: Secrets
+}
+
+export const isWebAddress = (address: string) => URL.canParse(address) && ['https:', 'http:'].includes(new URL(address).protocol)
+
+const systems: Partial<Record<NodeJS.Platform, System>> = { win32: windows, darwin: mac }
+
+const OPENED_MS = 2000
+
+/** `folder` is the user-data folder. */
+export function openDesktop(folder: string, system = systems[process.platform] ?? linux): Desktop {
+  return {
+    async saveAs({ name, kind, folder = documents(), title = 'Save As' }) {
+      const extension = extname(name)
+      try {
+        const chosen = (await finish(system.saveAs({ name, kind, folder, title, extension: extension.slice(1) }))).trim()
+        if (!chosen) return null
+        return chosen.toLowerCase().endsWith(extension.toLowerCase()) ? chosen : chosen + extension
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return null // the dialog was cancelled
+        return unused(folder, name) // this desktop has no dialog to ask with
+      }
+    },
+    open: file => start(system.open(file), OPENED_MS),
+    reveal: file => start(system.reveal(file), OPENED_MS),
+    browse: async address => isWebAddress(address) && start(system.open(new URL(address).href), OPENED_MS),
+    copyFile: file => start(system.copyFile(file)),
+    copyText: text => start(system.copyText(text)),
+    secrets: openSecrets(() => system.key(folder)),
+  }
+}
+
+function documents() {
+  const folder = join(homedir(), 'Documents')
+  return existsSync(folder) ? folder : homedir()
+}
+
+/** "Report.xlsx", or "Report (2).xlsx" when that is taken. */
+function unused(folder: string, name: string) {
+  const extension = extname(name)
+  const base = name.slice(0, name.length - extension.length)
+  for (let number = 1; ; number++) {
+    const file = join(folder, number === 1 ? name : `${base} (${number})${extension}`)
+    if (!existsSync(file)) return file
+  }
+}

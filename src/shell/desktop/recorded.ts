@@ -1,0 +1,32 @@
+// A desktop for tests: it does nothing, and keeps what it was asked.
+import { randomBytes } from 'node:crypto'
+import { join } from 'node:path'
+import type { Desktop, Proposal } from './desktop.ts'
+import { openSecrets } from './secrets.ts'
+
+export type RecordedDesktop = ReturnType<typeof recordedDesktop>
+
+/** Files are saved into `folder`. */
+export function recordedDesktop(folder: string) {
+  const asked: [what: keyof Desktop, ...how: unknown[]][] = []
+  /** What doesn't work, or which dialog the user cancels. */
+  const fails = new Set<keyof Desktop>()
+  const note =
+    (what: keyof Desktop) =>
+    async (...how: unknown[]) => {
+      asked.push([what, ...how])
+      return !fails.has(what)
+    }
+  const key = Promise.resolve(randomBytes(32))
+  return {
+    asked,
+    fails,
+    saveAs: async (proposal: Proposal) => ((await note('saveAs')(proposal)) ? join(folder, proposal.name) : null),
+    open: note('open'),
+    reveal: note('reveal'),
+    browse: note('browse'),
+    copyFile: note('copyFile'),
+    copyText: note('copyText'),
+    secrets: openSecrets(() => key),
+  }
+}

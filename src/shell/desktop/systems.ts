@@ -1,0 +1,141 @@
+// How each system is asked: one row of commands for Windows, macOS and Linux.
+import { randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { type Command, finish } from './command.ts'
+
+interface SaveAs {
+  name: string
+  kind: string
+  extension: string
+  folder: string
+  title: string
+}
+
+export interface System {
+  /** Writes the chosen path. */
+  saveAs(proposal: SaveAs): Command
+  /** A file or a web address, in its default program. */
+  open(target: string): Command
+  reveal(file: string): Command
+  copyFile(file: string): Command
+  copyText(text: string): Command
+  /** The key by which this user's secrets are sealed on this PC, made when first asked for. */
+  key(folder: string): Promise<Buffer>
+}
+
+const keyFile = (folder: string) => join(folder, 'secret.key')
+function keepKey(folder: string, key: string) {
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(keyFile(folder), key, { mode: 0o600, flag: 'wx' })
+}
+
+const powershell = (script: string, env: Record<string, string> = {}, input?: string): Command => ({
+  program: 'powershell.exe',
+  args: ['-NoProfile', '-STA', '-Command', `$ErrorActionPreference = 'Stop'; ${script}`], // no double quotes in scripts: Windows would parse them
+  env,
+  input,
+})
+/** Windows seals a text for the user who is logged in to it. */
+const dataProtection = (what: 'Protect' | 'Unprotect', input: string) =>
+  finish(
+    powershell(
+      `Add-Type -AssemblyName System.Security
+       $given = [Convert]::FromBase64String([Console]::In.ReadToEnd())
+       [Convert]::ToBase64String([Security.Cryptography.ProtectedData]::${what}($given, $null, 'CurrentUser'))`,
+      {},
+      input,
+    ),
+  )
+
+export const windows: System = {
+  saveAs: ({ name, kind, extension, folder, title }) =>
+    powershell(
+      `[Console]::OutputEncoding = [Text.Encoding]::UTF8
+       Add-Type -AssemblyName System.Windows.Forms
+       $dialog = New-Object Windows.Forms.SaveFileDialog -Property @{
+         Title = $env:NIVRA_TITLE; FileName = $env:NIVRA_NAME; InitialDirectory = $env:NIVRA_FOLDER
+         Filter = $env:NIVRA_FILTER; DefaultExt = $env:NIVRA_EXTENSION }
+       $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
+       if ($dialog.ShowDialog($front) -eq 'OK') { $dialog.FileName }`,
+      { NIVRA_TITLE: title, NIVRA_NAME: name, NIVRA_FOLDER: folder, NIVRA_FILTER: `${kind}|*.${extension}`, NIVRA_EXTENSION: extension },
+    ),
+  open: target =>
+    powershell(
+      '[void][Diagnostics.Process]::Start((New-Object Diagnostics.ProcessStartInfo -Property @{ FileName = $env:NIVRA_TARGET; UseShellExecute = $true }))',
+      {
+        NIVRA_TARGET: target,
+      },
+    ),
+  reveal: file =>
+    powershell("[void][Diagnostics.Process]::Start('explorer.exe', '/select,' + [char]34 + $env:NIVRA_TARGET + [char]34)", { NIVRA_TARGET: file }),
+  copyFile: file => powershell('Set-Clipboard -LiteralPath $env:NIVRA_TARGET', { NIVRA_TARGET: file }),
+  copyText: text =>
+    powershell(
+      'Set-Clipboard -Value ([Text.Encoding]::UTF8.GetString([Convert]::FromBase64String([Console]::In.ReadToEnd())))',
+      {},
+      Buffer.from(text).toString('base64'),
+    ),
+  async key(folder) {
+    if (existsSync(keyFile(folder))) return Buffer.from(await dataProtection('Unprotect', readFileSync(keyFile(folder), 'utf8')), 'base64')
+    const key = randomBytes(32)
+    keepKey(folder, await dataProtection('Protect', key.toString('base64')))
+    return key
+  },
+}
+
+const appleScript = (script: string, ...args: string[]): Command => ({ program: 'osascript', args: ['-e', `on run given\n${script}\nend run`, ...args] })
+
+export const mac: System = {
+  saveAs: ({ name, folder, title }) =>
+    appleScript(
+      `set {suggested, startFolder, heading} to given
+       POSIX path of (choose file name with prompt heading default name suggested default location (POSIX file startFolder))`,
+      name,
+      folder,
+      title,
+    ),
+  open: target => ({ program: 'open', args: [target] }),
+  reveal: file => ({ program: 'open', args: ['-R', file] }),
+  copyFile: file => appleScript('set the clipboard to (POSIX file (item 1 of given))', file),
+  copyText: text => ({ program: 'pbcopy', args: [], env: { LC_CTYPE: 'UTF-8' }, input: text }),
+  async key() {
+    const kept = async () => {
+      const found = await finish({ program: 'security', args: ['find-generic-password', '-a', 'nivra', '-s', 'Nivra', '-w'] })
+      return Buffer.from(found.trim(), 'hex')
+    }
+    try {
+      return await kept()
+    } catch (error) {
+      if ((error as { code?: unknown }).code !== 44) throw error // 44: there is none yet
+    }
+    // By way of its input: other users of this PC can read the arguments of a running program.
+    await finish({ program: 'security', args: ['-i'], input: `add-generic-password -a nivra -s Nivra -w ${randomBytes(32).toString('hex')}\n` })
+    return kept()
+  },
+}
+
+export const linux: System = {
+  saveAs: ({ name, kind, extension, folder, title }) => ({
+    program: 'zenity',
+    args: [
+      '--file-selection',
+      '--save',
+      '--confirm-overwrite',
+      `--title=${title}`,
+      `--filename=${join(folder, name)}`,
+      `--file-filter=${kind} | *.${extension}`,
+    ],
+  }),
+  open: target => ({ program: 'xdg-open', args: [target] }),
+  reveal: file => ({ program: 'xdg-open', args: [dirname(file)] }),
+  copyFile: file => xclip('text/uri-list', `${pathToFileURL(file)}\r\n`),
+  copyText: text => xclip('UTF8_STRING', text),
+  async key(folder) {
+    if (!existsSync(keyFile(folder))) keepKey(folder, randomBytes(32).toString('base64'))
+    return Buffer.from(readFileSync(keyFile(folder), 'utf8'), 'base64')
+  },
+}
+
+const xclip = (type: string, input: string): Command => ({ program: 'xclip', args: ['-selection', 'clipboard', '-t', type], input })

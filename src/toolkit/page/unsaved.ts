@@ -1,0 +1,122 @@
+// Warns before entries are lost that no save has taken yet.
+//
+// Screens do nothing for it: what the user enters is marked, and a successful `write` operation clears the marks of the part from
+// which the user started it. The page is one part; a pop-up (`.modal`) and a card with a save of its own (`data-own-save`) are others.
+//   data-saves-page   on a pop-up: its save completes the page's document
+//   data-no-unsaved   on an element: nothing in it counts as an entry
+//   saveFirst(() => …)  while this holds the page can't be left at all, because something must be saved first
+import { screenAt } from '../rules/screens.ts'
+import { watchSaves } from './ask.ts'
+import { publish } from './publish.ts'
+import { ui } from './ui.ts'
+
+/** What the user changed, and when in the order of changes. */
+const marks = new Map<Element, number>()
+const rules: (() => boolean)[] = []
+let changes = 0
+let asking = false
+
+export const saveFirst = (open: () => boolean) => void rules.push(open)
+
+const notEntries = '[data-no-unsaved], .swal2-container, #tf-root, .tf-dialog, .tf-bar, .tf-backdrop'
+const noEntryTypes = new Set(['search', 'button', 'submit', 'reset', 'file', 'hidden', 'image', 'range', 'color'])
+const filterWords = /search|filter|find|lookup|query|txfrom|txto|fromdate|todate|from_date|to_date|daterange|period|fyselect|pagesize|page-size|[ft]d\b/i
+const saveWords = /\b(save|generate|submit|update|create|post|book|convert|settle|receive|pay)\b/i
+
+/** `entersDocument`: on such a page the search boxes are how lines reach the document. */
+export function isEntry(field: Element, entersDocument: boolean) {
+  if (!(field instanceof HTMLElement) || field.closest(notEntries)) return false
+  if (!field.matches('input, textarea, select') && !field.isContentEditable) return false
+  const type = field instanceof HTMLInputElement ? field.type : ''
+  if (noEntryTypes.has(type)) return false
+  if (entersDocument && type !== 'date' && type !== 'month') return true
+  const hint = [field.id, field.getAttribute('name'), field.className, field.getAttribute('placeholder'), field.getAttribute('aria-label')].join(' ')
+  return !filterWords.test(hint)
+}
+
+/** A page on which nothing can be saved has nothing to lose. */
+const canSave = () =>
+  document.querySelector('form button:not([type]), form [type=submit]') !== null ||
+  [...document.querySelectorAll<HTMLElement>('button, input[type=submit], input[type=button], a.btn')].some(button =>
+    saveWords.test(button.textContent?.trim() || (button as HTMLInputElement).value || button.title),
+  )
+
+const partOf = (element: Element | null) => element?.closest('.modal:not([data-saves-page]), [data-own-save]') ?? document
+
+function isDirty() {
+  for (const field of marks.keys()) if (!field.isConnected) marks.delete(field)
+  return marks.size > 0
+}
+
+const isHeld = () => rules.some(open => open())
+
+const mustSaveFirst = () =>
+  ui.alert('Please save first', 'Some details on this screen must be saved first (for example the Accounts popup). Please save them before leaving.', 'info')
+
+/** Asked of a page that refuses to be left. True when the user gives up what was entered. */
+async function mayLeave(closing = false) {
+  if (asking) return false
+  asking = true
+  const how = closing ? 'close' : 'leave'
+  try {
+    if (isHeld() || !isDirty()) {
+      await mustSaveFirst()
+      return false
+    }
+    const leaves = await ui.ask({
+      title: closing ? 'Close without saving?' : 'Leave without saving?',
+      text: `You have entered details on this screen that are not saved yet. If you ${how} now, what you entered will be lost.`,
+      yes: `Yes, ${how} (Y)`,
+      no: 'No, stay (N)',
+      loses: true,
+    })
+    if (leaves) marks.clear()
+    return leaves
+  } finally {
+    asking = false
+  }
+}
+
+/** The page's own navigations are asked about before they begin; all others when the browser wants to unload the page. */
+async function navigates(event: NavigateEvent) {
+  const { cancelable, hashChange, downloadRequest, navigationType, destination } = event
+  if (!cancelable || hashChange || downloadRequest !== null || navigationType === 'traverse' || destination.sameDocument || !(isDirty() || isHeld())) return
+  event.preventDefault()
+  if (!(await mayLeave())) return
+  if (navigationType === 'reload') location.reload()
+  else if (navigationType === 'replace') location.replace(destination.url)
+  else location.assign(destination.url)
+}
+
+export function installUnsaved() {
+  if (window.top !== window) return
+  const entersDocument = screenAt(document.body.dataset.screen!)?.document ?? false
+  /** Where the user last did something: there a save begins. */
+  let acted: Element | null = null
+  for (const event of ['click', 'keydown', 'change']) {
+    addEventListener(event, ({ isTrusted, target }) => void (isTrusted && target instanceof Element && (acted = target)), true)
+  }
+  // Not `change`: a box that was saved with the cursor in it sends that when it is left.
+  addEventListener(
+    'input',
+    ({ isTrusted, target }) => {
+      if (isTrusted && target instanceof Element && (marks.has(target) || (isEntry(target, entersDocument) && canSave()))) marks.set(target, ++changes)
+    },
+    true,
+  )
+  addEventListener('hidden.bs.modal', ({ target }) => {
+    for (const field of marks.keys()) if ((target as Element).contains(field)) marks.delete(field)
+  })
+  watchSaves(() => {
+    const part = partOf(acted)
+    const until = changes // what the user enters while the save is under way is not in it
+    return () => {
+      for (const [field, change] of marks) if (change <= until && partOf(field) === part) marks.delete(field)
+    }
+  })
+  addEventListener('beforeunload', event => {
+    if (isDirty() || isHeld()) event.preventDefault()
+  })
+  window.navigation.addEventListener('navigate', event => void navigates(event))
+  publish({ __unsavedGuardIsDirty: isDirty, __unsavedGuardClear: () => marks.clear(), nivraMayLeave: mayLeave })
+}
