@@ -48,7 +48,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
     sourcemap: 'linked',
     chunkNames: 'part-[hash]',
     assetNames: '[name]',
-    loader: { '.woff2': 'file', '.woff': 'empty', '.svg': 'dataurl' },
+    loader: { '.woff2': 'file', '.wav': 'file', '.woff': 'empty', '.svg': 'dataurl' },
     plugins: [onlyUsedIcons, amountBoxStyles],
     logLevel: 'warning',
   })

@@ -25,7 +25,7 @@ for (const name of readdirSync('src', { recursive: true })) {
   if (!mayTouch[here.room]) continue
   for (const [, target] of readFileSync(file, 'utf8').matchAll(/(?:from|import)\s*\(?['"](\.[^'"]+)['"]/g)) {
     const other = join(dirname(file), target)
-    if (other === 'src/operations.ts' || other.startsWith('src/books/')) continue
+    if (other === 'src/operations.ts' || other.startsWith('src/books/') || other.startsWith('assets/')) continue
     const there = place(other)
     if (there.room !== here.room && !mayTouch[here.room].includes(there.room)) faults.push(`${file} (${here.room}) may not import ${other}`)
     const folders = order[there.room] ?? order.rules

@@ -13,6 +13,7 @@ const types: Record<string, string> = {
   '.png': 'image/png',
   '.svg': 'image/svg+xml',
   '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
 }
 
 /** Files don't change while Nivra runs: the browser asks for each once, and the next screen opens with what it has. */

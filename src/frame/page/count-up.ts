@@ -1,0 +1,24 @@
+// Figures count up to their value from what they showed before.
+
+const LASTS_MS = 900
+const shown = new WeakMap<HTMLElement, number>()
+
+export function countUp(element: HTMLElement, value: unknown, text: (whole: number) => string) {
+  const to = Math.round(Number(value) || 0) + 0
+  const before = shown.get(element)
+  const from = before ?? 0
+  shown.set(element, to)
+  element.classList.remove('skeleton')
+  if (before === to) {
+    element.textContent = text(to)
+    return
+  }
+  const began = performance.now()
+  const frame = (now: number) => {
+    if (shown.get(element) !== to) return // a newer value counts now
+    const part = Math.min(Math.max(now - began, 0) / LASTS_MS, 1)
+    element.textContent = text(part === 1 ? to : Math.floor(from + part * (to - from)))
+    if (part < 1) requestAnimationFrame(frame)
+  }
+  requestAnimationFrame(frame)
+}

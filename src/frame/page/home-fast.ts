@@ -1,0 +1,49 @@
+// Everything that Home asks for starts at once, before the page is drawn. Whoever needs an answer takes it here; the next one is asked for afresh.
+import { ask } from '../../toolkit/page/ask.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { type ProfitLossParts, yearOf } from '../rules/home.ts'
+
+async function activeYear() {
+  const [active] = await ask('getActiveFY')
+  return Number(active?.id) || Number(yearOf(today(new Date()), await ask('getFinancialYears'))?.id)
+}
+
+/** Null while the company has no financial year. */
+async function profitLossParts(): Promise<ProfitLossParts | null> {
+  const fy_id = await activeYear()
+  if (!fy_id) return null
+  const [stockData, rows, otherIncome, blockPL] = await Promise.all([
+    ask('getStockPLData', { fy_id }),
+    ask('getTradingPL', { fy_id }),
+    ask('getOtherIncomePL', { fy_id }),
+    ask('getBlockProfitLoss', { fy_id }),
+  ])
+  return { fy_id, stockData, rows, otherIncome, blockPL }
+}
+
+const requests = {
+  widgets: () => ask('getDashboardWidgets'),
+  user: () => ask('getLocalUser'),
+  org: () => ask('getOrganisation'),
+  settings: () => ask('getSettings'),
+  stats: () => ask('getDashboardStats'),
+  dailyCB: () => ask('getDailyCashBank'),
+  pl: profitLossParts,
+  stock: () => ask('getClosingStock'),
+  reserve: () => ask('getReserveFundTotal'),
+  notes: () => ask('getReleaseNotes'),
+}
+type Requests = typeof requests
+
+const held = new Map<string, Promise<unknown>>()
+for (const [key, request] of Object.entries(requests)) {
+  const answer = request()
+  answer.catch(() => {}) // told to whoever takes it
+  held.set(key, answer)
+}
+
+export function take<Key extends keyof Requests>(key: Key) {
+  const answer = held.get(key) ?? requests[key]()
+  held.delete(key)
+  return answer as ReturnType<Requests[Key]>
+}

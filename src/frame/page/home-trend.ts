@@ -1,0 +1,43 @@
+// Resting the pointer on Sales or Purchase shows its last three months.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { MonthlyTrend } from '../operations.ts'
+import { exactRupees, lastMonths } from '../rules/home.ts'
+
+const REST_MS = 200
+const MARGIN = 8
+
+/** Asked for once, when it is first wanted. */
+let trend: Promise<MonthlyTrend> | undefined
+
+const beside = (tile: DOMRect, { offsetWidth: width, offsetHeight: height }: HTMLElement) => ({
+  left: Math.max(MARGIN, Math.min(tile.left, innerWidth - width - MARGIN)),
+  top: Math.max(MARGIN, tile.bottom + MARGIN + height > innerHeight - MARGIN ? tile.top - height - MARGIN : tile.bottom + MARGIN),
+})
+
+export function installTrend(tileId: string, title: string, kind: keyof MonthlyTrend) {
+  const tile = the(`#${tileId}`)
+  const popup = the('#widgetTrendPopup')
+  let timer: number | undefined
+
+  const show = async () => {
+    trend ??= ask('getDashboardMonthlyTrend')
+    const totals = lastMonths(today(new Date()), (await trend)[kind])
+    if (!tile.matches(':hover')) return
+    popup.innerHTML = html`<b>${title} — Last 3 Months</b>
+${totals.map(({ month, total }) => html`<div><span>${month}</span><span>${exactRupees(total)}</span></div>`)}`.text
+    popup.classList.add('show')
+    const { left, top } = beside(tile.getBoundingClientRect(), popup)
+    popup.style.left = `${left}px`
+    popup.style.top = `${top}px`
+  }
+  tile.addEventListener('pointerenter', () => {
+    timer = setTimeout(show, REST_MS)
+  })
+  tile.addEventListener('pointerleave', () => {
+    clearTimeout(timer)
+    popup.classList.remove('show')
+  })
+}

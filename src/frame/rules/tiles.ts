@@ -1,0 +1,209 @@
+// Home's tiles, and how the arrow keys lead from one to the next.
+import type { ScreenName } from '../../toolkit/rules/screens.ts'
+import type { DashboardStats } from '../operations.ts'
+
+type Figure = keyof DashboardStats | 'dailyCash' | 'dailyBank'
+
+export interface Tile {
+  id: string
+  /** The number by which user types are allowed to see it. */
+  widget: number
+  label: string
+  /** Where the label is too long to stand on it. */
+  caption?: string
+  icon: string
+  /** Its Alt key. */
+  key?: string
+  /** The element and the figure it shows; a tile without a field gets its text elsewhere. */
+  figure?: [id: string, field?: Figure]
+  /** A second figure and the words around it. */
+  small?: [before: string, id: string, field: Figure, after: string]
+  count?: true
+  opens?: ScreenName
+  query?: Record<string, number>
+  /** Schools have no use for some tiles, and others only schools have. */
+  business?: 'school' | 'no school'
+}
+
+/** In the order of the arrow keys: what comes in above what goes out, then money, people and goods. */
+export const tiles: Tile[] = [
+  {
+    id: 'dailySalesWidget',
+    widget: 1,
+    label: 'Sales',
+    icon: 'bi-bag-check',
+    key: 'S',
+    figure: ['dailySales', 'daily_sales'],
+    small: ['today · ', 'totalSales', 'total_sales', ' in all'],
+    opens: 'billing',
+  },
+  {
+    id: 'feeCollectionWidget',
+    widget: 23,
+    label: 'Fee Collection',
+    icon: 'bi-mortarboard',
+    key: 'F',
+    figure: ['dailyFees', 'daily_fees'],
+    small: ['today · ', 'totalFees', 'total_fees', ' in all'],
+    opens: 'educationbill',
+    business: 'school',
+  },
+  {
+    id: 'otherWidget',
+    widget: 2,
+    label: 'Other Income',
+    icon: 'bi-wallet2',
+    key: 'O',
+    figure: ['dailyOtherIncome', 'daily_otherincome'],
+    small: ['today · ', 'totalOtherIncome', 'total_otherincome', ' in all'],
+    opens: 'other_income',
+  },
+  {
+    id: 'advWidget',
+    widget: 3,
+    label: 'Advance Received',
+    icon: 'bi-piggy-bank',
+    key: 'A',
+    figure: ['advReceivedRem', 'adv_received_rem'],
+    opens: 'advance',
+    query: { type: 13 },
+  },
+  {
+    id: 'debtWidget',
+    widget: 4,
+    label: 'Amount Pending (Debtors)',
+    caption: 'Amount Pending',
+    icon: 'bi-arrow-down-left-circle',
+    key: 'D',
+    figure: ['debtTotal', 'debtamt'],
+    small: ['of ', 'totalSalesCard', 'total_sales', ' sold'],
+    opens: 'debtors',
+  },
+  { id: 'investWidget', widget: 5, label: 'Capital Investment & Loan Taken', caption: 'Capital & Loans In', icon: 'bi-bank2', key: 'I', opens: 'investment' },
+  {
+    id: 'purWidget',
+    widget: 6,
+    label: 'Purchase',
+    icon: 'bi-cart3',
+    key: 'U',
+    figure: ['dailyPurchase', 'total_daily_purchase_amt'],
+    small: ['today · ', 'total_purchase_amt', 'total_purchase_amt', ' in all'],
+    opens: 'purchaseorder',
+  },
+  {
+    id: 'expenseWidget',
+    widget: 7,
+    label: 'Expense',
+    icon: 'bi-receipt',
+    key: 'E',
+    figure: ['dailyExpense', 'daily_expense'],
+    small: ['today · ', 'expenseTotal', 'expenses', ' in all'],
+    opens: 'expense',
+  },
+  {
+    id: 'advWidgetpaid',
+    widget: 8,
+    label: 'Advance Paid',
+    icon: 'bi-cash-coin',
+    key: 'G',
+    figure: ['advPaidRem', 'adv_paid_rem'],
+    opens: 'advance',
+    query: { type: 12 },
+  },
+  {
+    id: 'outWidget',
+    widget: 9,
+    label: 'Payment Pending (Creditors)',
+    caption: 'Payment Pending',
+    icon: 'bi-arrow-up-right-circle',
+    key: 'R',
+    figure: ['outTotal', 'outstandingamt'],
+    small: ['expenses · ', 'credTotal', 'credamt', ' purchases'],
+    opens: 'creditors',
+  },
+  {
+    id: 'withdrawlWidget',
+    widget: 10,
+    label: 'Cap. W/D & Loan Repay',
+    caption: 'Capital & Loans Out',
+    icon: 'bi-box-arrow-up-right',
+    key: 'W',
+    opens: 'withdrawal',
+  },
+  { id: 'contraWidget', widget: 11, label: 'Contra', icon: 'bi-arrow-left-right', key: 'C', opens: 'contra' },
+  { id: 'empWidget', widget: 12, label: 'Employees', icon: 'bi-person-badge', key: 'Y', figure: ['empTotal', 'empCnt'], count: true, opens: 'employee' },
+  {
+    id: 'suspWidget',
+    widget: 13,
+    label: 'Suspense',
+    icon: 'bi-question-circle',
+    key: 'X',
+    figure: ['susTotal', 'susp'],
+    count: true,
+    opens: 'unmapped_particulars',
+  },
+  {
+    id: 'cashWidget',
+    widget: 14,
+    label: 'Cash',
+    icon: 'bi-cash-stack',
+    key: 'Z',
+    figure: ['cashTotal', 'cashRows'],
+    small: ['', 'dailyCashTotal', 'dailyCash', ' today'],
+  },
+  {
+    id: 'bankWidget',
+    widget: 15,
+    label: 'Bank',
+    icon: 'bi-bank',
+    key: 'B',
+    figure: ['bankTotal', 'bankRows'],
+    small: ['', 'dailyBankTotal', 'dailyBank', ' today'],
+  },
+  { id: 'plcWidget', widget: 16, label: 'P&L Account', icon: 'bi-graph-up-arrow', key: 'L', figure: ['plcTotal'] },
+  { id: 'customerWidget', widget: 17, label: 'Customers', icon: 'bi-people', key: 'T', figure: ['customerCount', 'customers'], count: true, opens: 'customer' },
+  { id: 'productWidget', widget: 18, label: 'Products', icon: 'bi-box-seam', key: 'P', figure: ['productCount', 'products'], count: true, opens: 'product' },
+  { id: 'stockWidget', widget: 19, label: 'Stock Report', icon: 'bi-boxes', key: 'Q', figure: ['stockCount'], opens: 'stock_report' },
+  {
+    id: 'studWidget',
+    widget: 22,
+    label: 'Student',
+    icon: 'bi-backpack',
+    key: 'J',
+    figure: ['studCount', 'stud'],
+    count: true,
+    opens: 'studentcreate',
+    business: 'school',
+  },
+  { id: 'reserveFundWidget', widget: 21, label: 'Reserve Fund', icon: 'bi-safe', key: 'V', figure: ['reserveFundCount'], opens: 'reserve_fund' },
+  { id: 'stockEntryWidget', widget: 20, label: 'Stock Entry', icon: 'bi-clipboard-plus', key: 'N', opens: 'stock' },
+  { id: 'stockTransferWidget', widget: 24, label: 'Stock Transfer', icon: 'bi-truck', opens: 'stocktransfer', business: 'no school' },
+]
+
+export interface Place {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+export type Arrow = 'ArrowLeft' | 'ArrowRight' | 'ArrowUp' | 'ArrowDown'
+
+/** Which of the shown tiles an arrow key leads to: the nearest one that way, else sideways the next in order. Places are centres. */
+export function tileBeside(arrow: Arrow, from: number, places: Place[]): number {
+  const sideways = arrow === 'ArrowLeft' || arrow === 'ArrowRight'
+  const way = arrow === 'ArrowRight' || arrow === 'ArrowDown' ? 1 : -1
+  let best = -1
+  let lowest = Number.POSITIVE_INFINITY
+  for (const [i, { x, y, width, height }] of places.entries()) {
+    const dx = x - places[from]!.x
+    const dy = y - places[from]!.y
+    const [along, across, size] = sideways ? [dx * way, Math.abs(dy), height] : [dy * way, Math.abs(dx), width]
+    const thatWay = (along > 0 && across < size / 1.2) || (!sideways && along > 10)
+    const score = Math.hypot(dx, dy) + 5 * across
+    if (i === from || !thatWay || score >= lowest) continue
+    best = i
+    lowest = score
+  }
+  if (best >= 0 || !sideways) return best >= 0 ? best : from
+  return (from + way + places.length) % places.length
+}
