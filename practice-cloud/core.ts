@@ -1,12 +1,7 @@
 // Sign-in, users' rights, settings and states.
-import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
+import { hashed, isPassword } from '../src/core/host/password.ts'
 import { columns, done, refuse, type Subsystem } from './answers.ts'
-
-export const hashed = (password: string, salt = randomBytes(16).toString('hex')) => `${salt}:${scryptSync(password, salt, 32, { N: 1024 }).toString('hex')}`
-export const isPassword = (password: string, stored: string) => {
-  const [salt, hash] = stored.split(':')
-  return timingSafeEqual(Buffer.from(hashed(password, salt).split(':')[1]!), Buffer.from(hash!))
-}
 
 /** The password of every user of the practice companies. */
 export const practicePassword = 'nivra123'

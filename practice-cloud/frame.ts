@@ -1,6 +1,12 @@
 // What each user type sees, and Home's figures.
+import type { Database, Value } from '../src/books/database.ts'
+import { postings } from '../src/books/documents.ts'
+import { heads } from '../src/books/heads.ts'
+import { stockValue } from '../src/books/stockValue.ts'
+import { activeYear } from '../src/books/years.ts'
+import { today } from '../src/toolkit/rules/calendar.ts'
 import { type ScreenName, screens } from '../src/toolkit/rules/screens.ts'
-import { done, type Subsystem } from './answers.ts'
+import { columns, done, type Subsystem } from './answers.ts'
 import { users } from './core.ts'
 
 const salesPerson: ScreenName[] = ['billing', 'so_order', 'beat_today', 'debtors', 'customer', 'stock_report', 'invoiceReport']
@@ -15,10 +21,56 @@ const menus: Record<number, (name: ScreenName) => boolean> = {
 const widgets: Record<number, number[]> = { 5: [1, 4, 17, 18] }
 const WIDGETS = 24
 
+const balance = (head: number) => `SELECT SUM(per_amt) FROM per_mas_trans WHERE per_id = ${head} AND del_flag = 0`
+const unused = (head: number) => `SELECT SUM(rem_adv_amt) FROM adv_pay WHERE per_sub_id = ${head} AND del_flag = 0`
+const sumOf = (amount: string, table: string, day?: string) => `SELECT SUM(${amount}) FROM ${table} WHERE del_flag = 0${day ? ` AND DATE(${day}) = ?1` : ''}`
+
+/** Home's figures, over all years where they aren't today's. Employees, students and fees have no books here yet. */
+const figures: Record<string, string> = {
+  total_sales: sumOf('grand_tot_amt', 'bill_mas'),
+  daily_sales: sumOf('grand_tot_amt', 'bill_mas', 'inv_date'),
+  total_purchase_amt: sumOf('grand_tot_amt', 'pur_order_mas'),
+  total_daily_purchase_amt: sumOf('grand_tot_amt', 'pur_order_mas', 'inv_date'),
+  expenses: sumOf('exp_amt', 'exp_mas'),
+  daily_expense: sumOf('exp_amt', 'exp_mas', 'exp_date'),
+  total_otherincome: sumOf('other_amt', 'other_income'),
+  daily_otherincome: sumOf('other_amt', 'other_income', 'other_date'),
+  adv_received_rem: unused(heads.advanceReceived),
+  adv_paid_rem: unused(heads.advancePaid),
+  outstandingamt: balance(heads.expenseCreditors),
+  credamt: balance(heads.purchaseCreditors),
+  debtamt: balance(heads.debtors),
+  cashRows: balance(heads.cash),
+  bankRows: balance(heads.bank),
+  customers: 'SELECT COUNT(*) FROM cus_mas WHERE cus_cat = 0 AND del_flag = 0',
+  products: 'SELECT COUNT(*) FROM prod_mas WHERE prod_cat = 0 AND del_flag = 0',
+  susp: `SELECT COUNT(*) FROM exp_mas WHERE per_sub_id = ${heads.unmapped} AND del_flag = 0`,
+}
+
+/** One row of named figures; the values are bound to each `?`. */
+const row = async (db: Database, named: Record<string, string>, ...values: Value[]) => {
+  const [found] = await db.query<Record<string, number>>(
+    `SELECT ${Object.entries(named)
+      .map(([name, sql]) => `COALESCE((${sql}), 0) AS ${name}`)
+      .join()}`,
+    ...values,
+  )
+  return found!
+}
+const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} WHERE head = ${head} AND day = ?1`
+
+const byMonth = (db: Database, table: string) =>
+  db.query(`SELECT SUBSTR(inv_date, 1, 7) AS ym, ROUND(SUM(grand_tot_amt), 2) AS total FROM ${table} WHERE del_flag = 0 GROUP BY SUBSTR(inv_date, 1, 7)`)
+
+/** What people entered; the masters and the company's record stay. */
+const entered = `bill_mas bill_det acc_mas acc_det pur_order_mas pur_order_det pur_acc_mas pur_acc_det exp_mas exp_det adv_pay adv_det other_income reserve_fund
+  stock_mas stock_use_mas stock_batch_use per_mas_trans`.split(/\s+/)
+
 export const frame: Subsystem = {
   tables: {
-    widget_access: 'user_type, widg_id, stat',
-    release_notes: 'release_mas, release_active, active, ridrect_url',
+    widget_access: columns({ whole: 'user_type widg_id stat' }),
+    release_notes: columns({ whole: 'release_active active', text: 'release_mas ridrect_url' }),
+    reserve_fund: columns({ whole: 'fund_id', money: 'fund_amt', text: 'fund_date' }),
   },
 
   async seed(db) {
@@ -32,7 +84,18 @@ export const frame: Subsystem = {
     }
   },
 
+  only: { deleteDemoData: [1] },
   answers: {
+    getDashboardStats_desk: async (_request, { db }) => done(await row(db, figures, today(new Date()))),
+    getDailyCashBank_desk: async (_request, { db }) =>
+      done(await row(db, { dailyCash: movedToday(heads.cash), dailyBank: movedToday(heads.bank) }, today(new Date()))),
+    getClosingStock_desk: async (_request, { db }) => done({ stock: await stockValue(db, (await activeYear(db)).to_dt) }),
+    getReserveFundTotal_desk: async (_request, { db }) => done(await row(db, { total: sumOf('fund_amt', 'reserve_fund') })),
+    getDashboardMonthlyTrend_desk: async (_request, { db }) => done({ sales: await byMonth(db, 'bill_mas'), purchase: await byMonth(db, 'pur_order_mas') }),
+    async deleteDemoData(_request, { db }) {
+      for (const table of entered) await db.remove(table, {})
+      return done()
+    },
     getDashboardWidgets: async (_request, { db, user }) => done(await db.query('SELECT widg_id, stat FROM widget_access WHERE user_type = ?', user.user_type)),
     getReleaseNotes_desk: async (_request, { db }) =>
       done(await db.query('SELECT id, release_mas, release_active, active, ridrect_url FROM release_notes WHERE del_flag = 0 ORDER BY id DESC')),

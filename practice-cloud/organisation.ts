@@ -2,10 +2,10 @@
 import { randomInt } from 'node:crypto'
 import type { Database } from '../src/books/database.ts'
 import type { Year } from '../src/books/years.ts'
+import { hashed, isPassword } from '../src/core/host/password.ts'
 import { financialYear, startYear, today, yearLabel } from '../src/toolkit/rules/calendar.ts'
 import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
-import { hashed, isPassword } from './core.ts'
 import { gstin } from './gstin.ts'
 
 const banks = collection('org_bank', 'org_acc_no', {

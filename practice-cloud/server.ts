@@ -19,10 +19,11 @@ import { productMaster } from './products.ts'
 import { purchase } from './purchase.ts'
 import { type Desk, registration } from './registration.ts'
 import { type BooksFile, openBooks } from './sqlite.ts'
+import { statements } from './statements.ts'
 import { taxes } from './taxes.ts'
 import { vouchers } from './vouchers.ts'
 
-export const subsystems: Subsystem[] = [core, history, organisation, vouchers, taxes, masters, productMaster, purchase, billing, frame]
+export const subsystems: Subsystem[] = [core, history, organisation, vouchers, taxes, masters, productMaster, purchase, billing, statements, frame]
 
 /** NIVRA1 is the shop to try things in; NIVRA2 is another company of other people. */
 export const companies: Company[] = [

@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import { lastMonths, profitLoss, yearOf } from '../rules/home.ts'
+import { menuAccess } from '../rules/menu-access.ts'
+import { connection } from '../rules/network.ts'
+import { type Arrow, tileBeside } from '../rules/tiles.ts'
+
+test('menu entries open, lock or hide by their row, by the entry they came from, or by their age', () => {
+  const rows = [
+    { menu_id: 5, stat: 0 },
+    { menu_id: 6, stat: 0 },
+    { menu_id: 6, stat: '1' as unknown as number },
+    { menu_id: 23, stat: 0 },
+    { menu_id: 14, stat: 0 },
+    { menu_id: 53, stat: 1 },
+  ]
+  const cases: [id: number, access: string][] = [
+    [5, 'hidden'],
+    [6, 'open'], // the later row counts
+    [7, 'locked'],
+    [30, 'locked'],
+    [28, 'open'],
+    [40, 'open'],
+    [63, 'hidden'], // as 23
+    [53, 'open'], // a row of its own
+  ]
+  for (const [id, access] of cases) expect([id, menuAccess(id, rows)]).toEqual([id, access])
+})
+
+test('the P&L tile sets income against cost', () => {
+  const parts = { fy_id: 1, stockData: { opening: 0, closing: 0 }, rows: [], otherIncome: [], blockPL: [] }
+  expect(profitLoss(parts)).toBe('Loss : ₹ 0.00')
+  expect(
+    profitLoss({
+      ...parts,
+      stockData: { opening: 10_000, closing: 30_000 },
+      rows: [
+        { per_amt: 60_000, stat: 1 },
+        { per_amt: 29_000.5, stat: 0 },
+        { per_amt: 5_000_000, stat: 2 },
+      ],
+      otherIncome: [{ total_amt: 8_000 }],
+      blockPL: [{ total_profit: 2_000, total_loss: 1_000 }],
+    }),
+  ).toBe('Profit : ₹ 59,999.50')
+  // What sums of paise leave over is neither profit nor loss.
+  expect(profitLoss({ ...parts, rows: [0.1, 0.2].map(per_amt => ({ per_amt, stat: 1 })).concat({ per_amt: 0.3, stat: 0 }) })).toBe('Loss : ₹ 0.00')
+})
+
+test('a trend shows three months across the new year, and the later of two rows', () => {
+  const totals = [
+    { ym: '2026-12', total: 1 },
+    { ym: '2026-12', total: 7 },
+  ]
+  expect(lastMonths('2027-01-31', totals)).toEqual([
+    { month: 'Nov 2026', total: 0 },
+    { month: 'Dec 2026', total: 7 },
+    { month: 'Jan 2027', total: 0 },
+  ])
+})
+
+test('without an active year the one that holds today counts, else the newest', () => {
+  const years = [2027, 2026, 2025].map(start => ({ id: start, fy: '', from_dt: `${start}-04-01`, to_dt: `${start + 1}-03-31`, active: 0 }))
+  expect(yearOf('2026-12-22', years)?.id).toBe(2026)
+  expect(yearOf('2040-01-01', years)?.id).toBe(2027)
+  expect(yearOf('2026-12-22', [])).toBeUndefined()
+})
+
+test('arrows lead to the nearest tile that way, and sideways on to the next row', () => {
+  // 0 1 2
+  // 3 4
+  const places = [0, 1, 2, 3, 4].map(i => ({ x: (i % 3) * 230, y: Math.floor(i / 3) * 115, width: 220, height: 105 }))
+  const cases: [Arrow, from: number, to: number][] = [
+    ['ArrowRight', 0, 1],
+    ['ArrowRight', 2, 3],
+    ['ArrowRight', 4, 0],
+    ['ArrowLeft', 0, 4],
+    ['ArrowDown', 1, 4],
+    ['ArrowDown', 2, 4],
+    ['ArrowDown', 3, 3],
+    ['ArrowUp', 0, 0],
+    ['ArrowUp', 4, 1],
+  ]
+  for (const [arrow, from, to] of cases) expect([arrow, from, tileBeside(arrow, from, places)]).toEqual([arrow, from, to])
+})
+
+test('the connection is named by what the browser knows, else by how long the answer took', () => {
+  expect(connection(500)).toEqual({ label: 'OK', slow: false })
+  expect(connection(900)).toEqual({ label: 'Slow', slow: true })
+  expect(connection(900, { effectiveType: '4g', downlink: 10 })).toEqual({ label: '10Mb/s', slow: false })
+  expect(connection(10, { effectiveType: '3g', downlink: 0 })).toEqual({ label: '3G', slow: true })
+})
