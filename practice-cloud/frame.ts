@@ -1,5 +1,5 @@
 // What each user type sees, and Home's figures.
-import type { Database, Value } from '../src/books/database.ts'
+import type { Database } from '../src/books/database.ts'
 import { postings } from '../src/books/documents.ts'
 import { heads } from '../src/books/heads.ts'
 import { stockValue } from '../src/books/stockValue.ts'
@@ -23,7 +23,8 @@ const WIDGETS = 24
 
 const balance = (head: number) => `SELECT SUM(per_amt) FROM per_mas_trans WHERE per_id = ${head} AND del_flag = 0`
 const unused = (head: number) => `SELECT SUM(rem_adv_amt) FROM adv_pay WHERE per_sub_id = ${head} AND del_flag = 0`
-const sumOf = (amount: string, table: string, day?: string) => `SELECT SUM(${amount}) FROM ${table} WHERE del_flag = 0${day ? ` AND DATE(${day}) = ?1` : ''}`
+const sumOf = (amount: string, table: string, day?: string) =>
+  `SELECT SUM(${amount}) FROM ${table} WHERE del_flag = 0${day ? ` AND DATE(${day}) = now.today` : ''}`
 
 /** Home's figures, over all years where they aren't today's. Employees, students and fees have no books here yet. */
 const figures: Record<string, string> = {
@@ -47,17 +48,13 @@ const figures: Record<string, string> = {
   susp: `SELECT COUNT(*) FROM exp_mas WHERE per_sub_id = ${heads.unmapped} AND del_flag = 0`,
 }
 
-/** One row of named figures; the values are bound to each `?`. */
-const row = async (db: Database, named: Record<string, string>, ...values: Value[]) => {
-  const [found] = await db.query<Record<string, number>>(
-    `SELECT ${Object.entries(named)
-      .map(([name, sql]) => `COALESCE((${sql}), 0) AS ${name}`)
-      .join()}`,
-    ...values,
-  )
+/** One row of named figures. */
+async function row(db: Database, named: Record<string, string>) {
+  const columns = Object.entries(named).map(([name, sql]) => `COALESCE((${sql}), 0) AS ${name}`)
+  const [found] = await db.query<Record<string, number>>(`SELECT ${columns.join()} FROM (SELECT ? AS today) now`, today(new Date()))
   return found!
 }
-const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} WHERE head = ${head} AND day = ?1`
+const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} WHERE head = ${head} AND day = now.today`
 
 const byMonth = (db: Database, table: string) =>
   db.query(`SELECT SUBSTR(inv_date, 1, 7) AS ym, ROUND(SUM(grand_tot_amt), 2) AS total FROM ${table} WHERE del_flag = 0 GROUP BY SUBSTR(inv_date, 1, 7)`)
@@ -86,9 +83,8 @@ export const frame: Subsystem = {
 
   only: { deleteDemoData: [1] },
   answers: {
-    getDashboardStats_desk: async (_request, { db }) => done(await row(db, figures, today(new Date()))),
-    getDailyCashBank_desk: async (_request, { db }) =>
-      done(await row(db, { dailyCash: movedToday(heads.cash), dailyBank: movedToday(heads.bank) }, today(new Date()))),
+    getDashboardStats_desk: async (_request, { db }) => done(await row(db, figures)),
+    getDailyCashBank_desk: async (_request, { db }) => done(await row(db, { dailyCash: movedToday(heads.cash), dailyBank: movedToday(heads.bank) })),
     getClosingStock_desk: async (_request, { db }) => done({ stock: await stockValue(db, (await activeYear(db)).to_dt) }),
     getReserveFundTotal_desk: async (_request, { db }) => done(await row(db, { total: sumOf('fund_amt', 'reserve_fund') })),
     getDashboardMonthlyTrend_desk: async (_request, { db }) => done({ sales: await byMonth(db, 'bill_mas'), purchase: await byMonth(db, 'pur_order_mas') }),

@@ -147,7 +147,7 @@ const statements: [key: string, label: string, name: ScreenName][] = [
 const withFocus = () => tileWithFocus() !== undefined
 addKeys([
   ...statements.map(([key, label, name]) => ({ key, label, group: 'Open', act: () => void followMenu(name) })),
-  ...tiles.filter(({ key }) => key).map(tile => ({ key: `Alt+${tile.key}`, label: tile.label, group: 'Tiles', act: () => open(tile) })),
+  ...tiles.filter(({ key }) => key).map(tile => ({ key: `Alt+${tile.key}`, says: tile.label, act: () => open(tile) })),
   ...arrows.map(key => ({ key, when: withFocus, act: () => move(key) })),
   { key: 'Enter', when: withFocus, act: () => open(tileWithFocus()!) },
 ])

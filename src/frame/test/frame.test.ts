@@ -1,0 +1,94 @@
+import { afterEach, expect, test } from 'vitest'
+import { hashed } from '../../core/host/password.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { pageTemplate } from '../rules/template.ts'
+
+const built = new Set(['home', 'billing', 'customer', 'settings', 'bank_reconciliation', 'table_master'])
+
+test('the frame offers the pages that exist, locked until the rights are known', () => {
+  const markup = pageTemplate('billing', built, [])
+  expect(markup).toContain('<title>Sales · Nivra</title>')
+  expect(markup).toMatch(/nav-link-item active menu-locked" href="\/billing" data-menu="billing" data-menu-stid="1"/)
+  expect(markup).not.toContain('data-menu="expense"')
+  expect(pageTemplate('login', built, [])).not.toContain('custom-titlebar')
+})
+
+test('the menu follows the rights, and is worked by keys', async () => {
+  const { page } = await openScreen('home')
+  await page.waitForSelector('#sidebarMenu [data-menu=customer]:not(.menu-locked)')
+  expect(await page.$eval('#navbarTitle', title => title.textContent)).toBe('Shree Lakshmi Traders')
+
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('m')
+  await page.keyboard.up('Alt')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('ArrowDown')
+  await Promise.all([page.waitForNavigation(), page.keyboard.press('Enter')])
+  expect(page.url()).toMatch(/\/customer$/)
+
+  await page.keyboard.down('Control')
+  await Promise.all([page.waitForNavigation(), page.keyboard.press('ArrowLeft')])
+  await page.keyboard.up('Control')
+  expect(page.url()).toMatch(/\/home\?backKey=1$/)
+})
+
+test('an entry that rights hide takes its group along; without an answer it stays locked', async () => {
+  const { page, cloud } = await openScreen('login')
+  const home = page.url().replace('login', 'home')
+  cloud.misbehave('getMenuAccess', 'drop', 1)
+  await page.goto(home)
+  await page.waitForFunction(() => document.getElementById('navbarTitle')!.textContent)
+  await page.click('.quick-nav-link')
+  await page.click('.dropdown-menu.show [data-menu=customer]')
+  expect(page.url()).toBe(home)
+
+  await cloud.books().update('menu_access', { menu_id: 12 }, { stat: 0 })
+  await page.goto(home)
+  await page.waitForSelector('.menu-role-hidden')
+  expect(await page.$$eval('[data-group]', groups => groups.some(group => group.textContent!.includes('Customers') && group.checkVisibility()))).toBe(false)
+})
+
+afterEach(() => {
+  delete process.env.NIVRA_SETTINGS_PASSWORD
+})
+
+test('Settings open with the password of the installation only', async () => {
+  const { page } = await openScreen('home')
+  await page.evaluate(() => Object.assign(window, { openSettingsPanel: () => document.body.setAttribute('data-settings', '') }))
+  const answer = async (password: string) => {
+    await page.waitForSelector('.swal2-input', { visible: true })
+    await page.type('.swal2-input', password)
+    await page.click('.swal2-confirm')
+  }
+  void page.evaluate('goToSettings()')
+  await answer('anything') // none is configured
+  await page.waitForFunction(() => document.querySelector('.swal2-title')?.textContent === 'Incorrect Password')
+  process.env.NIVRA_SETTINGS_PASSWORD = hashed('open sesame')
+  await page.click('.swal2-confirm')
+  await answer('open sesame')
+  await page.waitForSelector('[data-settings]')
+})
+
+test('a lost connection is told once, and its return', async () => {
+  const { page, cloud } = await openScreen('home')
+  await page.waitForSelector('.net-online')
+  cloud.misbehave('generate_204', 'drop')
+  await page.click('#netStatusBtn')
+  await page.waitForFunction(() => document.querySelector('.swal2-title')?.textContent === 'No Internet Connection')
+  expect(await page.$eval('#netSpeedBadge', badge => badge.textContent)).toBe('OFF')
+  await page.click('.swal2-confirm')
+  await page.waitForSelector('.swal2-container', { hidden: true })
+  cloud.behave()
+  await page.click('#netStatusBtn')
+  await page.waitForFunction(() => document.querySelector('.say-toast')?.textContent?.includes('Back Online'))
+})
+
+test('logging out asks first', async () => {
+  const { page, host } = await openScreen('home')
+  await page.click('#logoutBtn')
+  await page.waitForSelector('.swal2-confirm')
+  await Promise.all([page.waitForNavigation(), page.click('.swal2-confirm')])
+  expect(page.url()).toMatch(/\/login$/)
+  expect(host.session.checkLocalLogin()).toBe(false)
+})

@@ -1,0 +1,118 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+
+const day = today(new Date())
+const texts = (page: Page, ...ids: string[]) => page.evaluate(ids => ids.map(id => document.getElementById(id)!.textContent), ids)
+const shown = (page: Page) => page.$$eval('.tile', tiles => tiles.filter(tile => tile.checkVisibility()).map(tile => tile.id))
+const settled = (page: Page) => page.waitForFunction(() => document.querySelector('.tile:not([hidden])') && !document.querySelector('.skeleton'))
+const showsText = (page: Page, id: string, text: string) => page.waitForFunction((id, text) => document.getElementById(id)!.textContent === text, {}, id, text)
+
+async function alt(page: Page, key: string) {
+  await page.keyboard.down('Alt')
+  await page.keyboard.press(key as 'A')
+  await page.keyboard.up('Alt')
+}
+
+test('the books move the tiles', async () => {
+  const { page, cloud } = await openScreen('login')
+  const books = cloud.books()
+  await books.insert('bill_mas', { inv_date: day, grand_tot_amt: 175_300 })
+  await books.insert('bill_mas', { inv_date: '2025-04-02', grand_tot_amt: 999.5 })
+  await books.insert('bill_mas', { inv_date: day, grand_tot_amt: 5, del_flag: 1 })
+  const sale = { inv_id: 1, date: day, inv_amt: 175_300, tot_cgst: 7_650, tot_sgst: 7_650 }
+  await books.insert('acc_det', { acc_id: await books.insert('acc_mas', sale), in_cash: 100_000, in_credit: 75_300 })
+  await books.insert('per_mas_trans', { per_id: 3, per_amt: 75_300 })
+  for (const [stock_date, qty, stock_amt] of [
+    ['2025-05-01', 10, 5],
+    ['2025-06-01', 10, 8],
+  ])
+    await books.insert('stock_mas', { prod_id: 1, stock_date, qty, stock_amt })
+  await books.insert('stock_use_mas', { prod_id: 1, use_date: `${day} 18:00:00`, qty: 14 })
+
+  await page.goto(page.url().replace('login', 'home'))
+  await showsText(page, 'dailySales', '₹ 1,75,300')
+  await showsText(page, 'totalSales', '₹ 1,76,300') // half a rupee goes up
+  await showsText(page, 'debtTotal', '₹ 75,300')
+  await showsText(page, 'dailyCashTotal', '₹ 1,00,000')
+  expect(await texts(page, 'stockCount', 'plcTotal', 'reserveFundCount')).toEqual(['₹ 48.00', 'Profit : ₹ 1,59,918.00', '₹ 0.00'])
+
+  await page.hover('#dailySalesWidget')
+  await page.waitForSelector('#widgetTrendPopup.show')
+  const [popup] = await texts(page, 'widgetTrendPopup')
+  expect(popup).toContain('Sales — Last 3 Months')
+  expect(popup).toMatch(/₹ 1,75,300.00$/)
+})
+
+test('a Sales Person sees the tiles and the menu of the counter, a Super Admin all', async () => {
+  const sales = await openScreen('home', { as: 5 })
+  await settled(sales.page)
+  expect(await shown(sales.page)).toEqual(['dailySalesWidget', 'debtWidget', 'customerWidget', 'productWidget'])
+  expect(await sales.page.$eval('#deletealldata', button => button.checkVisibility())).toBe(false)
+
+  const admin = await openScreen('home')
+  await settled(admin.page)
+  const all = await shown(admin.page)
+  expect(all).toHaveLength(22) // fees and students are for schools
+  expect(all).not.toContain('studWidget')
+})
+
+test('a school has fees and students, but no stock transfer', async () => {
+  const { page, cloud } = await openScreen('login')
+  await cloud.books().update('org_mas', {}, { org_type: 5 })
+  await page.goto(page.url().replace('login', 'home'))
+  await page.waitForFunction(() => document.getElementById('studWidget')?.checkVisibility())
+  const tiles = await shown(page)
+  expect(tiles).toContain('feeCollectionWidget')
+  expect(tiles).not.toContain('stockTransferWidget')
+})
+
+test('unread rights hide every tile; unread figures are 0', async () => {
+  const { page, cloud } = await openScreen('login')
+  cloud.misbehave('getDashboardStats_desk', 'drop')
+  cloud.misbehave('getDashboardWidgets', 'refuse', 1)
+  const home = page.url().replace('login', 'home')
+  await page.goto(home)
+  await page.waitForFunction(() => document.getElementById('plcTotal') && !document.querySelector('.skeleton'))
+  expect(await shown(page)).toEqual([])
+  await page.goto(home)
+  await settled(page)
+  await showsText(page, 'cashTotal', '₹ 0')
+})
+
+test('Home is worked by keys', async () => {
+  const { page } = await openScreen('home')
+  await settled(page)
+  const focused = () => page.evaluate(() => document.activeElement!.id)
+  expect(await focused()).toBe('dailySalesWidget')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowRight')
+  expect(await focused()).toBe('expenseWidget')
+  await alt(page, 'j') // a tile that isn't shown
+  await Promise.all([page.waitForNavigation(), alt(page, 't')])
+  expect(new URL(page.url()).pathname).toBe('/customer')
+})
+
+test('the demo data goes after a Yes, and Home shows what is left', async () => {
+  const { page, cloud } = await openScreen('login')
+  await cloud.books().insert('bill_mas', { inv_date: day, grand_tot_amt: 500 })
+  await page.goto(page.url().replace('login', 'home'))
+  await showsText(page, 'dailySales', '₹ 500')
+  await page.click('#deletealldata')
+  await page.waitForSelector('.swal2-confirm')
+  await page.click('.swal2-confirm')
+  await showsText(page, 'dailySales', '₹ 0')
+  expect(await cloud.books().query('SELECT id FROM bill_mas')).toEqual([])
+})
+
+test("the maker's active notices run across Home, without their scripts", async () => {
+  const { page, cloud } = await openScreen('login')
+  await cloud.books().insert('release_notes', { release_mas: '<b>Offices are closed</b><img src=x onerror="document.title=1">', active: 1 })
+  await cloud.books().insert('release_notes', { release_mas: 'Old news', active: 0 })
+  await page.goto(page.url().replace('login', 'home'))
+  await page.waitForSelector('#notiTickerWrap:not([hidden])')
+  expect(await page.$eval('#notiTickerContent', strip => strip.innerHTML)).toMatch(
+    /^(<span class="notice"><b>Offices are closed<\/b><img src="x"><\/span>){2}$/,
+  )
+})
