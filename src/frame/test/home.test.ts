@@ -24,6 +24,7 @@ test('the books move the tiles', async () => {
   const sale = { inv_id: 1, date: day, inv_amt: 175_300, tot_cgst: 7_650, tot_sgst: 7_650 }
   await books.insert('acc_det', { acc_id: await books.insert('acc_mas', sale), in_cash: 100_000, in_credit: 75_300 })
   await books.insert('per_mas_trans', { per_id: 3, per_amt: 75_300 })
+  await books.remove('stock_mas', {})
   for (const [stock_date, qty, stock_amt] of [
     ['2025-05-01', 10, 5],
     ['2025-06-01', 10, 8],
