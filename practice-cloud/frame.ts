@@ -60,7 +60,8 @@ const byMonth = (db: Database, table: string) =>
   db.query(`SELECT SUBSTR(inv_date, 1, 7) AS ym, ROUND(SUM(grand_tot_amt), 2) AS total FROM ${table} WHERE del_flag = 0 GROUP BY SUBSTR(inv_date, 1, 7)`)
 
 /** What people entered; the masters and the company's record stay. */
-const entered = `bill_mas bill_det acc_mas acc_det pur_order_mas pur_order_det pur_acc_mas pur_acc_det exp_mas exp_det adv_pay adv_det other_income reserve_fund
+const entered =
+  `bill_mas bill_det acc_mas acc_det pur_order_mas pur_order_det pur_acc_mas pur_acc_det exp_mas exp_det adv_pay adv_det other_income reserve_fund sales_return_mas money_group
   stock_mas stock_use_mas stock_batch_use per_mas_trans`.split(/\s+/)
 
 export const frame: Subsystem = {

@@ -15,8 +15,15 @@ async function alt(page: Page, key: string) {
   await page.keyboard.up('Alt')
 }
 
-test('the books move the tiles', async () => {
-  const { page, cloud } = await openScreen('login')
+test('the demo data goes after a Yes; what is entered then moves the tiles', async () => {
+  const { page, cloud } = await openScreen('home')
+  await settled(page)
+  await page.click('#deletealldata')
+  await page.waitForSelector('.swal2-confirm')
+  await page.click('.swal2-confirm')
+  await showsText(page, 'totalSales', '₹ 0')
+  await showsText(page, 'stockCount', '₹ 0.00')
+
   const books = cloud.books()
   await books.insert('bill_mas', { inv_date: day, grand_tot_amt: 175_300 })
   await books.insert('bill_mas', { inv_date: '2025-04-02', grand_tot_amt: 999.5 })
@@ -24,7 +31,6 @@ test('the books move the tiles', async () => {
   const sale = { inv_id: 1, date: day, inv_amt: 175_300, tot_cgst: 7_650, tot_sgst: 7_650 }
   await books.insert('acc_det', { acc_id: await books.insert('acc_mas', sale), in_cash: 100_000, in_credit: 75_300 })
   await books.insert('per_mas_trans', { per_id: 3, per_amt: 75_300 })
-  await books.remove('stock_mas', {})
   for (const [stock_date, qty, stock_amt] of [
     ['2025-05-01', 10, 5],
     ['2025-06-01', 10, 8],
@@ -32,7 +38,7 @@ test('the books move the tiles', async () => {
     await books.insert('stock_mas', { prod_id: 1, stock_date, qty, stock_amt })
   await books.insert('stock_use_mas', { prod_id: 1, use_date: `${day} 18:00:00`, qty: 14 })
 
-  await page.goto(page.url().replace('login', 'home'))
+  await page.reload()
   await showsText(page, 'dailySales', '₹ 1,75,300')
   await showsText(page, 'totalSales', '₹ 1,76,300') // half a rupee goes up
   await showsText(page, 'debtTotal', '₹ 75,300')
@@ -93,18 +99,6 @@ test('Home is worked by keys', async () => {
   await alt(page, 'j') // a tile that isn't shown
   await Promise.all([page.waitForNavigation(), alt(page, 't')])
   expect(new URL(page.url()).pathname).toBe('/customer')
-})
-
-test('the demo data goes after a Yes, and Home shows what is left', async () => {
-  const { page, cloud } = await openScreen('login')
-  await cloud.books().insert('bill_mas', { inv_date: day, grand_tot_amt: 500 })
-  await page.goto(page.url().replace('login', 'home'))
-  await showsText(page, 'dailySales', '₹ 500')
-  await page.click('#deletealldata')
-  await page.waitForSelector('.swal2-confirm')
-  await page.click('.swal2-confirm')
-  await showsText(page, 'dailySales', '₹ 0')
-  expect(await cloud.books().query('SELECT id FROM bill_mas')).toEqual([])
 })
 
 test("the maker's active notices run across Home, without their scripts", async () => {
