@@ -1,8 +1,9 @@
 // A business registers itself: a one-time password to its mail address, then a company with books of its own.
 import { randomUUID } from 'node:crypto'
+import { hashed } from '../src/core/host/password.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
 import { type Company, done, type Letter, type Request, refuse } from './answers.ts'
-import { hashed, practiceOtp } from './core.ts'
+import { practiceOtp } from './core.ts'
 
 export interface Desk {
   /** By their tokens. */

@@ -18,6 +18,7 @@ test('the menu follows the rights, and is worked by keys', async () => {
   await page.waitForSelector('#sidebarMenu [data-menu=customer]:not(.menu-locked)')
   expect(await page.$eval('#navbarTitle', title => title.textContent)).toBe('Shree Lakshmi Traders')
 
+  const first = await page.$eval('#sidebarMenu ul ul a', entry => entry.href)
   await page.keyboard.down('Alt')
   await page.keyboard.press('m')
   await page.keyboard.up('Alt')
@@ -25,7 +26,7 @@ test('the menu follows the rights, and is worked by keys', async () => {
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('ArrowDown')
   await Promise.all([page.waitForNavigation(), page.keyboard.press('Enter')])
-  expect(page.url()).toMatch(/\/customer$/)
+  expect(page.url()).toBe(first)
 
   await page.keyboard.down('Control')
   await Promise.all([page.waitForNavigation(), page.keyboard.press('ArrowLeft')])
@@ -39,7 +40,7 @@ test('an entry that rights hide takes its group along; without an answer it stay
   cloud.misbehave('getMenuAccess', 'drop', 1)
   await page.goto(home)
   await page.waitForFunction(() => document.getElementById('navbarTitle')!.textContent)
-  await page.click('.quick-nav-link')
+  await page.click('.dropdown:has([data-menu=customer]) .quick-nav-link')
   await page.click('.dropdown-menu.show [data-menu=customer]')
   expect(page.url()).toBe(home)
 
