@@ -8,25 +8,24 @@ const isWord = (code: number) => (code >= 97 && code <= 122) || (code >= 48 && c
 /** Blanks and . , / & ( ) part a name for the eye; a hyphen or an apostrophe doesn't. */
 const parts = new Set([...' \t\n\v\f\r\u00A0.,/&()'].map(mark => mark.charCodeAt(0)))
 
-/** The first letter of every word, and of every word as the eye parts them: "wic" and "wc" for Walk-in Customer. */
-function initialsOf(name: string): [initials: string, loose: string] {
-  const text = name.toLowerCase()
-  let initials = ''
+/** The first letters of the words, then those of the words as the eye parts them: "wic wc" for walk-in customer. */
+function initialsOf(lower: string) {
+  let strict = ''
   let loose = ''
   let inWord = false
   let inLoose = false
-  for (let at = 0; at < text.length; at++) {
-    const code = text.charCodeAt(at)
+  for (let at = 0; at < lower.length; at++) {
+    const code = lower.charCodeAt(at)
     if (isWord(code)) {
-      if (!inWord) initials += text[at]
-      if (!inLoose) loose += text[at]
+      if (!inWord) strict += lower[at]
+      if (!inLoose) loose += lower[at]
       inWord = inLoose = true
     } else {
       inWord = false
       if (parts.has(code)) inLoose = false
     }
   }
-  return [initials, loose]
+  return strict === loose ? strict : `${strict} ${loose}`
 }
 
 interface Asked {
@@ -60,15 +59,15 @@ function startsInTurn(text: string, starts: string[]) {
   return all.some((_, first) => starts.every((start, at) => all[first + at]?.startsWith(start)))
 }
 
+const byInitials = (lower: string, letters: string, { initials, words, starts }: Asked) =>
+  (initials !== '' && letters.includes(initials)) || (words.length >= 2 && letters.includes(starts) && startsInTurn(lower, words))
+
 /** 2: contains the query; 1: found by initials or word starts only; 0: not found. */
 export function nameRank(name: unknown, query: unknown): 0 | 1 | 2 {
-  const { text, initials, words, starts } = asked(query)
   const lower = String(name ?? '').toLowerCase()
-  if (lower.includes(text)) return 2
-  const [strict, loose] = initialsOf(lower)
-  if (strict.length < 2) return 0
-  if (initials && (strict.includes(initials) || loose.includes(initials))) return 1
-  return words.length >= 2 && strict.includes(starts) && startsInTurn(lower, words) ? 1 : 0
+  const wanted = asked(query)
+  if (lower.includes(wanted.text)) return 2
+  return byInitials(lower, initialsOf(lower), wanted) ? 1 : 0
 }
 
 export const nameMatch = (name: unknown, query: unknown) => nameRank(name, query) > 0
@@ -90,8 +89,7 @@ interface Known {
 function knownInitials(record: Known, name: string) {
   const kept = record[known]
   if (kept?.name === name) return kept.initials
-  const [strict, loose] = initialsOf(name)
-  const initials = strict === loose ? strict : `${strict} ${loose}`
+  const initials = initialsOf(name.toLowerCase())
   record[known] = { name, initials }
   return initials
 }
@@ -120,18 +118,18 @@ export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) =
 }
 
 /** A search box over a list, however long: answers the typed text with what contains it, then with what its initials and word starts find. */
-export function nameSearch<T extends object>(list: T[], getName: (item: T) => unknown) {
+export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown) {
   const names = list.map(item => String(getName(item) ?? '').toLowerCase())
-  for (const item of list) knownInitials(item, String(getName(item) ?? '')) // so that the first letters typed don't wait for it
+  const letters = names.map(initialsOf)
   return (typed: string) => {
-    const { text } = asked(typed)
-    return text
-      ? addInitialHits(
-          list,
-          list.filter((_, at) => names[at]!.includes(text)),
-          getName,
-          typed,
-        )
-      : list
+    const wanted = asked(typed)
+    if (!wanted.text) return list
+    const below: T[] = []
+    const above = list.filter((item, at) => {
+      if (names[at]!.includes(wanted.text)) return true
+      if (byInitials(names[at]!, letters[at]!, wanted)) below.push(item)
+      return false
+    })
+    return [...above, ...below]
   }
 }
