@@ -10,12 +10,12 @@ const practiceHash = hashed(practicePassword)
 export const practiceOtp = '123456'
 
 export const users = [
-  { id: 1, user_type: 1, email_id: 'asha@nivra.test', f_name: 'Asha', l_name: 'Rao' },
-  { id: 2, user_type: 2, email_id: 'bharat@nivra.test', f_name: 'Bharat', l_name: 'Shetty' },
-  { id: 3, user_type: 3, email_id: 'chitra@nivra.test', f_name: 'Chitra', l_name: 'Iyer' },
-  { id: 4, user_type: 4, email_id: 'dev@nivra.test', f_name: 'Dev', l_name: 'Mehta' },
-  { id: 5, user_type: 5, email_id: 'esha@nivra.test', f_name: 'Esha', l_name: 'Naik' },
-  { id: 6, user_type: 10, email_id: 'farid@nivra.test', f_name: 'Farid', l_name: 'Khan' },
+  { id: 1, user_type: 1, email_id: 'asha@nivra.test', username: 'asha', mobile: '9845100001', f_name: 'Asha', l_name: 'Rao' },
+  { id: 2, user_type: 2, email_id: 'bharat@nivra.test', username: 'bharat', mobile: '9845100002', f_name: 'Bharat', l_name: 'Shetty' },
+  { id: 3, user_type: 3, email_id: 'chitra@nivra.test', username: 'chitra', mobile: '9845100003', f_name: 'Chitra', l_name: 'Iyer' },
+  { id: 4, user_type: 4, email_id: 'dev@nivra.test', username: 'dev', mobile: '9845100004', f_name: 'Dev', l_name: 'Mehta' },
+  { id: 5, user_type: 5, email_id: 'esha@nivra.test', username: 'esha', mobile: '9845100005', f_name: 'Esha', l_name: 'Naik' },
+  { id: 6, user_type: 10, email_id: 'farid@nivra.test', username: 'farid', mobile: '9845100006', f_name: 'Farid', l_name: 'Khan' },
 ]
 
 export const core: Subsystem = {
@@ -34,13 +34,14 @@ export const core: Subsystem = {
   open: {
     validateSecureCode: () => done(),
     async login_desk({ email_id, password }, { db, send }) {
-      const [user] = await db.query<{ id: number; password: string }>(
-        'SELECT id, password FROM user_mas WHERE email_id = ? AND del_flag = 0',
+      const [user] = await db.query<{ id: number; password: string; email_id: string }>(
+        "SELECT id, password, email_id FROM user_mas WHERE (email_id = ? OR (username = ? AND username <> '')) AND del_flag = 0",
         String(email_id).toLowerCase(),
+        String(email_id),
       )
       if (!user || !isPassword(String(password), user.password)) return refuse('Invalid user name or password', 401)
       await db.update('user_mas', { id: user.id }, { otp: practiceOtp })
-      send({ to: email_id, subject: 'Your one-time password', text: practiceOtp })
+      send({ to: user.email_id, subject: 'Your one-time password', text: practiceOtp })
       return done({ user_id: user.id })
     },
     async verifyOtp_desk({ user_id, otp }, { db }) {

@@ -21,9 +21,24 @@ import { type Desk, registration } from './registration.ts'
 import { type BooksFile, openBooks } from './sqlite.ts'
 import { statements } from './statements.ts'
 import { taxes } from './taxes.ts'
+import { people } from './users.ts'
 import { vouchers } from './vouchers.ts'
 
-export const subsystems: Subsystem[] = [core, history, organisation, vouchers, taxes, masters, productMaster, purchase, billing, statements, frame]
+// biome-ignore format: a line for each, so that subsystems are added side by side
+export const subsystems: Subsystem[] = [
+  core,
+  history,
+  organisation,
+  vouchers,
+  taxes,
+  masters,
+  productMaster,
+  purchase,
+  billing,
+  statements,
+  frame,
+  people,
+]
 
 /** NIVRA1 is the shop to try things in; NIVRA2 is another company of other people. */
 export const companies: Company[] = [

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { openTill } from './till.ts'
+
+const [asha, bharat, chitra] = [1, 2, 3] // Super Admin, Admin, Accounts
+
+test('managers keep the users; nobody changes his own type or makes a Super Admin', async () => {
+  const { ask, must } = await openTill()
+  const { users, types, me } = (await ask('orgUsersList_desk', {}, bharat)).data
+  expect(users.map(({ id }: { id: number }) => id)).not.toContain(asha)
+  expect(types.find(({ id }: { id: number }) => id === 3)).toMatchObject({ builtin: true, user_count: 1 })
+  expect(me).toEqual({ id: bharat })
+
+  const user = { f_name: 'Gita', l_name: 'Pai', mobile: '9845000000', email_id: 'gita@nivra.test', username: 'gita', password: 'till-4321' }
+  const { id: new_user_type } = await must('orgUserTypeCreate_desk', { type_name: 'Billing Staff' })
+  await must('orgUsersCreate_desk', { ...user, new_user_type })
+  const signedIn = await ask('login_desk', { email_id: 'gita', password: 'till-4321' })
+  expect(signedIn).toMatchObject({ success: true })
+  for (const [endpoint, fields, as] of [
+    ['orgUsersCreate_desk', { ...user, new_user_type }, asha],
+    ['orgUsersCreate_desk', { ...user, username: 'other', email_id: 'o@nivra.test', new_user_type: 1 }, asha],
+    ['orgUserMapType_desk', { target_user_id: bharat, new_user_type }, bharat],
+    ['orgUserMapType_desk', { target_user_id: asha, new_user_type }, bharat],
+    ['orgUserTypeDelete_desk', { type_id: new_user_type }, asha],
+    ['orgUserTypeDelete_desk', { type_id: 3 }, asha],
+    ['orgUsersList_desk', {}, chitra],
+  ] as const)
+    expect(await ask(endpoint, fields, as), `${endpoint} ${JSON.stringify(fields)}`).toMatchObject({ success: false })
+})
+
+test('what a user type may see is one list for the menu, Home and the permissions', async () => {
+  const { ask, must } = await openTill()
+  const { menus, widgets, target_type } = (await must('accessPermGet_desk', { target_type: 3 })).data
+  expect(target_type).toBe(3)
+  const hide = (rows: { id: number }[], hidden: number) => Object.fromEntries(rows.map(({ id }) => [id, Number(id !== hidden)]))
+  await must('accessPermSave_desk', { target_type: 3, menus: hide(menus, 1), widgets: hide(widgets, 2) })
+  expect((await ask('getMenuAccess', {}, chitra)).data).toContainEqual({ menu_id: 1, stat: 0 })
+  expect((await ask('getDashboardWidgets', {}, chitra)).data).toContainEqual({ widg_id: 2, stat: 0 })
+
+  const own = (await ask('accessPermGet_desk', { target_type: 2 }, bharat)).data
+  const forced = own.menus.filter(({ forced }: { forced: boolean }) => forced)
+  expect(forced).toMatchObject([{ label: 'Organisation', stat: 1 }])
+  const { data } = await ask('accessPermSave_desk', { target_type: 2, menus: hide(own.menus, forced[0].id), widgets: {} }, bharat)
+  expect(data.menus.find(({ id }: { id: number }) => id === forced[0].id).stat).toBe(1)
+})

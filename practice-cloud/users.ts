@@ -1,0 +1,159 @@
+// The company's people: users, their types, and what each type sees.
+import type { Database } from '../src/books/database.ts'
+import { hashed } from '../src/core/host/password.ts'
+import { tiles } from '../src/frame/rules/tiles.ts'
+import { screens } from '../src/toolkit/rules/screens.ts'
+import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { collection } from './collection.ts'
+
+const users = collection('user_mas', 'username')
+const types = collection('user_type_mas', 'user_type_name', { 'user_mas.user_type': 'the users of this type' })
+
+const managers = [1, 2, 4]
+const managed = 'orgUsersList orgUsersCreate orgUsersUpdate orgUserMapType orgUserTypeCreate orgUserTypeDelete orgAuditorLockGet orgAuditorLockSet'.split(' ')
+const superAdmin = 1
+const accounts = 3
+const auditor = 10
+const builtIn: Record<number, string> = { 1: 'Super Admin', 2: 'Admin', 3: 'Accounts', 4: 'Owner', 5: 'Sales Person', 10: 'Auditor' }
+
+const picked = ({ f_name, l_name, mobile, email_id, username, new_user_type }: Request) => ({
+  ...{ f_name, l_name, mobile, username, user_type: Number(new_user_type) },
+  email_id: String(email_id).toLowerCase(),
+})
+
+/** Nobody is made a Super Admin from here, and Super Admins aren't changed from here. */
+async function typeFault(db: Database, user_type: number) {
+  return user_type === superAdmin || !(await types.find(db, user_type)) ? 'Select a user type' : null
+}
+async function userFault(db: Database, id: number, me: number) {
+  const user = await users.find(db, id)
+  return !user || (user.user_type === superAdmin && id !== me) ? 'This user no longer exists' : null
+}
+const emailFault = async (db: Database, email: string, id = 0) =>
+  (await users.taken(db, email, id, 'email_id')) ? `${email} is already used by another user` : null
+
+/** Organisation always stays in the opener's own menu, so that nobody locks himself out. */
+const organisationMenu = screens.organisation.menu
+
+async function permissions(db: Database, target: unknown, own: number) {
+  const all = await types.list(db, 'id')
+  const editable = (id: number) => id !== superAdmin || own === superAdmin
+  const target_type = Number(target) || all.find(({ id }) => editable(id))!.id
+  const stats = async (table: string, column: string) =>
+    new Map(
+      (
+        await db.query<{ id: number; stat: number }>(
+          `SELECT ${column} AS id, MAX(stat) AS stat FROM ${table} WHERE user_type = ? GROUP BY ${column}`,
+          target_type,
+        )
+      ).map(({ id, stat }) => [id, stat]),
+    )
+  const [menus, widgets] = [await stats('menu_access', 'menu_id'), await stats('widget_access', 'widg_id')]
+  const forced = (id: number) => target_type === own && id === organisationMenu
+  return {
+    types: all.map(({ id, user_type_name }) => ({ id, name: user_type_name, editable: editable(id) })),
+    target_type,
+    own_type: target_type === own ? own : undefined,
+    menus: Object.values(screens).flatMap(({ menu: id, title: label, group: grp }) =>
+      id ? [{ id, label, grp, stat: forced(id) ? 1 : (menus.get(id) ?? 0), forced: forced(id) }] : [],
+    ),
+    widgets: tiles.map(({ widget: id, label }) => ({ id, label, stat: widgets.get(id) ?? 1 })),
+  }
+}
+
+async function keepStats(db: Database, table: string, column: string, user_type: number, stats: Record<string, number>) {
+  for (const [id, stat] of Object.entries(stats)) {
+    const row = { user_type, [column]: Number(id) }
+    if (!(await db.update(table, row, { stat }))) await db.insert(table, { ...row, stat })
+  }
+}
+
+export const people: Subsystem = {
+  tables: { user_type_mas: columns({ whole: 'builtin locked', text: 'user_type_name' }) },
+
+  async seed(db) {
+    for (const [id, user_type_name] of Object.entries(builtIn)) await db.insert('user_type_mas', { id: Number(id), user_type_name, builtin: 1 })
+  },
+
+  answers: {
+    async orgUsersList_desk(_request, { db, user }) {
+      const listed = await db.query<Request>(
+        'SELECT id, f_name, l_name, username, mobile, email_id, user_type FROM user_mas WHERE del_flag = 0 AND user_type <> ? ORDER BY f_name, l_name',
+        superAdmin,
+      )
+      const shown = (await types.list(db, 'id')).filter(({ id }) => id !== superAdmin)
+      return done({
+        users: listed,
+        types: shown.map(({ id, user_type_name, builtin }) => ({
+          id,
+          user_type_name,
+          builtin: builtin === 1,
+          user_count: listed.filter(({ user_type }) => user_type === id).length,
+        })),
+        me: { id: user.id },
+      })
+    },
+    async orgUsersCreate_desk(sent, { db }) {
+      const user = picked(sent)
+      const fault = (await typeFault(db, user.user_type)) ?? (await emailFault(db, user.email_id))
+      if (fault) return refuse(fault)
+      if (String(sent.password ?? '').length < 4) return refuse('Password must be at least 4 characters')
+      return done(undefined, { id: await users.add(db, { ...user, password: hashed(String(sent.password)) }) })
+    },
+    async orgUsersUpdate_desk({ target_user_id, password, ...sent }, { db, user: { id: me, user_type } }) {
+      const id = Number(target_user_id)
+      const user = picked(sent)
+      if (id === me && user.user_type !== user_type) return refuse("You can't change your own user type")
+      const fault = (await userFault(db, id, me)) ?? (id === me ? null : await typeFault(db, user.user_type)) ?? (await emailFault(db, user.email_id, id))
+      if (fault) return refuse(fault)
+      await users.update(db, id, { ...user, password: password ? hashed(String(password)) : undefined })
+      return done()
+    },
+    async orgUserMapType_desk({ target_user_id, new_user_type }, { db, user }) {
+      const id = Number(target_user_id)
+      if (id === user.id) return refuse("You can't change your own user type")
+      const fault = (await userFault(db, id, user.id)) ?? (await typeFault(db, Number(new_user_type)))
+      if (fault) return refuse(fault)
+      await users.update(db, id, { user_type: Number(new_user_type), desk_auth_key: '' })
+      return done()
+    },
+    async orgUserTypeCreate_desk({ type_name }, { db }) {
+      const user_type_name = String(type_name ?? '').trim()
+      if (!user_type_name) return refuse('Enter a user type name')
+      const id = await types.add(db, { user_type_name })
+      // A new type begins with what Accounts sees.
+      for (const [table, column] of [
+        ['menu_access', 'menu_id'],
+        ['widget_access', 'widg_id'],
+      ] as const)
+        for (const row of await db.query(`SELECT ${column}, stat FROM ${table} WHERE user_type = ?`, accounts))
+          await db.insert(table, { ...row, user_type: id })
+      return done(undefined, { id })
+    },
+    async orgUserTypeDelete_desk({ type_id }, { db }) {
+      if ((await types.find(db, type_id))?.builtin) return refuse("A built-in user type can't be removed")
+      await types.remove(db, Number(type_id))
+      return done()
+    },
+
+    orgAuditorLockGet_desk: async (_request, { db }) => done({ locked: await isAuditorLocked(db) }),
+    async orgAuditorLockSet_desk({ locked }, { db }) {
+      await db.update('user_type_mas', { id: auditor }, { locked: Boolean(locked) })
+      return done({ locked: await isAuditorLocked(db) })
+    },
+
+    accessPermGet_desk: async ({ target_type }, { db, user }) => done(await permissions(db, target_type, user.user_type)),
+    async accessPermSave_desk({ target_type, menus, widgets }, { db, user }) {
+      const type = Number(target_type)
+      if (type === superAdmin && user.user_type !== superAdmin) return refuse("You can't change this user type")
+      await keepStats(db, 'menu_access', 'menu_id', type, type === user.user_type ? { ...menus, [organisationMenu!]: 1 } : menus)
+      await keepStats(db, 'widget_access', 'widg_id', type, widgets)
+      return done(await permissions(db, type, user.user_type))
+    },
+  },
+
+  only: { ...Object.fromEntries(managed.map(name => [`${name}_desk`, managers])), accessPermGet_desk: [1, 2], accessPermSave_desk: [1, 2] },
+}
+
+/** Whether auditors are kept from opening this company. */
+export const isAuditorLocked = async (db: Database) => (await types.find(db, auditor))?.locked === 1
