@@ -3,11 +3,15 @@ import type { Database } from '../src/books/database.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import type { Request } from './answers.ts'
 
-/** `usedBy`: the columns of other tables that name a record, "table.column", each with what to call it. */
-export function collection(table: string, name: string, usedBy: Record<string, string> = {}) {
+/** `usedBy`: the columns of other tables that name a record, "table.column", each with what to call it. `among`: the records whose names must differ. */
+export function collection(table: string, name: string, usedBy: Record<string, string> = {}, among = '1 = 1') {
   const taken = async (db: Database, value: unknown, except: unknown = 0, column = name) => {
     const wanted = String(value ?? '').trim()
-    const found = await db.query(`SELECT id FROM ${table} WHERE LOWER(TRIM(${column})) = LOWER(?) AND id <> ? AND del_flag = 0`, wanted, Number(except) || 0)
+    const found = await db.query(
+      `SELECT id FROM ${table} WHERE LOWER(TRIM(${column})) = LOWER(?) AND id <> ? AND del_flag = 0 AND ${among}`,
+      wanted,
+      Number(except) || 0,
+    )
     return wanted !== '' && found.length > 0
   }
   const unique = async (db: Database, record: Request, id?: number) => {

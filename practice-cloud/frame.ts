@@ -62,7 +62,7 @@ const byMonth = (db: Database, table: string) =>
 /** What people entered; the masters and the company's record stay. */
 const entered =
   `bill_mas bill_det acc_mas acc_det pur_order_mas pur_order_det pur_acc_mas pur_acc_det exp_mas exp_det adv_pay adv_det other_income reserve_fund sales_return_mas money_group
-  stock_mas stock_use_mas stock_batch_use per_mas_trans`.split(/\s+/)
+  stock_mas stock_use_mas stock_batch_use per_mas_trans money_group sales_return_mas`.split(/\s+/)
 
 export const frame: Subsystem = {
   tables: {

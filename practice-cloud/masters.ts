@@ -8,24 +8,26 @@ import { columns, done, type Request, refuse, type Subsystem } from './answers.t
 import { collection } from './collection.ts'
 import { seedMasters } from './seed/masters.ts'
 
-const parties = collection('cus_mas', 'cus_name', {
+const uses = {
   'bill_mas.cus_id': 'sales',
   'pur_order_mas.cus_id': 'purchases',
   'exp_mas.cus_id': 'expenses',
   'adv_pay.cus_id': 'advances',
   'acc_mas.cus_id': 'opening balances',
   'pur_acc_mas.cus_id': 'opening balances',
-})
+}
+const student = 3
+const parties = collection('cus_mas', 'cus_name', uses, `cus_cat <> ${student}`)
 
-/** A party's name or GSTIN that another one has. */
-const taken = async (db: Database, { id, cus_name, gst_num }: Request) =>
-  (await parties.taken(db, cus_name, id)) || (await parties.taken(db, gst_num, id, 'gst_num'))
+/** A party's name or GSTIN that another one has. Students may share names. */
+const taken = async (db: Database, { id, cus_name, gst_num, cus_cat }: Request) =>
+  Number(cus_cat) !== student && ((await parties.taken(db, cus_name, id)) || (await parties.taken(db, gst_num, id, 'gst_num')))
 
 async function saveParty(db: Database, { id, opening, class_name, ...party }: Request) {
   if (!String(party.cus_name ?? '').trim()) throw new Refusal('Enter the name of the party')
   if (await taken(db, { id, ...party })) throw new Refusal('Customer name or GST already exists')
-  if (id) await parties.update(db, Number(id), party)
-  const saved = id ? Number(id) : await parties.add(db, { ...party, create_date: storedTime(new Date()) })
+  if (id && !(await db.update('cus_mas', { id, del_flag: 0 }, party))) throw new Refusal('This party no longer exists')
+  const saved = id ? Number(id) : await db.insert('cus_mas', { ...party, create_date: storedTime(new Date()) })
   if (opening) await saveOpening(db, saved, { ...opening, date: opening.date ?? (await activeYear(db)).from_dt })
   return done()
 }

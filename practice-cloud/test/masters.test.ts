@@ -17,6 +17,9 @@ test('a party and its opening balance are saved together or not at all', async (
   expect(await ask('deleteCustomer_desk', { id })).toMatchObject({ success: false })
   expect((await must('getCreatedInfo_desk', { module: 'party', ids: [String(id)] })).data.rows[id]).toMatchObject({ by: 'Asha' })
   expect(await disagreements(db)).toEqual([])
+
+  const student = { cus_name: party.cus_name, cus_cat: 3 }
+  for (const roll_no of ['1', '2']) await must('addCustomer_desk', { customer: { ...student, roll_no } }) // students may share names
 })
 
 test('barcodes and product codes are given once, and a new price is a new batch', async () => {

@@ -1,0 +1,8 @@
+import { expect, test } from 'vitest'
+import { operations } from '../../src/operations.ts'
+import { endpoints } from '../server.ts'
+
+test('the practice cloud answers every endpoint that screens ask for', () => {
+  const asked = Object.values(operations).flatMap(operation => (operation.at === 'cloud' ? operation.endpoint : []))
+  expect(asked.filter(endpoint => !endpoints.includes(endpoint))).toEqual([])
+})
