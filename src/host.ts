@@ -1,5 +1,5 @@
 // Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
-import { openCloud } from './core/host/cloud.ts'
+import { notifyFyLock, openCloud } from './core/host/cloud.ts'
 import { dispatcher } from './core/host/dispatcher.ts'
 import type { Host } from './core/host/host.ts'
 import { openSession } from './core/host/session.ts'
@@ -10,11 +10,13 @@ import { operations } from './operations.ts'
 import type { Page } from './shell/windows.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
 import { installTimes } from './toolkit/rules/times.ts'
+import { packed } from './toolkit/rules/travel.ts'
 
 export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'windows' | 'hidden' | 'desktop'> & { cloudBase: string }) {
   installTimes(Date)
   const session = openSession(around.folder)
   const cloud = openCloud(cloudBase, session)
+  cloud.addStep(notifyFyLock(around.windows.warn))
   const host: Host = { ...around, session, cloud }
   const { ask, forget } = dispatcher(
     operations,
@@ -22,7 +24,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
     cloud,
   )
   session.onChange(forget)
-  return { ask: (name: string, args: unknown, from: Page) => ask(name, args, from), session, close: () => session.close() }
+  return { ask: async (name: string, args: unknown, from: Page) => packed(await ask(name, args, from)), session, close: () => session.close() }
 }
 
 export type OpenHost = ReturnType<typeof openHost>

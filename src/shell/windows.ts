@@ -28,7 +28,8 @@ export interface Size {
 
 export interface Answers {
   file(path: string): Served | undefined
-  ask(name: string, args: unknown, from: Page): Promise<unknown>
+  /** The answer as it travels to the page. */
+  ask(name: string, args: unknown, from: Page): Promise<string>
   /** Opens an address that isn't Nivra's in the default browser. */
   browse(address: string): unknown
 }
@@ -84,7 +85,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     const window = from === origin ? await windowOf(frame) : undefined
     if (!window) return 403
     const args = JSON.parse(text() || 'null') ?? undefined
-    return { type: 'application/json', body: JSON.stringify(await answers.ask(path.slice('/host/'.length), args, window.page)) }
+    return { type: 'application/json', body: await answers.ask(path.slice('/host/'.length), args, window.page) }
   }
 
   /** A window shows Nivra's pages or the one site that it was opened for. */

@@ -27,6 +27,7 @@ export const coreWork = ({ session, cloud, windows }: Host): WorkOf<typeof core>
 
     async logout() {
       const login = cloud.login()
+      if (!(await windows.mayLeave())) return { success: false }
       session.logout()
       const reply = await cloud.commonApi('logout_desk', login)
       if (reply.status !== 200) return { success: false, message: reply.message }

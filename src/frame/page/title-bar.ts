@@ -31,8 +31,8 @@ export function addTitleIcon({ id, icon, title, press, key }: TitleIcon): HTMLBu
 
 export async function logout() {
   if (!(await ui.ask({ title: 'Logout?', text: 'Are you sure you want to logout?', yes: 'Yes, Logout', no: 'Cancel' }))) return
-  const { success, message } = await ask('logout')
-  if (!success) await ui.alert('Logout', message)
+  const { message } = await ask('logout')
+  if (message) await ui.alert('Logout', message) // who chose to stay needn't hear of it
 }
 
 /** Settings are for Nivra's own team; the host knows the password, and says only whether it was this one. */

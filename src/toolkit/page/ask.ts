@@ -1,5 +1,6 @@
 import type { Operations } from '../../operations.ts'
 import type { AnswerOf, Asked, Outcome } from '../rules/operations.ts'
+import { unpacked } from '../rules/travel.ts'
 
 type Saved = () => void
 const watchers: (() => Saved)[] = []
@@ -10,7 +11,7 @@ export const watchSaves = (begin: () => Saved) => void watchers.push(begin)
 async function post(name: string, args: unknown): Promise<Outcome> {
   const begun = watchers.map(begin => begin())
   const response = await fetch(`/host/${name}`, { method: 'POST', body: JSON.stringify(args ?? null) })
-  const outcome: Outcome = await response.json()
+  const outcome = unpacked(await response.text())
   if (outcome.saved) for (const saved of begun) saved()
   return outcome
 }

@@ -1,0 +1,8 @@
+// Builds a program of the host's world with the pages that it shows, and runs it: `node scripts/run.mjs bench/bench.ts`.
+import { basename } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { buildPages, buildProgram } from './build.mjs'
+
+const entry = process.argv[2]
+await buildPages()
+await import(pathToFileURL(await buildProgram(entry, `build/${basename(entry, '.ts')}.mjs`)))

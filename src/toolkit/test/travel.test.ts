@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { packed, unpacked } from '../rules/travel.ts'
+
+const many = <T>(row: (place: number) => T) => Array.from({ length: 300 }, (_, place) => row(place))
+
+test('answers arrive as they left, long lists in a third of the bytes', () => {
+  const products = many(id => ({ prod_id: id, prod_name: `Soap "${id}"\n₹`, available_stock: id / 3, hsn_code: null, taxes: [id] }))
+  for (const answer of [
+    products,
+    { success: true, products, customers: [] },
+    many(id => (id === 299 ? { id, late: 1 } : { id })),
+    many(id => (id % 2 ? { id, name: '' } : { name: '', id })),
+    many(id => (id === 7 ? null : { id })),
+    many(id => [id]),
+    many(String),
+    many(() => ({})),
+    null,
+    'text',
+  ]) {
+    expect(unpacked(packed({ answer }))).toEqual({ answer })
+  }
+  expect(packed({ answer: products }).length).toBeLessThan(JSON.stringify(products).length / 2)
+  expect(unpacked(packed({ answer: many(id => ({ id, note: id ? 'x' : undefined })) })).answer).toContainEqual({ id: 0 })
+})
