@@ -80,8 +80,19 @@ function newBooks(company: Company) {
 
 export type PracticeCloud = Awaited<ReturnType<typeof practiceCloud>>
 
-/** Without a folder the books live in memory. `products` is how many the first company has, when the usual shelves are too few. */
-export async function practiceCloud({ folder, port = 0, products }: { folder?: string; port?: number; products?: number } = {}) {
+/** Without a folder the books live in memory. `products` is how many the first company has, when the usual shelves are too few.
+ * `deliver` hands a letter to the person who tries Nivra. */
+export async function practiceCloud({
+  folder,
+  port = 0,
+  products,
+  deliver = () => {},
+}: {
+  folder?: string
+  port?: number
+  products?: number
+  deliver?: (letter: Letter) => void
+} = {}) {
   const log: { endpoint: string; request: Request; reply?: ApiReply }[] = []
   const outbox: Letter[] = []
   const faults = new Map<string, { fault: Fault; times: number }>()
@@ -115,7 +126,10 @@ export async function practiceCloud({ folder, port = 0, products }: { folder?: s
 
   const desk: Desk = {
     waiting: new Map(),
-    send: letter => void outbox.push(letter),
+    send(letter) {
+      outbox.push(letter)
+      deliver(letter)
+    },
     async found(owner) {
       const code = `SHOP${String(books.size + 1).padStart(2, '0')}`
       await openCompany({ code, name: code, owner })

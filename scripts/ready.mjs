@@ -9,3 +9,17 @@ if (!existsSync(installed) || readFileSync(installed, 'utf8') !== readFileSync(w
   execSync('npm install --no-audit --no-fund', { stdio: 'inherit' })
   copyFileSync(wanted, installed)
 }
+
+const { buildProgram } = await import('./build.mjs')
+const { findBrowser } = await import(new URL(`../${await buildProgram('src/shell/browser.ts', 'build/browser.js')}`, import.meta.url).href)
+try {
+  findBrowser()
+} catch (missing) {
+  const isDebian = existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'))
+  if (process.env.NIVRA_BROWSER || !isDebian || process.getuid() !== 0) {
+    console.error(missing.message)
+    process.exit(1)
+  }
+  console.log('Installing Chromium, which draws the windows …')
+  execSync('apt-get update -q && apt-get install -qy chromium', { stdio: 'inherit' })
+}
