@@ -5,6 +5,12 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 const left = 'lastPageHref'
 const back = 'prevPage'
 
+function here() {
+  const query = new URLSearchParams(location.search)
+  query.delete('backKey')
+  return `${location.pathname}${query.size > 0 ? `?${query}` : ''}`
+}
+
 function goBack() {
   const address = sessionStorage.getItem(back)
   if (!address) return history.back()
@@ -17,7 +23,7 @@ export function installBack() {
   const from = sessionStorage.getItem(left)
   if (!cameBack && from) sessionStorage.setItem(back, from)
   document.addEventListener('click', event => {
-    if ((event.target as Element).closest('[data-menu]')) sessionStorage.setItem(left, location.pathname + location.search)
+    if ((event.target as Element).closest('.frame a, .side-menu a')) sessionStorage.setItem(left, here())
   })
   addKeys(['Ctrl+ArrowLeft', 'Ctrl+Shift+ArrowLeft'].map(key => ({ key, layer: 'frame', act: goBack })))
 }

@@ -17,7 +17,7 @@ import { countUp } from './count-up.ts'
 import { take } from './home-fast.ts'
 import { showNotices } from './home-notices.ts'
 import { installTrend } from './home-trend.ts'
-import { followMenu } from './menu.ts'
+import { followMenu, mayOpen } from './menu.ts'
 
 const weekdays = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ')
 const longDay = (day: string) => `${weekdays[weekday(day)]}, ${Number(day.slice(8))} ${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`
@@ -146,7 +146,7 @@ const statements: [key: string, label: string, name: ScreenName][] = [
 ]
 const withFocus = () => tileWithFocus() !== undefined
 addKeys([
-  ...statements.map(([key, label, name]) => ({ key, label, group: 'Open', act: () => void followMenu(name) })),
+  ...statements.map(([key, label, name]) => ({ key, label, group: 'Open', when: () => mayOpen(name), act: () => followMenu(name) })),
   ...tiles.filter(({ key }) => key).map(tile => ({ key: `Alt+${tile.key}`, says: tile.label, act: () => open(tile) })),
   ...arrows.map(key => ({ key, when: withFocus, act: () => move(key) })),
   { key: 'Enter', when: withFocus, act: () => open(tileWithFocus()!) },

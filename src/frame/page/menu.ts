@@ -16,6 +16,7 @@ function applyRights(rows: MenuAccessRow[]) {
     entry.classList.toggle('menu-locked', access === 'locked')
     entry.classList.toggle('menu-role-hidden', access === 'hidden')
   }
+  addKeys([]) // whoever lists the keys looks again at what they open
 }
 
 /** Pages for some businesses only stay out of the menu until the organisation turns out to be one of them. */

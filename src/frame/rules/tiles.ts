@@ -117,8 +117,8 @@ export const tiles: Tile[] = [
     caption: 'Payment Pending',
     icon: 'bi-arrow-up-right-circle',
     key: 'R',
-    figure: ['outTotal', 'outstandingamt'],
-    small: ['expenses · ', 'credTotal', 'credamt', ' purchases'],
+    figure: ['credTotal', 'credamt'],
+    small: ['purchases · ', 'outTotal', 'outstandingamt', ' expenses'],
     opens: 'creditors',
   },
   {
