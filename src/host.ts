@@ -8,9 +8,9 @@ import { frameWork } from './frame/host/work.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
 import type { Page } from './shell/windows.ts'
+import { parcel } from './toolkit/host/parcel.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
 import { installTimes } from './toolkit/rules/times.ts'
-import { packed } from './toolkit/rules/travel.ts'
 
 export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'windows' | 'hidden' | 'desktop'> & { cloudBase: string }) {
   installTimes(Date)
@@ -24,7 +24,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
     cloud,
   )
   session.onChange(forget)
-  return { ask: async (name: string, args: unknown, from: Page) => packed(await ask(name, args, from)), session, close: () => session.close() }
+  return { ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)), session, close: () => session.close() }
 }
 
 export type OpenHost = ReturnType<typeof openHost>

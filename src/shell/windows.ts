@@ -28,8 +28,8 @@ export interface Size {
 
 export interface Answers {
   file(path: string): Served | undefined
-  /** The answer as it travels to the page. */
-  ask(name: string, args: unknown, from: Page): Promise<string>
+  /** The answer as it travels to the page: a text, or one that was squeezed. */
+  ask(name: string, args: unknown, from: Page): Promise<string | Buffer>
   /** Opens an address that isn't Nivra's in the default browser. */
   browse(address: string): unknown
 }
@@ -85,7 +85,8 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     const window = from === origin ? await windowOf(frame) : undefined
     if (!window) return 403
     const args = JSON.parse(text() || 'null') ?? undefined
-    return { type: 'application/json', body: await answers.ask(path.slice('/host/'.length), args, window.page) }
+    const body = await answers.ask(path.slice('/host/'.length), args, window.page)
+    return { type: typeof body === 'string' ? 'application/json' : 'application/gzip', body }
   }
 
   /** A window shows Nivra's pages or the one site that it was opened for. */

@@ -3,6 +3,12 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
+export function writeWhole(path: string, content: string | Uint8Array) {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(`${path}.new`, content, { flush: true })
+  renameSync(`${path}.new`, path)
+}
+
 export interface JsonFile<T> {
   /** What was written last; null when nothing was, or it can't be read any more. */
   read(): T | null
@@ -21,11 +27,7 @@ export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () =>
         return null
       }
     },
-    write(value) {
-      mkdirSync(dirname(path), { recursive: true })
-      writeFileSync(`${path}.new`, JSON.stringify(value), { flush: true })
-      renameSync(`${path}.new`, path)
-    },
+    write: value => writeWhole(path, JSON.stringify(value)),
     remove: () => rmSync(path, { force: true }),
   }
 }

@@ -11,7 +11,8 @@ export const watchSaves = (begin: () => Saved) => void watchers.push(begin)
 async function post(name: string, args: unknown): Promise<Outcome> {
   const begun = watchers.map(begin => begin())
   const response = await fetch(`/host/${name}`, { method: 'POST', body: JSON.stringify(args ?? null) })
-  const outcome = unpacked(await response.text())
+  const isSqueezed = response.headers.get('content-type') === 'application/gzip'
+  const outcome = unpacked(await (isSqueezed ? new Response(response.body!.pipeThrough(new DecompressionStream('gzip'))) : response).text())
   if (outcome.saved) for (const saved of begun) saved()
   return outcome
 }

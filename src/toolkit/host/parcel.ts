@@ -1,0 +1,21 @@
+// Outcomes as they travel to a page. The browser's pipe is slow for large texts, and breaks at some 100 MB: those are squeezed, and the page unpacks them.
+import { promisify } from 'node:util'
+import { gzip, type ZlibOptions } from 'node:zlib'
+import type { Outcome } from '../rules/operations.ts'
+import { packed } from '../rules/travel.ts'
+
+const LARGE = 200_000
+const squeezed = promisify<string, ZlibOptions, Buffer>(gzip)
+
+/** An answer whose whole outcome is ready to be sent, or to be kept. */
+export class Parcel {
+  constructor(readonly bytes: Buffer) {}
+}
+
+export const parcelOf = async (answer: unknown) => new Parcel(await squeezed(packed({ answer }), { level: 1 }))
+
+export async function parcel(outcome: Outcome): Promise<string | Buffer> {
+  if (outcome.answer instanceof Parcel) return outcome.answer.bytes
+  const text = packed(outcome)
+  return text.length < LARGE ? text : squeezed(text, { level: 1 })
+}
