@@ -1,5 +1,5 @@
 // Sales: the bill, its lines, and how it was settled.
-import { advanceKind, cancelAdvance, findAdvance, openAdvances, saveAdvance } from '../src/books/advances.ts'
+import { advanceKind, cancelAdvance, findAdvance, openAdvances, saveAdvance, setRemainder } from '../src/books/advances.ts'
 import { rebook, save } from '../src/books/balances.ts'
 import { billLines, billNumber, deleteBill, findBill, isSettledLater, numbering, saveBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
@@ -25,23 +25,13 @@ async function accountsOf(db: Database, { advId, ...entry }: Request, inv_id: nu
 }
 
 /** The bill's own money row. It must add up to the bill, or the books would lose their balance. */
-async function settledBy(db: Database, { acc_id, in_cash = 0, in_bank = 0, in_credit = 0, ...rest }: Request, day: string) {
+async function settledBy(db: Database, { acc_id, in_cash = 0, in_bank = 0, in_credit = 0, org_bank_id, bank_ref_no, group_id }: Request, day: string) {
   const [entry] = await db.query<Request>('SELECT * FROM acc_mas WHERE id = ? AND del_flag = 0', Number(acc_id))
   if (!entry) return refuse('This invoice has no accounts yet')
   needSum(entry.inv_amt, Number(in_cash) + Number(in_bank) + Number(in_credit) + entry.adv_inv_amt, 'The payment')
   await needOpenYear(db, day)
-  let insertId = 0
-  await save(db, 'sale', entry.id, async () => {
-    insertId = await writeSplit(db, 'sale', entry.id, day, {
-      in_cash,
-      in_bank,
-      in_credit,
-      org_bank_id: rest.org_bank_id,
-      bank_ref_no: rest.bank_ref_no,
-      group_id: rest.group_id,
-    })
-    return entry.id
-  })
+  const split = { in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }
+  const insertId = await save(db, 'sale', entry.id, () => writeSplit(db, 'sale', entry.id, day, split))
   return done(undefined, { insertId })
 }
 
@@ -153,7 +143,7 @@ export const billing: Subsystem = {
     async getOldInvoiceDetails_desk({ inv_id }, { db }) {
       const entry = await entryOf(db, inv_id)
       if (!entry) return done({ acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 })
-      const { id: acc_id, inv_amt: old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, settlement_group_id, cus_id, tax_type } = entry
+      const { id: acc_id, inv_amt: old_inv_amt, settlement_group_id, ...saved } = entry
       const [linkedAdvance] = await db.query(
         `SELECT a.id AS adv_id, a.rem_adv_amt, d.in_cash, d.in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0
          WHERE a.inv_id = ? AND a.per_sub_id = ? AND a.del_flag = 0`,
@@ -167,7 +157,10 @@ export const billing: Subsystem = {
           )
         : []
       return done({
-        ...{ acc_id, old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, settlement_group_id, cus_id, tax_type },
+        ...saved, // with the party and tax type of then, for taking tax off the right heads
+        acc_id,
+        old_inv_amt,
+        settlement_group_id,
         old_det: await splitOf(db, 'sale', acc_id),
         linkedAdvance: linkedAdvance ?? null,
         settlementAmount: settlementAmount ?? null,
@@ -183,10 +176,7 @@ export const billing: Subsystem = {
       if (!entry) return refuse('This invoice has no accounts yet')
       await needOpenYear(db, entry.date)
       const changes = await accountsOf(db, sent, entry.inv_id)
-      await save(db, 'sale', Number(id), async () => {
-        await db.update('acc_mas', { id }, changes)
-        return Number(id)
-      })
+      await save(db, 'sale', Number(id), () => db.update('acc_mas', { id }, changes))
       return done()
     },
     insertAccDet_desk: async (sent, { db }) => settledBy(db, sent, sent.ent_dt),
@@ -195,10 +185,7 @@ export const billing: Subsystem = {
     getCustomerAdvancesForBilling_desk: async ({ cus_id, exclude_invoice_adv_id }, { db }) =>
       done(await openAdvances(db, heads.advanceReceived, Number(cus_id), Number(exclude_invoice_adv_id) || undefined)),
     async applyAdvanceAmount_desk({ data: { adv_id, amt } }, { db }) {
-      const { adv_amt } = await findAdvance(db, Number(adv_id))
-      const rem_adv_amt = toPaise(Math.abs(Number(amt) || 0))
-      if (rem_adv_amt - adv_amt >= 0.01) return refuse('More would be left of this advance than was paid')
-      await db.update('adv_pay', { id: adv_id }, { rem_adv_amt })
+      await setRemainder(db, Number(adv_id), Math.abs(Number(amt) || 0))
       return done()
     },
     async reconcileInvoiceAdvance_desk(sent, { db, user }) {
@@ -234,22 +221,7 @@ export const billing: Subsystem = {
 
     async getDebtorsList_desk({ fd, td, cus_id, exclude_inv_id }, { db }) {
       const bills = await pending(db, 'sale', { from: fd, to: td, party: Number(cus_id) || undefined, without: Number(exclude_inv_id) || undefined })
-      const rows = []
-      for (const bill of bills) {
-        const [named] = await db.query<Request>(
-          'SELECT c.cus_name, b.inv_num, b.created_at FROM cus_mas c LEFT JOIN bill_mas b ON b.id = ? WHERE c.id = ?',
-          bill.inv_id,
-          bill.cus_id,
-        )
-        rows.push({
-          ...bill,
-          cus_name: named!.cus_name,
-          inv_num: named!.inv_num ?? 'Opening Balance',
-          doc_date: shownDay(bill.date),
-          doc_created_at: createdText(named!.created_at ?? bill.date),
-        })
-      }
-      return done(rows)
+      return done(bills.map(bill => ({ ...bill, doc_date: shownDay(bill.date), doc_created_at: createdText(bill.created_at ?? bill.date) })))
     },
     async saveFullSettlement_desk(
       { mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_bank = mode === 'bank' ? amount : 0, ...settlement },

@@ -17,7 +17,11 @@ const auditor = 10
 const builtIn: Record<number, string> = { 1: 'Super Admin', 2: 'Admin', 3: 'Accounts', 4: 'Owner', 5: 'Sales Person', 10: 'Auditor' }
 
 const picked = ({ f_name, l_name, mobile, email_id, username, new_user_type }: Request) => ({
-  ...{ f_name, l_name, mobile, username, user_type: Number(new_user_type) },
+  f_name,
+  l_name,
+  mobile,
+  username,
+  user_type: Number(new_user_type),
   email_id: String(email_id).toLowerCase(),
 })
 

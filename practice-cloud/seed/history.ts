@@ -109,10 +109,9 @@ export async function seedHistory(db: Database) {
     )
     const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
     const taxes = { tot_cgst: toPaise(cgst), tot_sgst: toPaise(sgst) }
-    const pur_id = await db.insert('pur_order_mas', {
-      ...{ cus_id: supplier.id, inv_date: day, created_at: day, created_usr: 3, inv_num: String(4100 + number * 7), ...taxes },
-      ...{ tot_amt: toPaise(subtotal), grand_tot_amt: rounded, resp_num: `Pur-${day.replaceAll('-', '')}-001` },
-    })
+    const bill = { cus_id: supplier.id, inv_num: String(4100 + number * 7), tot_amt: toPaise(subtotal), grand_tot_amt: rounded, ...taxes }
+    const made = { inv_date: day, created_at: day, created_usr: 3, resp_num: `Pur-${day.replaceAll('-', '')}-001` }
+    const pur_id = await db.insert('pur_order_mas', { ...bill, ...made })
     for (const { good, qty, prod_price, amount, cgstAmount, sgstAmount, cgst, sgst } of lines) {
       const line = { bill_mas_id: pur_id, prod_id: good.id, qty, price: prod_price, tot_price: amount }
       await db.insert('pur_order_det', { ...line, tot_cgst: cgstAmount, tot_sgst: sgstAmount, tax_percent: cgst + sgst })

@@ -83,6 +83,29 @@ test('an overpayment clears older bills first; the rest is an advance that a lat
   expect(await disagreements(db)).toEqual([])
 })
 
+test('a correction changes what a bill takes from two advances, and no rupee appears or vanishes', async () => {
+  const { db, must, sell } = await openTill()
+  await must('addCustomer_desk', { customer: { cus_name: 'Sharada Stores', cus_cat: 0 } })
+  const [party] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM cus_mas')
+  const receipt = { cus_id: party!.id, entry_date: (await must('getActiveFy_desk')).data.from_dt, in_bank: 0 }
+  for (const in_cash of [200, 300]) await must('saveFullSettlement_desk', { ...receipt, in_cash })
+  const left = async () => (await must('getCustomerAdvancesForBilling_desk', { cus_id: party!.id })).data as { id: number; rem_adv_amt: number }[]
+  const [first, second] = await left()
+
+  const lines: Parameters<typeof sell>[0]['lines'] = [[atta, 10, 100, 0]]
+  const both: [number, number][] = [
+    [first!.id, 200],
+    [second!.id, 250],
+  ]
+  const bill = await sell({ party: party!.id, lines, advances: both })
+  expect(await left()).toMatchObject([{ rem_adv_amt: 50 }])
+  await sell({ party: party!.id, lines, advances: [[second!.id, 100]] }, bill.id)
+  expect((await left()).reduce((sum, { rem_adv_amt }) => sum + rem_adv_amt, 0)).toBe(400)
+  await must('markInvoiceDeleted_desk', { invoiceId: bill.id })
+  expect((await left()).reduce((sum, { rem_adv_amt }) => sum + rem_adv_amt, 0)).toBe(500)
+  expect(await disagreements(db)).toEqual([])
+})
+
 test('a payment that does not add up, or an entry outside the active year, changes nothing', async () => {
   const { db, ask, must, sell } = await openTill()
   const bill = await sell({ party: ganesh, lines: [[atta, 2, 100, 0]] })

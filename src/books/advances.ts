@@ -56,10 +56,7 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
 export async function cancelAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
   if (used(advance) >= 0.01) throw new Refusal(`₹ ${money(used(advance))} of advance ${advance.adv_no} is already used in bills`)
-  await rebook(db, advanceKind(advance.per_sub_id), id, async () => {
-    await db.update('adv_pay', { id }, { del_flag: 1 })
-    return id
-  })
+  await rebook(db, advanceKind(advance.per_sub_id), id, () => db.update('adv_pay', { id }, { del_flag: 1 }))
 }
 
 /** A party's advances with something left, oldest first. */
@@ -75,6 +72,21 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
     withoutBill || null,
   )
 
+/**
+ * Sets what is left of an advance. A corrected bill gives all that it had used back to one advance, though it may have drawn on several:
+ * one may hold more than it brought, all of a party's together may not.
+ */
+export async function setRemainder(db: Database, id: number, amount: number) {
+  const advance = await findAdvance(db, id)
+  await db.update('adv_pay', { id }, { rem_adv_amt: toPaise(amount) })
+  const [all] = await db.query<{ used: number }>(
+    'SELECT SUM(adv_amt - rem_adv_amt) AS used FROM adv_pay WHERE cus_id = ? AND per_sub_id = ? AND del_flag = 0',
+    advance.cus_id,
+    advance.per_sub_id,
+  )
+  if (all!.used <= -0.01) throw new Refusal('More would be left of this advance than was paid')
+}
+
 /** Gives back what a bill had used: first to the advance that it names, then to the party's others, for a bill can draw on several. */
 export async function giveBack(db: Database, head: number, party: number, named: number, amount: number) {
   const advances = await db.query<Advance>(
@@ -85,8 +97,8 @@ export async function giveBack(db: Database, head: number, party: number, named:
   )
   let left = amount
   for (const advance of advances) {
-    const back = Math.min(used(advance), left)
-    if (back > 0) await db.add('adv_pay', { id: advance.id }, { rem_adv_amt: back })
+    const back = Math.max(Math.min(used(advance), left), 0)
+    if (back) await db.add('adv_pay', { id: advance.id }, { rem_adv_amt: back })
     left -= back
   }
 }

@@ -12,25 +12,25 @@ export async function moveHead(db: Database, head: number, amount: number, day: 
     await db.insert('per_mas_trans', { ...row, trans_date: day, per_amt: toPaise(amount) })
 }
 
-/** Changes a document (a new one has no id yet; the work answers it) and moves the balances by the difference that this makes to its postings. */
-export async function rebook(db: Database, kind: Kind, doc: number | null, work: () => Promise<number>) {
+/** Changes a document and moves the balances by the difference that this makes to its postings. A new one has no id yet: the work answers it. */
+export async function rebook<T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>): Promise<T> {
   const posted = (id: number | null) =>
     db.query<{ head: number; day: Day; amount: number }>(
       `SELECT p.head, p.day, SUM(p.amount) AS amount FROM ${postingsOf[kind]} p WHERE p.doc = ? GROUP BY p.head, p.day`,
       id,
     )
   const before = await posted(doc)
-  const id = await work()
+  const result = await work()
   const moved = new Map<string, { head: number; day: Day; amount: number }>()
-  for (const [sign, rows] of [[-1, before] as const, [1, await posted(id)] as const])
+  for (const [sign, rows] of [[-1, before] as const, [1, await posted(doc ?? Number(result))] as const])
     for (const { head, day, amount } of rows) {
       const key = `${head} ${day}`
       moved.set(key, { head, day, amount: (moved.get(key)?.amount ?? 0) + sign * amount })
     }
   for (const { head, day, amount } of moved.values()) if (toPaise(amount) !== 0) await moveHead(db, head, amount, day)
-  return id
+  return result
 }
 
 /** Stores a document as its screen sent it; some screens move the balances themselves, by requests that follow. */
-export const save = (db: Database, kind: Kind, doc: number | null, work: () => Promise<number>) =>
+export const save = <T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>) =>
   documents[kind].balances === 'server' ? rebook(db, kind, doc, work) : work()

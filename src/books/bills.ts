@@ -172,10 +172,7 @@ export async function deleteBill(db: Database, id: number) {
     id,
   )
   if (entry) {
-    await rebook(db, 'sale', entry.id, async () => {
-      await db.update('acc_mas', { id: entry.id }, { del_flag: 1 })
-      return entry.id
-    })
+    await rebook(db, 'sale', entry.id, () => db.update('acc_mas', { id: entry.id }, { del_flag: 1 }))
     if (entry.adv_inv_amt) await giveBack(db, heads.advanceReceived, entry.cus_id, entry.adv_id, entry.adv_inv_amt)
     // What was paid beyond the bill came with it, and goes with it.
     const made = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0', id, heads.advanceReceived)

@@ -71,12 +71,13 @@ export interface Payment extends Split {
 
 /** A later payment against what a document left on credit. */
 export const pay = (db: Database, kind: Kind, doc: number, day: Day, { in_cash, in_bank, discount = 0, ...payment }: Payment) =>
-  rebook(db, kind, doc, async () => {
+  rebook(db, kind, doc, () => {
     const { money, link } = documents[kind]
     const cleared = { in_cash, in_bank, in_credit: in_cash + in_bank + discount, ...(documents[kind].discount && { discount }) }
-    await db.insert(money, { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared })
-    return doc
+    return db.insert(money, { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared })
   })
+
+const bills = { sale: 'bill_mas', purchase: 'pur_order_mas' }
 
 /** What is still owed on bills of a kind, oldest first. */
 export async function pending(
@@ -86,10 +87,12 @@ export async function pending(
 ) {
   const { header, money } = documents[kind]
   return db.query<PendingBill>(
-    `SELECT h.id AS acc_id, h.inv_id, h.cus_id, h.date, ROUND(SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END), 2) AS final_credit
-     FROM ${header} h JOIN ${money} m ON m.acc_id = h.id AND m.del_flag = 0
+    `SELECT h.id AS acc_id, h.inv_id, h.cus_id, h.date, owed.final_credit, c.cus_name, b.created_at, COALESCE(b.inv_num, 'Opening Balance') AS inv_num
+     FROM ${header} h
+     JOIN (SELECT acc_id, ROUND(SUM(CASE entry_stat WHEN 0 THEN in_credit ELSE -in_credit END), 2) AS final_credit
+       FROM ${money} WHERE del_flag = 0 GROUP BY acc_id) owed ON owed.acc_id = h.id AND owed.final_credit > 0
+     JOIN cus_mas c ON c.id = h.cus_id LEFT JOIN ${bills[kind]} b ON b.id = h.inv_id
      WHERE h.del_flag = 0 AND h.date >= ? AND h.date <= ? AND (? IS NULL OR h.cus_id = ?) AND (? IS NULL OR h.inv_id <> ?)
-     GROUP BY h.id, h.inv_id, h.cus_id, h.date HAVING ROUND(SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END), 2) > 0
      ORDER BY h.date, h.id`,
     from || '0000-01-01',
     to || '9999-12-31',
@@ -106,6 +109,9 @@ export interface PendingBill {
   cus_id: number
   date: Day
   final_credit: number
+  cus_name: string
+  inv_num: string
+  created_at: string | null
 }
 
 /** A document whose parts don't add up would put the books out of balance. */

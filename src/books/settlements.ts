@@ -94,11 +94,7 @@ export async function undoGroup(db: Database, side: Side, group_id: number) {
     `SELECT id, ${link} AS doc FROM ${money} WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0`,
     group_id,
   )
-  for (const { id, doc } of paid)
-    await rebook(db, side, doc, async () => {
-      await db.update(money, { id }, { del_flag: 1 })
-      return doc
-    })
+  for (const { id, doc } of paid) await rebook(db, side, doc, () => db.update(money, { id }, { del_flag: 1 }))
   const made = await db.query<{ id: number }>(
     'SELECT id FROM adv_pay WHERE group_id = ? AND inv_id = 0 AND per_sub_id = ? AND del_flag = 0',
     group_id,
