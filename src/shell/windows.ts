@@ -165,7 +165,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
     /** Closes every window without asking. */
     async close() {
-      await Promise.all([...windows.values()].map(({ control }) => control.send('Page.close').catch(() => {})))
+      await Promise.all([...windows.keys()].map(targetId => root.send('Target.closeTarget', { targetId }).catch(() => {})))
       await Promise.all([root.detach(), requests.detach()]).catch(() => {})
     },
   }

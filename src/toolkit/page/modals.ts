@@ -1,11 +1,16 @@
 // Which Bootstrap modal lies on top, from the moment it begins to open until it begins to close.
+import { publish } from './publish.ts'
 
 const open: HTMLElement[] = []
 
 export const topModal = () => open.at(-1)
 export const isOpen = (id: string) => open.some(modal => modal.id === id)
 
+/** For add-ons that open a modal by themselves: not again while this is true. */
+const isModalBusy = (modal: unknown) => open.some(shown => shown === modal || shown.id === modal)
+
 export function installModals() {
+  publish({ isModalBusy })
   document.addEventListener('show.bs.modal', event => {
     if (!event.defaultPrevented) open.push(event.target as HTMLElement)
   })

@@ -71,6 +71,9 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     return typeof start(field) === 'number' ? Number(text || start(field)) : text
   }
 
+  /** Takes away what was marked as wrong, too. */
+  const clear = () => box(fields[0]!.name).form?.reset()
+
   const form = {
     fields,
     box,
@@ -81,9 +84,11 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
         : html`<div class="col-${field.wide ?? 3}" id="${field.blockId && prefix + field.blockId}"><label for="${id(field.name)}">${field.label}${field.required ? html` <span class="needed">*</span>` : ''}</label>${control(field)}</div>`,
     )}</div>`,
     fill(record: Partial<R>) {
+      clear()
       for (const field of fields) put(field, record[field.name])
     },
     reset() {
+      clear()
       for (const field of fields) put(field, start(field))
     },
     collect: () => Object.fromEntries(fields.map(field => [field.name, taken(field)])) as R,

@@ -101,7 +101,10 @@ function enhance(select: HTMLSelectElement) {
   box.addEventListener('blur', () => document.activeElement !== box && showValue())
 
   select.focus = options => box.focus(options)
-  select.addEventListener('click', () => box.focus()) // a press on its label
+  select.addEventListener('click', () => {
+    box.focus() // a press on its label
+    box.click()
+  })
   follow([select])
   select.after(box)
   select.dataset.ssEnhanced = 'true' // hides it

@@ -96,14 +96,19 @@ export function installUnsaved() {
   for (const event of ['click', 'keydown', 'change']) {
     addEventListener(event, ({ isTrusted, target }) => void (isTrusted && target instanceof Element && (acted = target)), true)
   }
-  // Not `change`: a box that was saved with the cursor in it sends that when it is left.
-  addEventListener(
-    'input',
-    ({ isTrusted, target }) => {
-      if (isTrusted && target instanceof Element && (marks.has(target) || (isEntry(target, entersDocument) && canSave()))) marks.set(target, ++changes)
-    },
-    true,
-  )
+  // Typing sends `input`; `change` also comes from a box that was saved with the cursor in it, when it is left. What the user picks from a
+  // list or a calendar is written by page code, and marked as theirs.
+  const isTheirs = (event: Event) => (event.isTrusted ? event.type === 'input' : '__userPick' in event)
+  for (const type of ['input', 'change']) {
+    addEventListener(
+      type,
+      event => {
+        const field = event.target
+        if (isTheirs(event) && field instanceof Element && (marks.has(field) || (isEntry(field, entersDocument) && canSave()))) marks.set(field, ++changes)
+      },
+      true,
+    )
+  }
   addEventListener('hidden.bs.modal', ({ target }) => {
     for (const field of marks.keys()) if ((target as Element).contains(field)) marks.delete(field)
   })

@@ -5,7 +5,7 @@ import { openScreen } from '../../test/open-screen.ts'
 
 async function open() {
   const { page, cloud } = await openScreen('customer')
-  await page.waitForSelector('#state_id option:nth-child(30)')
+  await page.waitForFunction(() => document.querySelector('#recordCount')?.textContent) // the form begins before the list
   const saves = () => cloud.log.filter(({ endpoint }) => endpoint === 'addCustomer_desk').length
   return { page, saves }
 }
@@ -79,6 +79,10 @@ test('what a record brought along counts once it is changed; PANs and PINs of ma
   await page.type('#cus_phone', '4')
   await page.focus('#cus_name')
   expect((await messages(page)).length).toBe(3)
+  await page.click('[href="#list"]')
+  await page.click('.list .btn-row')
+  await page.waitForFunction(() => document.querySelector('#saveCustomerBtn')!.textContent === 'Update')
+  expect(await messages(page)).toEqual([]) // another party's boxes
 })
 
 test('after "Invalid GST" the number is typed afresh', async () => {

@@ -6,6 +6,8 @@ const rows = (page: Page) => page.$$eval('.suggest-row', lines => lines.map(line
 const shown = (page: Page, id: string) => page.$eval(`[data-for=${id}]`, box => (box as HTMLInputElement).value)
 const said = (page: Page) => page.$eval('#said', text => text.textContent)
 
+const isDirty = (page: Page) => page.evaluate('__unsavedGuardIsDirty()')
+
 async function open() {
   const { page } = await openScreen('selects')
   await page.waitForSelector('#state_id option:nth-child(7)')
@@ -17,9 +19,9 @@ test('a choice is found by typing, and the select tells of it as always', async 
   await page.click('label[for=state_id]')
   expect((await rows(page))[0]).toBe('Andhra Pradesh') // "Select State" is no choice
   await page.keyboard.type('tn')
-  expect(await rows(page)).toEqual(['Tamil Nadu'])
+  expect([await rows(page), await isDirty(page)]).toEqual([['Tamil Nadu'], false])
   await page.keyboard.press('Enter')
-  expect([await said(page), await shown(page, 'state_id')]).toEqual(['state_id=5;', 'Tamil Nadu'])
+  expect([await said(page), await shown(page, 'state_id'), await isDirty(page)]).toEqual(['state_id=5;', 'Tamil Nadu', true])
   await page.keyboard.press('Enter') // closed: the form is not submitted
   await page.keyboard.press('Tab')
   expect(await rows(page)).toEqual(['— No route —', 'Chikkamagaluru Road, Kadur and Birur (Tuesdays)', 'City'])
@@ -37,7 +39,7 @@ test('what code does to the select shows in its box', async () => {
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('[data-for=tax]')!.value === '18%')
   await doing(() => document.querySelector('#tax')!.classList.add('d-none'))
   await page.waitForSelector('[data-for=tax]', { hidden: true })
-  expect(await page.$$eval('input[data-for]', boxes => boxes.map(box => (box as HTMLInputElement).dataset.for))).toEqual(['state_id', 'route', 'tax'])
+  expect(await page.$$eval('#form input[data-for]', boxes => boxes.map(box => (box as HTMLInputElement).dataset.for))).toEqual(['state_id', 'route', 'tax'])
 })
 
 test('a required choice that is missing is pointed at', async () => {
@@ -48,4 +50,25 @@ test('a required choice that is missing is pointed at', async () => {
   await page.keyboard.press('Enter')
   await page.click('.btn-primary')
   expect(await said(page)).toBe('state_id=3;saved;')
+})
+
+test('in a pop-up a list lies above it, and Esc closes one after the other', async () => {
+  const page = await open()
+  await page.focus('[data-for=route]')
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('c')
+  await page.keyboard.press('c') // a repeated key opens it once
+  await page.keyboard.up('Alt')
+  await page.waitForSelector('#party.show')
+  expect(await rows(page)).toEqual([])
+  await page.keyboard.press('ArrowDown')
+  const line = await page.waitForSelector('.suggest-row[data-value=Wholesaler]')
+  await line!.click()
+  expect(await shown(page, 'kind')).toBe('Wholesaler')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Escape')
+  expect([await rows(page), await page.$$eval('.modal-backdrop', layers => layers.length)]).toEqual([[], 1])
+  await page.keyboard.press('Escape')
+  await page.waitForFunction(() => !document.querySelector('.modal-backdrop') && !document.body.classList.contains('modal-open'))
+  expect(await page.evaluate(() => (document.activeElement as HTMLElement).dataset.for)).toBe('route')
 })

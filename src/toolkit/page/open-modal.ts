@@ -1,0 +1,23 @@
+// Opening and closing the pop-ups of a page: `<div class="modal" id="…" tabindex="-1"><div class="modal-dialog"><div class="modal-content">…`.
+import Modal from 'bootstrap/js/dist/modal'
+import { focusQuietly, usable } from './controls.ts'
+
+/**
+ * Puts the cursor into the first box and answers once the pop-up has closed, with the cursor back where it was. One that is open already
+ * stays as it is. `stays`: neither Esc nor a press beside it closes it.
+ * Pop-ups don't fade: while one does, Bootstrap takes no call to open or close it, and the page can stay dimmed with nothing on it.
+ */
+export async function openModal(modal: HTMLElement, { stays = false } = {}) {
+  const before = document.activeElement
+  const closed = new Promise(done => modal.addEventListener('hidden.bs.modal', done, { once: true }))
+  if (!modal.classList.contains('show')) {
+    modal.classList.remove('fade')
+    Modal.getOrCreateInstance(modal, { backdrop: stays ? 'static' : true, keyboard: !stays }).show()
+    const first = [...modal.querySelectorAll<HTMLElement>('input, select, textarea')].find(usable)
+    if (first) focusQuietly(first)
+  }
+  await closed
+  if (before instanceof HTMLElement) focusQuietly(before)
+}
+
+export const closeModal = (modal: HTMLElement) => Modal.getInstance(modal)?.hide()
