@@ -57,6 +57,13 @@ const answers = Object.assign({}, ...subsystems.map(subsystem => subsystem.answe
 const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) as NonNullable<Subsystem['only']>
 export const endpoints = [open, answers, registration].flatMap(table => Object.keys(table))
 
+/** Gives a company the tables that it lacks, and fills the subsystems that are new to it: books of an earlier Nivra go on. */
+const furnish = (books: BooksFile, company: Company) =>
+  books.unwatched(async () => {
+    const unfilled = subsystems.filter(({ tables, indexes }) => books.createTables(tables, indexes))
+    for (const subsystem of unfilled) await subsystem.seed(books.db, company)
+  })
+
 const newCompanies = new Map<string, Promise<Buffer>>()
 /** A new company's books are filled once and then copied. */
 function newBooks(company: Company) {
@@ -65,10 +72,7 @@ function newBooks(company: Company) {
   if (!made) {
     made = (async () => {
       const books = openBooks(':memory:')
-      books.createTables(Object.assign({}, ...subsystems.map(({ tables }) => tables)), Object.assign({}, ...subsystems.map(({ indexes }) => indexes)))
-      await books.unwatched(async () => {
-        for (const subsystem of subsystems) await subsystem.seed(books.db, company)
-      })
+      await furnish(books, company)
       const copy = books.copy()
       books.close()
       return copy
@@ -112,8 +116,10 @@ export async function practiceCloud({
         after: after ? JSON.stringify(after) : null,
       })
     }
-    if (file && !existsSync(file)) writeFileSync(file, await newBooks(company))
+    const isKept = file && existsSync(file)
+    if (file && !isKept) writeFileSync(file, await newBooks(company))
     const companyBooks = openBooks(file ?? (await newBooks(company)), watcher)
+    if (isKept) await furnish(companyBooks, company)
     books.set(company.code, companyBooks)
   }
 

@@ -83,11 +83,21 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
 
   return {
     db,
-    createTables(tables: Record<string, string>, indexes: Record<string, string[]>) {
-      for (const [name, columns] of Object.entries(tables))
-        store.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY, ${columns}, del_flag INTEGER DEFAULT 0)`)
+    /** Makes the tables and columns that aren't there yet; answers whether none of the tables was. */
+    createTables(tables: Record<string, string>, indexes: Record<string, string[]> = {}) {
+      let isNew = true
+      for (const [table, columns] of Object.entries(tables)) {
+        const known = new Set((store.pragma(`table_info("${table}")`) as { name: string }[]).map(({ name }) => name))
+        if (known.size === 0) {
+          store.exec(`CREATE TABLE "${table}" (id INTEGER PRIMARY KEY, ${columns}, del_flag INTEGER DEFAULT 0)`)
+          continue
+        }
+        isNew = false
+        for (const column of columns.split(',')) if (!known.has(/\w+/.exec(column)![0])) store.exec(`ALTER TABLE "${table}" ADD COLUMN ${column}`)
+      }
       for (const [table, columns] of Object.entries(indexes))
         for (const column of columns) store.exec(`CREATE INDEX IF NOT EXISTS "${table}_${column}" ON "${table}" ("${column}")`)
+      return isNew
     },
     /** For filling a new company: no history is written. */
     async unwatched(work: () => Promise<void>) {
