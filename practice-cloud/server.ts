@@ -6,6 +6,7 @@ import { basename, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import type { Database, Row } from '../src/books/database.ts'
 import { YearLocked } from '../src/books/years.ts'
+import { storedTime } from '../src/toolkit/rules/calendar.ts'
 import { type ApiReply, Refusal } from '../src/toolkit/rules/operations.ts'
 import type { At, Company, Letter, Request, Subsystem, User } from './answers.ts'
 import { refuse } from './answers.ts'
@@ -110,7 +111,7 @@ export async function practiceCloud({
       void companyBooks.db.insert('history', {
         what: table,
         row_id: id,
-        at: new Date().toISOString().slice(0, 19).replace('T', ' '),
+        at: storedTime(new Date()),
         by: who.id,
         before: before ? JSON.stringify(before) : null,
         after: after ? JSON.stringify(after) : null,

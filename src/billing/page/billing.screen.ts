@@ -11,7 +11,7 @@ import { productBox, showProductBox } from './product-box.ts'
 import { showTotals, totalsBlock } from './totals-block.ts'
 
 show(html`<div class="page-head"><h1>Sales bill</h1><span id="gstPriceModeMount"></span><span class="muted" id="invoiceNoText"></span>
-    <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" readonly><label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date" lang="en-GB"></div></div>
+    <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" readonly><label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date"></div></div>
   <div class="sheet bill-head">${partyBox}</div>
   <div class="sheet bill-lines">${productBox}${itemTable}${totalsBlock}</div>
   <div class="bill-actions"><span class="muted" id="billCount"></span><button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button><button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled>Generate bill</button></div>`)

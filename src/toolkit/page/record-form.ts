@@ -54,7 +54,7 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     if (kind === 'choice') return html`<select class="form-select" ${marks}>${optionList(options)}</select>`
     if (kind === 'area') return html`<textarea class="form-control" rows="2" ${marks}></textarea>`
     if (kind === 'switch') return html`<div class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" ${marks}></div>`
-    if (kind === 'date') return html`<input class="form-control" type="date" lang="en-GB" ${marks}>`
+    if (kind === 'date') return html`<input class="form-control" type="date" ${marks}>`
     if (kind === 'amount' || kind === 'count') return html`<input class="form-control amount" type="number" step="${kind === 'count' ? 1 : 'any'}" ${marks}>`
     return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`
   }
