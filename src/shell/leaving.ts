@@ -2,9 +2,9 @@
 import type { CDPSession } from 'puppeteer-core'
 import { run } from './run.ts'
 
-/** Asks a page whether it may be left; true at once when nothing in it refuses. */
+/** Asks a page whether it may be left; true at once when nothing in it refuses. Fails when it is left meanwhile. */
 export const mayLeave = (window: CDPSession, closing = false) =>
-  run<boolean>(window, `dispatchEvent(new Event('beforeunload', { cancelable: true })) || (window.nivraMayLeave?.(${closing}) ?? false)`).catch(() => false)
+  run<boolean>(window, `dispatchEvent(new Event('beforeunload', { cancelable: true })) || (window.nivraMayLeave?.(${closing}) ?? false)`)
 
 /** The browser tells of a refused navigation first that it began. A refusal without one before it: the user was closing the window. */
 const NOTED_MS = 5000
@@ -27,7 +27,7 @@ export async function guardLeaving(window: CDPSession, frame: string) {
     const action = begun && Date.now() - begun.at < NOTED_MS ? begun.again : undefined
     begun = undefined
     await window.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
-    if (await mayLeave(window, !action)) await (action ?? (() => window.send('Page.close')))().catch(() => {})
+    if (await mayLeave(window, !action).catch(() => false)) await (action ?? (() => window.send('Page.close')))().catch(() => {})
   })
   await window.send('Page.enable')
 }

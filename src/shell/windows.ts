@@ -122,15 +122,17 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     return window
   }
 
+  const mainMayBeLeft = () => mayLeave(main.control).catch(() => true) // the page that was asked has gone
+
   return {
     main: main.page,
 
     /** Asks whether the page in the main window may be left; entries that the user gives up no longer hold it. */
-    mayLeave: () => mayLeave(main.control),
+    mayLeave: mainMayBeLeft,
 
     /** Loads one of Nivra's own pages into the main window; false when the user chose to stay. */
     async show(address: string) {
-      if (!(await mayLeave(main.control))) return false
+      if (!(await mainMayBeLeft())) return false
       await tab.goto(`${origin}/${address}`)
       return true
     },
@@ -165,7 +167,9 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
     /** Closes every window without asking. */
     async close() {
-      await Promise.all([...windows.keys()].map(targetId => root.send('Target.closeTarget', { targetId }).catch(() => {})))
+      const open = [...windows]
+      for (const [targetId] of open) root.send('Target.closeTarget', { targetId }).catch(() => {})
+      await Promise.all(open.map(([, { closed }]) => closed))
       await Promise.all([root.detach(), requests.detach()]).catch(() => {})
     },
   }
