@@ -5,6 +5,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { nameMatch, nameSort } from '../../toolkit/rules/names.ts'
 import type { Bill } from './bill.ts'
 
 export const partyBox = html`<div class="bill-party">
@@ -24,8 +25,8 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   const list = suggest(box, {
     id: 'customerDropdown',
     rows: typed => {
-      const query = typed.toLowerCase()
-      return bill.catalogue.customers.filter(({ cus_name, cus_phone }) => cus_name.toLowerCase().includes(query) || (cus_phone ?? '').includes(query))
+      const fits = ({ cus_name, cus_phone }: Party) => nameMatch(cus_name, typed) || (cus_phone ?? '').includes(typed)
+      return nameSort(bill.catalogue.customers.filter(fits), party => party.cus_name, typed)
     },
     text: party => party.cus_name,
     key: party => party.id,

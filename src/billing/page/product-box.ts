@@ -47,12 +47,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
 
   const list = suggest<Product>(box, {
     id: 'productDropdown',
-    rows: typed => {
-      const hits = find().byName(typed.toLowerCase())
-      if (hits.length > 0) return hits
-      const coded = find().byCode(typed)
-      return coded ? [coded.product] : []
-    },
+    rows: typed => find().search(typed),
     text: product => product.prod_name,
     key: product => product.id,
     most: 50,

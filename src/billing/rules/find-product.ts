@@ -1,5 +1,6 @@
 // Finds products in the catalogue: by name and by barcode while the user types, and by the code that a scanner read.
 import type { Product } from '../../masters/operations.ts'
+import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { BatchRow, Catalogue } from '../operations.ts'
 
 /** A product found by an older batch's barcode sells at that batch's prices, and from that batch. */
@@ -30,10 +31,17 @@ export function productFinder({ products, batches }: Pick<Catalogue, 'products' 
     if (code && !byCode.has(code)) byCode.set(code, product)
   }
 
+  const byName = nameSearch(products, ({ prod_name }) => prod_name)
+
   return {
     products,
     names,
-    byName: (query: string) => products.filter((_product, index) => names[index]!.includes(query)),
+    /** What the user typed: part of a name, initials, or a code when no name contains it. */
+    search(typed: string): readonly Product[] {
+      const query = lower(typed)
+      const coded = names.some(name => name.includes(query)) ? undefined : this.byCode(typed)
+      return coded ? [coded.product] : byName(typed)
+    },
     /** The scanned code of a batch, of a product, or a product's number. */
     byCode(scanned: string): Found | undefined {
       const code = plain(scanned)
