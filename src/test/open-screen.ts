@@ -39,6 +39,7 @@ export async function openScreen(address: string, { as = 1 as number | null, now
     host.session.login({ user_id: user!.id, user_type: user!.user_type, desk_auth_key })
   }
   onTestFinished(async () => {
+    await page.close().catch(() => {}) // without asking about unsaved entries
     await windows.close()
     host.close()
     await cloud.close()
