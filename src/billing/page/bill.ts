@@ -2,7 +2,7 @@
 // add-on goes through here; what shows the bill subscribes with `whenChanged`.
 import type { Party, Product } from '../../masters/operations.ts'
 import { hook } from '../../toolkit/page/hook.ts'
-import type { Catalogue } from '../operations.ts'
+import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import { type BillingItem, forCustomerType, type Pricing, withFigures } from '../rules/line.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
 
@@ -36,6 +36,15 @@ export interface BillFacts {
   stockChecked: boolean
   manufacturer: boolean
   userId: number
+}
+
+/** A bill that the server has just taken. */
+export interface SavedSale {
+  invoiceId: number
+  number: string
+  /** It had been saved before; `old` tells how it was settled then. */
+  wasSaved: boolean
+  old: OldInvoiceDetails | null
 }
 
 export type Bill = ReturnType<typeof openBill>
@@ -118,6 +127,8 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
 
     partyChanged: hook<Party>(),
     lineAdded: hook<{ index: number; line: BillingItem }>(),
+    /** The bill is saved and has its number: now it is paid. The next save begins when every step is done. */
+    saved: hook<SavedSale>(),
   }
 
   function reprice() {
