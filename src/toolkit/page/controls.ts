@@ -9,9 +9,12 @@ export const rendered = (element: HTMLElement) => element === document.body || e
 
 export const usable = (element: HTMLElement) => rendered(element) && !(element as HTMLInputElement).disabled
 
+/** A select that is searched by typing is hidden; its box stands after it. */
+const shownFor = (control: HTMLElement) => (control.dataset.ssEnhanced ? (control.nextElementSibling as HTMLElement) : control)
+
 export function firstUsable(places: string | string[]) {
   for (const place of [places].flat()) {
-    const control = [...document.querySelectorAll<HTMLElement>(place)].find(usable)
+    const control = [...document.querySelectorAll<HTMLElement>(place)].map(shownFor).find(usable)
     if (control) return control
   }
 }

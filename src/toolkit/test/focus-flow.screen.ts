@@ -29,7 +29,7 @@ the('#lines').addEventListener('change', ({ target }) => {
 draw()
 
 focusFlow('#page', [
-  { at: '#invoiceNo', Enter: '[data-for=type]' },
+  { at: '#invoiceNo', Enter: '#type' },
   { at: '#productSearch:placeholder-shown', Enter: ['#discount', '#generate'] },
   { at: '[data-field]', Enter: inRow(['qty', 'free_qty', 'prod_price'], '#productSearch'), ArrowUp: above('#productSearch'), ArrowDown: below },
   { at: 'input', Enter: along('input, #generate') },
