@@ -60,7 +60,7 @@ test('in a pop-up a list lies above it, and Esc closes one after the other', asy
   await page.keyboard.press('c') // a repeated key opens it once
   await page.keyboard.up('Alt')
   await page.waitForSelector('#party.show')
-  expect(await rows(page)).toEqual([])
+  expect([await rows(page), await page.evaluate('isModalBusy("party")')]).toEqual([[], true])
   await page.keyboard.press('ArrowDown')
   const line = await page.waitForSelector('.suggest-row[data-value=Wholesaler]')
   await line!.click()
@@ -71,4 +71,5 @@ test('in a pop-up a list lies above it, and Esc closes one after the other', asy
   await page.keyboard.press('Escape')
   await page.waitForFunction(() => !document.querySelector('.modal-backdrop') && !document.body.classList.contains('modal-open'))
   expect(await page.evaluate(() => (document.activeElement as HTMLElement).dataset.for)).toBe('route')
+  expect(await page.evaluate('isModalBusy("party")')).toBe(false)
 })
