@@ -15,7 +15,9 @@ export function openSecrets(findKey: () => Promise<Buffer>): Secrets {
   let key: Promise<Buffer> | undefined
   const withKey = async <T>(work: (key: Buffer) => T) => {
     try {
-      return work(await (key ??= findKey()))
+      key ??= findKey()
+      key.catch(() => (key = undefined)) // asked for again next time
+      return work(await key)
     } catch (error) {
       console.error('The secret store:', error)
       return null
@@ -31,7 +33,7 @@ export function openSecrets(findKey: () => Promise<Buffer>): Secrets {
       }),
     unseal: sealed =>
       withKey(key => {
-        const opened = createDecipheriv('aes-256-gcm', key, sealed.subarray(0, IV)).setAuthTag(sealed.subarray(IV, IV + TAG))
+        const opened = createDecipheriv('aes-256-gcm', key, sealed.subarray(0, IV), { authTagLength: TAG }).setAuthTag(sealed.subarray(IV, IV + TAG))
         return Buffer.concat([opened.update(sealed.subarray(IV + TAG)), opened.final()]).toString('utf8')
       }),
   }

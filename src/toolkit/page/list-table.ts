@@ -35,7 +35,8 @@ export function listTable<Row>({ into, bodyId, columns: given, record, actions =
   let page = 0
   let everyRow = false
 
-  into.innerHTML = html`<div class="sheet list-sheet"><div class="list-scroll"><table class="list"><thead></thead><tbody id="${bodyId}"></tbody></table></div>
+  into.innerHTML =
+    html`<div class="sheet list-sheet" data-own-save><div class="list-scroll"><table class="list"><thead></thead><tbody id="${bodyId}"></tbody></table></div>
     <div class="list-foot"><span class="muted"></span><span class="pager"></span></div></div>`.text
   const head = the('thead', into)
   const body = the('tbody', into)

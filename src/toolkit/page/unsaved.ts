@@ -91,10 +91,16 @@ async function navigates(event: NavigateEvent) {
 export function installUnsaved() {
   if (window.top !== window) return
   const entersDocument = screenAt(document.body.dataset.screen!)?.document ?? false
-  /** Where the user last did something: there a save begins. */
+  /** Where the user last did something: there a save begins, also when a question stands between. */
   let acted: Element | null = null
   for (const event of ['click', 'keydown', 'change']) {
-    addEventListener(event, ({ isTrusted, target }) => void (isTrusted && target instanceof Element && (acted = target)), true)
+    addEventListener(
+      event,
+      ({ isTrusted, target }) => {
+        if (isTrusted && target instanceof Element && !target.closest('.swal2-container')) acted = target
+      },
+      true,
+    )
   }
   // Typing sends `input`; `change` also comes from a box that was saved with the cursor in it, when it is left. What the user picks from a
   // list or a calendar is written by page code, and marked as theirs.

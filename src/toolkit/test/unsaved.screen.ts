@@ -1,6 +1,7 @@
 // A document with a card and a pop-up that save by themselves, for trying what is asked before entries are lost.
 import { ask } from '../page/ask.ts'
 import { show, the } from '../page/dom.ts'
+import { ui } from '../page/ui.ts'
 import { saveFirst } from '../page/unsaved.ts'
 import { html } from '../rules/html.ts'
 
@@ -17,6 +18,6 @@ the('#entry').addEventListener('submit', event => {
   event.preventDefault()
   void save()
 })
-the('#saveNote').addEventListener('click', save)
+the('#saveNote').addEventListener('click', async () => (await ui.ask({ title: 'Save the note?' })) && save())
 the('#saveParty').addEventListener('click', save)
 saveFirst(() => the<HTMLInputElement>('#accounts').checked)

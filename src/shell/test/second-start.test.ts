@@ -1,0 +1,32 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { comeFirst } from '../second-start.ts'
+
+const newFolder = () => {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+
+test('a second start tells the first and goes; after the first has ended the next one starts', async () => {
+  const folder = newFolder()
+  const told = vi.fn()
+  const first = await comeFirst(folder, told)
+  expect(first).toBeDefined()
+  expect(await comeFirst(folder, () => {})).toBeUndefined()
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
+  await new Promise(done => first!.close(done))
+  const next = await comeFirst(folder, () => {})
+  expect(next).toBeDefined()
+  next!.close()
+})
+
+test.skipIf(process.platform === 'win32')('a meeting place left behind by a Nivra that was cut off is taken over', async () => {
+  const folder = newFolder()
+  writeFileSync(join(folder, 'running.sock'), '')
+  const first = await comeFirst(folder, () => {})
+  expect(first).toBeDefined()
+  first!.close()
+})
