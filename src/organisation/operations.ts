@@ -25,10 +25,19 @@ export interface PasswordAnswer extends Accepted {
   notSet: boolean
 }
 
+/** A bank account of the company. `bank_active` 1: the one that payments usually go to. */
+export interface OrgBank {
+  id: number
+  org_bank_name: string
+  org_acc_no: string
+  bank_active: number
+}
+
 export const organisation = {
   getOrganisation: cached<Organisation>('getOrganisation_desk', { otherwise: {} }),
   /** Never empty: the title bar always has a text. */
   getOrgName: cached<string>('getOrgName_desk', { answer: ({ data }) => (data as Organisation | null)?.org_name || 'NIVRA', otherwise: 'NIVRA' }),
+  getOrgBanksnew: cached<OrgBank[]>('getOrgBanksnew_desk', { otherwise: [] }),
   verifyEditDeletePassword: read<PasswordAnswer, { password: string }>('verifyEditDeletePassword_desk', {
     done: () => true,
     answer: ({ success, notSet, message }: ApiReply) => ({ success: success === true, notSet: notSet === true, message }),

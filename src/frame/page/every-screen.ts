@@ -1,5 +1,6 @@
 // What every screen wears, installed in this order. A fault in one never stops the page.
 import { installAmountBoxes } from '../../toolkit/page/amount-boxes.ts'
+import { installBankRef } from '../../toolkit/page/bank-ref.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { installCurrencyBoxes } from '../../toolkit/page/currency-boxes.ts'
 import { installDatePicker } from '../../toolkit/page/date-picker.ts'
@@ -72,6 +73,7 @@ const installers: Installer[] = [
   ['key list', installKeyList],
   ['remembered values', installRememberedValues],
   ['selects', installSelects],
+  ['bank reference', installBankRef], // beside the box that stands in for the selector
   ['fields', installFields],
   ...(document.querySelector('.frame') ? frame : []),
   ['opening focus', installOpeningFocus],
