@@ -1,4 +1,5 @@
 // Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
+import { billingWork } from './billing/host/work.ts'
 import { notifyFyLock, openCloud } from './core/host/cloud.ts'
 import { dispatcher } from './core/host/dispatcher.ts'
 import type { Host } from './core/host/host.ts'
@@ -20,7 +21,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
   const host: Host = { ...around, session, cloud }
   const { ask, forget } = dispatcher(
     operations,
-    { ...toolkitWork(host, (...asked) => ask(...asked)), ...coreWork(host), ...frameWork(host), ...mastersWork(host) },
+    { ...toolkitWork(host, (...asked) => ask(...asked)), ...coreWork(host), ...frameWork(host), ...mastersWork(host), ...billingWork(host) },
     cloud,
   )
   session.onChange(forget)

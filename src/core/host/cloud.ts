@@ -1,5 +1,5 @@
 // The one client of the cloud server. It never throws: a failure is a reply without a status.
-import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { applyGstSchemeToResponse } from '../rules/composition.ts'
 import type { Session } from './session.ts'
 
@@ -50,9 +50,19 @@ export function openCloud(base: string, session: Session) {
     return { ...user, secure_code: session.getSecureCode() }
   }
 
+  /** The cloud's own reply to an operation, for work of the host that takes several. */
+  const send = <Args>(row: Forwarded<Args, unknown>, args: Args) => commonApi(row.endpoint, { ...row.send(args), ...login() })
+
   return {
     base,
     commonApi,
+    send,
+    /** A read that decides a write: when it isn't answered, the work ends there. */
+    async must<Args, Answer>(row: Forwarded<Args, Answer>, args: Args): Promise<Answer> {
+      const reply = await send(row, args)
+      if (!row.done(reply)) throw new Refusal(reply.message || 'The server refused this request')
+      return row.answer(reply)
+    },
     /** Tells a reply that is not JSON apart from a failed connection. */
     commonApinew: (endpoint: string, payload: object = {}) => post(endpoint, payload, json(payload), 'Server error'),
     login,

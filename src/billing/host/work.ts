@@ -1,0 +1,8 @@
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import type { billing } from '../operations.ts'
+import { saveSale } from './save-sale.ts'
+
+export const billingWork = ({ cloud }: Host): WorkOf<typeof billing> => ({
+  saveSale: sale => saveSale(cloud, sale),
+})

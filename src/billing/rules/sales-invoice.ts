@@ -1,0 +1,198 @@
+// The record of a sales bill as it is sent to be saved, made from the bill on the screen.
+import type { Party } from '../../masters/operations.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { BillingItem } from './line.ts'
+import { type BillTotals, lineRate } from './trade-math.ts'
+
+/** How the goods travel, and between which places; kept with the bill under the same names. Codes are those of the e-way bill. */
+export interface Transport {
+  driver_name: string
+  vehicle_no: string
+  distance: string
+  vehicleType: string
+  trans_type: number
+  /** "1" regular, "2" bill to and ship to, "3" bill from and dispatch from, "4" both. */
+  transactionType: string
+  ewayDocType: string
+  ewaySupplyType: string
+  ewaySubSupplyType: string
+  shippingName: string
+  shippingGst: string
+  shippingNumber: string
+  shippingCity: string
+  shippingState: string
+  shippingStateCode: string
+  shippingAddress: string
+  shippingPin: string
+  dispatchName: string
+  dispatchNumber: string
+  dispatchGst: string
+  dispatchAddr: string
+  dispatchPin: string
+  dispatchCity: string
+  dispatchState: string
+  dispatchStateCode: string
+}
+
+export const noTransport: Transport = {
+  driver_name: '',
+  vehicle_no: '',
+  distance: '',
+  vehicleType: 'R',
+  trans_type: 0,
+  transactionType: '1',
+  ewayDocType: '',
+  ewaySupplyType: '',
+  ewaySubSupplyType: '',
+  shippingName: '',
+  shippingGst: '',
+  shippingNumber: '',
+  shippingCity: '',
+  shippingState: '',
+  shippingStateCode: '',
+  shippingAddress: '',
+  shippingPin: '',
+  dispatchName: '',
+  dispatchNumber: '',
+  dispatchGst: '',
+  dispatchAddr: '',
+  dispatchPin: '',
+  dispatchCity: '',
+  dispatchState: '',
+  dispatchStateCode: '',
+}
+
+/** Goods go to the customer unless another place is named. */
+export const shipTo = (party: Party) => ({
+  shippingName: party.cus_name || '',
+  shippingGst: party.gst_num || '',
+  shippingNumber: party.cus_phone || '',
+  shippingCity: party.cus_city || '',
+  shippingState: party.state_name || '',
+  shippingStateCode: party.state_code || '',
+  shippingAddress: party.cus_addr || '',
+  shippingPin: party.cus_pin || '',
+})
+
+/** Whom a walk-in bill names. */
+export interface Contact {
+  name: string
+  phone: string
+  address: string
+}
+export const noContact: Contact = { name: '', phone: '', address: '' }
+
+export interface InvoiceLine {
+  prod_id: number
+  batch_id: number | null
+  qty: number
+  free_qty: number
+  mrp: number
+  price: number
+  discPercentage: number
+  productDiscount: number
+  totalPrice: number
+  p_tot_cgst: number
+  p_tot_sgst: number
+  taxPercent: number
+  part: number
+  part_wdv: number
+  ledg_stat: number
+  serial_num: string | null
+}
+
+export interface SalesInvoice extends Transport {
+  /** Null: the bill is new, and `invNum` only what the number is expected to be. */
+  invoiceId: number | null
+  existingPerformaId: number
+  customerId: number
+  invNum: string
+  invDate: string
+  created_usr: number
+  walkinName: string | null
+  walkinPhone: string | null
+  walkinAddr: string | null
+  totals: { discount: number; discountReason: string; spec_note: string; subtotal: number; cgst: number; sgst: number; grandTotal: number }
+  items: InvoiceLine[]
+  salesType: 0 | 1
+  est_stat: 0 | 1
+  cus_pr_type?: number
+  gst_price_mode: 0 | 1
+  gstPriceMode: 0 | 1
+}
+
+export interface BillContent {
+  savedId: number | null
+  party: Party
+  contact: Contact
+  transport: Transport
+  number: string
+  date: string
+  lines: readonly BillingItem[]
+  inclusive: boolean
+  estimate: boolean
+  salesType: 0 | 1
+  discountReason: string
+  note: string
+}
+
+/** What the company and this bill's customer add to it. */
+export interface Billed {
+  taxed: boolean
+  userId: number
+  customerType: number
+  totals: BillTotals
+}
+
+const orNull = (text: string) => text.trim() || null
+
+export function salesInvoice(bill: BillContent, { taxed, userId, customerType, totals }: Billed): SalesInvoice {
+  const { party, contact } = bill
+  const named = isWalkIn(party) ? contact : noContact
+  const gst_price_mode = bill.inclusive ? 1 : 0
+  return {
+    ...bill.transport,
+    invoiceId: bill.savedId,
+    existingPerformaId: 0,
+    customerId: Number(party.id),
+    invNum: bill.number,
+    invDate: bill.date,
+    created_usr: userId,
+    walkinName: orNull(named.name),
+    walkinPhone: orNull(named.phone),
+    walkinAddr: orNull(named.address),
+    totals: {
+      discount: toPaise(totals.discount),
+      discountReason: bill.discountReason,
+      spec_note: bill.note,
+      subtotal: toPaise(totals.subtotal),
+      cgst: toPaise(totals.cgst),
+      sgst: toPaise(totals.sgst),
+      grandTotal: totals.rounded,
+    },
+    items: bill.lines.map(line => ({
+      prod_id: line.id,
+      batch_id: line.batch_id,
+      qty: line.qty,
+      free_qty: line.free_qty,
+      mrp: line.mrp,
+      price: line.prod_price,
+      discPercentage: line.discPercentage,
+      productDiscount: line.productDiscount,
+      totalPrice: line.amount,
+      p_tot_cgst: taxed ? line.cgstAmount : 0,
+      p_tot_sgst: taxed ? line.sgstAmount : 0,
+      taxPercent: taxed ? lineRate(line) : 0,
+      part: line.part,
+      part_wdv: line.part_wdv,
+      ledg_stat: Number(line.ledg_stat) || 0,
+      serial_num: line.serial_num || null,
+    })),
+    salesType: bill.salesType,
+    est_stat: bill.estimate ? 1 : 0,
+    ...(bill.inclusive && { cus_pr_type: customerType }),
+    gst_price_mode,
+    gstPriceMode: gst_price_mode,
+  }
+}
