@@ -60,16 +60,20 @@ test('function keys and the old Ctrl letters do nothing', async () => {
   expect(await seen()).toBe('(T)')
 })
 
-test('behind the accounting popup no Alt key acts', async () => {
-  const { page, seen } = await screenWith('<button id="saveBtn">Save</button><div id="accountingModal" class="modal"></div>')
-  const say = (name: string) => page.$eval('#accountingModal', (modal, name) => void modal.dispatchEvent(new Event(name, { bubbles: true })), name)
-  await say('show.bs.modal')
+test('behind the accounting popup no Alt key acts; above another one the keys are for its own controls', async () => {
+  const { page, seen } = await screenWith(`<button id="saveBtn">Save</button><div id="accountingModal" class="modal"></div>
+    <div id="newParty" class="modal" style="display: block"><form onsubmit="return false"><button id="addParty">Add</button></form></div>`)
+  const say = (modal: string, event: string) => page.$eval(modal, (modal, event) => void modal.dispatchEvent(new Event(event, { bubbles: true })), event)
+  await say('#accountingModal', 'show.bs.modal')
   for (const keys of ['Alt+s', 'Alt+k']) await press(page, keys)
   expect(await seen()).toBe('')
   expect(await page.$('#kbnav-overlay')).toBeNull()
-  await say('hide.bs.modal')
+  await say('#accountingModal', 'hide.bs.modal')
   await press(page, 'Alt+s')
   expect(await seen()).toBe('saveBtn')
+  await say('#newParty', 'show.bs.modal')
+  await press(page, 'Alt+s')
+  expect(await seen()).toBe('addParty')
 })
 
 test('add-ons plug in through KBNav; the key list shows what the screen answers', async () => {

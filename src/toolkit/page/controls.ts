@@ -1,4 +1,5 @@
 // Finding a control as the user would, and using it for them.
+import { topModal } from './modals.ts'
 import { publish } from './publish.ts'
 
 /** What a key acts on: an action, a control, or where to look for one; of several places the first that has a control to use. */
@@ -7,7 +8,13 @@ export type Target = (() => unknown) | HTMLElement | string | string[]
 /** Laid out on the page: it and all around it are displayed, and it isn't fixed to the window. */
 export const rendered = (element: HTMLElement) => element === document.body || element.offsetParent !== null
 
-export const usable = (element: HTMLElement) => rendered(element) && !(element as HTMLInputElement).disabled
+/** What the mouse can't reach behind a modal, no key reaches either. */
+function isCovered(element: HTMLElement) {
+  const modal = topModal()
+  return modal !== undefined && !modal.contains(element) && element.closest('#page') !== null
+}
+
+export const usable = (element: HTMLElement) => rendered(element) && !(element as HTMLInputElement).disabled && !isCovered(element)
 
 /** A select that is searched by typing is hidden; its box stands after it. */
 const shownFor = (control: HTMLElement) => (control.dataset.ssEnhanced ? (control.nextElementSibling as HTMLElement) : control)

@@ -19,5 +19,6 @@ the('#secret').addEventListener('click', async () => say(await ui.secret({ title
 the('#cover').addEventListener('click', () => ui.busy('Saving…', () => new Promise<void>(done => addEventListener('saved', () => done(), { once: true }))))
 addKeys([
   { key: 'Alt+S', act: () => say('saved') },
+  { key: 'Ctrl+D', layer: 'payment', when: () => document.activeElement?.id === 'next', act: () => say('all in cash') },
   { key: 'Alt+O', act: () => Modal.getOrCreateInstance('#popup').show() },
 ])

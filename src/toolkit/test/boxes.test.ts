@@ -63,3 +63,14 @@ test('Esc leaves the cover on what must not be interrupted', async () => {
   await gone(page)
   expect(await focused(page)).toBe('cover')
 })
+
+test('a payment box in use claims a key that does nothing elsewhere', async () => {
+  const { page } = await openScreen('boxes')
+  for (const box of ['#ask', '#next']) {
+    await page.focus(box)
+    await page.keyboard.down('Control')
+    await page.keyboard.press('d')
+    await page.keyboard.up('Control')
+  }
+  expect(await answers(page)).toBe('all in cash;')
+})
