@@ -3,29 +3,31 @@ import { spawn } from 'node:child_process'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { userFolder } from '../src/shell/folder.ts'
-import { practicePassword, users } from './core.ts'
+import { practiceOtp, practicePassword, users } from './core.ts'
 import { companies, practiceCloud } from './server.ts'
 
 // Everything of the practice company stays apart from what a real one leaves on this PC.
 const folder = join(userFolder(), 'practice')
 const cloud = await practiceCloud({
   folder: join(folder, 'cloud'),
+  /** What the cloud would mail: one-time passwords, bills. */
   deliver: ({ to, subject, text }) => console.log(`\n  To ${to}: ${subject}: ${text}`),
 })
 
-console.log(`
-Nivra opens with a practice company.
+const nivra = spawn(process.execPath, [join(dirname(fileURLToPath(import.meta.url)), 'nivra.js')], {
+  stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+  env: { ...process.env, NIVRA_FOLDER: folder, NIVRA_CLOUD: cloud.base },
+})
+nivra.once('message', () =>
+  console.log(`
+Nivra is open, with a practice company.
 
   Company code       ${companies[0]!.code}
   User name          ${users[0]!.email_id}
   Password           ${practicePassword}
-  One-time password  appears here when you log in
-`)
-
-const nivra = spawn(process.execPath, [join(dirname(fileURLToPath(import.meta.url)), 'nivra.js')], {
-  stdio: 'inherit',
-  env: { ...process.env, NIVRA_FOLDER: folder, NIVRA_CLOUD: cloud.base },
-})
+  One-time password  ${practiceOtp}
+`),
+)
 process.on('SIGINT', () => {}) // Nivra hears it too, and ends first
 nivra.on('exit', async code => {
   await cloud.close()

@@ -64,6 +64,7 @@ async function start() {
   windows = await openWindows(browser, tab, { file, ask: (...asked) => host.ask(...asked), browse: desktop.browse })
   const host: OpenHost = openHost({ folder, cloudBase, hidden, windows, desktop })
   await windows.show(host.session.checkLocalLogin() ? 'home' : 'login')
+  process.send?.('open')
 
   await Promise.race([windows.closed, new Promise(done => browser.once('disconnected', done))])
   await Promise.all([hidden.close(), browser.close().catch(() => {})])

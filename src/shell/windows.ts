@@ -105,6 +105,10 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     return 'nothing'
   }
 
+  // Nivra's own pages use the camera, the microphone, the clipboard and the PC's place without being asked about each.
+  await browser
+    .defaultBrowserContext()
+    .overridePermissions(origin, ['camera', 'microphone', 'geolocation', 'clipboard-read', 'clipboard-write', 'notifications'])
   const requests = await intercept(browser, [{ urlPattern: `${origin}/*` }, { urlPattern: 'http*://*', resourceType: 'Document' }], answer)
 
   const bringForward = async (window: Window) => {

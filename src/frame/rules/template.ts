@@ -83,6 +83,6 @@ ${parts.map(part => html`<link rel="modulepreload" href="/${part}">`)}
 <script type="module" src="/every-screen.js"></script>
 <script type="module" src="/${name}.js"></script>
 </head>
-<body data-screen="${name}" data-built="${[...built].join(' ')}">${!screen?.bare && frame()}<main class="page" id="page"></main></body>
+<body data-screen="${name}" data-kind="${screen?.kind}" data-built="${[...built].join(' ')}">${!screen?.bare && frame()}<main class="page" id="page"></main></body>
 </html>`.text
 }
