@@ -117,4 +117,6 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   quantity.addEventListener('keydown', event => event.key === 'Enter' && void addTyped())
   addButton.addEventListener('click', addTyped)
   bill.partyChanged.on(validate)
+  // Typed before there was a catalogue to search.
+  bill.whenChanged(() => known?.products.length === 0 && known !== bill.catalogue && list.refresh())
 }
