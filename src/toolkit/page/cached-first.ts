@@ -31,7 +31,7 @@ export async function cachedFirst<K extends keyof Operations & string>(
     .catch(error => console.error(`${name} background refresh failed:`, error))
 
   async function refreshParties(side: number) {
-    const customers = await ask('getPartyList', side)
+    const customers = await must('getPartyList', side)
     if (isFresh || customers.length === 0) return
     Object.assign(copy as object, { customers })
     publish({ customers })
