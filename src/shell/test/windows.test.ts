@@ -109,6 +109,7 @@ test('an outside site shows in a window of its own, only itself; other addresses
   await portal.waitForSelector('#away')
   expect(await portal.evaluate(() => window.opener)).toBe(null)
   await portal.click('#away')
+  await portal.evaluate(nivra => void (location.href = nivra), page.url())
   await portal.click('#new')
   await portal.waitForFunction(() => document.title === 'More')
   expect(isClosed).toBe(false)

@@ -1,0 +1,44 @@
+// One window of the browser, as the shell holds it.
+import type { CDPSession } from 'puppeteer-core'
+import { run } from './run.ts'
+
+/** The page of a window, as the host sees it. Frames inside a page count as their window; the same window is always the same object. */
+export interface Page {
+  /** Sends the page the event `nivra:NAME`. */
+  tell(event: string, detail?: unknown): void
+}
+
+export interface Window {
+  control: CDPSession
+  page: Page
+  /** The window that opened this pop-up. */
+  opener: Window | undefined
+  /** It has shown one of Nivra's pages. */
+  used?: boolean
+  /** The outside host that it shows instead. */
+  site?: string
+  closed: Promise<void>
+}
+
+export const newWindow = (root: CDPSession, control: CDPSession, opener: Window | undefined): Window => ({
+  control,
+  opener,
+  page: {
+    tell: (event, detail = null) =>
+      void run(control, `void dispatchEvent(new CustomEvent(${JSON.stringify(`nivra:${event}`)}, { detail: ${JSON.stringify(detail)} }))`).catch(() => {}), // the page has gone
+  },
+  closed: new Promise(done => {
+    const listen = ({ sessionId }: { sessionId: string }) => {
+      if (sessionId !== control.id()) return
+      root.off('Target.detachedFromTarget', listen)
+      done()
+    }
+    root.on('Target.detachedFromTarget', listen)
+  }),
+})
+
+export async function bringForward({ control }: Window) {
+  const { windowId, bounds } = await control.send('Browser.getWindowForTarget')
+  if (bounds.windowState === 'minimized') await control.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+  await control.send('Page.bringToFront')
+}
