@@ -1,0 +1,50 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
+const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
+const press = async (page: Page, name: string) => (await page.waitForSelector(`::-p-text(${name})`))!.click()
+const listed = (page: Page, name: string) =>
+  page.waitForFunction(wanted => [...document.querySelectorAll('#salesCustomerTableBody tr')].find(row => row.textContent!.includes(wanted)), {}, name)
+
+test('a GSTIN chooses state and tax; the party is saved once and found in the list', async () => {
+  const { page, cloud } = await openScreen('customer')
+  await page.waitForFunction(() => document.querySelector('#state_id')!.children.length > 1)
+  await page.type('#cus_name', 'Sri Murugan Stores')
+  await page.type('#gst_num', '33AABCS1429B1Z5')
+  await page.keyboard.press('Tab')
+  await page.waitForFunction(() => (document.querySelector('#tax_type') as HTMLSelectElement).value === '1')
+  await page.click('#saveCustomerBtn')
+  await listed(page, 'Sri Murugan Stores')
+  const saved = await cloud.books().query('SELECT cus_name, state_name, tax_type, cus_cat FROM cus_mas WHERE gst_num = ?', '33AABCS1429B1Z5')
+  expect(saved).toEqual([{ cus_name: 'Sri Murugan Stores', state_name: 'Tamil Nadu', tax_type: 1, cus_cat: 0 }])
+})
+
+test('a party used in accounts stays, and so does one that the server did not answer for', async () => {
+  const { page, cloud } = await openScreen('customer')
+  const parties = () => cloud.books().query('SELECT id FROM cus_mas WHERE del_flag = 0')
+  const before = await parties()
+  await press(page, 'CUSTOMER / SUPPLIER LIST')
+  const remove = async () => (await (await listed(page, 'Kaveri Super Market')).asElement()!.$('[data-action=delete]'))!.click()
+  await remove()
+  await told(page, 'Not Allowed')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  cloud.misbehave('deleteCusValidation', 'html')
+  await remove()
+  await told(page, 'Not Allowed')
+  expect(await parties()).toEqual(before)
+})
+
+test('editing asks for the password where the company has one', async () => {
+  const { page, cloud } = await openScreen('customer')
+  await cloud.books().insert('app_settings', { name: 'edit_delete_pwd_enabled', value: '1' })
+  await press(page, 'CUSTOMER / SUPPLIER LIST')
+  const edit = async () => (await (await listed(page, 'Kaveri Super Market')).asElement()!.$('[data-action=edit]'))!.click()
+  await edit()
+  await told(page, 'Enter Edit')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  expect(await value(page, '#cus_id')).toBe('')
+})
