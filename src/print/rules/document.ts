@@ -1,0 +1,120 @@
+// What a printed bill is made from: the payload that a screen sends, and what the server adds about the company and the document.
+import type { Party } from '../../masters/operations.ts'
+import type { Organisation } from '../../organisation/operations.ts'
+
+/** The same layouts print five kinds of document; absent: a sales invoice or a fee receipt. */
+export type DocType = 'DC' | 'PROFORMA' | 'OFFLINE_SO' | 'PURCHASE'
+
+export interface PrintedLine {
+  prod_id: number
+  prod_name: string
+  barcode?: string
+  hsn_code: string
+  uom: string
+  uom_id: number
+  qty: number
+  free_qty: number
+  mrp: number
+  /** As billed: with GST on a bill whose prices include it. */
+  prod_price: number
+  /** Of the whole line. */
+  productDiscount: number
+  discPercentage: number
+  /** Taxable. */
+  amount: number
+  cgst: number
+  sgst: number
+  cgstAmount: number
+  sgstAmount: number
+  /** Plain text, or the small markup of its editor. */
+  serial_num: string
+  ledg_stat: number
+  /** The tax's own name, shown instead of the bare rate. */
+  tax_label?: string
+}
+
+export interface InvoiceData {
+  docType?: DocType
+  invoiceNo: string
+  invoiceDate: string
+  customer: Party
+  walkin_name?: string | null
+  walkin_phone?: string | null
+  walkin_addr?: string | null
+  cus_pr_type?: number
+  /** 1: the prices include GST. */
+  gst_price_mode?: number
+  /** What the party owed before this document; negative when it has paid in advance. */
+  pending_amount?: number
+  driver_name?: string
+  vehicle_no?: string
+  trans_type?: number | string
+  shippingAddress?: string
+  shippingPin?: string
+  shipping_name?: string
+  shipping_city?: string
+  shipping_state?: string
+  shipping_state_code?: string
+  shipping_gst?: string
+  created_usr: number
+  items: PrintedLine[]
+  irn?: string
+  ackNo?: string
+  ackDate?: string
+  ewbNo?: string
+  ewbDate?: string
+  /** Rich text of the company; empty when none is printed. */
+  terms_rtf: string
+  totals: {
+    discount: number
+    discountReason: string
+    spec_note: string
+    subtotal: number
+    cgst: number
+    sgst: number
+    grandTotal: number
+    roundedGrandTotal: number
+    roundingDifference: number
+    amountInWords: string
+  }
+  /** 1 on the fee documents of a school. */
+  org_new_stat?: number
+  salesType?: number
+  purInvoiceId?: number
+  dine_info?: { table?: string; waiter?: string; waiter_label?: string }
+  /** Straight to the printer, without a look at it first. */
+  directPrint?: boolean
+}
+
+/** What the server tells about the company and this document. */
+export interface PrintMeta {
+  org: Organisation & { org_logo?: string; org_signature?: string; hide_org_print?: number }
+  user?: { f_name?: string; l_name?: string }
+  bank?: { upi_id_bank?: string; org_account_name?: string; org_bank_name?: string; org_acc_no?: string; org_bank_ifsc?: string; org_bank_branch_name?: string }
+  settings?: Record<string, string>
+  payment?: {
+    in_cash?: number
+    in_bank?: number
+    in_credit?: number
+    settlement_amount?: number
+    setoff_amount?: number
+    setoff_group_amount?: number
+    discount_amount?: number
+    linked_advance_amount?: number
+  }
+  created_time?: string
+  created_by_name?: string
+  printed_by_name?: string
+  est_stat?: number
+  sales_return_amt?: number
+  dine_info?: InvoiceData['dine_info']
+}
+
+/** A finished document: its markup with a page rule of its own, which decides paper and direction. */
+export interface Printed {
+  title: string
+  html: string
+}
+
+/** A layout. Pictures stored as web addresses are put into `meta` by the host before. */
+export type Template = (data: InvoiceData, meta: PrintMeta) => Printed
