@@ -89,24 +89,28 @@ export interface SaleToSave {
   booked?: [prod_id: number, qty: number][]
 }
 
+/** `booked`: by product, what the stock holds for the bill now. */
 export type SaleAnswer =
   | {
       success: true
       invoiceId: number
       number: string
+      /** The server's own reference, or "(updated)". */
+      respNum: string
       /** How a bill that was saved before is settled; null for a new one. */
       old: OldInvoiceDetails | null
-      /** What of its stock could not be written, for the user. */
+      booked: [prod_id: number, qty: number][]
+      /** What could not be written after it, in words. */
       left: string[]
     }
   | {
       success: false
       title: string
       message: string
-      detail?: string
+      detail?: string | null
       /** A write was not answered: the bill may be saved. */
       unsure?: boolean
-      /** Stock that stays booked for it, by product; the next try goes on from there. */
+      /** By product, what the stock holds for it when that has changed: the next try goes on from there. */
       booked?: [prod_id: number, qty: number][]
     }
 

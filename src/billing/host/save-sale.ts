@@ -7,7 +7,7 @@ import { billing, type InvoiceNumbers, type SaleAnswer, type SaleToSave } from '
 import { heldBy, leavesStock, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
 
 export async function saveSale(cloud: Cloud, sale: SaleToSave): Promise<SaleAnswer> {
-  const { bill, names } = sale
+  const { bill } = sale
   const { invoiceId, invDate: date } = bill
   const [forbidden, old, stock] = await Promise.all([
     invoiceId ? whyFixed(cloud, invoiceId) : null,
@@ -16,9 +16,10 @@ export async function saveSale(cloud: Cloud, sale: SaleToSave): Promise<SaleAnsw
   ])
   if (forbidden) return { success: false, title: 'Cannot Update', message: forbidden }
   const short = stock.checked && (await shortage(cloud, sale, stock.moves))
-  if (short) return { success: false, title: 'Out of Stock', message: `Product ${short.prod_id} only ${short.left} available`, detail: names[short.prod_id] }
+  if (short)
+    return { success: false, title: 'Out of Stock', message: `Product ${short.prod_id} only ${short.left} available`, detail: stock.names[short.prod_id] }
 
-  const { created_usr } = stock
+  const { created_usr, names } = stock
   const booked = new Map(stock.held)
   const book = ({ prod_id }: StockMove, qty: number) => cloud.send(billing.saveStockSales, { prod_id, qty, date, created_usr })
   let saved: InvoiceNumbers
@@ -47,7 +48,8 @@ export async function saveSale(cloud: Cloud, sale: SaleToSave): Promise<SaleAnsw
     const unsure = error instanceof Unsure
     return { success: false, title: unsure ? 'No Answer' : 'Not Saved', message: error.message, unsure, booked: isMoved ? [...booked] : undefined }
   }
-  return { success: true, invoiceId: saved.invoiceId, number: saved.invNum_pass, old, left: await follow(cloud, sale, stock, saved.invoiceId) }
+  const { invoiceId: id, invNum_pass: number, respNum } = saved
+  return { success: true, invoiceId: id, number, respNum, old, booked: [...booked], left: await follow(cloud, sale, stock, id) }
 }
 
 /** Unanswered questions don't forbid it: the server has the last word when the bill is saved. */
@@ -68,13 +70,14 @@ interface Stock {
   /** What it takes must be there. */
   checked: boolean
   created_usr: number
+  names: Record<number, string | null | undefined>
   /** The bill leaves the stock alone, or did so until now. */
   leaves: boolean
   left: boolean
 }
-const nothingMoves: Stock = { moves: [], held: new Map(), checked: false, created_usr: 0, leaves: false, left: false }
+const nothingMoves: Stock = { moves: [], held: new Map(), checked: false, created_usr: 0, names: {}, leaves: false, left: false }
 
-async function planStock(cloud: Cloud, { bill, booked }: SaleToSave): Promise<Stock> {
+async function planStock(cloud: Cloud, { bill, booked, names }: SaleToSave): Promise<Stock> {
   const { invoiceId, items } = bill
   const [settings, saved, left] = await Promise.all([
     cloud.userApi('getSettings').then(reply => answered(reply).data as Record<string, string>),
@@ -88,6 +91,7 @@ async function planStock(cloud: Cloud, { bill, booked }: SaleToSave): Promise<St
     held: heldBy(holding),
     checked: settings.stock_check_enabled === '1',
     created_usr: saved[0]?.created_usr || bill.created_usr,
+    names: { ...Object.fromEntries(saved.map(({ prod_id, prod_name }) => [prod_id, prod_name])), ...names },
     leaves,
     left,
   }
@@ -103,7 +107,7 @@ async function shortage(cloud: Cloud, { bill }: SaleToSave, moves: StockMove[]) 
 }
 
 /** What is written with the bill's id. The bill stands whatever becomes of it; answers what failed. */
-async function follow(cloud: Cloud, { bill, names }: SaleToSave, { moves, leaves, left, created_usr }: Stock, bill_mas_id: number) {
+async function follow(cloud: Cloud, { bill }: SaleToSave, { moves, leaves, left, created_usr, names }: Stock, bill_mas_id: number) {
   const failed: string[] = []
   for (const { prod_id, lines } of moves) {
     const reply = await cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: bill.invDate, created_usr, bill_mas_id })

@@ -1,10 +1,13 @@
 // The bill on the screen: one state, the changes that can be made to it, and the points at which others may act. Every button, key, scan and
 // add-on goes through here; what shows the bill subscribes with `whenChanged`.
 import type { Party, Product } from '../../masters/operations.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import { type BillingItem, forCustomerType, type Pricing, withFigures } from '../rules/line.ts'
+import { type Contact, noContact, noTransport, type SalesInvoice, shipTo, type Transport } from '../rules/sales-invoice.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
+import { saveBill } from './save-bill.ts'
 
 export interface BillState {
   party: Party | null
@@ -21,8 +24,13 @@ export interface BillState {
   overallDiscount: number
   discountReason: string
   note: string
+  /** Whom a walk-in bill names. */
+  contact: Contact
+  transport: Transport
   /** The saved bill that is open; null while the bill is new. */
   savedId: number | null
+  /** The date that it was saved with. */
+  savedDate: string
   /** By product, what the saved bill has taken from the stock. */
   held: ReadonlyMap<number, number>
 }
@@ -60,7 +68,10 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     overallDiscount: 0,
     discountReason: '',
     note: '',
+    contact: noContact,
+    transport: noTransport,
     savedId: null,
+    savedDate: '',
     held: new Map(),
     ...start,
   }
@@ -101,7 +112,7 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
 
     /** Who buys. Lines already on the bill take the new customer's prices and tax. */
     async setParty(party: Party) {
-      change({ party, customerType: null })
+      change({ party, customerType: null, contact: isWalkIn(party) ? state.contact : noContact, transport: { ...state.transport, ...shipTo(party) } })
       await bill.partyChanged.run(party)
       reprice()
     },
@@ -125,8 +136,13 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
       return index
     },
 
+    /** Saves the bill, then lets it be paid. Answers whether it was saved. */
+    generate: (): Promise<boolean> => saveBill(bill),
+
     partyChanged: hook<Party>(),
     lineAdded: hook<{ index: number; line: BillingItem }>(),
+    /** What is sent may still be changed or added to; an error stops the save with its message. */
+    beforeSave: hook<SalesInvoice>(),
     /** The bill is saved and has its number: now it is paid. The next save begins when every step is done. */
     saved: hook<SavedSale>(),
   }
@@ -140,6 +156,9 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
 
 /** Whether the bill's tax is IGST. */
 export const betweenStates = ({ party }: BillState) => Number(party?.tax_type) === 1
+
+/** What a bill needs before it can be saved or printed. */
+export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number && date && lines.length > 0)
 
 /** A service has no stock. */
 export const isService = ({ ledg_stat }: Pick<Product, 'ledg_stat'>) => Number(ledg_stat) === 1

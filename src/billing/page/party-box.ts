@@ -7,6 +7,7 @@ import { suggest } from '../../toolkit/page/suggest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { nameMatch, nameSort } from '../../toolkit/rules/names.ts'
 import type { Bill } from './bill.ts'
+import { follow } from './follow.ts'
 
 export const partyBox = html`<div class="bill-party">
   <div class="party-search"><label for="customerSearch">Customer</label><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
@@ -55,13 +56,16 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     }
   }
 
+  for (const [selector, field] of Object.entries({ '#walkinPhone': 'phone', '#walkinName': 'name', '#walkinAddr': 'address' } as const)) {
+    follow(bill, selector, { read: now => now.contact[field], type: typed => ({ contact: { ...bill.now.contact, [field]: typed } }) })
+  }
+
   bill.partyChanged.on(party => {
     list.close()
     list.settle(party.cus_name)
     const unnamed = isWalkIn(party)
     walkIn.hidden = !unnamed
     card.hidden = unnamed
-    if (!unnamed) for (const input of walkIn.querySelectorAll('input')) input.value = ''
     void showCard(party)
   })
 }

@@ -4,6 +4,7 @@ import { amountWords } from '../../toolkit/rules/amountWords.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { BillTotals } from '../rules/trade-math.ts'
 import { type Bill, betweenStates } from './bill.ts'
+import { follow } from './follow.ts'
 
 const figure = (id: string, label: string, chip = '') =>
   html`<div class="figure-row" id="${chip}"><span>${label}</span><span id="${id}" class="amount">0.00</span></div>`
@@ -52,8 +53,10 @@ export function showTotals(bill: Bill) {
   })
   draw()
 
-  const discount = the<HTMLInputElement>('#overallDiscountInput')
-  discount.addEventListener('input', () => bill.change({ overallDiscount: Number(discount.value) || 0 }))
-  the<HTMLInputElement>('#overallDiscountReason').addEventListener('input', event => bill.change({ discountReason: (event.target as HTMLInputElement).value }))
-  the<HTMLInputElement>('#specialNote').addEventListener('input', event => bill.change({ note: (event.target as HTMLInputElement).value }))
+  follow(bill, '#overallDiscountInput', {
+    read: now => (now.overallDiscount ? String(now.overallDiscount) : ''),
+    type: typed => ({ overallDiscount: Number(typed) || 0 }),
+  })
+  follow(bill, '#overallDiscountReason', { read: now => now.discountReason, type: discountReason => ({ discountReason }) })
+  follow(bill, '#specialNote', { read: now => now.note, type: note => ({ note }) })
 }

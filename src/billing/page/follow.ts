@@ -1,0 +1,24 @@
+import { the } from '../../toolkit/page/dom.ts'
+import type { Bill, BillState } from './bill.ts'
+
+interface Followed {
+  read: (now: BillState) => string
+  /** What typing into the box changes; a box without it only shows. */
+  type?: (typed: string) => Partial<BillState>
+}
+
+/** A box and a field of the bill follow each other. */
+export function follow(bill: Bill, selector: string, { read, type }: Followed) {
+  const box = the<HTMLInputElement>(selector)
+  let typing = false
+  box.value = read(bill.now)
+  bill.whenChanged((now, before) => {
+    if (!typing && read(now) !== read(before)) box.value = read(now)
+  })
+  if (!type) return
+  box.addEventListener('input', () => {
+    typing = true
+    bill.change(type(box.value))
+    typing = false
+  })
+}

@@ -1,0 +1,38 @@
+// The number that a new bill is expected to get. The server gives the real one when it saves the bill.
+import { ask } from '../../toolkit/page/ask.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import type { Bill, BillState } from './bill.ts'
+
+const isOrdinary = ({ salesType, estimate }: BillState) => salesType === 0 && !estimate
+
+export function previewNumber(bill: Bill) {
+  /** Bills to parties without a GSTIN may have a series of their own; the server says whether they do. */
+  let hasPartySeries = true
+  /** The number shown is of another kind of bill. */
+  let isOff = true
+
+  async function next() {
+    const { salesType, estimate, party, date } = bill.now
+    if (salesType === 1) return ask('getlastinvoicenumberblock')
+    if (estimate) return ask('getlastestimateinvoicenumber')
+    const usual = isOff ? await ask('getlastinvoicenumber') : ''
+    if (!hasPartySeries || (isOff && !party)) return usual
+    const { invoiceNumber, b2cSeriesOn } = await ask('getlastinvoicenumberforparty', { cusId: party?.id ?? null, invDate: date })
+    hasPartySeries = b2cSeriesOn === 1
+    return (hasPartySeries && invoiceNumber) || usual
+  }
+  const show = latest(next, number => {
+    if (!number) return
+    isOff = false
+    if (bill.now.savedId === null) bill.change({ number })
+  })
+
+  bill.whenChanged((now, before) => {
+    if (now.savedId !== null) return
+    const otherKind = now.salesType !== before.salesType || now.estimate !== before.estimate
+    const otherBuyer = now.party?.id !== before.party?.id || now.date !== before.date
+    if (otherKind) isOff = true
+    if (otherKind || (otherBuyer && (isOff || (hasPartySeries && isOrdinary(now))))) void show()
+  })
+  void show()
+}

@@ -1,0 +1,44 @@
+// Opens a saved bill: to correct it, or as the pattern of a new one.
+import { must } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { SavedBill } from '../operations.ts'
+import { reopenedLines, savedTransport } from '../rules/saved-bill.ts'
+import { quantities } from '../rules/stock-plan.ts'
+import type { Bill } from './bill.ts'
+
+/** The bill that the page's address names. A copy is a new bill: its own number, today's date, paid afresh. */
+export async function openAddressed(bill: Bill, address: URLSearchParams) {
+  const [edit, duplicate] = ['edit', 'duplicate'].map(field => Number(address.get(field)) || 0)
+  const invoiceId = edit || duplicate
+  if (!invoiceId) return
+  const saved = await must('getInvoiceById', { invoiceId }).catch((error: Error) => error)
+  if (saved instanceof Error) return ui.alert('Bill Not Opened', saved.message, 'error')
+  if (!saved) return ui.alert('Bill Not Found', 'This bill no longer exists.', 'error')
+  await fillBill(bill, saved, { copied: !edit })
+}
+
+export async function fillBill(bill: Bill, saved: SavedBill, { copied = false } = {}) {
+  const { lines, gone } = reopenedLines(saved, bill.catalogue)
+  const party = bill.catalogue.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
+  const kept = {
+    inclusive: Number(saved.gst_price_mode) === 1,
+    estimate: Number(saved.est_stat) === 1,
+    salesType: Number(saved.salesType) === 1 ? (1 as const) : (0 as const),
+  }
+  bill.change({ ...kept, ...(!copied && { savedId: saved.id, savedDate: saved.inv_date, number: saved.inv_num, date: saved.inv_date }) })
+  if (party) await bill.setParty(party)
+  const notSold = copied ? gone : []
+  bill.change({
+    lines: lines.filter((_line, place) => !notSold.includes(place)),
+    held: copied ? new Map() : quantities(saved.items),
+    customerType: kept.inclusive ? saved.cus_pr_type : null, // the others are not priced by it
+    overallDiscount: Number(saved.discount_amt) || 0,
+    discountReason: saved.discount_reason ?? '',
+    note: saved.spec_note ?? '',
+    contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
+    transport: savedTransport(saved),
+  })
+  if (notSold.length > 0) {
+    await ui.alert('Left Out', `These products are no longer sold: ${notSold.map(place => lines[place]!.prod_name).join(', ')}.`, 'info')
+  }
+}

@@ -1,0 +1,92 @@
+// A saved bill back on the screen: its lines as they were typed.
+import type { Product } from '../../masters/operations.ts'
+import type { Catalogue, SavedBill, SavedLine } from '../operations.ts'
+import { type BillingItem, withFigures } from './line.ts'
+import { noTransport, type Transport } from './sales-invoice.ts'
+
+/** A product that is no longer in the list, as far as the saved line tells of it. */
+function goneProduct(line: SavedLine): Product {
+  const half = savedRate(line) / 2
+  return {
+    id: line.prod_id,
+    prod_name: line.prod_name || `Product ${line.prod_id}`,
+    hsn_code: line.hsn_code ?? '',
+    uom_id: line.uom_id ?? 0,
+    uom: line.uom ?? '',
+    tax_id: 0,
+    cgst: half,
+    sgst: half,
+    prod_cat: 0,
+    ledg_stat: line.ledg_stat,
+    loose_stat: line.loose_stat ?? 0,
+    sales_uom_id: line.sales_uom_id ?? 0,
+    sales_uom_name: line.sales_uom_name ?? '',
+    loose_count: 0,
+    batch_id: line.batch_id,
+    cp: 0,
+    prod_price: line.price,
+    mrp: line.mrp ?? 0,
+    disc_ret: 0,
+    disc_dis: 0,
+    disc_wh: 0,
+    ret_sel_price: 0,
+    dis_sel_price: 0,
+    wh_sel_price: 0,
+    barcode: line.barcode ?? '',
+  }
+}
+
+const savedRate = ({ tax_percent, taxPercent }: SavedLine) => Number(tax_percent ?? taxPercent ?? 0)
+
+/** Bills without GST in the price take the product's rate of today, the others keep the rate that they were saved with. */
+function rateOf(line: SavedLine, product: Product, { est_stat, gst_price_mode }: SavedBill) {
+  if (Number(est_stat) === 1) return { cgst: 0, sgst: 0 }
+  const isKept = Number(gst_price_mode) === 1 && (line.tax_percent ?? line.taxPercent) != null
+  return isKept ? { cgst: savedRate(line) / 2, sgst: savedRate(line) / 2 } : { cgst: Number(product.cgst) || 0, sgst: Number(product.sgst) || 0 }
+}
+
+export interface Reopened {
+  lines: BillingItem[]
+  /** Places of lines whose product is no longer sold. */
+  gone: number[]
+}
+
+export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>): Reopened {
+  const inclusive = Number(bill.gst_price_mode) === 1
+  const known = new Map(Number(bill.salesType) === 1 ? [] : products.map(product => [product.id, product]))
+  const barcodes = new Map(batches.map(batch => [batch.batch_id, batch.barcode]))
+  const gone: number[] = []
+  const lines = bill.items.map((line, place) => {
+    const found = known.get(line.prod_id)
+    if (!found) gone.push(place)
+    const product = found ?? goneProduct(line)
+    const batch_id = line.batch_id || null
+    return withFigures<Omit<BillingItem, 'amount' | 'exclusivePrice' | 'cgstAmount' | 'sgstAmount' | 'totalAmount'>>(
+      {
+        ...product,
+        ...rateOf(line, product, bill),
+        batch_id,
+        barcode: (batch_id && barcodes.get(batch_id)) || product.barcode,
+        ecom_stat: line.ecom_stat ?? product.ecom_stat ?? 0,
+        ecom_batch_id: batch_id ?? product.batch_id ?? null,
+        qty: Number(line.qty),
+        free_qty: Number(line.free_qty) || 0,
+        mrp: Number(line.mrp) || (inclusive ? 0 : Number(product.mrp) || 0),
+        prod_price: Number(line.price) || 0,
+        productDiscount: Number(line.productDiscount) || 0,
+        discPercentage: Number(line.disc_percentage) || 0,
+        groupDiscount: 0,
+        discountReason: '',
+        part: Number(line.part) || 0,
+        part_wdv: Number(line.part_wdv) || 0,
+        serial_num: line.serial_num ?? '',
+      },
+      inclusive,
+    )
+  })
+  return { lines, gone }
+}
+
+/** The transport details that are kept with a bill, under their own names. */
+export const savedTransport = (bill: SavedBill) =>
+  Object.fromEntries(Object.entries(noTransport).map(([field, none]) => [field, bill[field as keyof Transport] ?? none])) as unknown as Transport

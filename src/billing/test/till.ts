@@ -1,0 +1,71 @@
+// A person at the Sales page: picks, types and presses as users do.
+import { disagreements } from '../../books/agree.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+export async function openTill(address = 'billing') {
+  const screen = await openScreen(address)
+  const { page, cloud } = screen
+  const db = cloud.books()
+
+  const text = (selector: string) => page.$eval(selector, element => (element as HTMLInputElement).value || element.textContent)
+  const pick = async (box: string, list: string, typed: string) => {
+    await page.click(box, { clickCount: 3 })
+    await page.keyboard.sendCharacter(typed) // typed key by key it would be as fast as a scanner
+    await page.locator(`${list} [role=option]`).click()
+  }
+  const lines = () => page.$$eval('#billingTableBody tr', rows => rows.length)
+
+  return {
+    ...screen,
+    db,
+    text,
+    lines,
+    /** Waits for what the page says in a dialog, and agrees to it. */
+    async told() {
+      await page.waitForSelector('.swal2-confirm', { visible: true })
+      const said = await page.$eval(
+        '.swal2-popup',
+        popup => `${popup.querySelector('.swal2-title')!.textContent}: ${popup.querySelector('.swal2-html-container')!.textContent}`,
+      )
+      await page.click('.swal2-confirm')
+      await page.waitForSelector('.swal2-popup', { hidden: true })
+      return said
+    },
+    party: (name: string) => pick('#customerSearch', '#customerDropdown', name),
+    async add(product: string, qty: number) {
+      await pick('#productSearch', '#productDropdown', product)
+      await page.click('#quantityInput', { clickCount: 3 })
+      await page.type('#quantityInput', String(qty))
+      const before = await lines()
+      await page.keyboard.press('Enter')
+      await page.waitForFunction(count => document.querySelectorAll('#billingTableBody tr').length > count, {}, before)
+    },
+    async setCell(row: number, field: string, value: number) {
+      await page.click(`#billingTableBody tr:nth-child(${row}) [data-field=${field}]`)
+      await page.keyboard.press('End')
+      for (let digits = 0; digits < 8; digits++) await page.keyboard.press('Backspace')
+      await page.keyboard.type(String(value))
+      await page.keyboard.press('Tab')
+    },
+    /** Presses Generate or Update, and waits until the bill has been taken. */
+    async save() {
+      const asked = cloud.log.length
+      await page.click('#generateInvoiceBtn')
+      await page.waitForSelector('.say-toast.success')
+      await page.waitForSelector('.swal2-container', { hidden: true })
+      await page.$$eval('.say-toast', words => {
+        for (const word of words) word.remove()
+      })
+      return cloud.log.slice(asked)
+    },
+    async stock(name: string) {
+      const [row] = await db.query<{ qty: number }>(
+        `SELECT (SELECT SUM(qty) FROM stock_mas WHERE prod_id = p.id) - (SELECT COALESCE(SUM(qty), 0) FROM stock_use_mas WHERE prod_id = p.id) AS qty
+         FROM prod_mas p WHERE prod_name LIKE ?`,
+        `${name}%`,
+      )
+      return row!.qty
+    },
+    wrong: () => disagreements(db),
+  }
+}
