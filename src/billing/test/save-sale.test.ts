@@ -43,3 +43,90 @@ test('a bill is saved, corrected three times and opened again; the stock moves b
   expect([await till.stock('Tata Salt'), await till.stock('Toor Dal')]).toEqual([salt - 8, dal - 2])
   expect(await till.wrong()).toEqual([])
 })
+
+test('a refused bill gives its stock back; one without an answer may be there, and is saved again only when the user says so', async () => {
+  const till = await openTill()
+  const salt = await till.stock('Tata Salt')
+  await twoLines(till)
+  const bills = async () => (await till.db.query('SELECT id FROM bill_mas')).length
+  const before = await bills()
+
+  till.cloud.misbehave('generateInvoice_desk', 'refuse')
+  await till.page.click('#generateInvoiceBtn')
+  expect(await till.told()).toBe('Not Saved: The bill was not saved: The server refused this request')
+  expect(await till.wrong()).toEqual([])
+  expect(await till.stock('Tata Salt')).toBe(salt)
+
+  till.cloud.behave()
+  till.cloud.misbehave('generateInvoice_desk', 'drop')
+  await till.page.click('#generateInvoiceBtn')
+  expect(await till.told()).toBe('No Answer: The server did not answer. The bill may have been saved.')
+  expect(await till.stock('Tata Salt')).toBe(salt - 3)
+
+  till.cloud.behave()
+  await till.page.click('#generateInvoiceBtn')
+  expect(await till.told()).toContain('Save it again?')
+  await till.page.waitForSelector('.say-toast.success')
+  expect(await till.stock('Tata Salt')).toBe(salt - 3)
+  expect(await till.wrong()).toEqual([])
+  expect(await bills()).toBe(before + 1)
+})
+
+test('a correction that could not read the old bill, or whose answer was lost, books nothing twice', async () => {
+  const till = await openTill()
+  await twoLines(till)
+  await till.save()
+  await till.setCell(1, 'qty', 10)
+  for (const endpoint of ['getInvoiceProducts_desk', 'getOldInvoiceDetails_desk', 'getSettings']) {
+    till.cloud.misbehave(endpoint, 'refuse')
+    await till.page.click('#generateInvoiceBtn')
+    expect(await till.told()).toBe('Not Saved: The server refused this request')
+    till.cloud.behave()
+    expect(await till.wrong()).toEqual([])
+  }
+
+  till.cloud.misbehave('generateInvoice_desk', 'lost', 1)
+  await till.page.click('#generateInvoiceBtn')
+  expect(await till.told()).toContain('may have been saved')
+  await till.save()
+  expect(await till.wrong()).toEqual([])
+})
+
+test('with Stock Check a bill takes no more than there is, and a saved bill counts what it holds as its own', async () => {
+  const till = await openTill()
+  await till.setting('stock_check_enabled', '1')
+  await till.party('Ganesh')
+  await till.add('Prestige Pressure Cooker', 2)
+  const left = await till.stock('Prestige Pressure Cooker')
+  await till.setCell(1, 'qty', left + 1)
+  await till.page.click('#generateInvoiceBtn')
+  const [{ id }] = (await till.db.query("SELECT id FROM prod_mas WHERE prod_name LIKE 'Prestige Pressure%'")) as [{ id: number }]
+  expect(await till.told()).toContain(`Out of Stock: Product ${id} only ${left} available`)
+  expect(await till.wrong()).toEqual([])
+
+  await till.setCell(1, 'qty', left)
+  await till.save()
+  await till.setCell(1, 'qty', left - 1)
+  await till.save()
+  await till.setCell(1, 'qty', left)
+  await till.save()
+  expect(await till.stock('Prestige Pressure Cooker')).toBe(0)
+  expect(await till.wrong()).toEqual([])
+})
+
+test("with Don't Allow Negative Stock a bill leaves the stock alone, and takes it once the setting is off", async () => {
+  const till = await openTill()
+  const salt = await till.stock('Tata Salt')
+  await twoLines(till)
+  await till.save()
+  for (const [setting, taken] of [
+    ['1', 0], // what it held goes back
+    ['1', 0],
+    ['0', 3],
+  ] as const) {
+    await till.setting('block_negative_stock_enabled', setting)
+    await till.save()
+    expect(await till.stock('Tata Salt')).toBe(salt - taken)
+    expect(await till.wrong()).toEqual([])
+  }
+})

@@ -66,6 +66,9 @@ export async function openTill(address = 'billing') {
       )
       return row!.qty
     },
+    async setting(name: string, value: string) {
+      if (!(await db.update('app_settings', { name }, { value }))) await db.insert('app_settings', { name, value })
+    },
     wrong: () => disagreements(db),
   }
 }
