@@ -16,7 +16,9 @@ test('a bill is saved, corrected three times and opened again; the stock moves b
   const [salt, dal] = [await till.stock('Tata Salt'), await till.stock('Toor Dal')]
   const expected = await till.text('#invoiceNo')
   await twoLines(till)
+  await till.page.$eval('#generateInvoiceBtn', button => (button as HTMLButtonElement).click()) // and again, in a hurry
   await till.save()
+  expect(till.cloud.log.filter(({ endpoint }) => endpoint === 'generateInvoice_desk')).toHaveLength(1)
   expect(await till.text('#invoiceNo')).toBe(expected)
   expect(await till.text('#generateInvoiceBtn')).toBe('Update bill')
   expect([await till.stock('Tata Salt'), await till.stock('Toor Dal')]).toEqual([salt - 3, dal - 5])
@@ -24,8 +26,8 @@ test('a bill is saved, corrected three times and opened again; the stock moves b
 
   await till.setCell(1, 'qty', 7)
   await till.setCell(1, 'free_qty', 1)
-  const asked = await till.save()
-  expect(asked.filter(({ endpoint }) => endpoint === 'saveStockSales_desk').map(({ request }) => request.data.qty)).toEqual([5])
+  const second = await till.save()
+  expect(second.filter(({ endpoint }) => endpoint === 'saveStockSales_desk').map(({ request }) => request.data.qty)).toEqual([5])
   expect(await till.wrong()).toEqual([])
 
   await till.page.click('#billingTableBody tr:nth-child(2) [data-remove]')
@@ -42,6 +44,13 @@ test('a bill is saved, corrected three times and opened again; the stock moves b
   await till.save()
   expect([await till.stock('Tata Salt'), await till.stock('Toor Dal')]).toEqual([salt - 8, dal - 2])
   expect(await till.wrong()).toEqual([])
+
+  const asked = till.cloud.log.length
+  const earlier = `${Number(expected!.match(/\d\d(?=-)/)![0]) + 1999}-12-01`
+  await till.page.$eval('#invoiceDate', (box, day) => Object.assign(box, { value: day }).dispatchEvent(new Event('input')), earlier)
+  await till.page.click('#generateInvoiceBtn')
+  expect(await till.told()).toContain('Cannot Update: This bill belongs to the financial year')
+  expect(till.cloud.log.slice(asked).filter(({ endpoint }) => endpoint !== 'getBillingData_desk')).toEqual([])
 })
 
 test('a refused bill gives its stock back; one without an answer may be there, and is saved again only when the user says so', async () => {
