@@ -69,7 +69,7 @@ export const billing: Subsystem = {
       text: 'bank_ref_no entry_date',
     }),
     money_group: columns({ whole: 'cus_id org_bank_id created_usr', text: 'entry_date bank_ref_no remarks' }),
-    sales_return_mas: columns({ whole: 'inv_id cus_id', money: 'tot_amt', text: 'salesrt_date' }),
+    sales_return_mas: columns({ whole: 'inv_id cus_id shown_inv_id', money: 'tot_amt', text: 'salesrt_date' }),
   },
   indexes: { bill_mas: ['inv_num', 'cus_id'], bill_det: ['bill_mas_id'], acc_mas: ['inv_id', 'cus_id'], acc_det: ['acc_id', 'group_id'] },
 
@@ -181,6 +181,11 @@ export const billing: Subsystem = {
     },
     insertAccDet_desk: async (sent, { db }) => settledBy(db, sent, sent.ent_dt),
     updateAccDet_desk: async (sent, { db }) => settledBy(db, sent, sent.ed_date),
+
+    async claimPendingSalesReturns_desk({ cus_id, inv_id }, { db }) {
+      await db.update('sales_return_mas', { cus_id, shown_inv_id: 0, del_flag: 0 }, { shown_inv_id: inv_id })
+      return done()
+    },
 
     getCustomerAdvancesForBilling_desk: async ({ cus_id, exclude_invoice_adv_id }, { db }) =>
       done(await openAdvances(db, heads.advanceReceived, Number(cus_id), Number(exclude_invoice_adv_id) || undefined)),

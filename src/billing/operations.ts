@@ -1,6 +1,8 @@
 // Sales bills: the catalogue they are made from, saving, numbering and paying them.
 import type { Party, Product } from '../masters/operations.ts'
-import { type ApiReply, local, read, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { Held } from './rules/balance-deltas.ts'
+import type { Split } from './rules/money-split.ts'
 import type { SalesInvoice, Transport } from './rules/sales-invoice.ts'
 import type { BatchTaken } from './rules/stock-plan.ts'
 
@@ -171,6 +173,129 @@ export interface BatchesTaken extends Omit<StockTaken, 'qty'> {
   bill_mas_id: number
 }
 
+// ---- how a bill is paid
+
+/** Money of a party that no bill has used yet. */
+export interface OpenAdvance extends Received {
+  id: number
+  adv_no: string
+  cus_name: string
+  rem_adv_amt: number
+}
+
+/** The header of a bill's accounts. `advId` names one of the advances that it used, and is read back as `adv_id`. */
+export interface AccountsHeader {
+  date: string
+  inv_amt: number
+  cus_id: number
+  adv_inv_amt: number
+  advId: number
+  tot_cgst: number
+  tot_sgst: number
+  settlement_group_id: number
+}
+export type SavedHeader = Omit<AccountsHeader, 'advId'> & { id: number; inv_id: number; adv_id: number }
+
+/** An absent bank reference keeps the one that the server has; an empty one clears it. */
+export interface SplitRow extends Split {
+  acc_id: number
+  org_bank_id: number
+  bank_ref_no?: string
+  group_id: number
+}
+
+export interface PendingBill {
+  acc_id: number
+  inv_id: number
+  cus_id: number
+  cus_name: string
+  inv_num: string
+  /** What is still owed on it. */
+  final_credit: number
+}
+
+/** One receipt for several bills of a party, saved whole; with a group it replaces what the group held. */
+export interface FullSettlement extends Received {
+  cus_id: number
+  entry_date: string
+  mode: 'cash' | 'bank'
+  amount: number
+  payments: { acc_id: number; amount: number }[]
+  discounts: { acc_id: number; amount: number }[]
+  org_bank_id: number
+  bank_ref_no?: string
+  group_id: number | null
+  remarks: string
+}
+
+/** The one advance that a bill's overpayment makes; targets of 0 cancel it. */
+export interface LinkedAdvance {
+  cus_id: number
+  invoice_adv_id: number
+  adv_id: number | null
+  target_cash: number
+  target_bank: number
+  entry_date: string
+  org_bank_id: number
+  bank_ref_no?: string
+  description: string
+  cancel_if_zero: boolean
+  group_id: number
+}
+
+/** Everything that is to be recorded of a bill's payment. */
+export interface SalePayment {
+  invoiceId: number
+  number: string
+  date: string
+  cus_id: number
+  /** 1: the bill's tax is IGST. */
+  taxType: number
+  salesType: 0 | 1
+  total: number
+  cgst: number
+  sgst: number
+  split: Split
+  /** Money beyond the bill: what clears the customer's older bills, and what stays as an advance. */
+  clears: Received
+  keeps: Received
+  /** Advances that the bill uses, in all and one by one; without the list they stay as they were saved. */
+  applied: number
+  advances?: { id: number; amount: number }[]
+  org_bank_id: number
+  bankRef?: string
+  /** Where an earlier try was cut short. */
+  booked?: BookedPayment
+}
+
+export interface BookedPayment {
+  heads: Held
+  /** By advance, what it would have left without this bill. */
+  free: Record<number, number>
+  /** The receipt by which it cleared older bills. */
+  settled?: Pick<OldInvoiceDetails, 'settlement_group_id' | 'settlementAmount'>
+}
+
+export type PaymentAnswer =
+  | {
+      success: true
+      /** What the customer owes on all other bills; negative: paid in advance. */
+      oldBalance: number
+      /** Why the advance from the overpayment is not as it should be. */
+      advanceProblem?: string
+    }
+  | { success: false; title: string; message: string; booked?: BookedPayment }
+
+export interface Inserted {
+  success: boolean
+  insertId: number | null
+}
+const inserted = {
+  answer: ({ insertId }: ApiReply): Inserted => ({ success: true, insertId: insertId as number }),
+  otherwise: { success: false, insertId: null },
+}
+const changed = { answer: accepted, otherwise: refused }
+
 export interface PendingAmount {
   success: boolean
   final_credit: number
@@ -235,5 +360,47 @@ export const billing = {
   getOldInvoiceDetails: read<OldInvoiceDetails, number>('getOldInvoiceDetails_desk', {
     send: inv_id => ({ inv_id }),
     otherwise: { acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 },
+  }),
+
+  /** Records the split, uses and makes advances, clears older bills and moves the ledger heads, in an order that can be taken up again. */
+  saveSalePayment: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
+  getAccMasByInvoice: read<SavedHeader | null, number>('getAccMasByInvoice_desk', { send: inv_id => ({ inv_id }), otherwise: null }),
+  getAccMasById: read<SavedHeader | null, number>('getAccMasById_desk', { send: accMasId => ({ accMasId }), otherwise: null }),
+  insertAccMas: write<Inserted, AccountsHeader & { inv_id: number }>('insertAccMas_desk', inserted),
+  insertAccDet: write<Inserted, SplitRow & { per_id: 0; ent_dt: string }>('insertAccDet_desk', inserted),
+  updateAccMas: write<Accepted, AccountsHeader & { id: number }>('updateAccMas_desk', changed),
+  /** `entry_stat` 0 is the row written with the bill. */
+  updateAccDet: write<Accepted, SplitRow & { entry_stat: 0; ed_date: string }>('updateAccDet_desk', changed),
+  /** Moves the balance of a ledger head in the financial year of the day. */
+  updatePerMasAmount: write<Accepted, { per_id: number; diff: number; date_d: string }>('updatePerMasAmount_desk', {
+    answer: accepted,
+    otherwise: message => refused(message || 'Error'),
+  }),
+  getCustomerAdvancesForBilling: read<OpenAdvance[], number | string | { cus_id: number | string; exclude_invoice_adv_id: number | null }>(
+    'getCustomerAdvancesForBilling_desk',
+    { send: asked => (typeof asked === 'object' ? asked : { cus_id: asked, exclude_invoice_adv_id: null }), otherwise: [] },
+  ),
+  /** What is left of the advance becomes the size of `amt`. */
+  applyAdvanceAmount: write<{ success: boolean; error?: string }, { adv_id: number; amt: number }>('applyAdvanceAmount_desk', {
+    send: data => ({ data }),
+    answer: () => ({ success: true }),
+    otherwise: error => ({ success: false, error }),
+  }),
+  reconcileInvoiceAdvance: write<Accepted & { adv_id?: number | null; rem_adv_amt?: number }, LinkedAdvance>('reconcileInvoiceAdvance_desk', {
+    answer: ({ adv_id, rem_adv_amt }) => ({ success: true, adv_id: adv_id as number | null, rem_adv_amt: Number(rem_adv_amt) || 0 }),
+    otherwise: message => refused(message || 'Error'),
+  }),
+  /** The customer's sales returns that no bill has shown yet will be shown on this one. */
+  claimPendingSalesReturns: write<Accepted, { cus_id: number; inv_id: number }>('claimPendingSalesReturns_desk', changed),
+
+  /** Bills on which something is still owed, oldest first. */
+  getDebtorsList: read<PendingBill[], { fd?: string | null; td?: string | null; cus_id?: number | string | null; exclude_inv_id?: number | null }>(
+    'getDebtorsList_desk',
+    { send: ({ cus_id, exclude_inv_id, fd, td }) => ({ fd, td, cus_id: cus_id || null, exclude_inv_id: exclude_inv_id || null }), otherwise: [] },
+  ),
+  saveFullSettlement: write<Accepted & { group_id?: number }, FullSettlement>('saveFullSettlement_desk', {
+    done: succeeded,
+    answer: ({ group_id }) => ({ success: true, group_id: group_id as number | undefined }),
+    otherwise: refused,
   }),
 }

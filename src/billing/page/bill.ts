@@ -5,6 +5,7 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import { type BillingItem, forCustomerType, type Pricing, withFigures } from '../rules/line.ts'
+import type { Split } from '../rules/money-split.ts'
 import { type Contact, noContact, noTransport, type SalesInvoice, shipTo, type Transport } from '../rules/sales-invoice.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
 import { saveBill } from './save-bill.ts'
@@ -53,6 +54,13 @@ export interface SavedSale {
   /** It had been saved before; `old` tells how it was settled then. */
   wasSaved: boolean
   old: OldInvoiceDetails | null
+}
+
+/** A bill whose payment has been recorded. */
+export interface PaidSale extends Split {
+  invoiceId: number
+  /** What the customer owes on all other bills; negative: paid in advance. */
+  oldBalance: number
 }
 
 export type Bill = ReturnType<typeof openBill>
@@ -145,6 +153,8 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     beforeSave: hook<SalesInvoice>(),
     /** The bill is saved and has its number: now it is paid. The next save begins when every step is done. */
     saved: hook<SavedSale>(),
+    /** Its payment is in the books: for whoever offers a set-off, frees a table or sends the bill on. */
+    paid: hook<PaidSale>(),
   }
 
   function reprice() {

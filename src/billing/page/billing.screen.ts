@@ -14,6 +14,7 @@ import { previewNumber } from './number-preview.ts'
 import { openAddressed } from './open-saved.ts'
 import { partyBox, showPartyBox } from './party-box.ts'
 import { productBox, showProductBox } from './product-box.ts'
+import { takePayments } from './sale-payment.ts'
 import { showTotals, totalsBlock } from './totals-block.ts'
 
 show(html`<div class="page-head"><h1>Sales bill</h1><span id="gstPriceModeMount"></span><span class="muted" id="invoiceNoText"></span>
@@ -48,6 +49,7 @@ showTotals(bill)
 showPartyBox(bill, { picked: () => the('#productSearch').focus() })
 showProductBox(bill, table)
 showActions(bill)
+takePayments(bill, { autoAdvance: settings.data.advance_auto_apply === '1' })
 installFreshBill()
 the('#customerSearch').focus()
 if (!address.has('edit')) previewNumber(bill)

@@ -1,6 +1,9 @@
 // A person at the Sales page: picks, types and presses as users do.
+import type { KeyInput } from 'puppeteer-core'
 import { disagreements } from '../../books/agree.ts'
 import { openScreen } from '../../test/open-screen.ts'
+
+const payBoxes = { cash: '#cashInput', bank: '#bankInput1', credit: '#creditInput', advance: '#advanceApply' }
 
 export async function openTill(address = 'billing') {
   const screen = await openScreen(address)
@@ -15,11 +18,49 @@ export async function openTill(address = 'billing') {
   }
   const lines = () => page.$$eval('#billingTableBody tr', rows => rows.length)
 
+  /** Presses Generate or Update, and waits until the bill has been taken and is to be paid. Answers what was asked of the cloud. */
+  async function generate() {
+    const asked = cloud.log.length
+    await page.click('#generateInvoiceBtn')
+    await page.waitForSelector('#accountingModal.show')
+    return cloud.log.slice(asked)
+  }
+  const press = async (letter: KeyInput) => {
+    await page.keyboard.down('Control')
+    await page.keyboard.press(letter)
+    await page.keyboard.up('Control')
+  }
+  /** Types amounts into the payment popup; what isn't named stays as it stands there. */
+  async function enter(amounts: Partial<Record<keyof typeof payBoxes, number>>) {
+    for (const [way, amount] of Object.entries(amounts)) {
+      await page.click(payBoxes[way as keyof typeof payBoxes], { clickCount: 3 })
+      await page.keyboard.type(String(amount))
+    }
+  }
+  /** Saves the payment, and waits until it is in the books. */
+  async function pay(amounts: Parameters<typeof enter>[0] = {}) {
+    await enter(amounts)
+    await press('s')
+    await page.waitForSelector('#accountingModal', { hidden: true })
+  }
+  /** Opens the latest bill for a correction. */
+  async function reopen() {
+    const [{ id }] = (await db.query('SELECT MAX(id) AS id FROM bill_mas')) as [{ id: number }]
+    await page.goto(`${screen.origin}/billing?edit=${id}`)
+    await page.waitForSelector('#billingTableBody tr')
+    return id
+  }
+
   return {
     ...screen,
     db,
     text,
     lines,
+    generate,
+    press,
+    enter,
+    pay,
+    reopen,
     /** Waits for what the page says in a dialog, and agrees to it. */
     async told() {
       await page.waitForSelector('.swal2-confirm', { visible: true })
@@ -47,16 +88,13 @@ export async function openTill(address = 'billing') {
       await page.keyboard.type(String(value))
       await page.keyboard.press('Tab')
     },
-    /** Presses Generate or Update, and waits until the bill has been taken. */
+    /** Saves the bill on the customer's credit, and opens it again. */
     async save() {
-      const asked = cloud.log.length
-      await page.click('#generateInvoiceBtn')
-      await page.waitForSelector('.say-toast.success')
-      await page.waitForSelector('.swal2-container', { hidden: true })
-      await page.$$eval('.say-toast', words => {
-        for (const word of words) word.remove()
-      })
-      return cloud.log.slice(asked)
+      const asked = await generate()
+      await press('j')
+      await pay()
+      await reopen()
+      return asked
     },
     async stock(name: string) {
       const [row] = await db.query<{ qty: number }>(

@@ -45,6 +45,7 @@ const said = (text: string | Markup): Pick<SweetAlertOptions, 'html'> => ({ html
 const look: SweetAlertOptions = {
   buttonsStyling: false,
   returnFocus: false,
+  hideClass: { popup: '', backdrop: '' }, // gone at once: one that fades in a modal that closes would never be gone
   customClass: { popup: 'say', confirmButton: 'btn btn-primary', cancelButton: 'btn btn-quiet', denyButton: 'btn btn-quiet', actions: 'say-buttons' },
 }
 

@@ -1,0 +1,206 @@
+// Recording how a saved bill is paid: the older bills that an overpayment clears, the advances that the bill uses, its accounts, the ledger heads,
+// and the advance that stays. The bill stands already, so nothing is taken back when a write fails: the answer tells what is booked, and the
+// next try goes on from there.
+import type { Cloud } from '../../core/host/cloud.ts'
+import { isDone, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { bankReference } from '../../toolkit/rules/bank-reference.ts'
+import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import { type BookedPayment, billing, type OldInvoiceDetails, type PaymentAnswer, type Received, type SalePayment } from '../operations.ts'
+import { balanceDeltas, holdings, saleHeads } from '../rules/balance-deltas.ts'
+import { receivedIn, sameMoney, sumOf } from '../rules/money-split.ts'
+
+const nothing: Received = { in_cash: 0, in_bank: 0 }
+
+/** What is known of the bill's accounts before this save. */
+interface Before extends OldInvoiceDetails {
+  /** The advance that its accounts name. */
+  adv_id: number
+  settlement_group_id: number
+  /** What its overpayment cleared for the same customer. */
+  cleared: Received
+}
+
+export async function savePayment(cloud: Cloud, payment: SalePayment): Promise<PaymentAnswer> {
+  const { invoiceId, cus_id, keeps } = payment
+  const old = await before(cloud, payment)
+  await needOwed(cloud, payment, old)
+  const booked: BookedPayment = {
+    heads: payment.booked?.heads ?? holdings(saleHeads, postedBefore(old, payment)),
+    free: payment.advances ? { ...(await freeAdvances(cloud, payment, old)), ...payment.booked?.free } : {},
+    settled: payment.booked?.settled,
+  }
+  const advances = advancesLeft(payment, booked)
+
+  try {
+    await writeSteps(async write => {
+      const group = await clearOlderBills(cloud, write, payment, old, booked)
+      for (const { adv_id, left } of advances) await write('The advance', () => cloud.send(billing.applyAdvanceAmount, { adv_id, amt: 0 - left }))
+      await writeAccounts(cloud, write, payment, old, group)
+      if (!old.acc_id) await cloud.send(billing.claimPendingSalesReturns, { cus_id, inv_id: invoiceId })
+      await moveHeads(cloud, write, payment, booked)
+    })
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Accounts Not Saved', message: error.message, booked }
+  }
+
+  const group = booked.settled?.settlement_group_id ?? old.settlement_group_id
+  const advance = old.linkedAdvance || receivedIn(keeps) > 0 ? await keepAdvance(cloud, payment, old, group) : undefined
+  const { final_credit } = await cloud.send(billing.getCustomerPendingAmountSigned, { cus_id, exclude_inv_id: invoiceId })
+  return {
+    success: true,
+    oldBalance: Number(final_credit) || 0,
+    advanceProblem: advance && !isDone(advance) ? advance.message || 'unknown error' : undefined,
+  }
+}
+
+async function before(cloud: Cloud, { invoiceId, cus_id, booked }: SalePayment): Promise<Before> {
+  const old = { ...(await cloud.must(billing.getOldInvoiceDetails, invoiceId)), ...booked?.settled }
+  const header = old.acc_id ? await cloud.must(billing.getAccMasById, old.acc_id) : null
+  const isSameParty = booked?.settled !== undefined || (old.cus_id ?? cus_id) === cus_id
+  return {
+    ...old,
+    adv_id: header?.adv_id ?? 0,
+    settlement_group_id: old.settlement_group_id ?? 0,
+    cleared: (isSameParty && old.settlementAmount) || nothing,
+  }
+}
+
+/** What the bill says to the ledgers as it was saved before. */
+const postedBefore = ({ old_det, old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, tax_type }: Before, { taxType, salesType }: SalePayment) => ({
+  ...(old_det ?? { ...nothing, in_credit: 0 }),
+  total: old_inv_amt,
+  cgst: tot_cgst,
+  sgst: tot_sgst,
+  taxType: tax_type ?? taxType,
+  advance: adv_inv_amt,
+  assets: salesType,
+})
+
+// ---- the customer's older bills
+
+const olderBills = (cloud: Cloud, { cus_id, invoiceId }: SalePayment) => cloud.must(billing.getDebtorsList, { cus_id, exclude_inv_id: invoiceId })
+
+/** An unanswered receipt shows here: what it cleared is no longer owed. */
+async function needOwed(cloud: Cloud, payment: SalePayment, { cleared }: Before) {
+  const clears = receivedIn(payment.clears)
+  if (clears === 0) return
+  const owed = sumOf((await olderBills(cloud, payment)).map(({ final_credit }) => final_credit)) + receivedIn(cleared)
+  if (compareMoney(clears, owed) > 0)
+    throw new Refusal(
+      `The customer now owes only ₹ ${money(owed)} on older bills; a part of this payment may be booked there already. Please check the amounts.`,
+    )
+}
+
+/** Pays the oldest first, as one receipt. That of an earlier save is emptied and filled again. Answers its group. */
+async function clearOlderBills(cloud: Cloud, write: Write, payment: SalePayment, old: Before, booked: BookedPayment) {
+  const { number, cus_id, date, clears, org_bank_id, bankRef } = payment
+  let group = old.settlement_group_id
+  const hadReceipt = receivedIn(old.settlementAmount ?? nothing) > 0
+  const isSame = sameMoney(clears, old.cleared) && (!hadReceipt || (receivedIn(clears) > 0 && (old.date ?? date) === date))
+  if (isSame) return group
+
+  async function settle(received: Received, payments: { acc_id: number; amount: number }[]) {
+    const { group_id } = await write("The payment of the customer's older bills", () =>
+      cloud.send(billing.saveFullSettlement, {
+        ...received,
+        cus_id,
+        entry_date: date,
+        mode: received.in_bank > 0 && received.in_cash === 0 ? 'bank' : 'cash',
+        amount: receivedIn(received),
+        payments,
+        discounts: [],
+        org_bank_id: received.in_bank > 0 ? org_bank_id : 0,
+        bank_ref_no: bankReference(bankRef, received.in_bank),
+        group_id: group || null,
+        remarks: `Paid with invoice ${number}`,
+      }),
+    )
+    group = Number(group_id) || group
+    booked.settled = { settlement_group_id: group, settlementAmount: received }
+  }
+
+  if (hadReceipt) await settle(nothing, [])
+  let left = receivedIn(clears)
+  if (left === 0) return group
+  const payments = (await olderBills(cloud, payment)).flatMap(({ acc_id, final_credit }) => {
+    const amount = toPaise(Math.min(final_credit, left))
+    left = toPaise(left - amount)
+    return amount > 0 ? { acc_id, amount } : []
+  })
+  await settle(clears, payments)
+  return group
+}
+
+// ---- advances
+
+/**
+ * By advance, what it would have left without this bill. All that the bill had used goes back to the one advance that its accounts name,
+ * listed or not: one that is used up isn't.
+ */
+async function freeAdvances(cloud: Cloud, { invoiceId, cus_id, advances = [] }: SalePayment, old: Before) {
+  const parties = [...new Set([cus_id, old.cus_id ?? cus_id])]
+  const open = await Promise.all(parties.map(party => cloud.must(billing.getCustomerAdvancesForBilling, { cus_id: party, exclude_invoice_adv_id: invoiceId })))
+  const leftOf = (id: number) => open.flat().find(advance => advance.id === id)?.rem_adv_amt ?? 0
+  const free = Object.fromEntries(advances.map(({ id }) => [id, leftOf(id)]))
+  if (old.adv_inv_amt > 0) free[old.adv_id] = toPaise(leftOf(old.adv_id) + old.adv_inv_amt)
+  return free
+}
+
+function advancesLeft({ advances = [] }: SalePayment, { free }: BookedPayment) {
+  const used = new Map(advances.map(({ id, amount }) => [id, amount]))
+  const left = Object.entries(free).map(([id, amount]) => ({ adv_id: Number(id), left: toPaise(amount - (used.get(Number(id)) ?? 0)) }))
+  if (left.some(({ left }) => left < 0)) throw new Refusal("The customer's advances have changed meanwhile. Please enter the advance again.")
+  return left
+}
+
+/** Money beyond the bill makes, changes or cancels the one advance that belongs to it. */
+const keepAdvance = (cloud: Cloud, { invoiceId, number, date, cus_id, keeps, org_bank_id, bankRef }: SalePayment, old: Before, group_id: number) =>
+  cloud.send(billing.reconcileInvoiceAdvance, {
+    cus_id,
+    invoice_adv_id: invoiceId,
+    adv_id: old.linkedAdvance?.adv_id ?? null,
+    target_cash: keeps.in_cash,
+    target_bank: keeps.in_bank,
+    entry_date: date,
+    org_bank_id,
+    bank_ref_no: bankReference(bankRef, keeps.in_bank),
+    description: `Excess from Invoice ${number}`,
+    cancel_if_zero: true,
+    group_id,
+  })
+
+// ---- the bill's own accounts
+
+async function writeAccounts(cloud: Cloud, write: Write, payment: SalePayment, old: Before, group_id: number) {
+  const { invoiceId, date, total, cus_id, applied, advances, cgst, sgst, split, org_bank_id, bankRef } = payment
+  const advId = (advances ? advances.at(-1)?.id : applied > 0 && old.adv_id) || 0
+  const header = { date, inv_amt: total, cus_id, adv_inv_amt: applied, advId, tot_cgst: cgst, tot_sgst: sgst, settlement_group_id: group_id }
+  const row = { ...split, org_bank_id, bank_ref_no: bankReference(bankRef, split.in_bank), group_id }
+
+  const reply = await write("The bill's accounts", () =>
+    old.acc_id ? cloud.send(billing.updateAccMas, { id: old.acc_id, ...header }) : cloud.send(billing.insertAccMas, { inv_id: invoiceId, ...header }),
+  )
+  const acc_id = old.acc_id ?? Number(reply.insertId)
+  if (!acc_id) throw new Unsure("The server did not name the bill's accounts. They may have been saved.")
+  await write('The payment', () =>
+    old.old_det
+      ? cloud.send(billing.updateAccDet, { acc_id, ...row, entry_stat: 0, ed_date: date })
+      : cloud.send(billing.insertAccDet, { acc_id, per_id: 0, ...row, ent_dt: date }),
+  )
+}
+
+async function moveHeads(cloud: Cloud, write: Write, { split, total, cgst, sgst, taxType, applied, salesType, date }: SalePayment, { heads }: BookedPayment) {
+  const now = { ...split, total, cgst, sgst, taxType, advance: applied, assets: salesType }
+  for (const { per_id, name, diff } of balanceDeltas(saleHeads, now, heads)) {
+    const before = heads[per_id] ?? 0
+    heads[per_id] = toPaise(before + diff) // also when the answer is lost: better once too few than twice
+    try {
+      await write(`${name} (₹ ${money(diff)})`, () => cloud.send(billing.updatePerMasAmount, { per_id, diff, date_d: date }))
+    } catch (error) {
+      if (!(error instanceof Unsure)) heads[per_id] = before
+      throw error
+    }
+  }
+}

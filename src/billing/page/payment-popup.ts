@@ -1,0 +1,320 @@
+// The payment popup of every document that is paid: what is received in cash and by bank, what stays on credit, which advances are used, and
+// what becomes of money beyond the document. The document says what it offers and how its accounts are saved.
+import type { Party } from '../../masters/operations.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { fillBanks } from '../../organisation/page/banks.ts'
+import { BankRef } from '../../toolkit/page/bank-ref.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { saveFirst } from '../../toolkit/page/unsaved.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { OldInvoiceDetails, OpenAdvance, Received } from '../operations.ts'
+import { extraOf, moneySplit, receivedIn, type Split, spendExcess } from '../rules/money-split.ts'
+import { type Advances, advanceSection, showAdvances } from './payment-advances.ts'
+
+/** What is to be paid. */
+export interface Due {
+  id: number
+  number: string
+  party: Party
+  total: number
+  /** How it was settled before. */
+  old: OldInvoiceDetails | null
+}
+
+/** What the user entered, worked out. */
+export interface Payment {
+  split: Split
+  /** Money beyond the document: what clears the party's older ones, and what stays as an advance. */
+  clears: Received
+  keeps: Received
+  advances: Advances
+  org_bank_id: number
+  bankRef?: string
+}
+
+export interface PaymentProfile {
+  /** The company lets advances be used by themselves. */
+  autoAdvance: boolean
+  advances(due: Due): Promise<OpenAdvance[]>
+  /** What the party owes on older documents. */
+  owed(due: Due): Promise<number>
+  /** Records the payment. When it can't, it says why and answers false. */
+  save(due: Due, payment: Payment): Promise<boolean>
+}
+
+/** A button that saves the payment and goes on from there: to a new bill, a printout, an e-way bill. */
+export interface Finish {
+  id: string
+  label: string
+  key: string
+  next(due: Due): unknown
+}
+
+export type Way = 'cash' | 'bank' | 'credit'
+const ways: Record<Way, { name: string; box: string; key: string }> = {
+  cash: { name: 'Cash', box: 'cashInput', key: 'Ctrl+D' },
+  bank: { name: 'Bank', box: 'bankInput1', key: 'Ctrl+F' },
+  credit: { name: 'Credit', box: 'creditInput', key: 'Ctrl+J' },
+}
+const names = Object.keys(ways) as Way[]
+
+const column = (way: Way) => html`<div class="pay-way" id="${way}Way">
+  <div><label for="${ways[way].box}">${ways[way].name}</label><input type="checkbox" class="form-check-input" id="${way}Check" aria-label="All by ${ways[way].name}" tabindex="-1"></div>
+  <input class="form-control amount" id="${ways[way].box}" inputmode="decimal" autocomplete="off" data-allow-blank>
+  <button type="button" class="pay-fill" data-pay-fill="${way}" tabindex="-1">Whole amount <b>${ways[way].key}</b></button>
+  <div class="pay-before" id="${way}Before" hidden></div></div>`
+
+const markup = html`<div class="modal pay" id="accountingModal" tabindex="-1" data-saves-page aria-labelledby="payTitle"><div class="modal-dialog"><div class="modal-content">
+  <div class="pay-head"><div><h5 class="modal-title" id="payTitle"></h5><span class="muted" id="payNumber"></span></div>
+    <div class="amount"><span class="pay-total">₹ <span id="payTotal"></span></span><span class="badge-soft" id="appliedAdvance" hidden></span></div></div>
+  <div class="modal-body">
+    <div class="pay-ways">${names.map(column)}</div>
+    <div class="pay-second"><div><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>${advanceSection}</div>
+    <div class="pay-notes" aria-live="polite"><div id="oldBalance" hidden></div><div id="extraAdvance" hidden></div></div>
+  </div>
+  <div class="modal-footer"></div>
+</div></div></div>`
+
+export type PaymentPopup = ReturnType<typeof paymentPopup>
+
+export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
+  the('#page').insertAdjacentHTML('beforeend', markup.text)
+  const modal = the('#accountingModal')
+  const boxes = Object.fromEntries(names.map(way => [way, the<HTMLInputElement>(`#${ways[way].box}`)])) as Record<Way, HTMLInputElement>
+  const ticks = Object.fromEntries(names.map(way => [way, the<HTMLInputElement>(`#${way}Check`)])) as Record<Way, HTMLInputElement>
+  const bank = the<HTMLSelectElement>('#bankDropdown')
+  const banks = fillBanks(bank)
+  let due: Due | undefined
+  /** What the party owes on older documents; known a moment after the popup has opened. */
+  let owed = 0
+
+  const amountIn = (way: Way) => Number(boxes[way].value) || 0
+  const typed = () => ({ cash: amountIn('cash'), bank: amountIn('bank'), credit: amountIn('credit') })
+  const total = () => due?.total ?? 0
+  const hasCredit = () => !isWalkIn(due?.party ?? null)
+  /** What is left to pay once the advance is used. */
+  const needed = () => Math.max(toPaise(total() - advances.now.applied), 0)
+  /** What cash and bank leave open. */
+  const open = () => Math.max(toPaise(total() - amountIn('cash') - amountIn('bank')), 0)
+
+  const advances = showAdvances({ automatic: autoAdvance, needed: open, changed: () => fillCredit() })
+
+  function fillCredit() {
+    if (hasCredit()) boxes.credit.value = Math.max(open() - advances.now.applied, 0).toFixed(2)
+    showNotes()
+  }
+
+  // ---- what the user sees
+
+  function showNotes() {
+    const { applied } = advances.now
+    the('#appliedAdvance').hidden = applied <= 0
+    the('#appliedAdvance').textContent = `Advance used ₹ ${money(applied)}`
+    const { stillOwed, advance } = extraOf(needed(), typed(), owed)
+    the('.pay-notes', modal).hidden = !hasCredit()
+    const balance = the('#oldBalance')
+    balance.hidden = owed <= 0.001
+    balance.className = stillOwed > 0.001 ? 'owed' : 'cleared'
+    balance.innerHTML = (
+      stillOwed > 0.001 ? html`🔴 Old balance pending.<br>Old Balance Remaining: ₹<b>${stillOwed.toFixed(2)}</b>` : html`✅ Old balance cleared!`
+    ).text
+    the('#extraAdvance').hidden = advance <= 0.001
+    the('#extraAdvance').innerHTML = html`Beyond the bill: ₹<b>${advance.toFixed(2)}</b><br>It will be kept as an advance.`.text
+    the('.pay-ways', modal).classList.toggle(
+      'by-tick',
+      names.every(way => boxes[way].value === ''),
+    )
+  }
+
+  /** A walk-in customer has no account to leave anything on. */
+  function updateCreditOptionVisibility() {
+    the('#creditWay').hidden = !hasCredit()
+    if (hasCredit()) return
+    ticks.credit.checked = false
+    boxes.credit.value = '0'
+  }
+
+  function showBefore({ old_det, linkedAdvance, settlementAmount }: Partial<OldInvoiceDetails>) {
+    const received = (part: keyof Received) => [old_det, linkedAdvance, settlementAmount].reduce((sum, from) => sum + (from?.[part] ?? 0), 0)
+    const before = { cash: received('in_cash'), bank: received('in_bank'), credit: old_det?.in_credit ?? 0 }
+    for (const way of names) {
+      the(`#${way}Before`).hidden = !old_det
+      the(`#${way}Before`).textContent = `Previously: ₹ ${before[way].toFixed(2)}`
+    }
+  }
+
+  /** All on credit, less the advance; a walk-in bill in cash. Accounts that are changed are entered anew. */
+  function resetAccountingFields() {
+    const isChanged = Boolean(due?.old?.acc_id)
+    boxes.cash.value = isChanged || hasCredit() ? '0' : total().toFixed(2)
+    boxes.bank.value = '0'
+    boxes.credit.value = isChanged || !hasCredit() ? '0' : Math.max(total() - advances.now.applied, 0).toFixed(2)
+    for (const way of names) ticks[way].checked = false
+    updateCreditOptionVisibility()
+  }
+
+  // ---- entering
+
+  /** The whole total by one way. What is paid in full needs no advance; on credit stays what the advance leaves. */
+  function setFullAmountToField(chosen: Way) {
+    if (chosen !== 'credit') advances.release()
+    for (const way of names) {
+      boxes[way].value = way === chosen ? needed().toFixed(2) : '0'
+      ticks[way].checked = way === chosen
+    }
+    showNotes()
+  }
+
+  function fill(way: Way) {
+    if (way === 'credit' && !hasCredit()) return
+    setFullAmountToField(way)
+    focusQuietly(boxes[way])
+    boxes[way].select()
+  }
+
+  /** Until the user types there, the cash of a walk-in bill is what the bank didn't get. */
+  let cashTyped = false
+  for (const way of ['cash', 'bank'] as const)
+    boxes[way].addEventListener('input', () => {
+      cashTyped ||= way === 'cash'
+      if (!hasCredit() && !cashTyped) boxes.cash.value = Math.max(total() - amountIn('bank'), 0).toFixed(2)
+      advances.cover()
+      if (names.some(name => boxes[name].value !== '')) fillCredit()
+      else showNotes()
+    })
+  boxes.credit.addEventListener('input', showNotes)
+  modal.addEventListener('click', ({ target }) => {
+    const way = (target as Element).closest<HTMLElement>('[data-pay-fill]')?.dataset.payFill
+    if (way) fill(way as Way)
+  })
+
+  // ---- saving
+
+  const refuse = async (title: string, text: string, icon: 'warning' | 'error' = 'warning') => {
+    await ui.alert(title, text, icon)
+  }
+
+  /** The split as it was typed, or the whole amount by the way that is ticked. Nothing when it doesn't fit; the user knows why. */
+  async function settled() {
+    const due = needed()
+    const ticked = names.filter(way => ticks[way].checked)
+    let parts = typed()
+    if (names.every(way => boxes[way].value.trim() === '')) {
+      if (ticked.length === 0) return refuse('Select Payment!', 'Please select at least one option')
+      if (ticked.length > 1) return refuse('Invalid Selection', 'Please select only ONE option', 'error')
+      parts = { cash: 0, bank: 0, credit: 0, [ticked[0]!]: due }
+    }
+    const split = moneySplit(due, parts)
+    if (!split)
+      return refuse('Amount Mismatch', `Cash, bank and credit come to ₹ ${money(parts.cash + parts.bank + parts.credit)}, but ₹ ${money(due)} is to be paid.`)
+    if (receivedIn(split.excess) > 0 && !hasCredit()) return refuse('Amount Mismatch', `A walk-in customer can't pay more than the bill: ₹ ${money(due)}.`)
+    return split
+  }
+
+  /** Money beyond the bill is easily a slip of the finger. */
+  async function extraIsMeant({ clears, keeps }: Pick<Payment, 'clears' | 'keeps'>) {
+    const [cleared, kept] = [receivedIn(clears), receivedIn(keeps)]
+    if (cleared + kept === 0) return true
+    const text = html`${cleared > 0 && html`₹ ${money(cleared)} clears older bills of this customer.<br>`}${kept > 0 && html`₹ <b>${money(kept)}</b> will be kept as the customer's advance.`}`
+    return ui.ask({ title: 'Extra Amount Found', text, yes: 'Save it so', no: 'Change' })
+  }
+
+  /** Saves what was entered. False: a message has stopped it, and the popup stays as it is. */
+  async function pay() {
+    if (!due) return false
+    if (!bank.value) {
+      await refuse('Bank Required', 'Please select a bank')
+      return false
+    }
+    const split = await settled()
+    if (!split) return false
+    const { excess, ...parts } = split
+    const beyond = spendExcess(excess, owed)
+    if (!(await extraIsMeant(beyond))) return false
+    return profile.save(due, { split: parts, ...beyond, advances: advances.now, org_bank_id: Number(bank.value), bankRef: BankRef.get(bank) })
+  }
+
+  let saving = false
+  async function finish({ id, next }: Finish) {
+    if (saving || !due) return
+    const paid = due
+    const cursor = document.activeElement
+    const content = the('.modal-content', modal)
+    const busy = (on: boolean) => {
+      saving = content.inert = on
+      the(`#${id}`).classList.toggle('working', on)
+    }
+    busy(true)
+    const isPaid = await pay().finally(() => busy(false))
+    if (isPaid) {
+      closeModal(modal)
+      await next(paid)
+    } else if (cursor instanceof HTMLElement) focusQuietly(cursor)
+  }
+
+  const isUsed = () => isOpen(modal.id) && !saving && !document.querySelector('.swal2-container')
+
+  /** The first is the popup's main button. */
+  function offer(added: Finish) {
+    const foot = the('.modal-footer', modal)
+    const look = foot.childElementCount === 0 ? 'btn-primary' : 'btn-quiet'
+    foot.insertAdjacentHTML(
+      'afterbegin',
+      html`<button type="button" class="btn ${look}" id="${added.id}">${added.label}<span class="key">${added.key.toUpperCase()}</span></button>`.text,
+    )
+    the(`#${added.id}`).addEventListener('click', () => void finish(added))
+    addKeys([{ key: added.key, layer: 'payment', label: added.label, when: isUsed, act: () => void finish(added) }])
+  }
+
+  saveFirst(() => isOpen(modal.id))
+  focusFlow('#accountingModal', [{ at: 'input', Enter: along('#cashInput, #bankInput1, #creditInput, .btn-primary') }])
+  addKeys(names.map(way => ({ key: ways[way].key, layer: 'payment' as const, label: `All ${ways[way].name}`, when: isUsed, act: () => fill(way) })))
+
+  /** Opens for a saved document; answers when the popup has closed. */
+  async function show(now: Due) {
+    due = now
+    owed = 0
+    cashTyped = false
+    const { party, old } = now
+    const isOthers = old?.cus_id !== undefined && old.cus_id !== Number(party.id)
+    advances.start(isOthers ? 0 : (old?.adv_inv_amt ?? 0), isOthers)
+    the('#payTitle').textContent = party.cus_name
+    the('#payNumber').textContent = now.number
+    the('#payTotal').textContent = money(now.total)
+    BankRef.reset(bank)
+    if (old?.old_det) {
+      await banks
+      bank.value = String(old.old_det.org_bank_id || '')
+      BankRef.set(bank, old.old_det.bank_ref_no)
+    }
+    resetAccountingFields()
+    showBefore(old ?? {})
+    showNotes()
+    const isStill = () => due === now
+    void profile.advances(now).then(list => isStill() && advances.offer(list))
+    void profile.owed(now).then(amount => {
+      if (!isStill()) return
+      owed = toPaise(amount + (isOthers ? 0 : receivedIn(old?.settlementAmount ?? { in_cash: 0, in_bank: 0 })))
+      showNotes()
+    })
+    await openModal(modal, { stays: true })
+  }
+
+  return {
+    show,
+    offer,
+    pay,
+    setFullAmountToField,
+    handleExtraAmount: showNotes,
+    updateCreditOptionVisibility,
+    resetAccountingFields,
+    getBaseCreditAmount: open,
+  }
+}

@@ -1,0 +1,85 @@
+// A sales bill is paid as soon as it is saved. What follows a payment stands behind the popup's buttons; printing, sharing and e-way bills add
+// theirs with `offer`, and whoever must know of a payment listens to `bill.paid`.
+import { ask } from '../../toolkit/page/ask.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { BookedPayment } from '../operations.ts'
+import { sumOf } from '../rules/money-split.ts'
+import { type Bill, betweenStates } from './bill.ts'
+import { freshBill } from './fresh-bill.ts'
+import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
+
+export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }) {
+  /** What a payment that was cut short has booked already. */
+  let booked: BookedPayment | undefined
+
+  async function save({ id, number, party, total }: Due, { advances, ...payment }: Payment) {
+    const { date, salesType } = bill.now
+    const { cgst, sgst } = bill.totals()
+    const answer = await ask('saveSalePayment', {
+      ...payment,
+      invoiceId: id,
+      number,
+      date,
+      cus_id: Number(party.id),
+      taxType: betweenStates(bill.now) ? 1 : 0,
+      salesType,
+      total,
+      cgst: toPaise(cgst),
+      sgst: toPaise(sgst),
+      applied: advances.applied,
+      advances: advances.parts,
+      booked,
+    })
+    if (!answer.success) {
+      booked = answer.booked ?? booked
+      await ui.alert(answer.title, `${answer.message} Please save again: nothing is booked twice.`, 'error')
+      return false
+    }
+    publish({ __lastOldBalance: answer.oldBalance })
+    if (answer.advanceProblem)
+      await ui.alert(
+        'Advance Not Updated',
+        `The invoice saved, but the customer's advance couldn't be updated (${answer.advanceProblem}). Please check and re-save.`,
+        'error',
+      )
+    await bill.paid.run({ ...payment.split, invoiceId: id, oldBalance: answer.oldBalance })
+    ui.toast('Accounting entry saved!', 'success', '', 1500)
+    return true
+  }
+
+  const popup = paymentPopup({
+    autoAdvance,
+    advances: ({ party, id }) => ask('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
+    owed: async ({ party, id }) => sumOf((await ask('getDebtorsList', { cus_id: party.id, exclude_inv_id: id })).map(({ final_credit }) => final_credit)),
+    save,
+  })
+  popup.offer({ id: 'saveaccInvoiceBtn', label: 'Save & Close', key: 'Ctrl+S', next: freshBill.reload })
+
+  const open = (id: number, old: Due['old']) => {
+    booked = undefined
+    return popup.show({ id, old, number: bill.now.number, party: bill.now.party!, total: bill.totals().rounded })
+  }
+  bill.saved.on(async ({ invoiceId, old }) => open(invoiceId, old))
+
+  /** Takes the payment of a bill that was saved earlier and is open on the page. */
+  async function openSaved(invoiceId: number) {
+    const old = await ask('getOldInvoiceDetails', invoiceId)
+    if (!old) return false
+    bill.change({ savedId: invoiceId })
+    void open(invoiceId, old)
+    return true
+  }
+
+  const { setFullAmountToField, handleExtraAmount, updateCreditOptionVisibility, resetAccountingFields, getBaseCreditAmount } = popup
+  publish({
+    __openAccountingForSavedBill: openSaved,
+    setFullAmountToField,
+    handleExtraAmount,
+    updateCreditOptionVisibility,
+    resetAccountingFields,
+    getBaseCreditAmount,
+  })
+  return popup
+}

@@ -1,0 +1,58 @@
+// The ledger heads that a document moves. A save moves each by the difference to what the document had put on it before.
+import { heads } from '../../books/heads.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Split } from './money-split.ts'
+
+/** What a document says to the ledgers. */
+export interface Posted extends Split {
+  /** With tax, rounded to the rupee. */
+  total: number
+  cgst: number
+  sgst: number
+  /** 1: the two halves are IGST. */
+  taxType: number
+  /** Advances used. */
+  advance: number
+  /** 0: goods; 1: fixed assets, whose value stands in their blocks. */
+  assets: number
+}
+
+/** One head of a kind of document; the amount raises its balance. Nothing: this document doesn't touch it. */
+interface HeadRow {
+  head: number
+  name: string
+  amount(document: Posted): number | undefined
+  /** Asked for only when it changes. */
+  ifChanged?: true
+}
+
+/** In the order in which they are moved. */
+export const saleHeads: HeadRow[] = [
+  { head: heads.cash, name: 'Cash in hand', amount: ({ in_cash }) => in_cash },
+  { head: heads.bank, name: 'Cash at bank', amount: ({ in_bank }) => in_bank },
+  { head: heads.debtors, name: 'Debtors', amount: ({ in_credit }) => in_credit },
+  { head: heads.sales, name: 'Sales', amount: ({ assets, total, cgst, sgst }) => (assets ? undefined : total - cgst - sgst) },
+  { head: heads.cgst, name: 'CGST', amount: ({ taxType, cgst }) => (taxType === 1 ? undefined : cgst) },
+  { head: heads.sgst, name: 'SGST', amount: ({ taxType, sgst }) => (taxType === 1 ? undefined : sgst) },
+  { head: heads.igst, name: 'IGST', amount: ({ taxType, cgst, sgst }) => (taxType === 1 ? cgst + sgst : undefined) },
+  { head: heads.advanceReceived, name: 'Customer advance', amount: ({ advance }) => -advance, ifChanged: true },
+]
+
+/** By head, what a document has put on the ledgers. */
+export type Held = Record<number, number>
+
+export const holdings = (rows: readonly HeadRow[], document: Posted): Held => Object.fromEntries(rows.map(({ head, amount }) => [head, amount(document) ?? 0]))
+
+export interface BalanceDelta {
+  per_id: number
+  name: string
+  diff: number
+}
+
+/** What brings the heads from what they hold of a document to what it says now. A head that it has left gives everything back. */
+export const balanceDeltas = (rows: readonly HeadRow[], now: Posted, held: Held): BalanceDelta[] =>
+  rows.flatMap(({ head, name, amount, ifChanged }) => {
+    const sum = amount(now)
+    const diff = toPaise((sum ?? 0) - (held[head] ?? 0))
+    return diff !== 0 || (sum !== undefined && !ifChanged) ? { per_id: head, name, diff } : []
+  })

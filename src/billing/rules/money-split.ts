@@ -1,0 +1,75 @@
+// How a document is paid: in cash, by bank, on credit, out of advances. Amounts are rupees.
+import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
+import type { Received } from '../operations.ts'
+
+export interface Split extends Received {
+  in_credit: number
+}
+
+/** What stands in the boxes of a payment. */
+export interface Typed {
+  cash: number
+  bank: number
+  credit: number
+}
+
+export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
+export const receivedIn = ({ in_cash, in_bank }: Received) => toPaise(in_cash + in_bank)
+export const sameMoney = (one: Received, other: Received) => compareMoney(one.in_cash, other.in_cash) === 0 && compareMoney(one.in_bank, other.in_bank) === 0
+
+/** So much of the money, cash first. */
+function take({ in_cash, in_bank }: Received, amount: number): Received {
+  const cash = Math.min(in_cash, amount)
+  return { in_cash: toPaise(cash), in_bank: toPaise(Math.min(in_bank, amount - cash)) }
+}
+const less = (one: Received, other: Received): Received => ({ in_cash: toPaise(one.in_cash - other.in_cash), in_bank: toPaise(one.in_bank - other.in_bank) })
+
+/**
+ * The parts that settle what is due, and the money beyond it. Nothing when the boxes don't come to what is due: too little, or a credit that
+ * cash and bank have already paid. A credit below 0 only says once more that too much was paid.
+ */
+export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split & { excess: Received }) | undefined {
+  const paid = { in_cash: cash, in_bank: bank }
+  const kept = take(paid, due)
+  const in_credit = toPaise(due - receivedIn(kept))
+  if (Math.min(cash, bank) < 0 || compareMoney(cash + bank + credit, due) < 0 || compareMoney(credit, in_credit) > 0) return
+  return { ...kept, in_credit, excess: less(paid, kept) }
+}
+
+/** Money beyond a bill clears what the party owes on older ones; the rest stays with the shop as an advance. */
+export function spendExcess(excess: Received, owed: number) {
+  const clears = take(excess, owed)
+  return { clears, keeps: less(excess, clears) }
+}
+
+/** What the page says of a payment while it is typed. */
+export function extraOf(due: number, { cash, bank, credit }: Typed, owed: number) {
+  const beyond = toPaise(cash + bank + credit - due)
+  const extra = beyond > 0 ? beyond : Math.max(-credit, 0)
+  const clears = Math.min(extra, owed)
+  return { extra, stillOwed: toPaise(owed - clears), advance: toPaise(extra - clears) }
+}
+
+// ---- advances, oldest first, each known by what is left of it
+
+/** Spreads an amount over the advances. A part that would take more than the document still needs is dropped, not cut. */
+export function spreadAdvance(amount: number, left: readonly number[], needed: number) {
+  const parts: number[] = []
+  for (const available of left) {
+    const part = toPaise(Math.min(available, Math.max(amount, 0)))
+    amount -= part
+    parts.push(compareMoney(sumOf([...parts, part]), needed) > 0 ? 0 : part)
+  }
+  return parts
+}
+
+/** Just enough advance to cover what cash and bank leave open, beside what is applied already. */
+export function coverByAdvance(left: readonly number[], needed: number, applied: number) {
+  const parts: number[] = []
+  for (const available of left) {
+    const part = toPaise(Math.min(available, Math.max(needed - applied, 0)))
+    parts.push(part)
+    if (part > 0) applied = sumOf(parts)
+  }
+  return parts
+}
