@@ -88,9 +88,10 @@ export async function openTill(address = 'billing') {
       await page.keyboard.type(String(value))
       await page.keyboard.press('Tab')
     },
-    /** Saves the bill on the customer's credit, and opens it again. */
+    /** Saves the bill on the customer's credit, a walk-in bill in cash, and opens it again. */
     async save() {
       const asked = await generate()
+      await press('d')
       await press('j')
       await pay()
       await reopen()
