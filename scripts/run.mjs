@@ -4,5 +4,5 @@ import { pathToFileURL } from 'node:url'
 import { buildPages, buildProgram } from './build.mjs'
 
 const entry = process.argv[2]
-await buildPages()
+await buildPages('build/page', ['page', 'test'])
 await import(pathToFileURL(await buildProgram(entry, `build/${basename(entry, '.ts')}.mjs`)))

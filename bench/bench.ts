@@ -1,0 +1,65 @@
+// The speed table: what Nivra's users wait for, beside what this PC can do at best. `npm run bench` prints it. A screen that matters adds a row.
+import { roadOfARequest } from './road.ts'
+import { openTrial } from './trial.ts'
+
+export interface Measure {
+  what: string
+  /** One go, in milliseconds. */
+  go: () => Promise<number>
+}
+export interface Row extends Measure {
+  /** Measured in turns with it, so that both meet the same PC. */
+  against?: Measure
+  /** So many times what it is measured against; alone, so many milliseconds. */
+  limit: number
+  goes?: number
+}
+
+const trial = await openTrial()
+
+const blank = { what: 'a blank page', go: () => trial.opens('blank', 'input:focus') }
+/** From the start of opening a screen until what the user needs is there. */
+const screen = (address: string, ready: string): Row => ({
+  what: `Opening ${address}`,
+  go: () => trial.opens(address, ready),
+  against: blank,
+  limit: 3,
+})
+
+const rows: Row[] = [
+  screen('login', '#secureCode:focus'),
+  screen('home', '.tile'),
+  screen('customer', 'input:focus'),
+  screen('billing', 'input:focus'),
+  ...(await roadOfARequest(trial)),
+]
+
+const middle = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!
+
+async function measured({ what, go, against, limit, goes = 15 }: Row) {
+  const own: number[] = []
+  const other: number[] = []
+  for (let turn = 0; turn <= goes; turn++) {
+    const [reference, time] = [await against?.go(), await go()]
+    if (turn === 0) continue // the first go fills what later ones find
+    own.push(time)
+    if (reference !== undefined) other.push(reference)
+  }
+  const time = middle(own)
+  const figure = against ? time / middle(other) : time
+  const written = (amount: number) => (against ? `${Number(amount.toFixed(2))} ×` : `${Number(amount.toFixed(1))} ms`)
+  return {
+    what,
+    time: `${time.toFixed(1)} ms`,
+    against: against ? `${against.what}: ${middle(other).toFixed(1)} ms` : '',
+    measured: written(figure),
+    limit: written(limit),
+    holds: figure <= limit ? 'yes' : 'NO',
+  }
+}
+
+const table = []
+for (const row of rows) table.push(await measured(row))
+await trial.close()
+console.table(table)
+process.exitCode = table.every(({ holds }) => holds === 'yes') ? 0 : 1

@@ -1,0 +1,79 @@
+// What the road between a page and the cloud costs.
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { practiceCloud } from '../practice-cloud/server.ts'
+import { packed } from '../src/toolkit/rules/travel.ts'
+import type { Row } from './bench.ts'
+import type { Trial } from './trial.ts'
+
+type Asking = Window & { ask(name: string): Promise<unknown> }
+
+const asLogin = (user: object | null, secure_code: string | null) => JSON.stringify({ ...user, secure_code })
+
+async function replyOf(cloud: { base: string }, endpoint: string, login: string) {
+  const from = performance.now()
+  const text = await (await fetch(cloud.base + endpoint, { method: 'POST', body: login })).text()
+  return { text, took: performance.now() - from }
+}
+
+/** What the cloud of a large shop answers. */
+async function manyProducts() {
+  const cloud = await practiceCloud({ products: 100_000 })
+  await cloud.books().update('user_mas', { id: 1 }, { desk_auth_key: 'key' })
+  const { text } = await replyOf(cloud, 'getProducts_desk', asLogin({ user_id: 1, desk_auth_key: 'key' }, 'NIVRA1'))
+  await cloud.close()
+  return text
+}
+
+export async function roadOfARequest({ browser, page, origin, cloud, host }: Trial): Promise<Row[]> {
+  const login = asLogin(host.session.getUserDetails(), host.session.getSecureCode())
+  async function asked(name: string) {
+    if (!page.url().endsWith('/asking')) await page.goto(`${origin}/asking`)
+    await page.bringToFront()
+    return page.evaluate(async name => {
+      const from = performance.now()
+      await (window as unknown as Asking).ask(name)
+      return performance.now() - from
+    }, name)
+  }
+
+  const text = await manyProducts()
+  const products = JSON.parse(text).data
+  const { ask } = host
+  host.ask = async (name, ...asked) => (name === 'products' ? packed({ answer: products }) : ask(name, ...asked))
+
+  const plain = createServer((request, response) => {
+    const [type, body] = request.url === '/products' ? ['application/json', text] : ['text/html', '<!doctype html><title>Plain</title>']
+    response.writeHead(200, { 'content-type': type }).end(body)
+  })
+  await new Promise<void>(done => plain.listen(0, '127.0.0.1', done))
+  plain.unref()
+  const reader = await browser.newPage()
+  await reader.goto(`http://127.0.0.1:${(plain.address() as AddressInfo).port}`)
+
+  return [
+    {
+      what: "Nivra's own share of a request",
+      go: async () => (await asked('getDashboardWidgets')) - (await replyOf(cloud, 'getDashboardWidgets', login)).took,
+      limit: 5,
+      goes: 50,
+    },
+    {
+      what: '100,000 products from host to page',
+      go: () => asked('products'),
+      against: {
+        what: 'the same bytes from a plain server',
+        async go() {
+          await reader.bringToFront()
+          return reader.evaluate(async () => {
+            const from = performance.now()
+            await (await fetch('/products')).json()
+            return performance.now() - from
+          })
+        },
+      },
+      limit: 2,
+      goes: 5,
+    },
+  ]
+}

@@ -1,0 +1,52 @@
+// A shop to measure in, with a user who is logged in and one window.
+import { pageFiles } from '../src/frame/host/pages.ts'
+import { openBrowser } from '../src/shell/browser.ts'
+import { openHidden } from '../src/shell/hidden.ts'
+import { openNivra } from '../src/test/nivra.ts'
+
+export type Trial = Awaited<ReturnType<typeof openTrial>>
+
+const blank = { type: 'text/html', body: '<!doctype html><title>Blank</title><input id="box"><script>box.focus()</script>' }
+
+declare global {
+  interface Window {
+    readyAt?: number
+  }
+}
+
+export async function openTrial() {
+  const pages = pageFiles('build/page')
+  const hidden = openHidden(pages)
+  const browser = await openBrowser({ headless: true })
+  const file = (path: string) => (path === '/blank' ? blank : pages(path))
+  const nivra = await openNivra({ browser, hidden, file, origin: 'https://bench.nivra.localhost', as: 1 })
+  const { page, origin } = nivra
+  await page.emulateFocusedPage(true)
+
+  return {
+    ...nivra,
+    browser,
+    /** Milliseconds from the start of opening a page until an element is there. */
+    async opens(address: string, ready: string) {
+      await page.bringToFront()
+      const { identifier } = await page.evaluateOnNewDocument(noteWhenReady, ready)
+      await page.goto(`${origin}/${address}`)
+      const at = await page.waitForFunction(() => window.readyAt)
+      await page.removeScriptToEvaluateOnNewDocument(identifier)
+      return at.jsonValue() as Promise<number>
+    },
+    async close() {
+      await nivra.close()
+      await Promise.all([browser.close(), hidden.close()])
+    },
+  }
+}
+
+/** Runs in the page, before its scripts. */
+function noteWhenReady(ready: string) {
+  const look = () => {
+    if (window.readyAt === undefined && document.querySelector(ready)) window.readyAt = performance.now()
+  }
+  new MutationObserver(look).observe(document, { childList: true, subtree: true })
+  addEventListener('focusin', look, true)
+}

@@ -1,0 +1,43 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Browser } from 'puppeteer-core'
+import { practiceCloud } from '../../practice-cloud/server.ts'
+import { type OpenHost, openHost } from '../host.ts'
+import { recordedDesktop } from '../shell/desktop/recorded.ts'
+import type { Hidden } from '../shell/hidden.ts'
+import { type Answers, openWindows } from '../shell/windows.ts'
+
+interface Wanted extends Pick<Answers, 'file'> {
+  browser: Browser
+  hidden: Hidden
+  origin: string
+  /** The id of the user who is logged in. */
+  as: number | null
+}
+
+/** A whole Nivra of its own, in a browser that others may share: host, practice cloud, user-data folder, and one window. */
+export async function openNivra({ browser, hidden, file, origin, as }: Wanted) {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  const cloud = await practiceCloud()
+  const desktop = recordedDesktop(folder)
+  const page = await browser.newPage()
+  const windows = await openWindows(browser, page, { file, ask: (...asked) => host.ask(...asked), browse: desktop.browse }, origin)
+  const host: OpenHost = openHost({ folder, cloudBase: cloud.base, hidden, windows, desktop })
+  if (as !== null) {
+    const [user] = await cloud.books().query<{ id: number; user_type: number }>('SELECT id, user_type FROM user_mas WHERE id = ?', as)
+    const desk_auth_key = `key-${as}`
+    await cloud.books().update('user_mas', { id: as }, { desk_auth_key })
+    host.session.setSecureCode('NIVRA1')
+    host.session.login({ user_id: user!.id, user_type: user!.user_type, desk_auth_key })
+  }
+  await page.setViewport({ width: 1366, height: 768 })
+  async function close() {
+    await page.close().catch(() => {}) // without asking about unsaved entries
+    await windows.close()
+    host.close()
+    await cloud.close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+  return { page, cloud, host, hidden, windows, desktop, folder, origin, close }
+}
