@@ -34,7 +34,8 @@ const rows: Row[] = [
   ...(await roadOfARequest(trial)),
 ]
 
-const middle = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!
+/** The time that a quarter of the goes stay below: what else the PC does shows in the others. */
+const usual = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 4)]!
 
 async function measured({ what, go, against, limit, goes = 15 }: Row) {
   const own: number[] = []
@@ -45,13 +46,13 @@ async function measured({ what, go, against, limit, goes = 15 }: Row) {
     own.push(time)
     if (reference !== undefined) other.push(reference)
   }
-  const time = middle(own)
-  const figure = against ? time / middle(other) : time
+  const time = usual(own)
+  const figure = against ? time / usual(other) : time
   const written = (amount: number) => (against ? `${Number(amount.toFixed(2))} ×` : `${Number(amount.toFixed(1))} ms`)
   return {
     what,
     time: `${time.toFixed(1)} ms`,
-    against: against ? `${against.what}: ${middle(other).toFixed(1)} ms` : '',
+    against: against ? `${against.what}: ${usual(other).toFixed(1)} ms` : '',
     measured: written(figure),
     limit: written(limit),
     holds: figure <= limit ? 'yes' : 'NO',

@@ -10,27 +10,27 @@ interface Columns {
 
 type Row = Record<string, unknown>
 
+// Both directions go column by column: reading or writing one field in row after row is what the engine does fastest.
+
 function columnsOf(rows: unknown): Columns | undefined {
-  if (!Array.isArray(rows) || rows.length < LONG || typeof rows[0] !== 'object' || rows[0] === null || Array.isArray(rows[0])) return
-  const columns = Object.keys(rows[0]).map((name): [string, unknown[]] => [name, []])
-  for (const row of rows as Row[]) {
-    let place = 0
-    for (const name in row) {
-      const column = columns[place++]
-      if (column?.[0] !== name || row[name] === undefined) return
-      column[1].push(row[name])
-    }
-    if (place === 0 || place !== columns.length) return
+  if (!Array.isArray(rows) || rows.length < LONG) return
+  const names = Object.keys(rows[0] ?? {})
+  const isAlike = (row: unknown) => typeof row === 'object' && row !== null && !Array.isArray(row) && Object.keys(row).length === names.length
+  if (names.length === 0 || !rows.every(isAlike)) return
+  const columns: Columns['[columns]'] = []
+  for (const name of names) {
+    const values = rows.map((row: Row) => row[name])
+    if (values.includes(undefined)) return
+    columns.push([name, values])
   }
   return { '[columns]': columns }
 }
 
 function rowsOf({ '[columns]': columns }: Columns) {
-  return columns[0]![1].map((_, place) => {
-    const row: Row = {}
-    for (const [name, values] of columns) row[name] = values[place]
-    return row
-  })
+  const blank: Row = Object.fromEntries(columns.map(([name]) => [name, null]))
+  const rows = columns[0]![1].map(() => ({ ...blank }))
+  for (const [name, values] of columns) for (let place = 0; place < rows.length; place++) rows[place]![name] = values[place]
+  return rows
 }
 
 /** The answer itself and its direct fields may be such lists. */
