@@ -35,15 +35,11 @@ const page = recordPage<Party>({
   ids: {
     form: 'customerForm',
     create: 'createCustomer',
-    list: 'salesCustomerList',
     save: 'saveCustomerBtn',
     cancel: 'cancelCustomerEditBtn',
-    search: 'salesSearchInput',
-    body: 'salesCustomerTableBody',
   },
   texts: {
     create: 'New party',
-    list: 'CUSTOMER / SUPPLIER LIST',
     empty: 'No customers or suppliers yet',
     deleting: 'Deleting customer...',
     notSaved: 'Could not save the customer. Please try again.',
@@ -51,6 +47,15 @@ const page = recordPage<Party>({
     deleted: 'Customer deleted successfully',
   },
   form: { ...form, collect: form.party },
+  lists: [
+    {
+      tab: 'CUSTOMER / SUPPLIER LIST',
+      tabId: 'listTabText',
+      pane: 'salesCustomerList',
+      search: 'salesSearchInput',
+      body: 'salesCustomerTableBody',
+    },
+  ],
   list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}` },
   gate: guardEditDelete,
   load: () => must('getCustomers'),
@@ -58,12 +63,13 @@ const page = recordPage<Party>({
     const saved = await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))
     return saved || 'Could not save the customer. Please try again.'
   },
-  keep: async ({ id }) => ((await ask('deletecusval', id)).delete_val ? 'Customer already mapped to accounts' : undefined),
+  keep: async ({ id }) => ((await ask('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Customer already mapped to accounts' } : undefined),
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The customer could not be deleted',
 })
 
 const facts = await form.begin()
 if (facts.school) page.title('Student Master')
-page.list.setColumns(columns(facts))
+for (const list of page.lists) list.setColumns(columns(facts))
 page.begin()
 await page.reload()
+await page.openNamed()

@@ -34,22 +34,14 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave }: ListCur
     button.focus({ preventScroll: true })
   }
 
-  /** Past the last row of a page comes the next page. */
   function step(by: 1 | -1) {
-    const all = rows()
-    const now = all.indexOf(current()!)
-    if (now < 0) return mark(all[0])
-    const next = all[now + by]
+    const now = current()
+    if (!now) return mark(rows()[0])
+    const next = list.beside(now, by)
     if (next) return mark(next)
-    const before = all[now]!.dataset.rk
-    list.turnPage(by)
-    const turned = rows()
-    if (turned.length === 0 || turned.some(row => row.dataset.rk === before)) {
-      if (by > 0 || !leave) return mark(turned.find(row => row.dataset.rk === before))
-      mark(undefined)
-      return leave()
-    }
-    mark(by > 0 ? turned[0] : turned.at(-1))
+    if (by > 0 || !leave) return
+    mark(undefined)
+    leave()
   }
 
   const keys: Record<string, () => unknown> = {

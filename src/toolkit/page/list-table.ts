@@ -1,9 +1,12 @@
 // Every list: 20 rows a page, search, and the buttons of a row. Rows live here, the page holds only those on show.
+// A list that `grows` fills the window instead of having pages: more rows are built as the user comes near its end.
 import { type Column, cellValue, rowText } from '../rules/columns.ts'
 import { html } from '../rules/html.ts'
+import { nameSearch } from '../rules/names.ts'
 import { the } from './dom.ts'
 
 const rowsAPage = 20
+const rowsAtOnce = 100
 
 export interface RowAction<Row> {
   name: string
@@ -22,21 +25,32 @@ export interface ListTableOptions<Row> {
   record: (row: Row) => string
   actions?: RowAction<Row>[]
   search?: HTMLInputElement
+  /** What a search looks through, when that isn't what the columns show. */
+  words?: (row: Row) => string
+  /** The name that is also found by its initials, below what contains the typed text. */
+  name?: (row: Row) => string
   empty: string
+  grows?: boolean
+  /** Gets the rows just built, for what markup alone can't show. */
+  built?: (rows: HTMLElement[]) => void
 }
 
 export type ListTable<Row> = ReturnType<typeof listTable<Row>>
 
-export function listTable<Row>({ into, bodyId, columns: given, record, actions = [], search, empty }: ListTableOptions<Row>) {
-  let columns = given
-  let rows: Row[] = []
-  let texts: string[] | undefined
-  let found: Row[] = []
-  let page = 0
+export function listTable<Row>(options: ListTableOptions<Row>) {
+  const { into, bodyId, record, actions = [], search, words, name, empty, grows = false, built } = options
+  let columns = options.columns
+  let rows: readonly Row[] = []
+  /** Looks for a text in the rows; made when something is first looked for. */
+  let finder: ((typed: string) => readonly Row[]) | undefined
+  let found: readonly Row[] = []
+  /** Of `found`, the rows that stand on the page: from the first up to, not with, the end. */
+  let first = 0
+  let end = 0
   let everyRow = false
 
   into.innerHTML =
-    html`<div class="sheet list-sheet" data-own-save><div class="list-scroll"><table class="list"><thead></thead><tbody id="${bodyId}"></tbody></table></div>
+    html`<div class="sheet list-sheet ${grows && 'grows'}" data-own-save><div class="list-scroll"><table class="list"><thead></thead><tbody id="${bodyId}"></tbody></table></div>
     <div class="list-foot"><span class="muted"></span><span class="pager"></span></div></div>`.text
   const head = the('thead', into)
   const body = the('tbody', into)
@@ -56,51 +70,76 @@ export function listTable<Row>({ into, bodyId, columns: given, record, actions =
     return html`<td class="${side(column)}">${column.show ? column.show(row) : cellValue(column, row)}${second && html`<span class="second">${second}</span>`}</td>`
   }
 
-  function draw() {
-    const pages = everyRow ? 1 : Math.max(1, Math.ceil(found.length / rowsAPage))
-    page = Math.min(page, pages - 1)
-    const first = page * rowsAPage
-    const shown = everyRow ? found : found.slice(first, first + rowsAPage)
-    body.innerHTML =
-      shown.length === 0
-        ? html`<tr class="nothing"><td colspan="99">${rows.length === 0 ? empty : 'Nothing found'}</td></tr>`.text
-        : html`${shown.map((row, index) => {
-            const rk = record(row)
-            return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}"><td class="amount muted">${first + index + 1}</td>${columns.map(column => cell(column, row))}${
-              actions.length > 0 &&
-              html`<td class="row-actions">${actions
-                .filter(({ when }) => when?.(row) ?? true)
-                .map(
-                  ({ name, label, look }) =>
-                    html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}">${label}</button>`,
-                )}</td>`
-            }</tr>`
-          })}`.text
-    foot.textContent = found.length > 0 ? `${first + 1}–${first + shown.length} of ${found.length}` : ''
+  const buttons = (row: Row) =>
+    html`<td class="row-actions">${actions
+      .filter(({ when }) => when?.(row) ?? true)
+      .map(
+        ({ name, label, look }) =>
+          html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}">${label}</button>`,
+      )}</td>`
+
+  const line = (row: Row, place: number) => {
+    const rk = record(row)
+    return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}"><td class="amount muted">${place + 1}</td>${columns.map(column =>
+      cell(column, row),
+    )}${actions.length > 0 && buttons(row)}</tr>`
+  }
+
+  const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: the('.list-scroll', into), rootMargin: '400px' })
+
+  /** Puts so many more rows below those on the page. */
+  function build(count: number) {
+    const from = end
+    end = Math.min(from + count, found.length)
+    nearEnd.disconnect()
+    body.querySelector('.more')?.remove()
+    body.insertAdjacentHTML('beforeend', html`${found.slice(from, end).map((row, index) => line(row, from + index))}`.text)
+    built?.([...body.children].slice(from - first) as HTMLElement[])
+    if (grows && end < found.length) {
+      body.insertAdjacentHTML('beforeend', '<tr class="more"><td colspan="99">Loading more…</td></tr>')
+      nearEnd.observe(body.lastElementChild!)
+    }
+    foot.textContent = found.length > 0 ? `${first + 1}–${end} of ${found.length}` : ''
+  }
+
+  const pageSize = () => (everyRow || grows ? Math.max(1, found.length) : rowsAPage)
+
+  /** Draws the page on which this row of `found` stands. */
+  function draw(place = first) {
+    const pages = Math.max(1, Math.ceil(found.length / pageSize()))
+    const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
+    first = end = page * pageSize()
+    body.innerHTML = found.length > 0 ? '' : html`<tr class="nothing"><td colspan="99">${rows.length === 0 ? empty : 'Nothing found'}</td></tr>`.text
+    build(everyRow ? found.length : grows ? rowsAtOnce : rowsAPage)
     pager.innerHTML = pages > 1 ? pageButtons(page, pages).text : ''
   }
 
-  function find() {
-    const query = search?.value.trim().toLowerCase() ?? ''
-    texts ??= query ? rows.map(row => rowText(columns, row)) : undefined
-    found = query ? rows.filter((_row, index) => texts![index]!.includes(query)) : rows
-    draw()
+  function find(place = 0) {
+    const query = search?.value.trim() ?? ''
+    if (query) finder ??= nameSearch(rows, name ?? (() => ''), words ?? (row => rowText(columns, row)))
+    found = query ? finder!(query) : rows
+    draw(place)
   }
 
-  search?.addEventListener('input', () => {
-    page = 0
-    find()
-  })
+  /** The page's row for a record at a place of `found`; turns the page, or builds on, when it isn't there yet. */
+  function rowAt(place: number) {
+    if (place < 0 || place >= found.length) return
+    if (grows && place >= end) build(place + rowsAtOnce - end)
+    else if (place < first || place >= end) draw(place)
+    return body.children[place - first] as HTMLElement
+  }
+  const placeOf = (row: Element) => first + [...body.children].indexOf(row)
+
+  search?.addEventListener('input', () => find())
   pager.addEventListener('click', event => {
     const wanted = (event.target as HTMLElement).closest<HTMLElement>('[data-page]')?.dataset.page
     if (wanted === undefined) return
-    page = Number(wanted)
-    draw()
+    draw(Number(wanted) * rowsAPage)
     into.scrollIntoView({ block: 'nearest' })
   })
   const rowOf = (element: Element | null) => {
-    const rk = element?.closest<HTMLElement>('tr[data-rk]')?.dataset.rk
-    return rk === undefined ? undefined : rows.find(row => record(row) === rk)
+    const row = element?.closest('tr[data-rk]')
+    return row ? found[placeOf(row)] : undefined
   }
   body.addEventListener('click', event => {
     const button = (event.target as Element).closest<HTMLElement>('[data-action]')
@@ -116,14 +155,19 @@ export function listTable<Row>({ into, bodyId, columns: given, record, actions =
     /** Every row, whatever the search; `found` are those that it leaves. */
     rows: () => rows,
     found: () => found,
-    show(changed: Row[]) {
+    /** Shows the rows as they are now. Search, place and the marked row stay. */
+    show(changed: readonly Row[]) {
+      const before = end
+      const marked = body.querySelector<HTMLElement>('tr.current')?.dataset.rk
       rows = changed
-      texts = undefined
-      find()
+      finder = undefined
+      find(first)
+      if (grows && before > end) build(before - end)
+      if (marked) body.querySelector(`tr[data-rk="${CSS.escape(marked)}"]`)?.classList.add('current')
     },
     setColumns(changed: Column<Row>[]) {
       columns = changed
-      texts = undefined
+      finder = undefined
       drawHead()
       draw()
     },
@@ -133,20 +177,10 @@ export function listTable<Row>({ into, bodyId, columns: given, record, actions =
       everyRow = on
       draw()
     },
-    turnPage(by: number) {
-      page = Math.max(0, page + by)
-      draw()
-    },
+    /** The row above (-1) or below (1), on another page if need be. */
+    beside: (row: HTMLElement, by: 1 | -1) => rowAt(placeOf(row) + by),
     /** Turns to the page that holds the record, and answers its row on the page. */
-    reveal(rk: string) {
-      const index = found.findIndex(row => record(row) === rk)
-      if (index < 0) return
-      if (!everyRow && Math.floor(index / rowsAPage) !== page) {
-        page = Math.floor(index / rowsAPage)
-        draw()
-      }
-      return body.querySelector<HTMLElement>(`tr[data-rk="${CSS.escape(rk)}"]`) ?? undefined
-    },
+    reveal: (rk: string) => rowAt(found.findIndex(row => record(row) === rk)),
   }
 }
 

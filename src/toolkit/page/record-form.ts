@@ -6,6 +6,8 @@ import { ui } from './ui.ts'
 export interface Option {
   value: string | number
   text: string
+  /** A figure that goes with the choice, under this name in its `data-…`. */
+  data?: Record<string, number>
 }
 
 export interface Field<R> {
@@ -21,7 +23,12 @@ export interface Field<R> {
   wide?: number
   required?: boolean
   longest?: number
+  /** In the empty box. */
   hint?: string
+  /** Behind an info mark beside the label. */
+  help?: string
+  /** A zero shows as an empty box. */
+  blank?: true
   /** The block around label and box, for hiding it whole. */
   blockId?: string
 }
@@ -38,7 +45,11 @@ export type Check<R> = (record: R) => Fault | false | undefined | Promise<Fault 
 type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 const isSwitch = (box: Box): box is HTMLInputElement => box instanceof HTMLInputElement && box.type === 'checkbox'
 
-const optionList = (options: readonly Option[]) => html`${options.map(({ value, text }) => html`<option value="${value}">${text}</option>`)}`
+const dataOf = ({ data = {} }: Option) => html`${Object.entries(data).map(([name, figure]) => html` data-${name}="${figure}"`)}`
+const optionList = (options: readonly Option[]) =>
+  html`${options.map(option => html`<option value="${option.value}"${dataOf(option)}>${option.text}</option>`)}`
+
+const infoMark = (help: string) => html` <i class="bi bi-info-circle help" data-help="${help}"></i>`
 
 export type RecordForm<R> = ReturnType<typeof recordForm<R>>
 
@@ -62,7 +73,7 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
   const put = (field: Field<R>, value: unknown) => {
     const target = box(field.name)
     if (isSwitch(target)) target.checked = Number(value) === 1
-    else target.value = String(value ?? start(field))
+    else target.value = field.blank && Number(value) === 0 ? '' : String(value ?? start(field))
   }
   const taken = (field: Field<R>) => {
     const source = box(field.name)
@@ -71,6 +82,13 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     return typeof start(field) === 'number' ? Number(text || start(field)) : text
   }
 
+  const block = (field: Field<R>) =>
+    field.kind === 'hidden'
+      ? html`<input type="hidden" id="${id(field.name)}" name="${field.name}">`
+      : html`<div class="col-${field.wide ?? 3}" id="${field.blockId && prefix + field.blockId}"><label for="${id(field.name)}">${field.label}${
+          field.required && html` <span class="needed">*</span>`
+        }${field.help && infoMark(field.help)}</label>${control(field)}</div>`
+
   /** Takes away what was marked as wrong, too. */
   const clear = () => box(fields[0]!.name).form?.reset()
 
@@ -78,11 +96,9 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     fields,
     box,
     /** The boxes, in the order of the table. */
-    markup: html`<div class="row g-3">${fields.map(field =>
-      field.kind === 'hidden'
-        ? html`<input type="hidden" id="${id(field.name)}" name="${field.name}">`
-        : html`<div class="col-${field.wide ?? 3}" id="${field.blockId && prefix + field.blockId}"><label for="${id(field.name)}">${field.label}${field.required ? html` <span class="needed">*</span>` : ''}</label>${control(field)}</div>`,
-    )}</div>`,
+    markup: html`<div class="row g-3">${fields.map(block)}</div>`,
+    /** Some of the boxes side by side, for a form with an order of its own. They share the line: when one is hidden, the others widen. */
+    line: (...names: (keyof R & string)[]) => html`<div class="row g-3 line">${names.map(name => block(fields.find(field => field.name === name)!))}</div>`,
     fill(record: Partial<R>) {
       clear()
       for (const field of fields) put(field, record[field.name])

@@ -1,10 +1,11 @@
-// A master's screen: one tab with the form, one with the list; saving, editing and deleting go the same way on all of them.
+// A master's screen: one tab with the form, and one or more with lists; saving, editing and deleting go the same way on all of them.
 import { html, type Markup } from '../rules/html.ts'
 import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
+import type { Fault } from './record-form.ts'
 import { ui } from './ui.ts'
 
 /** Runs an edit or a deletion once the company's password for it was given, where it has one. */
@@ -21,22 +22,50 @@ export interface Editor<R> {
   focus(): void
 }
 
+/** A tab with a list, under the ids by which others find its pane, its search box and its rows. */
+export interface ListPane<R> {
+  tab: string
+  tabId?: string
+  pane: string
+  search: string
+  body: string
+  /** Which of the records it shows; all of them when left out. */
+  holds?: (record: R) => boolean
+}
+
+interface Texts {
+  create: string
+  /** What a record is called on the save button: "Add Product". */
+  record?: string
+  empty: string
+  notSaved: string
+  deleting: string
+  delete: string
+  deleted: string
+}
+
 export interface RecordPageOptions<R extends { id?: number | string }> {
   title: string
-  /** Of the form element, the panes and the buttons, where others look for them. */
-  ids: { form: string; create: string; list: string; save: string; cancel: string; search: string; body: string }
-  texts: { create: string; list: string; deleting: string; notSaved: string; delete: string; deleted: string; empty: string }
+  /** Of the form element, its pane and its buttons, where others look for them. */
+  ids: { form: string; create: string; save: string; cancel: string }
+  texts: Texts
   form: Editor<R>
-  /** Below the boxes of the form. */
+  /** Below the form. */
   more?: Markup
-  list: Pick<ListTableOptions<R>, 'columns' | 'record'>
+  lists: ListPane<R>[]
+  list: Omit<ListTableOptions<R>, 'into' | 'bodyId' | 'actions' | 'search' | 'empty'>
   gate: Gate
-  /** Reads the rows; throws when they can't be read, and the list stays as it was. */
-  load: () => Promise<R[]>
+  /** Reads the records; throws when they can't be read, and the lists stay as they were. */
+  load: () => Promise<readonly R[]>
   /** Answers true, or the words of a refusal. */
   save: (record: R, isNew: boolean) => Promise<true | string>
-  /** Words that tell why a record must stay, or nothing. */
-  keep?: (record: R) => Promise<string | undefined>
+  /** What follows a save, when that isn't the list. */
+  saved?: (record: R, isNew: boolean) => unknown
+  /** Why a record must stay. An unanswered question stops the deletion. */
+  keep?: (record: R) => Promise<Fault | undefined>
+  /** What a deletion takes along, to be told before it. */
+  loses?: (record: R) => Promise<Markup | undefined>
+  /** Answers true, or the words of a refusal. */
   remove: (record: R) => Promise<true | string>
   /** After the boxes were filled or emptied. */
   filled?: (record: R | undefined) => void
@@ -44,130 +73,174 @@ export interface RecordPageOptions<R extends { id?: number | string }> {
 
 export function recordPage<R extends { id?: number | string }>(options: RecordPageOptions<R>) {
   const { title, ids, texts, form, gate } = options
+  const tab = (pane: string, text: Markup) => html`<a class="tab" role="tab" href="#${pane}" data-pane="${pane}">${text}</a>`
   show(html`<div class="page-head"><h1 id="pageTitle">${title}</h1>
-      <div class="tabs" role="tablist">
-        <a class="tab" role="tab" href="#create" data-pane="${ids.create}">${texts.create}</a>
-        <a class="tab" role="tab" href="#list" data-pane="${ids.list}"><span id="listTabText">${texts.list}</span> <span class="muted" id="recordCount"></span></a>
-      </div>
-      <input type="search" id="${ids.search}" class="form-control list-search" placeholder="Search this list" autocomplete="off"></div>
-    <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}${options.more}</div>
-      <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}">Cancel</button><button class="btn btn-primary" id="${ids.save}">Add</button></div></form></section>
-    <section id="${ids.list}"></section>`)
+      <div class="tabs" role="tablist">${tab(ids.create, html`${texts.create}`)}${options.lists.map(({ pane, tab: text, tabId }) =>
+        tab(pane, html`<span id="${tabId}">${text}</span> <span class="muted count"></span>`),
+      )}</div>
+      ${options.lists.map(
+        ({ search }) => html`<input type="search" id="${search}" class="form-control list-search" placeholder="Search this list" autocomplete="off" hidden>`,
+      )}</div>
+    <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}</div>
+      <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}">Cancel</button><button class="btn btn-primary" id="${ids.save}"></button></div></form>${options.more}</section>
+    ${options.lists.map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`)
 
   const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab')]
-  const search = the<HTMLInputElement>(`#${ids.search}`)
-  const saveButton = the<HTMLButtonElement>(`#${ids.save}`)
-  const list = listTable<R>({
-    ...options.list,
-    into: the(`#${ids.list}`),
-    bodyId: ids.body,
-    search,
-    empty: texts.empty,
-    actions: [
-      { name: 'edit', label: 'Edit', act: record => gate(() => edit(record)) },
-      { name: 'delete', label: 'Delete', look: 'danger', act: record => gate(() => remove(record)) },
-    ],
+  const panes = options.lists.map(({ pane, search: searchId, body, holds }) => {
+    const section = the(`#${pane}`)
+    const search = the<HTMLInputElement>(`#${searchId}`)
+    const tab = tabs.find(({ dataset }) => dataset.pane === pane)!
+    const list = listTable<R>({
+      ...options.list,
+      into: section,
+      bodyId: body,
+      search,
+      empty: texts.empty,
+      actions: [
+        { name: 'edit', label: 'Edit', act: record => gate(() => edit(record)) },
+        { name: 'delete', label: 'Delete', look: 'danger', act: record => gate(() => remove(record)) },
+      ],
+    })
+    const cursor = listCursor(list, { active: () => !section.hidden, leave: () => tab.focus() })
+    return { section, search, tab, list, cursor, holds }
   })
-  const listShown = () => !the(`#${ids.list}`).hidden
-  const cursor = listCursor(list, { active: listShown, leave: () => tabs[1]!.focus() })
   let editing: R | undefined
 
-  function open(tab: 'create' | 'list') {
+  /** Opens the pane of a tab: the form's, or a list's. */
+  function open(pane: string) {
     for (const link of tabs) {
-      const on = link.dataset.pane === ids[tab]
+      const on = link.dataset.pane === pane
       link.classList.toggle('active', on)
       link.setAttribute('aria-selected', String(on))
       the(`#${link.dataset.pane}`).hidden = !on
     }
-    search.hidden = tab === 'create'
-    if (tab === 'create') form.focus()
-    else {
-      ;(document.activeElement as HTMLElement | null)?.blur()
-      cursor.start()
-    }
+    for (const { section, search } of panes) search.hidden = section.hidden
+    if (pane === ids.create) return form.focus()
+    ;(document.activeElement as HTMLElement | null)?.blur()
+    panes.find(({ section }) => !section.hidden)!.cursor.start()
   }
+  const openForm = () => open(ids.create)
+  const openList = () => open(panes[0]!.section.id)
 
   function begin(record?: R) {
     editing = record
     record ? form.fill(record) : form.reset()
-    saveButton.textContent = record ? 'Update' : 'Add'
+    the(`#${ids.save}`).textContent = [record ? 'Update' : 'Add', texts.record].filter(Boolean).join(' ')
     the(`#${ids.cancel}`).hidden = !record
     options.filled?.(record)
   }
 
+  function showRecords(records: readonly R[]) {
+    for (const { list, tab, holds } of panes) {
+      const held = holds ? records.filter(holds) : records
+      list.show(held)
+      the('.count', tab).textContent = String(held.length)
+    }
+  }
+
+  /** The records as they are now; nothing when they can't be read, which the user is told. */
   async function reload() {
     try {
-      const rows = await options.load()
-      list.show(rows)
-      the('#recordCount').textContent = String(rows.length)
+      const records = await options.load()
+      showRecords(records)
+      return records
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      void ui.toast(`The list could not be read: ${error.message}`, 'error')
+      ui.toast('The list could not be read', 'error', error.message)
     }
   }
 
   async function save() {
     const record = form.collect()
+    const isNew = !editing
     if (!(await form.approved(record))) return
-    const saved = await ui.busy('Saving…', () => options.save(record, !editing))
+    const saved = await ui.busy('Saving…', () => options.save(record, isNew))
     if (saved !== true) return ui.alert('Not saved', saved || texts.notSaved, 'error')
+    if (options.saved) return options.saved(record, isNew)
     begin()
     await reload()
-    open('list')
+    openList()
   }
 
-  function edit(record: R) {
-    open('create')
+  /** Others may have changed the record since the list was read. */
+  async function edit({ id }: { id?: number | string }) {
+    const records = await ui.busy('Opening…', reload)
+    if (!records) return
+    const record = records.find(record => String(record.id) === String(id))
+    if (!record) return ui.toast('This record no longer exists', 'warning')
+    openForm()
     begin(record)
   }
 
   async function remove(record: R) {
-    const why = await ui.busy(texts.deleting, async () => options.keep?.(record))
-    if (why) return ui.alert('Not Allowed', why)
-    if (!(await ui.ask({ title: 'Are you sure?', text: texts.delete, yes: 'Yes, delete', no: 'Cancel', icon: 'warning' }))) return
+    try {
+      const fault = await ui.busy(texts.deleting, async () => options.keep?.(record))
+      if (fault) return await ui.alert(fault.title, fault.text)
+      const text = (await options.loses?.(record)) ?? texts.delete
+      if (!(await ui.ask({ title: 'Are you sure?', text, yes: 'Yes, delete it!', no: 'Cancel', loses: true }))) return
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      return ui.alert('Not deleted', `It could not be checked whether this is still in use. ${error.message}`, 'error')
+    }
     const removed = await ui.busy(texts.deleting, () => options.remove(record))
+    if (removed !== true) await ui.alert('Delete Failed', removed, 'error')
     await reload()
-    if (removed === true) return ui.toast(texts.deleted)
-    return ui.alert('Error', removed, 'error')
+    if (removed === true) ui.toast(texts.deleted)
   }
 
   for (const [index, tab] of tabs.entries()) {
-    const name = index === 0 ? 'create' : 'list'
+    const { pane } = tab.dataset
     tab.addEventListener('click', event => {
       event.preventDefault()
-      open(name)
+      open(pane!)
     })
     tab.addEventListener('keydown', event => {
-      if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') {
-        const next = tabs[1 - index]!
+      const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+      if (by) {
+        const next = tabs.at((index + by) % tabs.length)!
         next.click()
         next.focus()
-      } else if (event.key === 'ArrowDown' || event.key === 'Enter') open(name)
+      } else if (event.key === 'ArrowDown' || event.key === 'Enter') open(pane!)
       else return
       event.preventDefault()
       event.stopPropagation()
     })
   }
-  the(`#${ids.form}`).addEventListener('submit', event => {
+  const formElement = the<HTMLFormElement>(`#${ids.form}`)
+  formElement.addEventListener('submit', event => {
     event.preventDefault()
     void save()
   })
   the(`#${ids.cancel}`).addEventListener('click', () => begin())
   addKeys([
-    { key: 'Alt+N', label: 'New', group: 'Go to', act: () => open('create') },
+    { key: 'Alt+N', label: 'New', group: 'Go to', act: openForm },
     {
       key: 'Alt+L',
       label: 'List',
       group: 'Go to',
       act: () => {
-        open('list')
-        search.focus()
+        openList()
+        panes[0]!.search.focus()
       },
     },
-    { key: 'Alt+S', label: 'Save', act: `#${ids.save}` },
+    { key: 'Alt+S', label: 'Save', when: () => !the(`#${ids.create}`).hidden, act: () => formElement.requestSubmit() },
   ])
 
   begin()
-  open('create')
-  return { list, reload, open, begin, edit, remove, save, title: (text: string) => void (the('#pageTitle').textContent = text) }
+  openForm()
+  return {
+    lists: panes.map(({ list }) => list),
+    showRecords,
+    reload,
+    openForm,
+    openList,
+    begin,
+    /** Another screen may have named a record to edit in the address. */
+    async openNamed() {
+      const id = new URLSearchParams(location.search).get('edit')
+      if (id) await gate(() => edit({ id }))
+    },
+    edit,
+    title: (text: string) => void (the('#pageTitle').textContent = text),
+  }
 }

@@ -117,16 +117,21 @@ export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) =
   return added.length > 0 ? [...hits, ...added] : hits
 }
 
-/** A search box over a list, however long: answers the typed text with what contains it, then with what its initials and word starts find. */
-export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown) {
-  const names = list.map(item => String(getName(item) ?? '').toLowerCase())
+/**
+ * A search box over a list, however long: answers the typed text with what contains it, then with the names that its initials and word starts find.
+ * `getText` is for lists in which more than the name may contain it.
+ */
+export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown, getText = getName) {
+  const lower = (get: typeof getName) => list.map(item => String(get(item) ?? '').toLowerCase())
+  const names = lower(getName)
+  const texts = getText === getName ? names : lower(getText)
   const letters = names.map(initialsOf)
   return (typed: string) => {
     const wanted = asked(typed)
     if (!wanted.text) return list
     const below: T[] = []
     const above = list.filter((item, at) => {
-      if (names[at]!.includes(wanted.text)) return true
+      if (texts[at]!.includes(wanted.text)) return true
       if (byInitials(names[at]!, letters[at]!, wanted)) below.push(item)
       return false
     })
