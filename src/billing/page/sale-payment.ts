@@ -3,6 +3,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BookedPayment } from '../operations.ts'
 import { sumOf } from '../rules/money-split.ts'
@@ -34,7 +35,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     })
     if (!answer.success) {
       booked = answer.booked ?? booked
-      await ui.alert(answer.title, `${answer.message} Please save again: nothing is booked twice.`, 'error')
+      await ui.alert(answer.title, html`${answer.message}<br><small>Saving again books nothing twice.</small>`, 'error')
       return false
     }
     publish({ __lastOldBalance: answer.oldBalance })

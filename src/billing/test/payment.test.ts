@@ -132,3 +132,43 @@ test('a walk-in customer pays the whole bill and no more', async () => {
   expect(await money(till)).toMatchObject([{ in_cash: 200, in_bank: 88 }])
   expect(await till.wrong()).toEqual([])
 })
+
+test('what is missing or refused is said, and the payment is saved once', async () => {
+  const till = await openTill()
+  const { page, cloud } = till
+  await bill(till, 'Ganesh', 10)
+  await page.evaluate(() => {
+    const bank = document.querySelector<HTMLSelectElement>('#bankDropdown')!
+    bank.dataset.active = bank.value
+    bank.value = ''
+  })
+  await till.press('s')
+  expect(await till.told()).toBe('Bank Required: Please select a bank')
+  await page.evaluate(() => {
+    const bank = document.querySelector<HTMLSelectElement>('#bankDropdown')!
+    bank.value = bank.dataset.active!
+  })
+
+  for (const box of ['#cashInput', '#bankInput1', '#creditInput']) {
+    await page.click(box, { clickCount: 3 })
+    await page.keyboard.type('1')
+    await page.keyboard.press('Backspace')
+  }
+  await till.press('s')
+  expect(await till.told()).toContain('Select Payment!')
+  await page.click('#cashCheck')
+  await page.click('#bankCheck')
+  await till.press('s')
+  expect(await till.told()).toContain('Invalid Selection')
+  await page.click('#cashCheck')
+
+  cloud.misbehave('updatePerMasAmount_desk', 'lost', 1)
+  await till.press('s')
+  expect(await till.told()).toContain('No Answer: The server did not answer. Cash in hand')
+  cloud.misbehave('updatePerMasAmount_desk', 'refuse', 1)
+  await till.press('s')
+  expect(await till.told()).toContain('Accounts Not Saved')
+  await till.pay()
+  expect(await money(till)).toMatchObject([{ in_cash: 0, in_bank: 288, in_credit: 0 }])
+  expect(await till.wrong()).toEqual([])
+})

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { balanceDeltas, holdings, type Posted, saleHeads } from '../rules/balance-deltas.ts'
+import { coverByAdvance, extraOf, moneySplit, spendExcess, spreadAdvance } from '../rules/money-split.ts'
+
+test.each([
+  ['all on credit', 1000, [0, 0, 1000], [0, 0, 1000, 0, 0]],
+  ['in three parts', 1000, [400, 250.5, 349.5], [400, 250.5, 349.5, 0, 0]],
+  ['too much in cash', 1000, [1200, 0, 0], [1000, 0, 0, 200, 0]],
+  ['too much, and credit says so', 1000, [1200, 0, -200], [1000, 0, 0, 200, 0]],
+  ['too much in both: cash pays first', 1000, [600, 600, 0], [600, 400, 0, 0, 200]],
+  ['too little', 1000, [999.99, 0, 0], undefined],
+  ['nothing at all', 1000, [0, 0, 0], undefined],
+  ['credit for what cash has paid', 1000, [400, 0, 1000], undefined],
+  ['less than nothing', 1000, [-100, 0, 1100], undefined],
+] as const)('a payment %s', (_, due, [cash, bank, credit], expected) => {
+  const split = moneySplit(due, { cash, bank, credit })
+  expect(split && [split.in_cash, split.in_bank, split.in_credit, split.excess.in_cash, split.excess.in_bank]).toEqual(expected)
+})
+
+test('money beyond a bill clears older bills first, and the page says so while it is typed', () => {
+  expect(spendExcess({ in_cash: 100, in_bank: 150 }, 180)).toEqual({ clears: { in_cash: 100, in_bank: 80 }, keeps: { in_cash: 0, in_bank: 70 } })
+  const note = (cash: number, credit: number, owed: number) => extraOf(1000, { cash, bank: 0, credit }, owed)
+  expect(note(1200, 0, 0)).toEqual({ extra: 200, stillOwed: 0, advance: 200 })
+  expect(note(1200, 0, 150)).toEqual({ extra: 200, stillOwed: 0, advance: 50 })
+  expect(note(1200, 0, 300)).toEqual({ extra: 200, stillOwed: 100, advance: 0 })
+  expect(note(0, -200, 0)).toMatchObject({ extra: 200 })
+})
+
+test('advances are used from the oldest on, and never beyond what the bill needs', () => {
+  expect(spreadAdvance(400, [200, 300], 1000)).toEqual([200, 200])
+  expect(spreadAdvance(900, [200, 300], 1000)).toEqual([200, 300])
+  expect(spreadAdvance(400, [200, 300], 300)).toEqual([200, 0])
+  expect(spreadAdvance(-50, [200], 1000)).toEqual([0])
+  expect(coverByAdvance([200, 300], 1000, 0)).toEqual([200, 300])
+  expect(coverByAdvance([200, 300], 250, 0)).toEqual([200, 50])
+  expect(coverByAdvance([200], 1000, 300)).toEqual([200])
+})
+
+test('each ledger head moves by the difference; tax leaves the heads that it stood on', () => {
+  const credit: Posted = { in_cash: 0, in_bank: 0, in_credit: 1180, total: 1180, cgst: 90, sgst: 90, taxType: 0, advance: 0, assets: 0 }
+  const moved = (now: Posted, before?: Posted) =>
+    Object.fromEntries(balanceDeltas(saleHeads, now, before ? holdings(saleHeads, before) : {}).map(({ per_id, diff }) => [per_id, diff]))
+  expect(moved(credit)).toEqual({ 1: 0, 2: 0, 3: 1180, 4: 1000, 22: 90, 23: 90 })
+  const cash = { ...credit, in_cash: 1000, in_credit: 0, advance: 180 }
+  expect(moved(cash, credit)).toEqual({ 1: 1000, 2: 0, 3: -1180, 4: 0, 22: 0, 23: 0, 13: -180 })
+  expect(moved({ ...cash, taxType: 1 }, cash)).toEqual({ 1: 0, 2: 0, 3: 0, 4: 0, 22: -90, 23: -90, 24: 180 })
+  expect(moved({ ...credit, assets: 1 })).not.toHaveProperty('4')
+})

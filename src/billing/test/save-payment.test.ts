@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import { disagreements } from '../../books/agree.ts'
+import { pending } from '../../books/money.ts'
+import { settle } from '../../books/settlements.ts'
+import { type Cloud, openCloud } from '../../core/host/cloud.ts'
+import type { Session } from '../../core/host/session.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { savePayment } from '../host/save-payment.ts'
+import type { SalePayment } from '../operations.ts'
+
+const day = today(new Date())
+const login = { getUserDetails: () => ({ user_id: 1, user_type: 1, desk_auth_key: 'till' }), getSecureCode: () => 'NIVRA1' } as unknown as Session
+
+/** A customer with ₹ 60 of advance who owes ₹ 100, and a saved bill of ₹ 525 that he pays with ₹ 700 in cash and ₹ 40 of the advance. */
+async function unpaid() {
+  const { db, must, sell, cloud } = await openTill()
+  const [party] = await db.query('SELECT * FROM cus_mas WHERE id = 1001')
+  const cus_id = await db.insert('cus_mas', { ...party, id: undefined, cus_name: 'Sharada Stores' })
+  await settle(db, 'sale', { cus_id, entry_date: day, in_cash: 60, in_bank: 0 })
+  await sell({ party: cus_id, lines: [[8, 1, 100, 0]] })
+  const items = [{ prod_id: 1, qty: 5, price: 100, totalPrice: 500, p_tot_cgst: 12.5, p_tot_sgst: 12.5, taxPercent: 5 }]
+  const totals = { discount: 0, subtotal: 500, cgst: 12.5, sgst: 12.5, grandTotal: 525 }
+  const { data } = await must('generateInvoice_desk', { data: { customerId: cus_id, invDate: day, salesType: 0, items, totals } })
+  await must('setBillStockSkip_desk', { bill_id: data.invoiceId, skipped: true })
+  const [advance] = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE cus_id = ?', cus_id)
+
+  const payment: SalePayment = {
+    invoiceId: data.invoiceId,
+    number: data.invNum_pass,
+    date: day,
+    cus_id,
+    taxType: 0,
+    salesType: 0,
+    total: 525,
+    cgst: 12.5,
+    sgst: 12.5,
+    split: { in_cash: 485, in_bank: 0, in_credit: 0 },
+    clears: { in_cash: 100, in_bank: 0 },
+    keeps: { in_cash: 115, in_bank: 0 },
+    applied: 40,
+    advances: [{ id: advance!.id, amount: 40 }],
+    org_bank_id: 1,
+  }
+  const books = async () => ({
+    owed: (await pending(db, 'sale', { party: cus_id })).reduce((sum, { final_credit }) => sum + final_credit, 0),
+    advances: (await db.query<{ rem_adv_amt: number }>('SELECT rem_adv_amt FROM adv_pay WHERE cus_id = ? AND del_flag = 0', cus_id)).map(
+      ({ rem_adv_amt }) => rem_adv_amt,
+    ),
+    wrong: await disagreements(db),
+  })
+  return { payment, books, cloud: openCloud(cloud.base, login) }
+}
+
+/** Refuses one of the writes, or does it and loses the answer. */
+function failing(cloud: Cloud, write: number, fault: 'refused' | 'lost') {
+  const sent: string[] = []
+  const send: Cloud['send'] = async (row, args) => {
+    if (row.effect !== 'write' || sent.push(row.endpoint) !== write) return cloud.send(row, args)
+    if (fault === 'refused') return { status: 400, success: false, message: 'Not now' }
+    await cloud.send(row, args)
+    return { success: false, message: 'Network error' }
+  }
+  return { sent, cloud: { ...cloud, send } }
+}
+
+/** The same bill again: paid with ₹ 560 in cash, and without the advance. */
+const corrected = (payment: SalePayment): SalePayment => ({
+  ...payment,
+  split: { in_cash: 525, in_bank: 0, in_credit: 0 },
+  clears: { in_cash: 35, in_bank: 0 },
+  keeps: { in_cash: 0, in_bank: 0 },
+  applied: 0,
+  advances: [],
+})
+
+async function paid() {
+  const { payment, ...rest } = await unpaid()
+  await savePayment(rest.cloud, payment)
+  return { payment: corrected(payment), ...rest }
+}
+
+test.each([
+  { what: 'payment', open: unpaid, owed: 0, advances: [20, 115], writes: 13 },
+  { what: 'correction', open: paid, owed: 65, advances: [60], writes: 13 },
+])('whichever write of a $what fails, the next try books what is missing and nothing twice', async ({ open, owed, advances, writes }) => {
+  const settled = { owed, advances, wrong: [] }
+  const undisturbed = await open()
+  const { sent, cloud } = failing(undisturbed.cloud, 0, 'lost')
+  expect(await savePayment(cloud, undisturbed.payment)).toMatchObject({ success: true })
+  expect([await undisturbed.books(), sent.length]).toEqual([settled, writes])
+
+  for (const fault of ['refused', 'lost'] as const)
+    for (const [place, endpoint] of sent.entries()) {
+      const { payment, books, cloud } = await open()
+      const first = await savePayment(failing(cloud, place + 1, fault).cloud, payment)
+      const again = savePayment(cloud, { ...payment, ...(!first.success && { booked: first.booked }) })
+      if (endpoint === 'saveFullSettlement_desk' && fault === 'lost' && open === unpaid) {
+        await expect(again).rejects.toThrow('now owes only ₹ 0.00') // the user sees that the receipt is there
+        continue
+      }
+      expect([fault, place, endpoint, (await again).success, await books()]).toEqual([fault, place, endpoint, true, settled])
+    }
+})
