@@ -178,7 +178,7 @@ const guard = async (db: Database) =>
   (await db.query<{ edit_password: string | null }>("SELECT edit_password FROM org_mas WHERE del_flag = 0 AND edit_password <> '' LIMIT 1"))[0]?.edit_password
 
 /** Passwords never leave the server. */
-function shown(org: Request | undefined) {
+export function shown(org: Request | undefined) {
   if (!org) return
   const { edit_password, edit_otp, ...rest } = org
   return rest

@@ -16,6 +16,7 @@ import { frame } from './frame.ts'
 import { history } from './history.ts'
 import { masters } from './masters.ts'
 import { organisation } from './organisation.ts'
+import { printing } from './print.ts'
 import { productMaster } from './products.ts'
 import { purchase } from './purchase.ts'
 import { type Desk, registration } from './registration.ts'
@@ -36,6 +37,7 @@ export const subsystems: Subsystem[] = [
   productMaster,
   purchase,
   billing,
+  printing,
   statements,
   frame,
   people,

@@ -8,21 +8,32 @@ import { coreWork } from './core/host/work.ts'
 import { frameWork } from './frame/host/work.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
+import { openDocStamp } from './print/host/doc-stamp.ts'
+import { printWork } from './print/host/work.ts'
 import type { Page } from './shell/windows.ts'
 import { parcel } from './toolkit/host/parcel.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 
-export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'windows' | 'hidden' | 'desktop'> & { cloudBase: string }) {
+export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'windows' | 'hidden' | 'desktop' | 'printers'> & { cloudBase: string }) {
   installTimes(Date)
   const session = openSession(around.folder)
   const cloud = openCloud(cloudBase, session)
   cloud.addStep(notifyFyLock(around.windows.warn))
   const host: Host = { ...around, session, cloud }
+  const docStamp = openDocStamp(cloud, session)
   const { ask, forget } = dispatcher(
     operations,
-    { ...toolkitWork(host, (...asked) => ask(...asked)), ...coreWork(host), ...frameWork(host), ...mastersWork(host), ...billingWork(host) },
+    {
+      ...toolkitWork(host, (...asked) => ask(...asked)),
+      ...coreWork(host),
+      ...frameWork(host),
+      ...mastersWork(host),
+      ...billingWork(host),
+      ...printWork(host, docStamp),
+    },
     cloud,
+    docStamp.around,
   )
   session.onChange(forget)
   return { ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)), session, close: () => session.close() }

@@ -7,6 +7,7 @@ import { pageFiles } from './frame/host/pages.ts'
 import { type OpenHost, openHost } from './host.ts'
 import { openBrowser } from './shell/browser.ts'
 import { openDesktop } from './shell/desktop/desktop.ts'
+import { openPrinters } from './shell/desktop/printers.ts'
 import { userFolder } from './shell/folder.ts'
 import { openHidden } from './shell/hidden.ts'
 import { comeFirst } from './shell/second-start.ts'
@@ -62,7 +63,7 @@ async function start() {
   const hidden = openHidden(file)
   const desktop = openDesktop(folder)
   windows = await openWindows(browser, tab, { file, ask: (...asked) => host.ask(...asked), browse: desktop.browse })
-  const host: OpenHost = openHost({ folder, cloudBase, hidden, windows, desktop })
+  const host: OpenHost = openHost({ folder, cloudBase, hidden, windows, desktop, printers: openPrinters() })
   await windows.show(host.session.checkLocalLogin() ? 'home' : 'login')
   process.send?.('open')
 

@@ -78,6 +78,13 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
   const mainMayBeLeft = () => mayLeave(main.control).catch(() => true) // the page that was asked has gone
 
+  /** The window that the user is working in. */
+  async function inFront() {
+    const open = [...windows.values()]
+    const focused = await Promise.all(open.map(({ control }) => run(control, 'document.hasFocus() && !!window.nivraWarn').catch(() => false)))
+    return open[focused.indexOf(true)] ?? main
+  }
+
   return {
     main: main.page,
 
@@ -97,13 +104,15 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     async warn(title: string, message: string, detail = '') {
       const texts = JSON.stringify([title, message, detail])
       while (windows.size > 0) {
-        const focused = await Promise.all(
-          [...windows.values()].map(window => run(window.control, 'document.hasFocus() && !!window.nivraWarn').catch(() => false)),
-        )
-        const window = [...windows.values()][focused.indexOf(true)] ?? main
-        if (await run(window.control, `window.nivraWarn?.(...${texts})`).catch(() => false)) return
+        if (await run((await inFront()).control, `window.nivraWarn?.(...${texts})`).catch(() => false)) return
         await new Promise(done => setTimeout(done, 200))
       }
+    },
+
+    /** Asks the user something in the page that they are looking at, by a name that the page has published; null when it is left unanswered. */
+    async consult<T>(name: string, question: object) {
+      const asked = `window[${JSON.stringify(name)}]?.(${JSON.stringify(question)})`
+      return ((await run<T | undefined>((await inFront()).control, asked).catch(() => null)) ?? null) as T | null
     },
 
     visit: sites.visit,

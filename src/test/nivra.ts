@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Browser } from 'puppeteer-core'
 import { practiceCloud } from '../../practice-cloud/server.ts'
 import { type OpenHost, openHost } from '../host.ts'
-import { recordedDesktop } from '../shell/desktop/recorded.ts'
+import { recordedDesktop, recordedPrinters } from '../shell/desktop/recorded.ts'
 import type { Hidden } from '../shell/hidden.ts'
 import { type Answers, openWindows } from '../shell/windows.ts'
 
@@ -21,9 +21,10 @@ export async function openNivra({ browser, hidden, file, origin, as }: Wanted) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const cloud = await practiceCloud()
   const desktop = recordedDesktop(folder)
+  const printers = recordedPrinters()
   const page = await browser.newPage()
   const windows = await openWindows(browser, page, { file, ask: (...asked) => host.ask(...asked), browse: desktop.browse }, origin)
-  const host: OpenHost = openHost({ folder, cloudBase: cloud.base, hidden, windows, desktop })
+  const host: OpenHost = openHost({ folder, cloudBase: cloud.base, hidden, windows, desktop, printers })
   if (as !== null) {
     const [user] = await cloud.books().query<{ id: number; user_type: number }>('SELECT id, user_type FROM user_mas WHERE id = ?', as)
     const desk_auth_key = `key-${as}`
@@ -39,5 +40,5 @@ export async function openNivra({ browser, hidden, file, origin, as }: Wanted) {
     await cloud.close()
     rmSync(folder, { recursive: true, force: true })
   }
-  return { page, cloud, host, hidden, windows, desktop, folder, origin, close }
+  return { page, cloud, host, hidden, windows, desktop, printers, folder, origin, close }
 }

@@ -72,11 +72,11 @@ export function openCloud(base: string, session: Session) {
     userForm(endpoint: string, fields: Record<string, unknown>, files: Record<string, Upload | undefined>) {
       const payload = { ...fields, ...login() }
       const body = new FormData()
-      for (const [name, value] of Object.entries(payload))
-        body.set(name, value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
       for (const [name, file] of Object.entries(files))
         if (file) body.set(name, new Blob([file.bytes as Uint8Array<ArrayBuffer>], { type: file.type }), file.name)
-      return post(endpoint, payload, { body }, 'Network error')
+      for (const [name, value] of Object.entries(payload))
+        body.set(name, value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
+      return post(endpoint, payload, { body }, 'Server error')
     },
     /** Later steps run after the earlier ones. */
     addStep: (step: ReplyStep) => void steps.push(step),

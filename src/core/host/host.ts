@@ -1,5 +1,6 @@
 // What the host's own work stands on.
 import type { Desktop } from '../../shell/desktop/desktop.ts'
+import type { Printers } from '../../shell/desktop/printers.ts'
 import type { Hidden } from '../../shell/hidden.ts'
 import type { Windows } from '../../shell/windows.ts'
 import type { Cloud } from './cloud.ts'
@@ -10,8 +11,9 @@ export interface Host {
   folder: string
   session: Session
   cloud: Cloud
-  windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'warn' | 'visit'>
+  windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'warn' | 'consult' | 'visit'>
   /** Lays out documents and makes PDFs of them. */
   hidden: Pick<Hidden, 'use' | 'pdf'>
   desktop: Desktop
+  printers: Printers
 }

@@ -8,10 +8,10 @@ export interface Command {
   input?: string
 }
 
-/** What the program wrote; fails unless it ended well. */
-export const finish = ({ program, args, env, input = '' }: Command) =>
+/** What the program wrote; fails unless it ended well, and within `limit` milliseconds when that is given. */
+export const finish = ({ program, args, env, input = '' }: Command, limit = 0) =>
   new Promise<string>((done, fail) => {
-    const child = execFile(program, args, { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 1 << 26 }, (error, output) =>
+    const child = execFile(program, args, { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 1 << 26, timeout: limit }, (error, output) =>
       error ? fail(error) : done(output),
     )
     child.stdin!.on('error', () => {}) // it ended without reading

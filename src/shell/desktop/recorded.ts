@@ -1,7 +1,9 @@
 // A desktop for tests: it does nothing, and keeps what it was asked.
 import { randomBytes } from 'node:crypto'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop, Proposal } from './desktop.ts'
+import type { Printer, Printers } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
 export type RecordedDesktop = ReturnType<typeof recordedDesktop>
@@ -29,4 +31,25 @@ export function recordedDesktop(folder: string) {
     copyText: note('copyText'),
     secrets: openSecrets(() => key),
   }
+}
+
+export type RecordedPrinters = ReturnType<typeof recordedPrinters>
+
+/** Printers for tests: there are none until a test puts some into `installed`. */
+export function recordedPrinters() {
+  const installed: Printer[] = []
+  const printed: { printer: string; pdf: Buffer }[] = []
+  /** Printers that refuse what they get. */
+  const refuses = new Set<string>()
+  return {
+    installed,
+    printed,
+    refuses,
+    list: async () => [...installed],
+    async print(file: string, printer: string) {
+      if (refuses.has(printer)) return false
+      printed.push({ printer, pdf: readFileSync(file) })
+      return true
+    },
+  } satisfies Printers & Record<string, unknown>
 }

@@ -1,0 +1,77 @@
+// The one printer of this PC that bills go to: the one that the user chose for good, else the system's default, else the only one there is.
+// A bill never moves on to another printer by itself; the user is asked.
+import { join } from 'node:path'
+import type { Host } from '../../core/host/host.ts'
+import { jsonFile } from '../../core/host/jsonFile.ts'
+import type { Printer } from '../../shell/desktop/printers.ts'
+
+/** These make files, not paper. */
+export const isVirtualPrinterName = (name: string) => /pdf|xps|onenote|fax/i.test(name)
+
+const READY_MS = 3000
+const AGAIN_MS = 700
+
+export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folder' | 'printers' | 'windows'>) {
+  const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
+  const getSavedBillPrinterName = () => file.read()?.printerName ?? ''
+
+  const realPrinters = async () => ((await printers.list()) ?? []).filter(({ name }) => !isVirtualPrinterName(name))
+
+  function resolveBillPrinter(real: Printer[]) {
+    const saved = getSavedBillPrinterName()
+    const chosen = real.find(({ name }) => name === saved) ?? real.find(({ isDefault }) => isDefault) ?? (real.length === 1 ? real[0] : undefined)
+    return chosen?.name
+  }
+
+  /** What the system doesn't tell is simply tried. */
+  const billPrinterReadyNow = async (name: string, fresh: boolean) => {
+    const listed = await printers.list(fresh)
+    return !listed || listed.some(printer => printer.name === name && printer.isReady)
+  }
+
+  async function waitBillPrinterReady(name: string) {
+    const start = Date.now()
+    for (let fresh = false; ; fresh = true) {
+      if (await billPrinterReadyNow(name, fresh)) return true
+      if (Date.now() - start >= READY_MS) return false
+      await new Promise(done => setTimeout(done, AGAIN_MS))
+    }
+  }
+
+  /** Nothing when the user would rather have the PDF. */
+  async function chooseBillPrinter(real: Printer[], failed = '') {
+    const names = real.map(({ name }) => name)
+    const saved = getSavedBillPrinterName()
+    const preselect = failed || (names.includes(saved) ? saved : names[0]!)
+    const answer = await windows.consult<{ printerName: string; remember: boolean }>('askBillPrinter', { printers: names, failed, preselect })
+    if (!answer) return
+    if (answer.remember) {
+      try {
+        file.write({ printerName: answer.printerName })
+      } catch (error) {
+        console.error('saveBillPrinterName error:', error) // this bill prints there all the same
+      }
+    }
+    return answer.printerName
+  }
+
+  /** A printer that the user chose for good is trusted, whatever it reports. */
+  async function pickReadyBillPrinter(real: Printer[]) {
+    const target = resolveBillPrinter(real)
+    if (target && (target === getSavedBillPrinterName() || (await waitBillPrinterReady(target)))) return target
+    return chooseBillPrinter(real, target)
+  }
+
+  return {
+    /** Prints a PDF without a question where that is possible. False: there is no printer, or the user wants to see the PDF instead. */
+    async printDirectWithFallback(pdf: string) {
+      const real = await realPrinters()
+      if (real.length === 0) return false
+      const first = await pickReadyBillPrinter(real)
+      if (!first) return false
+      if (await printers.print(pdf, first)) return true
+      const second = await chooseBillPrinter(real, first)
+      return second !== undefined && printers.print(pdf, second)
+    },
+  }
+}

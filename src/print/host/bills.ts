@@ -1,0 +1,58 @@
+// A bill's own road: what the server adds to it, the company's layout, and the mail to the customer.
+import type { Cloud } from '../../core/host/cloud.ts'
+import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
+import type { InvoiceData, Printed, PrintMeta } from '../rules/document.ts'
+import { layouts } from '../rules/layouts.ts'
+import { hideOrgDetailsForPrint, resolveWalkinAwareCustomerFields } from '../rules/print-meta.ts'
+import type { TemplateId } from '../rules/templates.ts'
+import type { Documents } from './documents.ts'
+
+class NoPrintMeta extends Refusal {}
+
+export function openBills(cloud: Cloud, documents: Documents) {
+  async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0 }: InvoiceData): Promise<PrintMeta> {
+    const { success, message, data } = await cloud.userApi('getPrintInvoiceMeta', {
+      created_usr,
+      inv_pass_num: invoiceNo || '',
+      org_new_stat,
+      ...(docType && docType !== 'OFFLINE_SO' && { doc_type: docType }),
+      ...(docType === 'PURCHASE' && { purInvoiceId }),
+    })
+    if (!success) throw new NoPrintMeta(`The company's details for this document could not be read: ${message || 'the server refused'}`)
+    const meta = data as PrintMeta
+    return { ...meta, org: hideOrgDetailsForPrint(meta.org) }
+  }
+
+  const drawn = async (template: TemplateId, data: InvoiceData): Promise<Printed> => layouts[template](data, await printMeta(data))
+
+  async function mail(template: TemplateId, data: InvoiceData): Promise<Accepted> {
+    const { name, phone } = resolveWalkinAwareCustomerFields(data)
+    const fields = {
+      invoice_no: data.invoiceNo,
+      secure_code: '', // with the login
+      cus_mail: data.customer.cus_email,
+      cus_name: name,
+      inv_date: data.invoiceDate,
+      amount: data.totals.roundedGrandTotal,
+      phone,
+      pending_amount: data.pending_amount || 0,
+    }
+    try {
+      const bytes = await documents.pdf(await drawn(template, data))
+      const pdf = { name: `Invoice_${data.invoiceNo}.pdf`, type: 'application/pdf', bytes }
+      const { success, message } = await cloud.userForm('sendInvoiceMail', fields, { pdf })
+      if (success) return { success }
+      return { success: false, message: message === 'Network error' ? 'Something failed' : 'Mail failed' }
+    } catch (error) {
+      console.error('sendInvoiceMail', error)
+      return { success: false, message: error instanceof NoPrintMeta ? 'Meta failed' : 'Something failed' }
+    }
+  }
+
+  return {
+    print: (template: TemplateId) => async (data: InvoiceData) => documents.print(await drawn(template, data), { direct: data.directPrint === true }),
+    mail: (template: TemplateId) => (data: InvoiceData) => mail(template, data),
+    share: async (template: TemplateId, data: InvoiceData) =>
+      documents.share(await drawn(template, data), `${data.docType === 'PURCHASE' ? 'PurchaseInvoice' : 'Invoice'}_${data.invoiceNo || 'invoice'}`),
+  }
+}

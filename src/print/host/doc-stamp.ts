@@ -1,0 +1,102 @@
+// Knows, for each document that is being made, which record it prints, and so what its stamp says. What one learns never reaches another,
+// however many are made at once.
+import { AsyncLocalStorage } from 'node:async_hooks'
+import type { Cloud } from '../../core/host/cloud.ts'
+import type { Around } from '../../core/host/dispatcher.ts'
+import type { Session } from '../../core/host/session.ts'
+import { createdText, dateTimeText } from '../../toolkit/rules/calendar.ts'
+import type { ApiReply } from '../../toolkit/rules/operations.ts'
+import type { PrintMeta } from '../rules/document.ts'
+import { type Dine, dineLine, dineOf, type Hint, isDocument, type Made, stampLine } from '../rules/stamp.ts'
+
+interface Context {
+  hint?: Hint
+  meta?: PrintMeta
+  dine?: Dine
+  /** Worked out once, until the context learns more. */
+  stamp?: Promise<string>
+}
+
+interface Stamped {
+  created_at?: string
+  created_by_name?: string
+  printed_by_name?: string
+}
+
+export type DocStamp = ReturnType<typeof openDocStamp>
+
+export function openDocStamp(cloud: Cloud, session: Session) {
+  const contexts = new AsyncLocalStorage<Context>()
+  /** By company and user. */
+  const names = new Map<string, string>()
+
+  cloud.addStep((endpoint, _payload, { data }: ApiReply) => {
+    const context = contexts.getStore()
+    if (!context || !data || !['getPrintInvoiceMeta', 'getPrintMeta'].includes(endpoint)) return
+    context.meta = data as PrintMeta
+    context.stamp = undefined
+  })
+
+  const look = async (record: object): Promise<Stamped> => {
+    const { success, data } = await cloud.userApi('getDocStamp_desk', record)
+    return (success && (data as Stamped | null)) || {}
+  }
+
+  /** Empty when nobody is logged in, or the server doesn't say. */
+  async function currentUserName() {
+    const user = session.getUserDetails()
+    if (!user) return ''
+    const key = `${session.getSecureCode()}|${user.user_id}`
+    const name = names.get(key) || (await look({})).printed_by_name || ''
+    if (name) names.set(key, name)
+    return name
+  }
+
+  async function made({ hint, meta }: Context): Promise<Made> {
+    const from = (stored = '', by = '', user = '') => ({ at: createdText(stored), by, user })
+    if (hint?.type === 'NOW') return { at: dateTimeText(new Date()), user: '' }
+    if (hint) {
+      const record = { doc_type: hint.type, ref_num: String(hint.num ?? ''), ref_id: Number(hint.id) || 0, org_new_stat: hint.org_new_stat ?? 0 }
+      const { created_at, created_by_name, printed_by_name } = session.getUserDetails() ? await look(record) : {}
+      return from(created_at, created_by_name, printed_by_name)
+    }
+    const { f_name = '', l_name = '' } = meta?.user ?? {}
+    return from(meta?.created_time, meta?.created_by_name || `${f_name} ${l_name}`.trim(), meta?.printed_by_name)
+  }
+
+  const resolveStamp = async (context: Context) => {
+    const { at, by, user } = await made(context)
+    return stampLine({ at, by, user: user || (at && by) || (await currentUserName()) }, new Date())
+  }
+  /** A document without its stamp is better than none. */
+  const stampOf = (context: Context) =>
+    (context.stamp ??= resolveStamp(context).catch(error => {
+      console.error('Stamp:', error)
+      return ''
+    }))
+
+  return {
+    /** Gives each operation that makes a document a context of its own. */
+    around: ((name, args, work) =>
+      isDocument(name) ? contexts.run({ dine: dineOf((args as { dine_info?: unknown } | undefined)?.dine_info) }, work) : work()) as Around,
+    /** Names the record that is printed, where its print data doesn't. */
+    setHint(hint: Hint) {
+      const context = contexts.getStore()
+      if (!context) return
+      context.hint = hint
+      context.stamp = undefined
+    },
+    currentUserName,
+    /** Empty outside a document. */
+    async currentStampText() {
+      const context = contexts.getStore()
+      return context ? stampOf(context) : ''
+    },
+    currentDineText() {
+      const context = contexts.getStore()
+      return context ? dineLine(context.dine, dineOf(context.meta?.dine_info)) : ''
+    },
+    /** For a document that no operation makes: one that a screen prints itself. */
+    stampTextFor: (hint?: Hint) => stampOf(hint?.type ? { hint } : {}),
+  }
+}

@@ -1,0 +1,24 @@
+// Documents can't reach the network: pictures that the company keeps at a web address are put into them before.
+const stored = /\bsrc="(https?:\/\/[^"]+)"/g
+const nothing = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
+const LIMIT_MS = 3000
+
+export async function withPictures(document: string) {
+  const addresses = [...new Set([...document.matchAll(stored)].map(([, address]) => address!))]
+  if (addresses.length === 0) return document
+  const pictures = new Map(await Promise.all(addresses.map(async address => [address, await fetched(address)] as const)))
+  return document.replace(stored, (_, address: string) => `src="${pictures.get(address)}"`)
+}
+
+/** A document without its picture is better than none. */
+async function fetched(address: string) {
+  try {
+    const response = await fetch(address.replaceAll('&amp;', '&'), { signal: AbortSignal.timeout(LIMIT_MS) })
+    const type = /^image\/[\w.+-]+/.exec(response.headers.get('content-type') ?? '')?.[0]
+    if (!response.ok || !type) throw new Error(`answered ${response.status}, ${type}`)
+    return `data:${type};base64,${Buffer.from(await response.arrayBuffer()).toString('base64')}`
+  } catch (error) {
+    console.error(address, error)
+    return nothing
+  }
+}

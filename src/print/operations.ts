@@ -1,0 +1,52 @@
+// Documents on paper, as a PDF, by mail and on the clipboard. None of these changes the books, so what is kept of them stays.
+import { type Accepted, both, local, refused, write } from '../toolkit/rules/operations.ts'
+import type { InvoiceData } from './rules/document.ts'
+import type { Hint } from './rules/stamp.ts'
+
+/** `direct`: it went to the printer; otherwise its PDF has opened. */
+export interface PrintReply {
+  success: boolean
+  direct?: boolean
+  error?: string
+}
+
+export interface ShareReply {
+  success: boolean
+  filePath?: string
+  /** The file can be pasted into a chat or a mail. */
+  clipboardCopied?: boolean
+  error?: string
+}
+
+export const outsideApps = ['whatsapp', 'telegram', 'outlook', 'gmail', 'facebook', 'instagram', 'linkedin'] as const
+export type OutsideApp = (typeof outsideApps)[number]
+
+const notMade = (error: string) => ({ success: false, error })
+const printing = local<PrintReply, InvoiceData>('read', notMade)
+const mailing = local<Accepted, InvoiceData>('read', refused)
+
+export const print = {
+  'print-invoice': printing,
+  'send-invoice-mail_other': mailing,
+  'copy-invoice-pdf-clipboard': local<ShareReply, { invoiceData: InvoiceData; templateId: string }>('read', notMade),
+  /** Shows a file that was shared before. */
+  'open-invoice-folder': local<boolean, string>('read', false),
+  'open-external-app': local<boolean, OutsideApp>('read', false),
+
+  /** Asks the printers how they are while the bill is still being made. */
+  'warm-bill-printer': local<boolean>('read', false),
+  /** On this PC: bills open as a PDF instead of going to the printer. */
+  'get-invoice-print-preview': local<{ preview: boolean }>('read', { preview: false }),
+  'set-invoice-print-preview': local<PrintReply & { preview?: boolean }, unknown>('read', notMade),
+  /** The company's template; nothing else of its settings changes. */
+  saveTemplateSetting: write<Accepted, string>('saveTemplateSetting_desk', {
+    send: template => ({ template: String(template) }),
+    done: both,
+    answer: () => ({ success: true }),
+    otherwise: refused,
+  }),
+
+  /** For documents that a screen prints itself. */
+  'docStamp:text': local<string, Hint | undefined>('read', ''),
+  'docStamp:me': local<string>('read', ''),
+}

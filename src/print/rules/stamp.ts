@@ -1,0 +1,93 @@
+// The small line at the end of every document: who made it and when, or who printed it; on the bill of a table also which table.
+import { dateTimeText } from '../../toolkit/rules/calendar.ts'
+import { escaped, html } from '../../toolkit/rules/html.ts'
+
+const others = new Set([
+  'copy-invoice-pdf-clipboard',
+  'poSharePdf',
+  'poDownloadPdf',
+  'poMailPdf',
+  'exportFinancialStatement',
+  'harloHtmlToPdf',
+  'harloPrintHtml',
+])
+
+/** Whether an operation makes a document. Labels are none. */
+export const isDocument = (operation: string) =>
+  (/^(print-|send-invoice-mail)/.test(operation) || others.has(operation)) && !/barcode|printer|preview|-mode$/i.test(operation)
+
+/** What a document prints, where its print data doesn't say: "NOW" is made as it prints, the others are looked up. */
+export interface Hint {
+  type: string
+  num?: unknown
+  id?: unknown
+  org_new_stat?: number
+}
+
+export interface Made {
+  /** As it is shown; empty when nobody knows. */
+  at: string
+  by?: string
+  /** Who is logged in. */
+  user: string
+}
+
+export const stampLine = ({ at, by, user }: Made, now: Date) =>
+  at ? `Created on: ${at} | Created by: ${by || user || '-'}` : `Printed on: ${dateTimeText(now)} | Printed by: ${user || '-'}`
+
+/** The table of a restaurant and who serves it. */
+export interface Dine {
+  table: string
+  waiter: string
+  waiter_label: string
+}
+
+const clean = (text: unknown) =>
+  String(text ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 60)
+
+/** Nothing unless it names a table or a waiter. */
+export function dineOf(given: unknown): Dine | undefined {
+  const { table, waiter, waiter_label } = (given ?? {}) as Record<keyof Dine, unknown>
+  const dine = { table: clean(table), waiter: clean(waiter), waiter_label: clean(waiter_label) }
+  return dine.table || dine.waiter ? dine : undefined
+}
+
+/** The bill just made knows its table best, the saved one its waiter. */
+export function dineLine(made: Dine | undefined, saved: Dine | undefined) {
+  const table = made?.table || saved?.table
+  const waiter = saved?.waiter || made?.waiter
+  const label = saved?.waiter_label || made?.waiter_label || 'Waiter'
+  return [table && `Table: ${table}`, waiter && `${label}: ${waiter}`].filter(Boolean).join('  |  ')
+}
+
+const look = html`<style>
+.nivra-line { clear: both; padding: 4px 2px 0; font: 9px/1.35 Arial, Helvetica, sans-serif; color: #333; text-align: right; break-inside: avoid }
+.nivra-line[data-nivra-dine] { padding: 3px 0; font-size: 12.5px; font-weight: 700; text-align: left; white-space: pre-wrap }
+@media (width < 450px) { .nivra-line { text-align: center } .nivra-line[data-nivra-dine] { font-size: 12px } }
+</style>`
+
+const leaf = /(<(div|span|p|td)\b[^>]*)>([^<]*)(<\/\2>)/gi
+
+/** Some layouts tell themselves when the bill was made: that line, on the last of several copies, is completed in its place. */
+function complete(document: string, stamp: string) {
+  const own = [...document.matchAll(leaf)].findLast(([, , , text]) => /^\s*Invoice Created:|Prepared By .*Invoice Created:/is.test(text!))
+  if (!own) return
+  const [whole, open, , text, close] = own
+  const line = /^\s*Invoice Created:/i.test(text!) ? escaped(stamp) : text
+  return `${document.slice(0, own.index)}${open} data-nivra-stamp>${line}${close}${document.slice(own.index + whole.length)}`
+}
+
+/** The document with its lines, each of them once, whoever put it there before. */
+export function addToHtml(document: string, stamp: string, dine = '') {
+  const needsStamp = stamp !== '' && !document.includes('data-nivra-stamp')
+  const needsDine = dine !== '' && !document.includes('data-nivra-dine')
+  const completed = needsStamp ? complete(document, stamp) : undefined
+  if (!needsDine && (completed || !needsStamp)) return completed ?? document
+  const body = completed ?? document
+  const end = body.toLowerCase().lastIndexOf('</body>')
+  const lines = html`${look}${needsDine && html`<div class="nivra-line" data-nivra-dine>${dine}</div>`}${needsStamp && !completed && html`<div class="nivra-line" data-nivra-stamp>${stamp}</div>`}`
+  return end < 0 ? body + lines : body.slice(0, end) + lines + body.slice(end)
+}

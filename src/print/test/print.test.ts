@@ -1,0 +1,105 @@
+import { existsSync, rmSync, statSync } from 'node:fs'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Page } from '../../shell/windows.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import type { PrintReply, ShareReply } from '../operations.ts'
+import { aBill, aParty } from './a-bill.ts'
+
+/** Nivra with one printer on the counter; what it prints is seen as it was laid out. */
+async function withPrinter() {
+  const nivra = await openScreen('login')
+  nivra.printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
+  const laidOut = vi.spyOn(nivra.hidden, 'pdf')
+  onTestFinished(() => laidOut.mockRestore())
+  const ask = async <T>(name: string, args: unknown) => {
+    const { answer } = JSON.parse(String(await nivra.host.ask(name, args, nivra.windows.main as Page)))
+    return answer as T
+  }
+  return { ...nivra, ask, papers: () => laidOut.mock.calls.map(([html]) => html) }
+}
+
+test('a bill goes to the printer, and as a PDF to the viewer where that was wanted or there is no printer', async () => {
+  const { ask, printers, desktop } = await withPrinter()
+  expect(await ask<PrintReply>('print-invoice', aBill({ directPrint: true }))).toEqual({ success: true, direct: true })
+  expect(printers.printed).toHaveLength(1)
+  expect(String(printers.printed[0]!.pdf).slice(0, 5)).toBe('%PDF-')
+  expect(desktop.asked).toEqual([])
+
+  expect(await ask<PrintReply>('print-invoice', aBill())).toEqual({ success: true })
+  printers.installed.splice(0, 1, { name: 'Microsoft Print to PDF', isDefault: true, isReady: true })
+  expect(await ask<PrintReply>('print-invoice', aBill({ directPrint: true }))).toEqual({ success: true })
+  expect(printers.printed).toHaveLength(1)
+  const files = desktop.asked.map(([what, file]) => {
+    expect(what).toBe('open')
+    return file as string
+  })
+  onTestFinished(() => {
+    for (const file of files) rmSync(file)
+  })
+  expect(new Set(files).size).toBe(2)
+  expect(statSync(files[0]!).mode & 0o77).toBe(0)
+})
+
+test('two bills printed at once each say who made them, and when; without print data nothing is printed', async () => {
+  const { ask, cloud, papers, printers } = await withPrinter()
+  const db = cloud.books()
+  await db.insert('bill_mas', { inv_num: 'A/1', inv_date: '2026-11-11', created_at: '2026-11-11 06:37:00', created_usr: 2, cus_id: 5 })
+  await db.insert('bill_mas', { inv_num: 'A/2', inv_date: '2026-11-12', created_at: '2026-11-12', created_usr: 3, cus_id: 5 })
+  await db.update('history', { what: 'bill_mas' }, { at: null, by: null })
+  await Promise.all(['A/1', 'A/2'].map(invoiceNo => ask('print-invoice', aBill({ invoiceNo, directPrint: true, dine_info: { table: invoiceNo } }))))
+  const [first, second] = papers()
+    .toSorted((a, b) => a.indexOf('A/1') - b.indexOf('A/1'))
+    .toReversed()
+  expect(first).toContain('Created on: 11 Nov 2026, 12:07 PM | Created by: Bharat Shetty</div>')
+  expect(first).toContain('>Table: A/1</div>')
+  expect(second).toContain('Created on: 12 Nov 2026 | Created by: Chitra Iyer</div>')
+  expect(second).toContain('>Table: A/2</div>')
+
+  cloud.misbehave('getPrintInvoiceMeta', 'refuse')
+  expect(await ask('print-invoice', aBill({ directPrint: true }))).toEqual({ success: false, error: expect.stringContaining('could not be read') })
+  expect(printers.printed).toHaveLength(2)
+})
+
+test('a bill is mailed with its PDF; what went wrong is said', async () => {
+  const { ask, cloud } = await withPrinter()
+  const bill = aBill({ customer: aParty({ id: 1000, cus_name: 'Walk-in Customer' }), walkin_name: 'Ravi', pending_amount: -50 })
+  expect(await ask('send-invoice-mail_other', bill)).toEqual({ success: true })
+  const [{ to, text, files }] = cloud.outbox as [(typeof cloud.outbox)[number]]
+  expect([to, files![0]!.name, String(Buffer.from(files![0]!.bytes)).slice(0, 5)]).toEqual(['office@mayura.test', 'Invoice_SLT/26-27/1.pdf', '%PDF-'])
+  expect(text).toContain('Dear Ravi')
+  const { pdf, user_id, user_type, desk_auth_key, ...fields } = cloud.log.find(({ endpoint }) => endpoint === 'sendInvoiceMail')!.request
+  expect(fields).toEqual({
+    invoice_no: 'SLT/26-27/1',
+    secure_code: 'NIVRA1',
+    cus_mail: 'office@mayura.test',
+    cus_name: 'Ravi',
+    inv_date: '2026-11-12',
+    amount: '263',
+    phone: '9845055555',
+    pending_amount: '-50',
+  })
+  for (const [endpoint, fault, message] of [
+    ['sendInvoiceMail', 'html', 'Mail failed'],
+    ['sendInvoiceMail', 'drop', 'Something failed'],
+    ['getPrintInvoiceMeta', 'drop', 'Meta failed'],
+  ] as const) {
+    cloud.misbehave(endpoint, fault)
+    expect(await ask('send-invoice-mail_other', bill)).toEqual({ success: false, message })
+  }
+  expect(cloud.outbox).toHaveLength(1)
+})
+
+test('a shared bill lies on the clipboard as a file; only such files are shown in their folder', async () => {
+  const { ask, desktop } = await withPrinter()
+  const { filePath, ...reply } = await ask<ShareReply>('copy-invoice-pdf-clipboard', { invoiceData: aBill({ invoiceNo: 'SLT/7?' }), templateId: '7' })
+  onTestFinished(() => rmSync(filePath!))
+  expect(reply).toEqual({ success: true, clipboardCopied: true })
+  expect(filePath).toMatch(/Invoice_SLT_7_\.pdf$/)
+  expect(existsSync(filePath!)).toBe(true)
+  await ask('open-invoice-folder', filePath)
+  await ask('open-invoice-folder', '/etc/passwd')
+  expect(desktop.asked).toEqual([
+    ['copyFile', filePath],
+    ['reveal', filePath],
+  ])
+})

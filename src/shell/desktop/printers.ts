@@ -1,0 +1,95 @@
+// The printers of this PC. A document reaches them as a PDF, for the browser prints silently to none but the default one.
+import { type Command, finish } from './command.ts'
+
+export interface Printer {
+  name: string
+  isDefault: boolean
+  /** Switched on, connected and without a fault, as far as the system knows. */
+  isReady: boolean
+}
+
+export interface Printers {
+  /** In the system's own order; null when it doesn't tell. Those who ask within a while share an answer, unless it must be `fresh`. */
+  list(fresh?: boolean): Promise<Printer[] | null>
+  /** Whether the printer's queue took the PDF. */
+  print(file: string, printer: string): Promise<boolean>
+}
+
+/** How a system is asked. */
+interface Spooler {
+  list: Command
+  read(written: string): Printer[]
+  print(file: string, printer: string): Promise<unknown>
+}
+
+/** Starting PowerShell takes one to three seconds, so an answer serves a whole print: from the warm-up until the bill is ready. */
+const KEPT_MS = 15_000
+const LIMIT_MS = 6000
+
+export function openPrinters(spooler: Spooler = process.platform === 'win32' ? windows : cups): Printers {
+  let probe: { at: number; printers: Promise<Printer[] | null> } | undefined
+
+  const ask = () =>
+    finish(spooler.list, LIMIT_MS).then(spooler.read, error => {
+      console.error('Printers:', error.message)
+      return null
+    })
+
+  return {
+    list(fresh = false) {
+      if (fresh || !probe || Date.now() - probe.at > KEPT_MS) probe = { at: Date.now(), printers: ask() }
+      return probe.printers
+    },
+    print: (file, printer) =>
+      spooler.print(file, printer).then(
+        () => true,
+        error => {
+          console.error(printer, error)
+          return false
+        },
+      ),
+  }
+}
+
+const lines = (written: string) => written.split(/\r?\n/)
+
+/** What Windows calls a printer that can't print now; a printer can be several of these at once. */
+const faults = /\b(offline|error|notavailable|serverunknown|paperjam|paperout|paperproblem|notoner|dooropen|userintervention)\b/i
+
+export const windows: Spooler = {
+  list: {
+    program: 'powershell.exe',
+    args: [
+      '-NoProfile',
+      '-NonInteractive',
+      '-Command', // no double quotes in the script: Windows would parse them
+      `$ErrorActionPreference = 'Stop'; [Console]::OutputEncoding = [Text.Encoding]::UTF8
+       $default = (Get-CimInstance Win32_Printer -Filter 'Default = TRUE' | Select-Object -First 1).Name
+       Get-Printer | ForEach-Object { ([int]($_.Name -eq $default), [string]$_.PrinterStatus, $_.Name) -join [char]9 }`,
+    ],
+  },
+  read: written =>
+    lines(written).flatMap(line => {
+      const [isDefault, status, name] = line.split('\t')
+      return name ? [{ name, isDefault: isDefault === '1', isReady: !faults.test(status!) }] : []
+    }),
+  async print(file, printer) {
+    const { print } = await import('pdf-to-printer')
+    await print(file, { printer, silent: true })
+  },
+}
+
+/** Linux and Macs. */
+export const cups: Spooler = {
+  list: { program: 'lpstat', args: ['-l', '-p', '-d'], env: { LC_ALL: 'C' } },
+  read(written) {
+    const chosen = /^system default destination: (.+)$/m.exec(written)?.[1]
+    return written.split(/^printer /m).flatMap(part => {
+      const [, name, state] = /^(\S+) (.*)/.exec(part) ?? []
+      const alerts = /^\s+Alerts: (.*)$/m.exec(part)?.[1] ?? ''
+      const isReady = !/^disabled/.test(state ?? '') && !/offline|paused|-error|media-(empty|jam|needed)|door-open/.test(alerts)
+      return name && part !== written ? [{ name, isDefault: name === chosen, isReady }] : []
+    })
+  },
+  print: (file, printer) => finish({ program: 'lp', args: ['-d', printer, '--', file] }),
+}
