@@ -1,4 +1,6 @@
 // The speed table: what Nivra's users wait for, beside what this PC can do at best. `npm run bench` prints it. A screen that matters adds a row.
+import { cpus, loadavg } from 'node:os'
+import type { KeyInput } from 'puppeteer-core'
 import { roadOfARequest } from './road.ts'
 import { openTrial } from './trial.ts'
 
@@ -16,6 +18,7 @@ export interface Row extends Measure {
 }
 
 const trial = await openTrial()
+const large = await openTrial({ products: 100_000 })
 
 const blank = { what: 'a blank page', go: () => trial.opens('blank', 'input:focus') }
 /** From the start of opening a screen until what the user needs is there. */
@@ -26,12 +29,22 @@ const screen = (address: string, ready: string): Row => ({
   limit: 3,
 })
 
+/** The shop's whole catalogue is searched at every key. */
+async function productSearch(): Promise<Row> {
+  await large.page.goto(`${large.origin}/billing`)
+  await large.page.waitForNetworkIdle({ idleTime: 1000, timeout: 60_000 })
+  await large.page.click('#productSearch')
+  const keys = [...'basmati rice'] as KeyInput[]
+  return { what: 'A key in the product search, 100,000 products', go: () => large.presses(keys.shift() ?? 'Backspace'), limit: 16, goes: 20 }
+}
+
 const rows: Row[] = [
   screen('login', '#secureCode:focus'),
   screen('home', '.tile'),
   screen('customer', 'input:focus'),
   screen('billing', 'input:focus'),
-  ...(await roadOfARequest(trial)),
+  ...(await roadOfARequest(trial, large)),
+  await productSearch(),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */
@@ -61,6 +74,8 @@ async function measured({ what, go, against, limit, goes = 15 }: Row) {
 
 const table = []
 for (const row of rows) table.push(await measured(row))
-await trial.close()
+await Promise.all([trial.close(), large.close()])
 console.table(table)
+const [busy] = loadavg()
+if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)
 process.exitCode = table.every(({ holds }) => holds === 'yes') ? 0 : 1

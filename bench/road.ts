@@ -1,32 +1,22 @@
 // What the road between a page and the cloud costs.
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { practiceCloud } from '../practice-cloud/server.ts'
 import { packed } from '../src/toolkit/rules/travel.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
 type Asking = Window & { ask(name: string): Promise<unknown> }
 
-const asLogin = (user: object | null, secure_code: string | null) => JSON.stringify({ ...user, secure_code })
-
-async function replyOf(cloud: { base: string }, endpoint: string, login: string) {
+/** What the cloud itself answers to the logged-in user, and how long that takes. */
+async function atCloud({ cloud, host }: Trial, endpoint: string) {
+  const login = { ...host.session.getUserDetails(), secure_code: host.session.getSecureCode() }
   const from = performance.now()
-  const text = await (await fetch(cloud.base + endpoint, { method: 'POST', body: login })).text()
+  const text = await (await fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify(login) })).text()
   return { text, took: performance.now() - from }
 }
 
-/** What the cloud of a large shop answers. */
-async function manyProducts() {
-  const cloud = await practiceCloud({ products: 100_000 })
-  await cloud.books().update('user_mas', { id: 1 }, { desk_auth_key: 'key' })
-  const { text } = await replyOf(cloud, 'getProducts_desk', asLogin({ user_id: 1, desk_auth_key: 'key' }, 'NIVRA1'))
-  await cloud.close()
-  return text
-}
-
-export async function roadOfARequest({ browser, page, origin, cloud, host }: Trial): Promise<Row[]> {
-  const login = asLogin(host.session.getUserDetails(), host.session.getSecureCode())
+export async function roadOfARequest(trial: Trial, large: Trial): Promise<Row[]> {
+  const { browser, page, origin, host } = trial
   async function asked(name: string) {
     if (!page.url().endsWith('/asking')) await page.goto(`${origin}/asking`)
     await page.bringToFront()
@@ -37,7 +27,7 @@ export async function roadOfARequest({ browser, page, origin, cloud, host }: Tri
     }, name)
   }
 
-  const text = await manyProducts()
+  const { text } = await atCloud(large, 'getProducts_desk')
   const products = JSON.parse(text).data
   const { ask } = host
   host.ask = async (name, ...asked) => (name === 'products' ? packed({ answer: products }) : ask(name, ...asked))
@@ -54,7 +44,7 @@ export async function roadOfARequest({ browser, page, origin, cloud, host }: Tri
   return [
     {
       what: "Nivra's own share of a request",
-      go: async () => (await asked('getDashboardWidgets')) - (await replyOf(cloud, 'getDashboardWidgets', login)).took,
+      go: async () => (await asked('getDashboardWidgets')) - (await atCloud(trial, 'getDashboardWidgets')).took,
       limit: 5,
       goes: 50,
     },

@@ -1,4 +1,5 @@
 // A shop to measure in, with a user who is logged in and one window.
+import type { KeyInput } from 'puppeteer-core'
 import { pageFiles } from '../src/frame/host/pages.ts'
 import { openBrowser } from '../src/shell/browser.ts'
 import { openHidden } from '../src/shell/hidden.ts'
@@ -14,12 +15,12 @@ declare global {
   }
 }
 
-export async function openTrial() {
+export async function openTrial({ products }: { products?: number } = {}) {
   const pages = pageFiles('build/page')
   const hidden = openHidden(pages)
   const browser = await openBrowser({ headless: true })
   const file = (path: string) => (path === '/blank' ? blank : pages(path))
-  const nivra = await openNivra({ browser, hidden, file, origin: 'https://bench.nivra.localhost', as: 1 })
+  const nivra = await openNivra({ browser, hidden, file, origin: 'https://bench.nivra.localhost', as: 1, products })
   const { page, origin } = nivra
   await page.emulateFocusedPage(true)
 
@@ -34,6 +35,17 @@ export async function openTrial() {
       const at = await page.waitForFunction(() => window.readyAt)
       await page.removeScriptToEvaluateOnNewDocument(identifier)
       return at.jsonValue() as Promise<number>
+    },
+    /** Milliseconds for which a key keeps the page at work, and the user waiting. */
+    async presses(key: KeyInput) {
+      const worked = async () => {
+        const { ScriptDuration = 0, RecalcStyleDuration = 0, LayoutDuration = 0 } = await page.metrics()
+        return (ScriptDuration + RecalcStyleDuration + LayoutDuration) * 1000
+      }
+      const before = await worked()
+      await page.keyboard.press(key)
+      await new Promise(done => setTimeout(done, 300)) // boxes wait for a pause in typing
+      return (await worked()) - before
     },
     async close() {
       await nivra.close()
