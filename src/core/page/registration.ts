@@ -16,7 +16,7 @@ ${field('regFirstName', 'First name', html` autocomplete="given-name"`)}${field(
 ${field('regMobile', 'Mobile number', html` type="tel" autocomplete="tel-national"`)}${field('regEmail', 'Email', html` type="email" autocomplete="email"`)}
 ${secret('regPassword', 'Password')}${secret('regConfirmPassword', 'Confirm password')}
 </div>
-<div id="pwStrength" aria-hidden="true"><i></i><i></i><i></i><i></i></div><span id="pwStrengthText" class="hint" role="status"></span>
+<div class="strength"><div id="pwStrength" aria-hidden="true"><i></i><i></i><i></i><i></i></div><span id="pwStrengthText" class="hint" role="status"></span></div>
 <button class="btn btn-primary" id="regSendOtpBtn">Send OTP</button>
 <p class="else">Already registered? <button class="link backToLoginLink">Login</button></p>
 </div>
