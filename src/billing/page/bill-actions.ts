@@ -5,7 +5,7 @@ import { type Bill, isComplete } from './bill.ts'
 
 export const billActions = html`<div class="bill-actions"><span class="muted" id="billCount"></span>
   <button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button>
-  <button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled></button></div>`
+  <button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled><span></span> <span class="key">ALT+S</span></button></div>`
 
 export function showActions(bill: Bill) {
   const generate = the<HTMLButtonElement>('#generateInvoiceBtn')
@@ -14,8 +14,9 @@ export function showActions(bill: Bill) {
   const draw = () => {
     const { lines, savedId } = bill.now
     generate.disabled = print.disabled = !isComplete(bill.now)
-    generate.textContent = savedId === null ? 'Generate bill' : 'Update bill'
-    count.textContent = lines.length > 0 ? `${lines.length} ${lines.length === 1 ? 'line' : 'lines'}` : ''
+    generate.firstElementChild!.textContent = savedId === null ? 'Generate bill' : 'Update bill'
+    const pieces = Number(lines.reduce((sum, { qty, free_qty }) => sum + qty + free_qty, 0).toFixed(3))
+    count.textContent = lines.length > 0 ? `${lines.length} ${lines.length === 1 ? 'item' : 'items'} · quantity ${pieces}` : ''
   }
   bill.whenChanged(draw)
   draw()

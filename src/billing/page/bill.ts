@@ -8,6 +8,7 @@ import { type BillingItem, forCustomerType, type Pricing, withFigures } from '..
 import type { Split } from '../rules/money-split.ts'
 import { type Contact, noContact, noTransport, type SalesInvoice, shipTo, type Transport } from '../rules/sales-invoice.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
+import { addProduct, type Entry } from './line-entry.ts'
 import { saveBill } from './save-bill.ts'
 
 export interface BillState {
@@ -44,6 +45,10 @@ export interface BillFacts {
   mrpEnabled: boolean
   stockChecked: boolean
   manufacturer: boolean
+  /** Goods may be given on top of the quantity that is paid. */
+  freeQuantity: boolean
+  /** Product suggestions show the MRP in place of the selling price. */
+  showMrp: boolean
   userId: number
 }
 
@@ -84,6 +89,10 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     ...start,
   }
   let catalogue: Catalogue = { products: [], batches: [], customers: [] }
+  let isStocked = false
+  let stock = () => {}
+  const stocked = new Promise<void>(done => void (stock = done))
+  let adding: Promise<unknown> = Promise.resolve()
   const subscribers: ((now: BillState, before: BillState) => void)[] = []
 
   function change(changes: Partial<BillState>) {
@@ -115,8 +124,12 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     whenChanged: (tell: (now: BillState, before: BillState) => void) => void subscribers.push(tell),
     setCatalogue: (fresh: Catalogue) => {
       catalogue = fresh
+      isStocked = true
+      stock()
       change({})
     },
+    /** Looks something up in the catalogue: at once, or as soon as there is one. */
+    lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isStocked ? look() : stocked.then(look)),
 
     /** Who buys. Lines already on the bill take the new customer's prices and tax. */
     async setParty(party: Party) {
@@ -132,6 +145,12 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     /** Typed prices, discounts and rates stay; only their reading changes. */
     setInclusive(inclusive: boolean) {
       change({ inclusive, lines: state.lines.map(line => withFigures(line, inclusive)) })
+    },
+    /** Adds a product once those before it are added. Answers the line's place, or nothing when the stock is short. */
+    addLine(entry: Entry): Promise<number | undefined> {
+      const added = adding.then(() => addProduct(bill, entry))
+      adding = added.catch(() => {})
+      return added
     },
     putLine: (index: number, line: BillingItem) => change({ lines: state.lines.with(index, line) }),
     removeLine: (index: number) => change({ lines: state.lines.toSpliced(index, 1) }),

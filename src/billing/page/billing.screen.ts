@@ -8,17 +8,20 @@ import { html } from '../../toolkit/rules/html.ts'
 import { openBill } from './bill.ts'
 import { billActions, showActions } from './bill-actions.ts'
 import { showHead, stockShelves } from './bill-head.ts'
+import { installBillKeys } from './bill-keys.ts'
 import { installFreshBill } from './fresh-bill.ts'
 import { itemTable, showItemTable } from './item-table.ts'
 import { previewNumber } from './number-preview.ts'
 import { openAddressed } from './open-saved.ts'
 import { partyBox, showPartyBox } from './party-box.ts'
+import { showPriceMode } from './price-mode.ts'
 import { productBox, showProductBox } from './product-box.ts'
+import { publishBill } from './published.ts'
 import { takePayments } from './sale-payment.ts'
 import { showTotals, totalsBlock } from './totals-block.ts'
 
-show(html`<div class="page-head"><h1>Sales bill</h1><span id="gstPriceModeMount"></span><span class="muted" id="invoiceNoText"></span>
-    <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" readonly><label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date"></div></div>
+show(html`<div class="page-head"><h1>Sales bill</h1><span id="gstPriceModeMount"></span>
+    <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" readonly tabindex="-1"><label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date" data-until-today></div></div>
   <div class="sheet bill-head">${partyBox}</div>
   <div class="sheet bill-lines">${productBox}${itemTable}${totalsBlock}</div>
   ${billActions}`)
@@ -39,6 +42,8 @@ const bill = openBill(
     mrpEnabled: settings.data.mrp_enabled === '1',
     stockChecked: settings.data.stock_check_enabled === '1',
     manufacturer,
+    freeQuantity: settings.data.free_qty_enabled === '1',
+    showMrp: settings.data.show_mrp_in_search_enabled === '1',
     userId: user?.user_id ?? 0,
   },
 )
@@ -46,10 +51,13 @@ const bill = openBill(
 showHead(bill)
 const table = showItemTable(bill)
 showTotals(bill)
-showPartyBox(bill, { picked: () => the('#productSearch').focus() })
-showProductBox(bill, table)
+const productEntry = showProductBox(bill, table)
+showPartyBox(bill, { picked: productEntry.next })
 showActions(bill)
 takePayments(bill, { autoAdvance: settings.data.advance_auto_apply === '1' })
+installBillKeys(bill, table, productEntry)
+showPriceMode(bill)
+publishBill(bill, productEntry)
 installFreshBill()
 the('#customerSearch').focus()
 if (!address.has('edit')) previewNumber(bill)

@@ -1,54 +1,75 @@
 // The bill's lines, one row each. Rows are changed in place, so that the cursor stays where the user is typing.
+import { warnCap } from '../../frame/page/number-boxes.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, editLine, type LineCell } from '../rules/line.ts'
 import { inclusiveFigure, lineRate } from '../rules/trade-math.ts'
-import { type Bill, betweenStates, isService } from './bill.ts'
+import { type Bill, type BillState, betweenStates, isService } from './bill.ts'
+import { editSerial } from './serial-numbers.ts'
 
 export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"><table class="list billing-table"><thead></thead><tbody id="billingTableBody"></tbody></table></div>`
 
 /** A column shows something of the line, or has a box that changes it. */
-type Column = { head: string; left?: boolean } & (
+type Column = { head: string; width?: number; left?: boolean } & (
   | { show: (line: BillingItem, index: number) => Markup }
-  | { field: LineCell; value: (line: BillingItem) => number; says: string }
+  | { field: LineCell; value: (line: BillingItem) => string; says: string }
 )
 
 /** A discount is stored for the whole line and typed for one unit. */
 const perUnit = ({ productDiscount, qty }: BillingItem) => (qty > 0 ? toPaise(productDiscount / qty) : 0)
 
-const details = ({ hsn_code, batch_no, barcode, serial_num }: BillingItem) =>
-  [hsn_code, batch_no && `batch ${batch_no}`, barcode, serial_num && 'serial no. given'].filter(Boolean).join(' · ')
+/** Prices stand in line at their points; a finer one shows all that it has. */
+const price = (amount: number) => (amount === toPaise(amount) ? amount.toFixed(2) : String(amount))
+const orBlank = (amount: number, written = price) => (amount ? written(amount) : '')
+
+const details = ({ hsn_code, batch_no, barcode }: BillingItem) => [hsn_code, barcode, batch_no && `batch ${batch_no}`].filter(Boolean).join(' · ')
+
+const product = (line: BillingItem) => html`<div class="line-product"><div><span class="prod-name-text" title="${line.prod_name}">${line.prod_name}</span>
+  <span class="second">${details(line)}</span></div><button type="button" class="icon-row${line.serial_num && ' given'}" data-does="serial" tabindex="-1"
+  title="${line.serial_num ? 'Serial numbers are given' : 'Serial numbers and details'}"><i class="bi bi-upc"></i></button
+  ><button type="button" class="icon-row remove" data-does="remove" tabindex="-1" title="Remove this line"><i class="bi bi-x-lg"></i></button></div>`
 
 function columnsOf(bill: Bill): Column[] {
   const { inclusive, mrpPricing } = bill.pricing()
-  const tax = betweenStates(bill.now) ? 'IGST' : 'CGST + SGST'
+  const igst = betweenStates(bill.now)
+  const rate = (line: BillingItem) => {
+    const percent = lineRate(line)
+    const split = igst ? 'IGST' : `${line.cgst} + ${line.sgst}`
+    return html`<span class="${percent === 0 && 'muted'}" title="${igst ? 'IGST' : 'CGST + SGST'}">${percent}%</span>${percent > 0 && html`<span class="second">${split}</span>`}`
+  }
   return [
-    { head: '#', show: (_line, index) => html`<span class="muted">${index + 1}</span>` },
-    { head: 'Product', left: true, show: line => html`<span class="prod-name-text">${line.prod_name}</span><span class="second">${details(line)}</span>` },
-    { head: 'Qty', field: 'qty', value: line => line.qty, says: 'Quantity' },
+    { head: '#', width: 38, show: (_line, index) => html`<span class="muted">${index + 1}</span>` },
+    { head: 'Product', left: true, show: product },
+    { head: 'Qty', width: 84, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity' },
     {
       head: '',
+      width: 52,
       left: true,
-      show: line => html`<span class="muted">${!isService(line) && (Number(line.loose_stat) === 1 ? line.sales_uom_name : line.uom)}</span>`,
+      show: line => html`<span class="muted unit">${!isService(line) && (Number(line.loose_stat) === 1 ? line.sales_uom_name : line.uom)}</span>`,
     },
-    { head: 'Free', field: 'free_qty', value: line => line.free_qty, says: 'Free quantity' },
+    ...(bill.facts.freeQuantity
+      ? ([{ head: 'Free', width: 74, field: 'free_qty', value: line => orBlank(line.free_qty, String), says: 'Free quantity' }] satisfies Column[])
+      : []),
     ...(mrpPricing
       ? ([
-          { head: 'MRP', field: 'mrp', value: line => line.mrp, says: 'MRP' },
-          { head: 'Price', field: 'displayPrice', value: line => toPaise(line.prod_price - perUnit(line)), says: 'Price' },
+          { head: 'MRP', width: 100, field: 'mrp', value: line => orBlank(line.mrp), says: 'MRP' },
+          { head: 'Price', width: 100, field: 'displayPrice', value: line => price(toPaise(line.prod_price - perUnit(line))), says: 'Price after discount' },
         ] satisfies Column[])
-      : ([{ head: 'Price', field: 'prod_price', value: line => line.prod_price, says: 'Price' }] satisfies Column[])),
-    { head: 'Disc %', field: 'discPercentage', value: line => line.discPercentage, says: 'Discount in percent' },
-    { head: 'Disc ₹', field: 'productDiscount', value: perUnit, says: 'Discount a unit' },
-    { head: 'GST', show: line => html`<span class="${lineRate(line) === 0 && 'muted'}" title="${tax}">${lineRate(line)}%</span>` },
+      : ([{ head: 'Price', width: 110, field: 'prod_price', value: line => price(line.prod_price), says: 'Price' }] satisfies Column[])),
+    { head: 'Disc %', width: 74, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount in percent' },
+    { head: 'Disc ₹', width: 90, field: 'productDiscount', value: line => orBlank(perUnit(line)), says: 'Discount a unit' },
+    { head: 'GST', width: 74, show: rate },
     {
       head: 'Amount',
-      show: line => html`<b>${money(line.amount)}</b><span class="second">Incl: ₹${money(inclusiveFigure(line, inclusive, bill.facts.taxed))}</span>`,
+      width: 132,
+      show: line => html`<b>${line.amount.toFixed(2)}</b><span class="second">Incl: ₹${inclusiveFigure(line, inclusive, bill.facts.taxed).toFixed(2)}</span>`,
     },
   ]
 }
+
+/** What decides which columns there are and how every row reads. */
+const looks = ({ now, pricing }: Bill) => `${betweenStates(now)} ${now.inclusive} ${pricing().mrpPricing}`
 
 export type ItemTable = ReturnType<typeof showItemTable>
 
@@ -56,7 +77,8 @@ export function showItemTable(bill: Bill) {
   const head = the('.billing-table thead')
   const body = the<HTMLTableSectionElement>('#billingTableBody')
   let columns: Column[] = []
-  let drawn: (BillingItem | undefined)[] = []
+  let look = ''
+  let drawn: BillState['lines'] = []
 
   function newRow() {
     const row = body.insertRow()
@@ -64,7 +86,7 @@ export function showItemTable(bill: Bill) {
       'field' in column
         ? html`<td class="amount"><input class="cell nav-input" inputmode="decimal" autocomplete="off" data-field="${column.field}" aria-label="${column.says}"></td>`
         : html`<td class="${!column.left && 'amount'}"></td>`,
-    )}<td><button type="button" class="icon-row" data-remove tabindex="-1" aria-label="Remove this line"><i class="bi bi-x-lg"></i></button></td>`.text
+    )}`.text
     return row
   }
 
@@ -76,51 +98,79 @@ export function showItemTable(bill: Bill) {
         continue
       }
       const box = cell.firstElementChild as HTMLInputElement
-      const value = column.value(line)
       box.dataset.index = String(index)
-      box.value = value || column.field === 'qty' || column.field === 'prod_price' ? String(value) : ''
+      box.value = column.value(line)
     }
+  }
+
+  /** The line that was touched last stands out, so that a scan can be checked at a glance. */
+  function point(index: number) {
+    body.querySelector('.current')?.classList.remove('current')
+    const row = body.rows[index]
+    row?.classList.add('current')
+    row?.scrollIntoView({ block: 'nearest', behavior: 'instant' })
   }
 
   function draw() {
     const { lines } = bill.now
+    const changed: number[] = []
     while (body.rows.length > lines.length) body.deleteRow(-1)
-    for (const [index, line] of lines.entries()) if (line !== drawn[index]) fillRow(body.rows[index] ?? newRow(), line, index)
+    for (const [index, line] of lines.entries()) {
+      if (line === drawn[index]) continue
+      fillRow(body.rows[index] ?? newRow(), line, index)
+      changed.push(index)
+    }
     drawn = lines
+    if (changed.length === 1) point(changed[0]!)
   }
 
-  /** Another price mode or kind of tax changes columns and every row. */
   function drawAll() {
+    look = looks(bill)
     columns = columnsOf(bill)
-    head.innerHTML = html`<tr>${columns.map(column => html`<th class="${!column.left && 'amount'}">${column.head}</th>`)}<th></th></tr>`.text
+    head.innerHTML = html`<tr>${columns.map(
+      ({ head, width, left }) => html`<th class="${!left && 'amount'}" style="${width && `width: ${width}px`}">${head}</th>`,
+    )}</tr>`.text
     body.replaceChildren()
     drawn = []
     draw()
   }
 
+  const cell = (index: number, field: LineCell) => body.rows[index]?.querySelector<HTMLInputElement>(`[data-field="${field}"]`) ?? undefined
   const indexOf = (element: EventTarget | null) => (element as HTMLElement).closest('tr')!.sectionRowIndex
 
   body.addEventListener('change', event => {
     const box = event.target as HTMLInputElement
     const index = indexOf(box)
     const line = bill.now.lines[index]!
-    const { line: edited, warning } = editLine(line, box.dataset.field as LineCell, Number(box.value || 0), bill.pricing())
-    if (warning) void ui.toast(warning, 'warning')
+    const typed = box.value.trim() === '' ? Number.NaN : Number(box.value)
+    const { line: edited, warning } = editLine(line, box.dataset.field as LineCell, typed, bill.pricing())
+    if (warning) warnCap(warning)
     if (edited === line) fillRow(body.rows[index]!, line, index)
     else bill.putLine(index, edited)
   })
-  body.addEventListener('click', event => {
-    if ((event.target as Element).closest('[data-remove]')) bill.removeLine(indexOf(event.target))
+  const does: Record<string, (index: number) => unknown> = { remove: bill.removeLine, serial: index => editSerial(bill, index) }
+  body.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('[data-does]')
+    if (button) does[button.dataset.does!]!(indexOf(button))
   })
 
   bill.whenChanged((now, before) => {
-    if (now.inclusive !== before.inclusive || betweenStates(now) !== betweenStates(before)) drawAll()
+    if (look !== looks(bill)) drawAll()
     else if (now.lines !== before.lines) draw()
   })
   drawAll()
 
   return {
-    /** The box of a line's cell, to put the cursor there. */
-    cell: (index: number, field: LineCell) => body.rows[index]?.querySelector<HTMLInputElement>(`[data-field="${field}"]`) ?? undefined,
+    /** Puts the cursor into a line's cell. */
+    goTo(index: number, field: LineCell) {
+      const box = cell(index, field)
+      box?.focus()
+      box?.select()
+    },
+    /** The line that has the cursor. */
+    get here() {
+      const row = body.contains(document.activeElement) ? document.activeElement!.closest('tr') : null
+      return row?.sectionRowIndex
+    },
   }
 }

@@ -9,13 +9,13 @@ export interface Entry {
   product: Product
   qty: number
   /** The batch that a barcode named; without one the stock chooses when the bill is saved. */
-  batchId: number | null
+  batchId?: number | null
   /** The user has ticked that the stock doesn't matter. */
-  anyStock: boolean
+  anyStock?: boolean
 }
 
 /** Raises the line that already holds the product, or adds one. Answers the line's place, or nothing when the stock is short. */
-export async function addProduct(bill: Bill, { product, qty, batchId, anyStock }: Entry) {
+export async function addProduct(bill: Bill, { product, qty, batchId = null, anyStock = false }: Entry) {
   const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
   if (qty > available) {
     await ui.alert('Out of Stock', `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`)
@@ -34,5 +34,5 @@ async function availableFor(bill: Bill, product: Product) {
   if (salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
   const { total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date })
   const onBill = bill.now.lines.reduce((sum, line) => (line.id === product.id ? sum + line.qty + line.free_qty : sum), 0)
-  return total_plate + (bill.now.held.get(product.id) ?? 0) - onBill
+  return Number((total_plate + (bill.now.held.get(product.id) ?? 0) - onBill).toFixed(4))
 }

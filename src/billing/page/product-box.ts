@@ -5,118 +5,146 @@ import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
-import { productFinder } from '../rules/find-product.ts'
-import { isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
+import { type Found, productFinder } from '../rules/find-product.ts'
 import { type Bill, isService } from './bill.ts'
 import type { ItemTable } from './item-table.ts'
-import { addProduct } from './line-entry.ts'
+import { whenScanned } from './scanner.ts'
 
 export const productBox = html`<div class="product-entry">
-  <div class="grow"><label for="productSearch">Product, barcode or initials</label><input class="form-control" id="productSearch" autocomplete="off" placeholder="Scan or type"></div>
+  <div class="grow"><label for="productSearch">Product, barcode or initials <kbd>Alt+I</kbd></label><span class="muted" id="chosenProduct"></span>
+    <input class="form-control" id="productSearch" autocomplete="off" placeholder="Scan or type"></div>
   <div><label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off" value="1"></div>
-  <label class="tick"><input type="checkbox" class="form-check-input" id="skipStockCheck"> Skip stock check</label>
-  <button type="button" class="btn btn-quiet" id="addItemBtn" disabled>Add</button></div>`
+  <label class="tick" hidden><input type="checkbox" class="form-check-input" id="skipStockCheck"> Skip stock check</label>
+  <button type="button" class="btn btn-quiet" id="addItemBtn" disabled>Add <span class="key">ENTER</span></button></div>`
 
+/** The price columns of the suggestions. */
+const ladder = (showMrp: boolean) =>
+  ({ ...(showMrp ? { MRP: 'mrp' } : { SP: 'prod_price' }), CP: 'cp', RP: 'ret_sel_price', WP: 'wh_sel_price', DP: 'dis_sel_price' }) satisfies Record<
+    string,
+    keyof Product
+  >
 const whole = (amount: unknown) => (amount === null || amount === undefined || amount === '' ? '-' : String(Math.round(Number(amount))))
+
+const stockOf = (product: Product) => (isService(product) ? undefined : Number(product.available_stock) || 0)
+
+export type ProductBox = ReturnType<typeof showProductBox>
 
 export function showProductBox(bill: Bill, table: ItemTable) {
   const box = the<HTMLInputElement>('#productSearch')
   const quantity = the<HTMLInputElement>('#quantityInput')
   const addButton = the<HTMLButtonElement>('#addItemBtn')
   const anyStock = the<HTMLInputElement>('#skipStockCheck')
-  let chosen: { product: Product; batchId: number | null } | undefined
+  const inStock = the('#chosenProduct')
+  anyStock.parentElement!.hidden = !bill.facts.stockChecked
+
+  /** What was picked and waits for its quantity. */
+  const entry = { product: null as Product | null, batchId: null as number | null, staysAfterAdd: false }
   let known: Catalogue | undefined
   let finder = productFinder(bill.catalogue)
-
-  const find = () => {
-    if (known !== bill.catalogue) finder = productFinder((known = bill.catalogue))
+  /** Prepared while nobody types, for 100,000 products take a while. */
+  function find() {
+    const { catalogue } = bill
+    if (catalogue.products !== known?.products || catalogue.batches !== known.batches) finder = productFinder(catalogue)
+    known = catalogue
     return finder
   }
-  const validate = () => void (addButton.disabled = !bill.now.party || !chosen || !(Number(quantity.value) > 0))
 
-  async function add({ product, batchId }: NonNullable<typeof chosen>, qty: number) {
-    const index = await addProduct(bill, { product, qty, batchId, anyStock: anyStock.checked })
-    if (index === undefined) return
-    chosen = undefined
-    list.close()
-    list.settle('')
-    quantity.value = '1'
+  const validate = () => void (addButton.disabled = !bill.now.party || !entry.product || !(Number(quantity.value) > 0))
+
+  function choose(product: Product | null, batchId: number | null = null) {
+    Object.assign(entry, { product, batchId })
+    const stock = product && stockOf(product)
+    inStock.textContent = typeof stock === 'number' ? `In stock: ${stock} ${product!.uom ?? ''}` : ''
     validate()
-    return index
   }
 
-  const list = suggest<Product>(box, {
+  function toQuantity() {
+    quantity.focus()
+    quantity.select()
+  }
+
+  const prices = ladder(bill.facts.showMrp)
+  const list = suggest<Found>(box, {
     id: 'productDropdown',
-    rows: typed => find().search(typed),
+    rows: typed => bill.lookUp(() => find().search(typed)),
     text: product => product.prod_name,
     key: product => product.id,
     most: 50,
     pause: 150,
     nothing: 'No match',
     wrap: true,
-    head: () => html`<span class="product-row"><span>Product Name</span><b>QTY</b><b>SP</b><b>CP</b><b>RP</b><b>WP</b><b>DP</b></span>`,
-    line: product =>
-      html`<span class="product-row"><span>${product.prod_name}</span><b class="${Number(product.available_stock) > 0 ? 'good' : 'bad'}">${isService(product) ? '-' : (product.available_stock ?? 0)}</b
-      >${[product.prod_price, product.cp, product.ret_sel_price, product.wh_sel_price, product.dis_sel_price].map(price => html`<b>${whole(price)}</b>`)}</span>`,
+    head: () => html`<span class="product-row"><span>Product Name</span><b>QTY</b>${Object.keys(prices).map(head => html`<b>${head}</b>`)}</span>`,
+    line: product => {
+      const stock = stockOf(product)
+      return html`<span class="product-row"><span>${product.prod_name} <small class="muted">${product.barcode}</small></span
+        ><b class="${stock !== undefined && (stock > 0 ? 'good' : 'bad')}">${stock ?? '-'}</b>${Object.values(prices).map(field => html`<b>${whole(product[field])}</b>`)}</span>`
+    },
     pick: async product => {
-      chosen = { product, batchId: null }
-      validate()
-      if (isService(product) && bill.now.party) return void (await add(chosen, 1))
-      quantity.focus()
-      quantity.select()
+      choose(product, bill.facts.manufacturer ? null : product.fromBatch)
+      if (isService(product) && bill.now.party) await add(1)
+      else toQuantity()
     },
   })
 
+  /** Adds what was picked. What the user has begun to type meanwhile stays. */
+  async function add(qty: number) {
+    const { product, batchId } = entry
+    const index = await bill.addLine({ product: product!, batchId, qty, anyStock: anyStock.checked })
+    if (index === undefined || entry.product !== product) return index
+    choose(null)
+    list.settle('')
+    quantity.value = '1'
+    return index
+  }
+
   async function addTyped() {
-    if (addButton.disabled || !chosen) return
-    const index = await add(chosen, Number(quantity.value))
-    if (index === undefined) return
-    const price = table.cell(index, bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
-    price?.focus()
-    price?.select()
+    if (entry.product && !bill.now.party) {
+      void ui.toast('Select Customer', 'warning', 'A bill begins with its customer.')
+      return the('#customerSearch').focus()
+    }
+    if (addButton.disabled) return
+    const index = await add(Number(quantity.value))
+    const { staysAfterAdd } = entry
+    entry.staysAfterAdd = false
+    const isWaiting = [quantity, addButton, document.body].includes(document.activeElement as HTMLElement)
+    if (index !== undefined && isWaiting && !staysAfterAdd) table.goTo(index, bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
   }
 
   async function scanned(code: string) {
     list.close()
     list.settle('')
-    if (!bill.now.party) return ui.alert('Select Customer', 'Please select a customer before scanning products.')
-    const found = find().byCode(code)
-    if (!found) return ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
-    if (!bill.facts.manufacturer) await add(found, 1)
-    else {
-      chosen = { product: found.product, batchId: null }
-      list.settle(found.product.prod_name)
-      validate()
-      return quantity.focus()
+    choose(null)
+    if (!bill.now.party) {
+      await ui.alert('Select Customer', 'Please select a customer before scanning products.')
+      return the('#customerSearch').focus()
     }
     box.focus()
+    const product = await bill.lookUp(() => find().scanned(code))
+    if (!product) return ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
+    if (!bill.facts.manufacturer) return bill.addLine({ product, qty: 1, batchId: product.fromBatch, anyStock: anyStock.checked })
+    // Manufacturers sell by quantity, and from any batch.
+    list.settle(product.prod_name)
+    choose(product)
+    return isService(product) ? add(1) : toQuantity()
   }
 
-  let burst = noBurst
-  let quiet: ReturnType<typeof setTimeout> | undefined
-  /** True when what was typed came from a scanner, and is taken care of. */
-  function ended() {
-    const wasScan = isScan(burst, performance.now())
-    burst = noBurst
-    if (wasScan) void scanned(box.value.trim())
-    return wasScan
-  }
-  box.addEventListener('keydown', event => {
-    if (event.ctrlKey || event.altKey || event.metaKey) return
-    if (event.key.length === 1) {
-      burst = withCharacter(burst, performance.now())
-      clearTimeout(quiet)
-      quiet = setTimeout(ended, quietAfter)
-    } else if (event.key !== 'Shift') {
-      clearTimeout(quiet)
-      if (event.key === 'Enter' && ended()) event.preventDefault()
-      burst = noBurst
-    }
-  })
+  whenScanned(box, scanned)
+  box.addEventListener('input', () => choose(null))
   quantity.addEventListener('input', validate)
-  quantity.addEventListener('keydown', event => event.key === 'Enter' && void addTyped())
   addButton.addEventListener('click', addTyped)
-  bill.partyChanged.on(validate)
-  // Typed before there was a catalogue to search.
-  bill.whenChanged(() => known?.products.length === 0 && known !== bill.catalogue && list.refresh())
+  bill.whenChanged((now, before) => {
+    if (now.party !== before.party) validate()
+    if (bill.catalogue === known) return
+    list.refresh()
+    requestIdleCallback(find)
+  })
+
+  return {
+    entry,
+    validate,
+    addTyped,
+    scanned,
+    /** After the customer: on to what is sold, or to the quantity of what was picked before. */
+    next: () => (entry.product ? toQuantity() : box.focus()),
+  }
 }

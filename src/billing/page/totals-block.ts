@@ -2,28 +2,28 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { amountWords } from '../../toolkit/rules/amountWords.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillTotals } from '../rules/trade-math.ts'
 import { type Bill, betweenStates } from './bill.ts'
 import { follow } from './follow.ts'
 
-const figure = (id: string, label: string, chip = '') =>
-  html`<div class="figure-row" id="${chip}"><span>${label}</span><span id="${id}" class="amount">0.00</span></div>`
+const figure = (id: string) => html`<span id="${id}" class="amount">0.00</span>`
+const tax = (chip: string, label: string, id: string) => html`<span class="tax-chip" id="${chip}">${label} ${figure(id)}</span>`
 
 export const totalsBlock = html`<div class="bill-foot">
   <div class="bill-notes">
-    <label for="specialNote">Note</label><input class="form-control" id="specialNote" placeholder="Printed on the bill" autocomplete="off">
-    <div class="row g-2 mt-1"><div class="col-4"><label for="overallDiscountInput">Discount on the bill</label><input class="form-control amount" id="overallDiscountInput" inputmode="decimal" autocomplete="off"></div>
-    <div class="col-8"><label for="overallDiscountReason">Reason</label><input class="form-control" id="overallDiscountReason" autocomplete="off"></div></div>
+    <div class="off"><label for="overallDiscountInput">Discount ₹</label><input class="form-control amount" id="overallDiscountInput" inputmode="decimal" autocomplete="off" placeholder="0"></div>
+    <div class="why"><label for="overallDiscountReason">Reason of the discount</label><input class="form-control" id="overallDiscountReason" autocomplete="off"></div>
+    <div class="note"><label for="specialNote">Note</label><input class="form-control" id="specialNote" placeholder="Printed on the bill" autocomplete="off"></div>
     <p class="muted" id="amountInWords"></p>
   </div>
   <div class="bill-totals" id="billTotals">
-    ${figure('grandSubtotal', 'Taxable')}
-    ${figure('totalCGST', 'CGST', 'cgstChip')}${figure('totalSGST', 'SGST', 'sgstChip')}${figure('totalIGST', 'IGST', 'igstChip')}
-    <span id="totalTax" hidden></span>
-    ${figure('discountInput', 'Discount')}
-    <span id="grandTotal" hidden></span>
-    ${figure('roundingDifference', 'Round off')}
-    <div class="figure-row grand"><span>Total</span><span class="amount">₹ <span id="roundedGrandTotal">0.00</span></span></div>
+    <div class="figure-row"><span>Taxable</span>${figure('grandSubtotal')}</div>
+    <div class="figure-row" id="taxLabel"><span>GST</span><span>${tax('cgstChip', 'CGST', 'totalCGST')}${tax('sgstChip', 'SGST', 'totalSGST')}${tax('igstChip', 'IGST', 'totalIGST')}</span></div>
+    <div class="figure-row"><span>Discount</span>${figure('discountInput')}</div>
+    <div class="figure-row"><span>Round off</span>${figure('roundingDifference')}</div>
+    <div class="figure-row grand"><span>Total</span><span class="amount">₹ ${figure('roundedGrandTotal')}</span></div>
+    <div hidden>${figure('totalTax')}${figure('grandTotal')}</div>
   </div></div>`
 
 const shown: Record<string, keyof BillTotals> = {
@@ -40,16 +40,19 @@ const shown: Record<string, keyof BillTotals> = {
 
 export function showTotals(bill: Bill) {
   const boxes = Object.entries(shown).map(([id, name]) => [the(`#${id}`), name] as const)
+  const words = the('#amountInWords')
+  const [cgst, sgst, igst] = ['#cgstChip', '#sgstChip', '#igstChip'].map(chip => the(chip)) as [HTMLElement, HTMLElement, HTMLElement]
+  the('#taxLabel').hidden = !bill.facts.taxed
+
   const draw = () => {
     const totals = bill.totals()
-    for (const [box, name] of boxes) box.textContent = totals[name].toFixed(2)
-    the('#amountInWords').textContent = `Total Amount in Words: ${amountWords(totals.rounded)} Only`
-    const { taxed } = bill.facts
-    the('#igstChip').hidden = !taxed || !betweenStates(bill.now)
-    the('#cgstChip').hidden = the('#sgstChip').hidden = !taxed || betweenStates(bill.now)
+    for (const [box, name] of boxes) box.textContent = toPaise(totals[name]).toFixed(2)
+    words.textContent = `Total Amount in Words: ${amountWords(totals.rounded)} Only`
+    igst.hidden = !betweenStates(bill.now)
+    cgst.hidden = sgst.hidden = betweenStates(bill.now)
   }
   bill.whenChanged((now, before) => {
-    if (now.lines !== before.lines || now.overallDiscount !== before.overallDiscount || now.party !== before.party || now.inclusive !== before.inclusive) draw()
+    if (now.lines !== before.lines || now.overallDiscount !== before.overallDiscount || now.party !== before.party) draw()
   })
   draw()
 

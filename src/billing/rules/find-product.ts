@@ -1,56 +1,58 @@
-// Finds products in the catalogue: by name and by barcode while the user types, and by the code that a scanner read.
+// Finds products in the catalogue: by name, initials and exact barcode while the user types, and by the code that a scanner read.
 import type { Product } from '../../masters/operations.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { BatchRow, Catalogue } from '../operations.ts'
 
-/** A product found by an older batch's barcode sells at that batch's prices, and from that batch. */
-export interface Found {
-  product: Product
-  batchId: number | null
+export interface Found extends Product {
+  /** The batch that a barcode named: it is sold from, at its own prices. Without one the stock gives its oldest. */
+  fromBatch?: number | null
 }
 
 const lower = (text: unknown) => String(text ?? '').toLowerCase()
 const plain = (code: unknown) => lower(code).trim()
 
-const ofBatch = (product: Product, { batch_id: _id, prod_id: _product, ...batch }: BatchRow): Product => ({ ...product, ...batch })
-
-export type ProductFinder = ReturnType<typeof productFinder>
+/** Answers the rows that have a barcode, in their order. */
+function barcodes<Row extends { barcode: string }>(rows: readonly Row[]) {
+  const codes = rows.map(({ barcode }) => plain(barcode))
+  return (code: string) => {
+    const found: Row[] = []
+    for (let at = codes.indexOf(code); at >= 0; at = codes.indexOf(code, at + 1)) found.push(rows[at]!)
+    return found
+  }
+}
 
 /** Built once for a catalogue; a keystroke then only looks through what is ready. */
 export function productFinder({ products, batches }: Pick<Catalogue, 'products' | 'batches'>) {
-  const names = products.map(({ prod_name }) => lower(prod_name))
+  const byName = nameSearch<Found>(products, ({ prod_name }) => prod_name)
   const byId = new Map(products.map(product => [product.id, product]))
-  const byBatchCode = new Map<string, BatchRow>()
-  for (const batch of batches) {
-    const code = plain(batch.barcode)
-    if (code && byId.has(batch.prod_id) && !byBatchCode.has(code)) byBatchCode.set(code, batch)
-  }
-  const byCode = new Map<string, Product>()
-  for (const product of products) {
-    const code = plain(product.barcode)
-    if (code && !byCode.has(code)) byCode.set(code, product)
-  }
-
-  const byName = nameSearch(products, ({ prod_name }) => prod_name)
+  const withCode = barcodes(products)
+  const batchesWithCode = barcodes(batches)
+  const fromBatches = (code: string) =>
+    batchesWithCode(code).flatMap(({ batch_id, prod_id, ...prices }: BatchRow): Found[] => {
+      const product = byId.get(prod_id)
+      return product ? [{ ...product, ...prices, fromBatch: batch_id }] : []
+    })
 
   return {
-    products,
-    names,
-    /** What the user typed: part of a name, initials, or a code when no name contains it. */
-    search(typed: string): readonly Product[] {
-      const query = lower(typed)
-      const coded = names.some(name => name.includes(query)) ? undefined : this.byCode(typed)
-      return coded ? [coded.product] : byName(typed)
+    /** What the user typed: part of a name or its initials, or a whole barcode that is in no name. */
+    search(typed: string): readonly Found[] {
+      const named = byName(typed)
+      const code = plain(typed)
+      if (!code || (named[0] && lower(named[0].prod_name).includes(code))) return named
+      const coded = new Map([...fromBatches(code), ...withCode(code)].map(found => [found.id, found])) // a product's own barcode pins no batch
+      return coded.size > 0 ? [...coded.values()] : named
     },
-    /** The scanned code of a batch, of a product, or a product's number. */
-    byCode(scanned: string): Found | undefined {
-      const code = plain(scanned)
-      const batch = byBatchCode.get(code)
-      if (batch) return { product: ofBatch(byId.get(batch.prod_id)!, batch), batchId: batch.batch_id }
-      const product = byCode.get(code)
-      if (product) return { product, batchId: product.batch_id ?? null }
-      const byNumber = String(Number(code)) === code ? byId.get(Number(code)) : undefined
-      return byNumber && { product: byNumber, batchId: null }
+    /** The code of a batch or of a product, or a product's number. */
+    scanned(typed: string): Found | undefined {
+      const code = plain(typed)
+      if (!code) return
+      const [batch] = fromBatches(code)
+      if (batch) return batch
+      const [product] = withCode(code)
+      if (product) return { ...product, fromBatch: product.batch_id }
+      const numbered = byId.get(Number(code))
+      return numbered && String(numbered.id) === code ? numbered : undefined
     },
   }
 }
+export type ProductFinder = ReturnType<typeof productFinder>

@@ -1,15 +1,20 @@
-// Tells a barcode scanner, which types into the same box, from a person: at least 4 characters at less than 80 ms each.
+// Tells a barcode scanner, which types like a very fast person, from a person: at least 4 characters at less than 80 ms each.
 
+/** Characters that came one right after the other. */
 export interface Burst {
-  count: number
-  /** When its first character came. */
+  text: string
+  /** When the first of them came. */
   startedAt: number
 }
-export const noBurst: Burst = { count: 0, startedAt: 0 }
+export const noBurst: Burst = { text: '', startedAt: 0 }
 
 /** A scanner that sends no Enter is done when this many milliseconds have passed. */
 export const quietAfter = 80
 
-export const withCharacter = ({ count, startedAt }: Burst, at: number): Burst => ({ count: count + 1, startedAt: count === 0 ? at : startedAt })
+export const withCharacter = ({ text, startedAt }: Burst, character: string, at: number): Burst => ({
+  text: text + character,
+  startedAt: text === '' ? at : startedAt,
+})
 
-export const isScan = ({ count, startedAt }: Burst, at: number) => count >= 4 && (at - startedAt) / count < 80
+/** `least`: in an amount box a code is told by its length, for amounts are typed fast too. */
+export const isScan = ({ text, startedAt }: Burst, at: number, least = 4) => text.length >= least && (at - startedAt) / text.length < 80

@@ -13,6 +13,8 @@ const linesOf = (till: Till) =>
 
 test('a bill is saved, corrected three times and opened again; the stock moves by exactly the difference', async () => {
   const till = await openTill()
+  await till.setting('free_qty_enabled', '1')
+  await till.page.reload()
   const [salt, dal] = [await till.stock('Tata Salt'), await till.stock('Toor Dal')]
   const expected = await till.text('#invoiceNo')
   await twoLines(till)
@@ -20,7 +22,7 @@ test('a bill is saved, corrected three times and opened again; the stock moves b
   await till.save()
   expect(till.cloud.log.filter(({ endpoint }) => endpoint === 'generateInvoice_desk')).toHaveLength(1)
   expect(await till.text('#invoiceNo')).toBe(expected)
-  expect(await till.text('#generateInvoiceBtn')).toBe('Update bill')
+  expect(await till.text('#generateInvoiceBtn span')).toBe('Update bill')
   expect([await till.stock('Tata Salt'), await till.stock('Toor Dal')]).toEqual([salt - 3, dal - 5])
   expect(await till.wrong()).toEqual([])
 
@@ -30,7 +32,7 @@ test('a bill is saved, corrected three times and opened again; the stock moves b
   expect(second.filter(({ endpoint }) => endpoint === 'saveStockSales_desk').map(({ request }) => request.data.qty)).toEqual([5])
   expect(await till.wrong()).toEqual([])
 
-  await till.page.click('#billingTableBody tr:nth-child(2) [data-remove]')
+  await till.page.click('#billingTableBody tr:nth-child(2) [data-does=remove]')
   await till.save()
   expect([await till.stock('Tata Salt'), await till.stock('Toor Dal')]).toEqual([salt - 8, dal])
   expect(await linesOf(till)).toMatchObject([{ qty: 7, free_qty: 1 }])
@@ -47,7 +49,7 @@ test('a bill is saved, corrected three times and opened again; the stock moves b
 
   const asked = till.cloud.log.length
   const earlier = `${Number(expected!.match(/\d\d(?=-)/)![0]) + 1999}-12-01`
-  await till.page.$eval('#invoiceDate', (box, day) => Object.assign(box, { value: day }).dispatchEvent(new Event('input')), earlier)
+  await till.page.$eval('#invoiceDate', (box, day) => Object.assign(box, { value: day }).dispatchEvent(new Event('change')), earlier)
   await till.page.click('#generateInvoiceBtn')
   expect(await till.told()).toContain('Cannot Update: This bill belongs to the financial year')
   expect(till.cloud.log.slice(asked).filter(({ endpoint }) => endpoint !== 'getBillingData_desk')).toEqual([])

@@ -105,9 +105,8 @@ export async function openTill(address = 'billing') {
       )
       return row!.qty
     },
-    async setting(name: string, value: string) {
-      if (!(await db.update('app_settings', { name }, { value }))) await db.insert('app_settings', { name, value })
-    },
+    /** A page that is open keeps what it knew. */
+    setting: (name: string, value: string) => screen.host.ask('saveSettings', { [name]: value }, screen.windows.main),
     wrong: () => disagreements(db),
   }
 }

@@ -1,4 +1,5 @@
-// Entries are dated in the company's active financial year. The boxes that this holds for stand in the screens' rows.
+// Entries are dated in the company's active financial year. The boxes that this holds for stand in the screens' rows; one that is marked
+// `data-until-today` takes no later day.
 import { isDay, nearest, slashedDay, startYear, today, yearLabel } from '../rules/calendar.ts'
 import { screenAt } from '../rules/screens.ts'
 import { ask } from './ask.ts'
@@ -36,7 +37,7 @@ export async function installEntryDates() {
   function bound(box: HTMLInputElement) {
     const loaded = isLoaded(box)
     setLimit(box, 'min', loaded ? '' : from)
-    setLimit(box, 'max', loaded ? '' : to)
+    setLimit(box, 'max', loaded ? '' : 'untilToday' in box.dataset ? inYear(today(new Date())) : to)
     // Of the dates outside the year only today's is left here: the default of a new entry.
     if (!loaded && box !== document.activeElement && isDay(box.value) && inYear(box.value) !== box.value) write(box, inYear(box.value))
   }

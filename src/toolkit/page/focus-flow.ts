@@ -11,6 +11,7 @@
 import type { Markup } from '../rules/html.ts'
 import { firstUsable, usable } from './controls.ts'
 import { addKeys } from './keys.ts'
+import { topModal } from './modals.ts'
 
 const keys = ['Enter', 'ArrowUp', 'ArrowDown'] as const
 type Key = (typeof keys)[number]
@@ -54,6 +55,24 @@ export const along =
     const others = [...within.querySelectorAll<HTMLElement>(stops)].filter(stop => stop !== from && stop.tabIndex >= 0 && usable(stop))
     return others.find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others[0]
   }
+
+const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, [tabindex]'
+
+/** Tab goes round in a part of the page: from its last control to its first and back, never out into the frame. Pop-ups see to themselves. */
+export function tabRound(within: string) {
+  const round = (back: boolean) => () => {
+    if (topModal()) return false
+    const stops = [...document.querySelectorAll<HTMLElement>(`${within} :is(${tabStops})`)].filter(stop => stop.tabIndex >= 0 && usable(stop))
+    if (back) stops.reverse()
+    const here = document.activeElement
+    if (!stops[0] || (here !== document.body && here !== stops.at(-1))) return false
+    put(stops[0])
+  }
+  addKeys([
+    { key: 'Tab', act: round(false) },
+    { key: 'Shift+Tab', act: round(true) },
+  ])
+}
 
 // Cells are boxes in the rows of a table, known by `data-index`, the row's number, and `data-field`.
 

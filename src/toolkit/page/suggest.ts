@@ -95,8 +95,13 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   const fresh = () => list !== undefined && foundFor === box.value
   const taken = () => (!fresh() ? -1 : marked < 0 && found.length === 1 && !of.free ? 0 : marked)
 
-  function look(typed = box.value === settled ? '' : box.value) {
+  function stopWaiting() {
     clearTimeout(waiting)
+    waiting = undefined
+  }
+
+  function look(typed = box.value === settled ? '' : box.value) {
+    stopWaiting()
     const holds = box.value
     const answer = of.rows(typed)
     if (answer instanceof Promise) void answer.then(rows => document.activeElement === box && box.value === holds && show(rows, holds))
@@ -139,7 +144,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   }
 
   function close() {
-    clearTimeout(waiting)
+    stopWaiting()
     opened.abort()
     list?.remove()
     list = undefined
@@ -202,6 +207,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     },
     up: () => (list ? mark(marked < 0 ? -1 : marked - 1) : false),
     enter() {
+      if (waiting) look(box.value) // a quick typist doesn't wait for the pause
       const index = taken()
       if (index >= 0) return take(index)
       return of.enter ? of.enter() : fresh() && !of.free
@@ -212,7 +218,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   box.autocomplete = 'off'
   box.spellcheck = false
   box.addEventListener('input', () => {
-    clearTimeout(waiting)
+    stopWaiting()
     if (of.pause) waiting = setTimeout(() => look(box.value), of.pause)
     else look(box.value)
   })

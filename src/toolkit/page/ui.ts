@@ -115,6 +115,20 @@ async function secret({ title, text = '', yes = 'Confirm', missing }: { title: s
   return value
 }
 
+/** Lets the user write a text of several lines; nothing when they left. */
+async function write({ title, holds, hint, yes }: { title: string; holds: string; hint: string; yes: string }) {
+  const { value } = await say<string>({
+    title,
+    input: 'textarea',
+    inputValue: holds,
+    inputPlaceholder: hint,
+    allowOutsideClick: false,
+    showCancelButton: true,
+    confirmButtonText: yes,
+  })
+  return value
+}
+
 const signs = { success: 'bi-check-circle-fill', info: 'bi-info-circle-fill', warning: 'bi-exclamation-triangle-fill', error: 'bi-exclamation-circle-fill' }
 
 /** A short word in the corner that goes by itself. It is no dialog: one that is open stays, and so does the cursor. */
@@ -148,4 +162,4 @@ export async function warn(title: string, message: string, detail: string) {
   return true
 }
 
-export const ui = { alert, ask, secret, toast, busy }
+export const ui = { alert, ask, secret, write, toast, busy }

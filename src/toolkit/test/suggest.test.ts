@@ -49,7 +49,7 @@ test('a press takes its row and leaves the cursor in the box; leaving and scroll
   expect(await rows(page)).toEqual([])
 })
 
-test('a hundred thousand products cost a few lines; a list for older text picks nothing', async () => {
+test('a hundred thousand products cost a few lines; a quick Enter takes what the box holds, not what the list still shows', async () => {
   const { page } = await openScreen('suggest')
   await page.type('#productSearch', 'rice')
   await page.waitForSelector('#productDropdown')
@@ -59,9 +59,6 @@ test('a hundred thousand products cost a few lines; a list for older text picks 
   await page.$eval('#productDropdown', list => list.scrollTo(0, 1_500_000))
   await page.waitForSelector('[data-value="50001"]')
   await page.keyboard.type(' 99999')
-  await press(page, 'Enter')
-  expect(await picked(page)).toBe('')
-  await page.waitForFunction(() => document.querySelectorAll('.suggest-row').length === 1)
   await press(page, 'Enter')
   expect(await picked(page)).toBe('product 99999;')
 })

@@ -1,0 +1,63 @@
+// The bill without a mouse: what the keys do, and the way of the cursor by Enter, arrows and Tab.
+import { the } from '../../toolkit/page/dom.ts'
+import { above, along, below, focusFlow, inRow, tabRound } from '../../toolkit/page/focus-flow.ts'
+import { go, isBuilt } from '../../toolkit/page/go.ts'
+import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Bill } from './bill.ts'
+import type { ItemTable } from './item-table.ts'
+import type { ProductBox } from './product-box.ts'
+import { editSerial } from './serial-numbers.ts'
+
+const product = '#productSearch'
+const generate = '#generateInvoiceBtn'
+const cells = ['qty', 'free_qty', 'prod_price', 'mrp', 'discPercentage', 'productDiscount']
+
+export function installBillKeys(bill: Bill, table: ItemTable, productBox: ProductBox) {
+  focusFlow('#page', [
+    { at: '#invoiceDate', Enter: '#customerSearch' },
+    { at: `${product}:placeholder-shown`, Enter: ['#overallDiscountInput', generate] }, // no more lines
+    { at: '#overallDiscountInput', Enter: () => (bill.now.overallDiscount > 0 ? '#overallDiscountReason' : generate) },
+    { at: '#overallDiscountReason, #specialNote', Enter: generate },
+    { at: '[data-field=prod_price], [data-field=mrp], [data-field=displayPrice]', Enter: product },
+    { at: '[data-field]', Enter: inRow(cells, product), ArrowUp: above(product), ArrowDown: below },
+    { at: 'input, select', Enter: along(`input:not([type=checkbox]), #addItemBtn, ${generate}`) },
+  ])
+  tabRound('#page')
+
+  async function removeHere() {
+    const index = table.here!
+    const line = bill.now.lines[index]!
+    if (!(await ui.ask({ title: 'Remove item?', text: line.prod_name, yes: 'Remove', no: 'Cancel', icon: 'warning' }))) return
+    bill.removeLine(bill.now.lines.indexOf(line))
+    the(product).focus()
+  }
+
+  const inLine = () => table.here !== undefined
+  const thisBill: KeyRow[] = [
+    { key: 'Alt+S', label: 'Generate', says: 'Save the bill and take the payment', act: generate },
+    { key: 'Alt+C', label: 'Customer', act: '#customerSearch' },
+    { key: 'Alt+I', label: 'Product', act: product },
+    { key: 'Alt+A', label: 'Add line', act: '#addItemBtn' },
+    { key: 'Alt+1', label: 'Date', act: '#invoiceDate' },
+    { key: 'Alt+R', label: 'Remove line', says: 'Remove the line that has the cursor', when: inLine, act: removeHere },
+    {
+      key: 'Alt+E',
+      label: 'Serial no.',
+      says: 'Serial numbers and details of the line that has the cursor',
+      when: inLine,
+      act: () => editSerial(bill, table.here!),
+    },
+  ]
+  const goTo: KeyRow[] = [
+    { key: 'Alt+N', label: 'New bill', act: () => go('billing') },
+    { key: 'Alt+L', label: 'Bills', when: () => isBuilt('invoiceReport'), act: () => go('invoiceReport') },
+  ]
+  addKeys([
+    ...thisBill.map(row => ({ group: 'This bill', ...row })),
+    ...goTo.map(row => ({ group: 'Go to', ...row })),
+    { key: 'Enter', when: () => document.activeElement?.id === 'quantityInput', act: () => void productBox.addTyped() },
+    // Back over the small controls between the two.
+    { key: 'Shift+Tab', when: () => document.activeElement?.id === 'productSearch', act: ['#walkinAddr', '#customerSearch'] },
+  ])
+}

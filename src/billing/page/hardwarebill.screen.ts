@@ -1,0 +1,3 @@
+import { forward } from './old-address.ts'
+
+forward(0)

@@ -1,0 +1,41 @@
+// How the prices typed on this bill are read: with GST in them, or without. A switch in the page's head, and Alt+3.
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Bill } from './bill.ts'
+
+const labels = ['Excl. GST', 'Incl. GST']
+
+export function showPriceMode(bill: Bill) {
+  const mount = the('#gstPriceModeMount')
+  mount.innerHTML =
+    html`<span class="price-mode" title="How the rates on THIS bill are read (ALT+3)">Price<span role="group" aria-label="Price includes GST">${labels.map(
+      (label, mode) => html`<button type="button" tabindex="-1" data-mode="${mode}"><i class="bi bi-check-lg"></i>${label}</button>`,
+    )}</span></span>`.text
+
+  const get = () => (bill.now.inclusive ? 1 : 0)
+  const draw = () => {
+    for (const button of mount.querySelectorAll('button')) button.ariaPressed = String(Number(button.dataset.mode) === get())
+  }
+  /** Silent: lines that are there keep their figures. */
+  function set(mode: unknown, { silent = false } = {}) {
+    const inclusive = Number(mode) === 1
+    if (inclusive === bill.now.inclusive) return
+    if (silent) bill.change({ inclusive })
+    else bill.setInclusive(inclusive)
+  }
+
+  mount.addEventListener('click', ({ target }) => {
+    const mode = (target as Element).closest('button')?.dataset.mode
+    if (mode) set(mode)
+  })
+  addKeys([
+    // A bill behind a pop-up never changes.
+    { key: 'Alt+3', label: 'Price mode', says: 'Price Incl. / Excl. GST', group: 'This bill', act: () => void (topModal() || set(1 - get())) },
+  ])
+  bill.whenChanged((now, before) => now.inclusive !== before.inclusive && draw())
+  draw()
+  publish({ GstPriceMode: { get, set, isInclusive: () => get() === 1 } })
+}

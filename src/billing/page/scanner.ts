@@ -1,0 +1,49 @@
+// A barcode scanner types into whatever has the cursor, and ends with Enter, with another key or with nothing.
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
+
+/** Beside the search box: a code scanned into a quantity or a price would become one, and on a button its Enter would press it. */
+const takesCodes = '[inputmode=decimal], :not(input, textarea, select, [contenteditable])'
+/** No amount is this long. */
+const shortestInAmount = 8
+
+/** Tells of each scanned code. What it put into an amount box is taken out again. */
+export function whenScanned(search: HTMLInputElement, scanned: (code: string) => void) {
+  let burst = noBurst
+  let target: Element | null = null
+  /** What the box held before. */
+  let held = ''
+  let quiet: ReturnType<typeof setTimeout> | undefined
+
+  function ended() {
+    clearTimeout(quiet)
+    const { text } = burst
+    const isCode = isScan(burst, performance.now(), target === search ? undefined : shortestInAmount)
+    burst = noBurst
+    if (!isCode) return false
+    if (target instanceof HTMLInputElement) target.value = target === search ? '' : held
+    scanned(text.trim())
+    return true
+  }
+
+  document.addEventListener(
+    'keydown',
+    event => {
+      const { key, repeat } = event
+      if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
+      clearTimeout(quiet)
+      const at = event.target as Element
+      if (key.length > 1 || repeat || topModal() || !(at === search || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
+      if (burst.text === '' || target !== at) {
+        burst = noBurst
+        target = at
+        held = at instanceof HTMLInputElement ? at.value : ''
+      }
+      burst = withCharacter(burst, key, performance.now())
+      quiet = setTimeout(ended, quietAfter)
+    },
+    true,
+  )
+  addKeys([{ key: 'Enter', layer: 'popup', when: () => burst !== noBurst, act: ended }])
+}

@@ -1,0 +1,224 @@
+// Bills are typed and scanned here as at a counter: a person needs more than 80 ms for a key, a scanner less.
+import { expect, test } from 'vitest'
+import type { BillingItem } from '../rules/line.ts'
+import { openTill } from './till.ts'
+
+async function openCounter({ address = 'billing', settings = {} as Record<string, string>, customer = '' } = {}) {
+  const till = await openTill('home')
+  const { page, db, origin } = till
+  for (const [name, value] of Object.entries(settings)) await till.setting(name, value)
+  await page.goto(`${origin}/${address}`)
+  const type = (text: string) => page.keyboard.type(text, { delay: 100 })
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key as 'Enter')
+  }
+  const at = (place: string) => page.waitForFunction(place => document.activeElement?.matches(place), {}, place)
+  const counter = {
+    ...till,
+    type,
+    press,
+    /** Waits until the cursor is there. */
+    at,
+    async alt(key: string) {
+      await page.keyboard.down('Alt')
+      await press(key)
+      await page.keyboard.up('Alt')
+    },
+    scan: async (code: string, end = 'Enter') => {
+      await page.keyboard.type(code)
+      if (end) await press(end)
+    },
+    /** The lines as "2 × Tata Salt 1 kg", once they are so many and so much. */
+    async bill(lines: number, quantity: number) {
+      await page.waitForFunction(
+        (lines, quantity) => {
+          const { billingItems } = window as unknown as { billingItems: BillingItem[] }
+          return billingItems.length === lines && billingItems.reduce((sum, { qty }) => sum + qty, 0) === quantity
+        },
+        {},
+        lines,
+        quantity,
+      )
+      return page.evaluate(() => (window as unknown as { billingItems: BillingItem[] }).billingItems)
+    },
+    async code(product: string) {
+      const codes = await db.query<{ barcode: string; id: number; mrp: number }>(
+        'SELECT b.barcode, b.id, b.mrp FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE p.prod_name LIKE ? ORDER BY b.id DESC',
+        `${product}%`,
+      )
+      return codes
+    },
+  }
+  await at('#customerSearch')
+  if (customer) {
+    await type(customer)
+    await press('Enter')
+    await at('#productSearch')
+  }
+  return counter
+}
+
+test('a bill is typed without a mouse, from the customer to Generate', async () => {
+  const { page, type, press, at, bill, text } = await openCounter()
+  await type('gps') // Ganesh Provision Stores
+  await press('Enter')
+  for (const [product, quantity, price] of [
+    ['tata salt', '12', ''],
+    ['maggi', '', '50'],
+    ['vim', '3', ''],
+  ]) {
+    await at('#productSearch')
+    await type(product!)
+    await press('Enter') // before the list has opened
+    await at('#quantityInput')
+    await type(quantity!)
+    await press('Enter')
+    await at('[data-field=prod_price]')
+    await type(price!)
+    await press('Enter')
+  }
+  expect((await bill(3, 16)).map(({ prod_name, qty, prod_price }) => `${qty} × ${prod_name} at ${prod_price}`)).toEqual([
+    '12 × Tata Salt 1 kg at 28.8',
+    '1 × Maggi 2-Minute Noodles 280 g at 50',
+    '3 × Vim Dishwash Bar 300 g at 24.41',
+  ])
+  await press('ArrowUp')
+  await press('Enter') // no more lines
+  await at('#overallDiscountInput')
+  await press('Enter')
+  await at('#generateInvoiceBtn')
+  expect(await text('#roundedGrandTotal')).toBe('491.00')
+
+  await press('Tab')
+  await at('#invoiceDate') // round to the first control, not into the frame
+  await page.click('[data-index="1"][data-field=qty]')
+  await press('ArrowUp')
+  await at('[data-index="0"][data-field=qty]')
+  await press('ArrowUp')
+  await at('#productSearch')
+})
+
+test('what is scanned is on the bill: again, from an older batch, without Enter, and from wherever the cursor is', async () => {
+  const { page, press, at, bill, scan, code, told, type } = await openCounter()
+  const [now, older] = await code('Sona Masoori')
+  await page.click('#productSearch')
+  await scan(now!.barcode)
+  expect(await told()).toBe('Select Customer: Please select a customer before scanning products.')
+  await at('#customerSearch')
+  await type('kaveri')
+  await press('Enter')
+  await at('#productSearch')
+
+  await scan(now!.barcode)
+  await scan(now!.barcode)
+  await scan(older!.barcode, '')
+  const lines = await bill(2, 3)
+  expect(lines.map(({ qty, batch_id, mrp, barcode }) => [qty, batch_id, mrp, barcode])).toEqual([
+    [2, now!.id, now!.mrp, now!.barcode],
+    [1, older!.id, older!.mrp, older!.barcode],
+  ])
+
+  await page.click('[data-index="0"][data-field=prod_price]')
+  await scan(now!.barcode)
+  expect((await bill(2, 4))[0]!.prod_price).toBe(lines[0]!.prod_price)
+  await at('#productSearch')
+  await scan('8909999999999')
+  expect(await told()).toBe('Product Not Found: No product found for barcode: 8909999999999')
+})
+
+test('a line takes its discount, its serial numbers and its end', async () => {
+  const { page, press, type, bill, scan, code, alt, at, text, told } = await openCounter({ customer: 'gps' })
+  const [salt] = await code('Tata Salt')
+  await scan(salt!.barcode)
+  await bill(1, 1)
+  await page.click('[data-field=qty]', { clickCount: 2 })
+  await type('3')
+  await press('Tab', 'Tab')
+  await at('[data-field=discPercentage]')
+  await type('150')
+  await press('Enter')
+  await at('[data-field=productDiscount]')
+  expect((await bill(1, 3))[0]).toMatchObject({ discPercentage: 100, amount: 0 })
+  await type('1.80')
+  await press('Enter')
+  await at('#productSearch')
+  expect((await bill(1, 3))[0]).toMatchObject({ discPercentage: 6.25, productDiscount: 5.4, amount: 81 })
+
+  await page.click('[data-does=serial]')
+  await page.waitForSelector('.swal2-textarea')
+  await type('A1')
+  await told()
+  await scan(salt!.barcode) // a line with serial numbers stays as it is
+  expect((await bill(2, 4)).map(({ serial_num }) => serial_num)).toEqual(['A1', ''])
+
+  await page.click('[data-index="0"][data-field=qty]')
+  await alt('r')
+  expect(await told()).toBe('Remove item?: Tata Salt 1 kg')
+  await bill(1, 1)
+  await at('#productSearch')
+  expect(await text('#roundedGrandTotal')).toBe('29.00')
+})
+
+test('the customer decides the kind of tax; a walk-in customer is named on the bill', async () => {
+  const { page, type, press, at, scan, code, bill, text } = await openCounter({ customer: 'malabar' })
+  const [maggi] = await code('Maggi')
+  await scan(maggi!.barcode)
+  await bill(1, 1)
+  const taxes = () => page.$$eval('.tax-chip:not([hidden])', chips => chips.map(chip => chip.id))
+  expect(await taxes()).toEqual(['igstChip'])
+  await page.click('#customerSearch')
+  await type('wc')
+  await press('Enter')
+  await at('#productSearch')
+  await page.type('#walkinName', 'Ravi')
+  expect(await taxes()).toEqual(['cgstChip', 'sgstChip'])
+  await page.click('#customerSearch')
+  await type('98451') // a phone number
+  await press('Enter')
+  await page.waitForSelector('#walkinContactFields', { hidden: true })
+  expect([await text('#customerSearch'), await text('#walkinName')]).toEqual(['Ganesh Provision Stores', ''])
+  await page.waitForFunction(() => document.querySelector('#partyMoney')!.textContent!.includes('Owes'))
+})
+
+test('under MRP pricing the type of customer decides the discount', async () => {
+  const settings = { gstPriceMode: '1', mrp_enabled: '1' }
+  const { page, scan, code, bill, alt } = await openCounter({ settings, customer: 'gps' })
+  const [soap] = await code('Mysore Sandal')
+  await scan(soap!.barcode)
+  expect((await bill(1, 1))[0]).toMatchObject({ prod_price: 210, discPercentage: 7, productDiscount: 14.7 })
+  await page.select('#custTypeChip select', '1')
+  expect((await bill(1, 1))[0]).toMatchObject({ discPercentage: 10, productDiscount: 21 })
+  expect(await page.$eval('#custTypeChip', chip => (chip as HTMLElement).title)).toBe("Different from this customer's saved type")
+  await alt('3') // prices without GST: the type changes nothing
+  await page.waitForSelector('#custTypeChip', { hidden: true })
+  expect((await bill(1, 1))[0]).toMatchObject({ amount: 189, totalAmount: 223.02 })
+})
+
+test('a bill takes no more than there is, and a reopened one what it has', async () => {
+  const { page, db, origin, scan, code, bill, told, save, at } = await openCounter({ settings: { stock_check_enabled: '1' }, customer: 'gps' })
+  const [cooker] = await code('Prestige')
+  const [{ prod_id } = { prod_id: 0 }] = await db.query<{ prod_id: number }>('SELECT prod_id FROM prod_batch WHERE id = ?', cooker!.id)
+  await db.update('stock_mas', { prod_id }, { qty: 0 })
+  const [{ sold } = { sold: 0 }] = await db.query<{ sold: number }>('SELECT COALESCE(SUM(qty), 0) AS sold FROM stock_use_mas WHERE prod_id = ?', prod_id)
+  await db.insert('stock_mas', { prod_id, batch_id: cooker!.id, pur_id: 0, qty: sold + 2, stock_amt: 1, stock_date: '2020-01-01' })
+  await scan(cooker!.barcode)
+  await scan(cooker!.barcode)
+  await bill(1, 2)
+  await scan(cooker!.barcode)
+  expect(await told()).toBe('Out of Stock: Prestige Pressure Cooker 3 L is out of stock. Available: 0')
+  await save()
+  const [saved] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas')
+  await db.insert('stock_mas', { prod_id, batch_id: cooker!.id, pur_id: 0, qty: 1, stock_amt: 1, stock_date: '2020-01-01' })
+  await page.goto(`${origin}/billing?edit=${saved!.id}`)
+  await bill(1, 2)
+  await page.click('#productSearch')
+  await scan(cooker!.barcode)
+  await bill(1, 3)
+  await at('#productSearch')
+})
+
+test('old addresses lead to the Sales page in their price mode', async () => {
+  const { page } = await openCounter({ address: 'hardwarebillincludegst?from=home' })
+  expect(page.url()).toMatch(/\/billing\?from=home&gpm=1$/)
+  expect(await page.$eval('#gstPriceModeMount [aria-pressed=true]', button => button.textContent)).toBe('Incl. GST')
+})
