@@ -34,18 +34,20 @@ export function isEntry(field: Element, entersDocument: boolean) {
   return !filterWords.test(hint)
 }
 
-/** A page on which nothing can be saved has nothing to lose. */
+/** A page on which nothing can be saved has nothing to lose. Looking for a button takes long on a long page: not at every key. */
+let saves = false
 const canSave = () =>
-  document.querySelector('form button:not([type]), form [type=submit]') !== null ||
-  [...document.querySelectorAll<HTMLElement>('button, input[type=submit], input[type=button], a.btn')].some(button =>
-    saveWords.test(button.textContent?.trim() || (button as HTMLInputElement).value || button.title),
-  )
+  (saves ||=
+    document.querySelector('form button:not([type]), form [type=submit]') !== null ||
+    [...document.querySelectorAll<HTMLElement>('button, input[type=submit], input[type=button], a.btn')].some(button =>
+      saveWords.test(button.textContent?.trim() || (button as HTMLInputElement).value || button.title),
+    ))
 
 const partOf = (element: Element | null) => element?.closest('.modal:not([data-saves-page]), [data-own-save]') ?? document
 
 function isDirty() {
   for (const field of marks.keys()) if (!field.isConnected) marks.delete(field)
-  return marks.size > 0
+  return marks.size > 0 && canSave()
 }
 
 const isHeld = () => rules.some(open => open())
@@ -110,7 +112,12 @@ export function installUnsaved() {
       type,
       event => {
         const field = event.target
-        if (isTheirs(event) && field instanceof Element && (marks.has(field) || (isEntry(field, entersDocument) && canSave()))) marks.set(field, ++changes)
+        if (!isTheirs(event) || !(field instanceof Element)) return
+        if (!marks.has(field)) {
+          if (!isEntry(field, entersDocument)) return
+          canSave() // its button may be gone when the page is left
+        }
+        marks.set(field, ++changes)
       },
       true,
     )

@@ -1,0 +1,25 @@
+// What a key costs in an amount box above 5,000 rows of days, amounts and boxes.
+import type { Row } from './bench.ts'
+import type { Trial } from './trial.ts'
+
+export const longSheet = ({ page, origin, presses }: Trial): Row => ({
+  what: 'A key in an amount box above 5,000 rows',
+  async go() {
+    if (!page.url().endsWith('/amounts')) {
+      await page.goto(`${origin}/amounts`)
+      await page.evaluate(fill)
+    }
+    return presses('7')
+  },
+  limit: 16,
+})
+
+/** Runs in the page. */
+function fill() {
+  const row = (_: unknown, i: number) =>
+    `<tr><td>2026-11-10</td><td>Sri Venkateshwara Provisions</td><td>${i * 137.5}</td><td><input type="number" value="${i}"></td></tr>`
+  document.querySelector('#around')!.innerHTML = `<table class="table">${Array.from({ length: 5000 }, row).join('')}</table>`
+  const box = document.querySelector<HTMLInputElement>('#qty')!
+  box.value = '1234' // whose commas move at every key
+  box.focus()
+}
