@@ -1,7 +1,6 @@
 // A new business registers itself on the login page: details, one-time password, and the secure code of the new company.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { phone } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { passwordStrength, registrationFault, whyNot } from '../rules/login.ts'
 import { request, say, showStep } from './login-card.ts'
@@ -137,7 +136,6 @@ export function installRegistration(done: (company: { secureCode: string; email:
     done({ secureCode: the('#regSecureCode').textContent!, email })
   })
 
-  box('regMobile').addEventListener('input', () => void (box('regMobile').value = phone.clean(box('regMobile').value)))
   box('regPassword').addEventListener('input', () => {
     const { score, says } = passwordStrength(box('regPassword').value)
     the('#pwStrength').dataset.score = String(score)
