@@ -18,6 +18,7 @@ import { showPriceMode } from './price-mode.ts'
 import { productBox, showProductBox } from './product-box.ts'
 import { publishBill } from './published.ts'
 import { takePayments } from './sale-payment.ts'
+import { salesPage } from './sales-page.ts'
 import { showTotals, totalsBlock } from './totals-block.ts'
 
 show(html`<div class="page-head"><h1>Sales bill</h1><span id="gstPriceModeMount"></span>
@@ -54,11 +55,12 @@ showTotals(bill)
 const productEntry = showProductBox(bill, table)
 showPartyBox(bill, { picked: productEntry.next })
 showActions(bill)
-takePayments(bill, { autoAdvance: settings.data.advance_auto_apply === '1' })
+const payment = takePayments(bill, { autoAdvance: settings.data.advance_auto_apply === '1' })
 installBillKeys(bill, table, productEntry)
 showPriceMode(bill)
 publishBill(bill, productEntry)
 installFreshBill()
+await salesPage.run({ bill, payment })
 the('#customerSearch').focus()
 if (!address.has('edit')) previewNumber(bill)
 try {

@@ -2,7 +2,7 @@
 import { must } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { SavedBill } from '../operations.ts'
-import { reopenedLines, savedTransport } from '../rules/saved-bill.ts'
+import { billFromSaved } from '../rules/saved-bill.ts'
 import { quantities } from '../rules/stock-plan.ts'
 import type { Bill } from './bill.ts'
 
@@ -18,26 +18,11 @@ export async function openAddressed(bill: Bill, address: URLSearchParams) {
 }
 
 export async function fillBill(bill: Bill, saved: SavedBill, { copied = false } = {}) {
-  const { lines, gone } = reopenedLines(saved, bill.catalogue)
-  const party = bill.catalogue.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
-  const kept = {
-    inclusive: Number(saved.gst_price_mode) === 1,
-    estimate: Number(saved.est_stat) === 1,
-    salesType: Number(saved.salesType) === 1 ? (1 as const) : (0 as const),
-  }
-  bill.change({ ...kept, ...(!copied && { savedId: saved.id, savedDate: saved.inv_date, number: saved.inv_num, date: saved.inv_date }) })
+  const { lines, gone, party, inclusive, estimate, salesType, savedId, savedDate, number, date, ...typed } = billFromSaved(saved, bill.catalogue)
+  bill.change({ inclusive, estimate, salesType, ...(!copied && { savedId, savedDate, number, date }) })
   if (party) await bill.setParty(party)
   const notSold = copied ? gone : []
-  bill.change({
-    lines: lines.filter((_line, place) => !notSold.includes(place)),
-    held: copied ? new Map() : quantities(saved.items),
-    customerType: kept.inclusive ? saved.cus_pr_type : null, // the others are not priced by it
-    overallDiscount: Number(saved.discount_amt) || 0,
-    discountReason: saved.discount_reason ?? '',
-    note: saved.spec_note ?? '',
-    contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
-    transport: savedTransport(saved),
-  })
+  bill.change({ ...typed, lines: lines.filter((_line, place) => !notSold.includes(place)), held: copied ? new Map() : quantities(saved.items) })
   if (notSold.length > 0) {
     await ui.alert('Left Out', `These products are no longer sold: ${notSold.map(place => lines[place]!.prod_name).join(', ')}.`, 'info')
   }

@@ -54,6 +54,8 @@ export interface Finish {
   id: string
   label: string
   key: string
+  /** Asked before anything is saved; false ends it there. */
+  before?(): Promise<boolean>
   next(due: Due): unknown
 }
 
@@ -242,7 +244,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
   }
 
   let saving = false
-  async function finish({ id, next }: Finish) {
+  async function finish({ id, before = async () => true, next }: Finish) {
     if (saving || !due) return
     const paid = due
     const cursor = document.activeElement
@@ -252,7 +254,9 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
       the(`#${id}`).classList.toggle('working', on)
     }
     busy(true)
-    const isPaid = await pay().finally(() => busy(false))
+    const isPaid = await before()
+      .then(isReady => isReady && pay())
+      .finally(() => busy(false))
     if (isPaid) {
       closeModal(modal)
       await next(paid)

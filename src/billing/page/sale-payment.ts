@@ -9,6 +9,7 @@ import type { BookedPayment } from '../operations.ts'
 import { sumOf } from '../rules/money-split.ts'
 import { type Bill, betweenStates } from './bill.ts'
 import { freshBill } from './fresh-bill.ts'
+import { notifyCustomer } from './notify-customer.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 
 export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }) {
@@ -56,7 +57,15 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     owed: async ({ party, id }) => sumOf((await ask('getDebtorsList', { cus_id: party.id, exclude_inv_id: id })).map(({ final_credit }) => final_credit)),
     save,
   })
-  popup.offer({ id: 'saveaccInvoiceBtn', label: 'Save & Close', key: 'Ctrl+S', next: freshBill.reload })
+  popup.offer({
+    id: 'saveaccInvoiceBtn',
+    label: 'Save & Close',
+    key: 'Ctrl+S',
+    async next(due) {
+      await notifyCustomer(due)
+      freshBill.reload()
+    },
+  })
 
   const open = (id: number, old: Due['old']) => {
     booked = undefined

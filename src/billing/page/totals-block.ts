@@ -1,9 +1,8 @@
 // The bill's figures below its lines.
 import { the } from '../../toolkit/page/dom.ts'
-import { amountWords } from '../../toolkit/rules/amountWords.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { BillTotals } from '../rules/trade-math.ts'
+import { type BillTotals, totalInWords } from '../rules/trade-math.ts'
 import { type Bill, betweenStates } from './bill.ts'
 import { follow } from './follow.ts'
 
@@ -47,7 +46,7 @@ export function showTotals(bill: Bill) {
   const draw = () => {
     const totals = bill.totals()
     for (const [box, name] of boxes) box.textContent = toPaise(totals[name]).toFixed(2)
-    words.textContent = `Total Amount in Words: ${amountWords(totals.rounded)} Only`
+    words.textContent = totalInWords(totals)
     igst.hidden = !betweenStates(bill.now)
     cgst.hidden = sgst.hidden = betweenStates(bill.now)
   }

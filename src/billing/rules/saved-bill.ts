@@ -87,6 +87,28 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
   return { lines, gone }
 }
 
+/** A saved bill as the Sales page holds it: for opening it there, and for printing it elsewhere. */
+export function billFromSaved(saved: SavedBill, catalogue: Catalogue) {
+  const inclusive = Number(saved.gst_price_mode) === 1
+  return {
+    ...reopenedLines(saved, catalogue),
+    party: catalogue.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer ?? null,
+    savedId: saved.id,
+    savedDate: saved.inv_date,
+    number: saved.inv_num,
+    date: saved.inv_date,
+    inclusive,
+    estimate: Number(saved.est_stat) === 1,
+    salesType: Number(saved.salesType) === 1 ? (1 as const) : (0 as const),
+    customerType: inclusive ? saved.cus_pr_type : null, // the others are not priced by it
+    overallDiscount: Number(saved.discount_amt) || 0,
+    discountReason: saved.discount_reason ?? '',
+    note: saved.spec_note ?? '',
+    contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
+    transport: savedTransport(saved),
+  }
+}
+
 /** The transport details that are kept with a bill, under their own names. */
-export const savedTransport = (bill: SavedBill) =>
+const savedTransport = (bill: SavedBill) =>
   Object.fromEntries(Object.entries(noTransport).map(([field, none]) => [field, bill[field as keyof Transport] ?? none])) as unknown as Transport

@@ -1,4 +1,5 @@
 // The figures of a trade line and of a whole bill, order or return. Amounts are rupees, rates are percent.
+import { amountWords } from '../../toolkit/rules/amountWords.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 
 /** What a line's figures are worked out from. */
@@ -88,3 +89,5 @@ export function billTotals(
 
 /** Names the pair of rates that a line is taxed with: "9_9". */
 export const rateGroup = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => `${cgst || 0}_${sgst || 0}`
+
+export const totalInWords = ({ rounded }: Pick<BillTotals, 'rounded'>) => `Total Amount in Words: ${amountWords(rounded)} Only`

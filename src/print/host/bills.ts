@@ -1,5 +1,5 @@
 // A bill's own road: what the server adds to it, the company's layout, and the mail to the customer.
-import type { Cloud } from '../../core/host/cloud.ts'
+import type { Host } from '../../core/host/host.ts'
 import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
 import type { InvoiceData, Printed, PrintMeta } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
@@ -9,7 +9,7 @@ import type { Documents } from './documents.ts'
 
 class NoPrintMeta extends Refusal {}
 
-export function openBills(cloud: Cloud, documents: Documents) {
+export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
   async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0 }: InvoiceData): Promise<PrintMeta> {
     const { success, message, data } = await cloud.userApi('getPrintInvoiceMeta', {
       created_usr,
@@ -51,7 +51,12 @@ export function openBills(cloud: Cloud, documents: Documents) {
 
   return {
     print: (template: TemplateId) => async (data: InvoiceData) => documents.print(await drawn(template, data), { direct: data.directPrint === true }),
-    mail: (template: TemplateId) => (data: InvoiceData) => mail(template, data),
+    /** Goes on while the user makes the next bill, so a failure is said on whatever page is open then. */
+    mail: (template: TemplateId) => async (data: InvoiceData) => {
+      const reply = await mail(template, data)
+      if (!reply.success) void windows.warn('Mail Failed', `Invoice ${data.invoiceNo} has not gone to ${data.customer.cus_email}`, reply.message)
+      return reply
+    },
     share: async (template: TemplateId, data: InvoiceData) =>
       documents.share(await drawn(template, data), `${data.docType === 'PURCHASE' ? 'PurchaseInvoice' : 'Invoice'}_${data.invoiceNo || 'invoice'}`),
   }

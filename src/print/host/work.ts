@@ -19,9 +19,9 @@ const apps: Record<OutsideApp, string> = {
 }
 
 export const printWork = (host: Host, docStamp: DocStamp): WorkOf<typeof print> => {
-  const { cloud, desktop, printers, folder } = host
+  const { desktop, printers, folder } = host
   const documents = openDocuments(host, docStamp)
-  const bills = openBills(cloud, documents)
+  const bills = openBills(host, documents)
   const preview = jsonFile<{ preview: boolean }>(join(folder, 'invoice-print-preview.json'))
 
   return {

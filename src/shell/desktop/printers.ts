@@ -84,12 +84,15 @@ export const cups: Spooler = {
   list: { program: 'lpstat', args: ['-l', '-p', '-d'], env: { LC_ALL: 'C' } },
   read(written) {
     const chosen = /^system default destination: (.+)$/m.exec(written)?.[1]
-    return written.split(/^printer /m).flatMap(part => {
-      const [, name, state] = /^(\S+) (.*)/.exec(part) ?? []
-      const alerts = /^\s+Alerts: (.*)$/m.exec(part)?.[1] ?? ''
-      const isReady = !/^disabled/.test(state ?? '') && !/offline|paused|-error|media-(empty|jam|needed)|door-open/.test(alerts)
-      return name && part !== written ? [{ name, isDefault: name === chosen, isReady }] : []
-    })
+    return written
+      .split(/^printer /m)
+      .slice(1)
+      .map(part => {
+        const [, name, state] = /^(\S+) (.*)/.exec(part)!
+        const alerts = /^\s+Alerts: (.*)$/m.exec(part)?.[1] ?? ''
+        const isReady = !state!.startsWith('disabled') && !/offline|paused|-error|media-(empty|jam|needed)|door-open/.test(alerts)
+        return { name: name!, isDefault: name === chosen, isReady }
+      })
   },
   print: (file, printer) => finish({ program: 'lp', args: ['-d', printer, '--', file] }),
 }

@@ -99,6 +99,51 @@ async function ask({ title, text = '', yes = 'Yes', no = 'No', loses = false, ic
   return isConfirmed
 }
 
+export interface Form<T> {
+  title: string
+  content: Markup
+  /** What was chosen, when the user agrees or presses a button in the content; false keeps the message open. */
+  read: (popup: HTMLElement, pressed: HTMLButtonElement | null) => T | false | Promise<T | false>
+  /** Whether the user can agree to what is chosen now. */
+  isReady?: (popup: HTMLElement) => boolean
+  /** Without it only the buttons in the content answer. */
+  yes?: string
+  no?: string
+  icon?: SweetAlertIcon
+}
+
+/** A message with controls of its own; nothing when the user left. */
+async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', icon }: Form<T>) {
+  const swal = await kit()
+  let pressed: HTMLButtonElement | null = null
+  const { value } = await open<T>(swal, {
+    title,
+    icon,
+    ...said(content),
+    showConfirmButton: yes !== undefined,
+    confirmButtonText: yes,
+    showCancelButton: true,
+    cancelButtonText: no,
+    preConfirm: () => read(swal.getPopup()!, pressed),
+    didOpen(popup) {
+      const own = swal.getHtmlContainer()!
+      const check = () => void (swal.getConfirmButton()!.disabled = !isReady(popup))
+      own.addEventListener('change', check)
+      check()
+      ;(own.querySelector<HTMLElement>(':checked:not(option)') ?? own.querySelector<HTMLElement>('select, button, input'))?.focus()
+      own.addEventListener('click', ({ target }) => {
+        pressed = (target as Element).closest('button')
+        if (pressed) swal.clickConfirm()
+      })
+      own.addEventListener('dblclick', ({ target }) => void ((target as Element).closest('label')?.querySelector('[type=radio]') && swal.clickConfirm()))
+      popup.addEventListener('keydown', event => {
+        if (event.key === 'Enter' && (event.target as Element).matches('select')) swal.clickConfirm()
+      })
+    },
+  })
+  return value
+}
+
 /** Asks for a password; nothing when the user left. */
 async function secret({ title, text = '', yes = 'Confirm', missing }: { title: string; text?: string; yes?: string; missing: string }) {
   const { value } = await say<string>({
@@ -162,4 +207,4 @@ export async function warn(title: string, message: string, detail: string) {
   return true
 }
 
-export const ui = { alert, ask, secret, write, toast, busy }
+export const ui = { alert, ask, form, secret, write, toast, busy }

@@ -1,0 +1,26 @@
+// A word to the customer when the bill is done: a WhatsApp chat opens with it, for the user to send.
+import { ask } from '../../toolkit/page/ask.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { Due } from './payment-popup.ts'
+
+const usual = 'Hello {name},\nYour invoice {inv_no} is ready.\nAmount: ₹{amount}\nThank you 🙏'
+
+const plainText = (markup: string) => new DOMParser().parseFromString(markup, 'text/html').body.textContent ?? ''
+
+export async function notifyCustomer({ party, number, total }: Due) {
+  if (!party.cus_phone) return
+  const { data } = await ask('getSettings')
+  if (data.send_whatsapp !== '1') return
+  const { final_credit } = await ask('getCustomerPendingAmount', party.id)
+  const names: Record<string, string> = { name: party.cus_name, inv_no: number, amount: money(total) }
+  const greeting = (data.whatsapp_rtf ? plainText(data.whatsapp_rtf) : usual).replace(/\{(name|inv_no|amount)\}/g, (_, name: string) => names[name]!)
+  const text = `
+${greeting}
+
+Customer : ${party.cus_name}
+Invoice No : ${number}
+Amount : ₹${money(total)}
+Pending: ₹${money(final_credit)}
+`
+  window.open(`https://wa.me/91${encodeURIComponent(party.cus_phone)}?text=${encodeURIComponent(text)}`)
+}

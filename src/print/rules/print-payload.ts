@@ -1,0 +1,87 @@
+// A sales bill as it is printed, mailed and shared, made from the bill on the screen or from a saved one.
+
+import type { BillingItem } from '../../billing/rules/line.ts'
+import { type BillContent, type Billed, noContact } from '../../billing/rules/sales-invoice.ts'
+import { totalInWords } from '../../billing/rules/trade-math.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { InvoiceData, PrintedLine } from './document.ts'
+
+/** The unit that the customer bought by: pieces, of a product that is sold loose. */
+const soldBy = ({ loose_stat, sales_uom_name, sales_uom_id, uom, uom_id }: BillingItem) =>
+  Number(loose_stat) === 1 ? { uom: sales_uom_name || uom || '', uom_id: sales_uom_id || uom_id || 0 } : { uom: uom || '', uom_id: uom_id || 0 }
+
+const printedLine = (line: BillingItem): PrintedLine => ({
+  prod_id: line.id,
+  prod_name: line.prod_name,
+  barcode: line.barcode,
+  hsn_code: line.hsn_code,
+  uom: line.uom,
+  uom_id: line.uom_id,
+  qty: line.qty,
+  free_qty: line.free_qty,
+  mrp: line.mrp,
+  prod_price: line.prod_price,
+  productDiscount: line.productDiscount,
+  discPercentage: line.discPercentage,
+  amount: line.amount,
+  cgst: line.cgst,
+  sgst: line.sgst,
+  cgstAmount: line.cgstAmount,
+  sgstAmount: line.sgstAmount,
+  serial_num: line.serial_num,
+  ledg_stat: Number(line.ledg_stat) || 0,
+})
+
+export interface Printing {
+  /** Cleaned rich text. */
+  terms: string
+  /** What the party owed before this bill. */
+  pending?: number
+  /** Names the unit that the customer bought by, instead of the product's own. */
+  soldUnits: boolean
+}
+
+const orNull = (text: string) => text.trim() || null
+
+export function printPayload(bill: BillContent, { userId, customerType, totals }: Omit<Billed, 'taxed'>, { terms, pending, soldUnits }: Printing): InvoiceData {
+  const { party, transport } = bill
+  const contact = isWalkIn(party) ? bill.contact : noContact
+  return {
+    invoiceNo: bill.number,
+    invoiceDate: bill.date,
+    customer: party,
+    walkin_name: orNull(contact.name),
+    walkin_phone: orNull(contact.phone),
+    walkin_addr: orNull(contact.address),
+    ...(bill.inclusive && { cus_pr_type: customerType }),
+    gst_price_mode: bill.inclusive ? 1 : 0,
+    ...(pending !== undefined && { pending_amount: pending }),
+    driver_name: transport.driver_name,
+    vehicle_no: transport.vehicle_no,
+    trans_type: transport.trans_type,
+    shippingAddress: transport.shippingAddress,
+    shippingPin: transport.shippingPin,
+    shipping_name: transport.shippingName,
+    shipping_city: transport.shippingCity,
+    shipping_state: transport.shippingState,
+    shipping_state_code: transport.shippingStateCode,
+    shipping_gst: transport.shippingGst,
+    created_usr: userId,
+    items: bill.lines.map(line => ({ ...printedLine(line), ...(soldUnits && soldBy(line)) })),
+    terms_rtf: terms,
+    totals: {
+      discount: toPaise(totals.discount),
+      discountReason: bill.discountReason,
+      spec_note: bill.note,
+      subtotal: toPaise(totals.subtotal),
+      cgst: toPaise(totals.cgst),
+      sgst: toPaise(totals.sgst),
+      grandTotal: toPaise(totals.grandTotal),
+      roundedGrandTotal: totals.rounded,
+      roundingDifference: toPaise(totals.roundOff),
+      amountInWords: totalInWords(totals),
+    },
+    org_new_stat: 0,
+  }
+}

@@ -1,0 +1,79 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Host } from '../../core/host/host.ts'
+import type { Printer } from '../../shell/desktop/printers.ts'
+import { recordedPrinters } from '../../shell/desktop/recorded.ts'
+import { openBillPrinter } from '../host/bill-printer.ts'
+
+const printer = (name: string, { isDefault = false, isReady = true } = {}): Printer => ({ name, isDefault, isReady })
+
+interface Counter {
+  printers: Printer[]
+  saved?: string
+  refuses?: string[]
+  /** What the user answers, question by question; then they open the PDF. */
+  answers?: { printerName: string; remember?: boolean }[]
+}
+
+async function print({ printers: installed, saved, refuses = [], answers = [] }: Counter) {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const config = join(folder, 'bill-printer-config.json')
+  if (saved) writeFileSync(config, JSON.stringify({ printerName: saved }))
+  writeFileSync(join(folder, 'bill.pdf'), '%PDF')
+  const printers = recordedPrinters()
+  printers.installed.push(...installed)
+  for (const name of refuses) printers.refuses.add(name)
+  const consult = vi.fn(async (_name: string, _question: object) => answers.shift() ?? null)
+  const { printDirectWithFallback } = openBillPrinter({ folder, printers, windows: { consult } as unknown as Host['windows'] })
+  const isPrinted = await printDirectWithFallback(join(folder, 'bill.pdf'))
+  return {
+    at: isPrinted && printers.printed.map(({ printer }) => printer).join(),
+    asked: consult.mock.calls.map(([, question]) => question),
+    kept: () => JSON.parse(readFileSync(config, 'utf8')),
+  }
+}
+
+const [counter, store] = [printer('Counter'), printer('Store')]
+const pdf = printer('Microsoft Print to PDF', { isDefault: true })
+const question = { printers: ['Counter', 'Store'], failed: '', preselect: 'Counter' }
+
+test.each<[string, Counter, string | false, object[]]>([
+  [
+    'the one chosen for good is trusted, also when it reports an error',
+    { printers: [counter, printer('Store', { isReady: false })], saved: 'Store' },
+    'Store',
+    [],
+  ],
+  ['one that was taken away gives way to the default', { printers: [counter, printer('Store', { isDefault: true })], saved: 'Old' }, 'Store', []],
+  ['the only real one', { printers: [pdf, counter] }, 'Counter', []],
+  ['files are no paper', { printers: [pdf, printer('XPS Writer')] }, false, []],
+  ['of several without a default the user chooses', { printers: [pdf, counter, store], answers: [{ printerName: 'Store' }] }, 'Store', [question]],
+  ['or opens the PDF', { printers: [counter, store] }, false, [question]],
+  [
+    'one that refuses is named, and tried once more at most',
+    { printers: [counter, store], saved: 'Store', refuses: ['Store'], answers: [{ printerName: 'Store' }, { printerName: 'Counter' }] },
+    false,
+    [{ printers: ['Counter', 'Store'], failed: 'Store', preselect: 'Store' }],
+  ],
+])('the bill printer: %s', async (_name, given, at, asked) => {
+  const printed = await print(given)
+  expect([printed.at, printed.asked]).toEqual([at, asked])
+})
+
+test('a printer that wakes up in time is used without a question; one that does not is asked about, and the choice kept', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const sleeping = printer('Counter', { isDefault: true, isReady: false })
+  const waking = { ...sleeping }
+  setTimeout(() => (waking.isReady = true), 600)
+  const [woke, slept] = [print({ printers: [waking, store] }), print({ printers: [sleeping, store], answers: [{ printerName: 'Store', remember: true }] })]
+  await vi.advanceTimersByTimeAsync(700)
+  expect(await woke).toMatchObject({ at: 'Counter', asked: [] })
+  await vi.advanceTimersByTimeAsync(3500)
+  const { at, asked, kept } = await slept
+  expect([at, asked]).toEqual(['Store', [{ printers: ['Counter', 'Store'], failed: 'Counter', preselect: 'Counter' }]])
+  expect(kept()).toEqual({ printerName: 'Store' })
+})

@@ -1,0 +1,101 @@
+import { rmSync } from 'node:fs'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { openTill } from '../../billing/test/till.ts'
+import type { InvoiceData } from '../rules/document.ts'
+
+/** A bill that is saved and waits to be paid, at a counter with a printer. */
+async function billed() {
+  const till = await openTill()
+  till.printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
+  const payloads: InvoiceData[] = []
+  const { ask } = till.host
+  till.host.ask = (name, args, from) => {
+    if ((args as InvoiceData | undefined)?.invoiceNo) payloads.push(args as InvoiceData)
+    return ask(name, args, from)
+  }
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 3)
+  await till.generate()
+  const [{ id, inv_num }] = (await till.db.query('SELECT id, inv_num FROM bill_mas ORDER BY id DESC LIMIT 1')) as [{ id: number; inv_num: string }]
+  const isFresh = () => till.page.waitForFunction(() => !document.querySelector<HTMLInputElement>('#customerSearch')?.value)
+  /** Switches settings on, also for the page that has read them just before. */
+  async function wants(...names: string[]) {
+    for (const name of names) await till.setting(name, '1')
+    await till.host.ask('saveTemplateSetting', '1', till.windows.main)
+  }
+  return { ...till, wants, id, inv_num, payloads, isFresh }
+}
+
+test('a paid bill prints and the next one begins; opened again it prints with what was owed before it', async () => {
+  const { page, press, isFresh, printers, payloads, cloud, origin, id, inv_num, desktop } = await billed()
+  await press('p')
+  await isFresh()
+  expect(printers.printed).toHaveLength(1)
+  expect(payloads).toMatchObject([{ invoiceNo: inv_num, directPrint: true, pending_amount: expect.any(Number), totals: { roundedGrandTotal: 86 } }])
+
+  await page.goto(`${origin}/billing?edit=${id}`)
+  await page.waitForSelector('#billingTableBody tr')
+  await page.click('#printInvoiceBtn')
+  await vi.waitUntil(() => printers.printed.length === 2, 10_000)
+  expect(cloud.log.findLast(({ endpoint }) => endpoint === 'getCustomerPendingAmountSigned')!.request).toMatchObject({ exclude_inv_id: id })
+  expect(payloads[1]!.pending_amount).toBe(payloads[0]!.pending_amount)
+  expect(desktop.asked).toEqual([])
+})
+
+test('a paid bill is shared, and mailed where the company wants that', async () => {
+  const { page, press, isFresh, cloud, desktop, inv_num, wants } = await billed()
+  await wants('send_email')
+  await press('h')
+  await page.locator('.share-apps [value=folder]').click()
+  await isFresh()
+  const [, filePath] = desktop.asked[0] as [string, string]
+  onTestFinished(() => rmSync(filePath))
+  expect(filePath).toContain(`Invoice_${inv_num.replaceAll('/', '_')}.pdf`)
+  expect(desktop.asked).toEqual([
+    ['copyFile', filePath],
+    ['reveal', filePath],
+  ])
+  await vi.waitUntil(() => cloud.outbox.length > 0, 10_000)
+  expect(cloud.outbox).toMatchObject([{ to: expect.stringContaining('@'), files: [{ name: `Invoice_${inv_num}.pdf` }] }])
+})
+
+test('the customer gets a word of a bill that is paid; a mail that fails is told of on the next bill', async () => {
+  const { pay, isFresh, told, cloud, desktop, inv_num, wants } = await billed()
+  await wants('send_whatsapp', 'send_email')
+  cloud.misbehave('sendInvoiceMail', 'refuse')
+  await pay()
+  await isFresh()
+  const [[, address]] = desktop.asked as [[string, string]]
+  const chat = new URL(address)
+  expect(chat.origin + chat.pathname).toBe('https://wa.me/919845123401')
+  expect(chat.searchParams.get('text')).toMatch(
+    new RegExp(
+      `^\\nHello Ganesh Provision Stores,\\nYour invoice ${inv_num} is ready.*\\n\\nCustomer : Ganesh Provision Stores\\n.*Pending: ₹[\\d,]+\\.\\d\\d\\n$`,
+      's',
+    ),
+  )
+  expect(await told()).toContain(`Mail Failed: Invoice ${inv_num} has not gone to`)
+})
+
+test('the template is chosen where the bill is paid', async () => {
+  const { page, db } = await billed()
+  await db.insert('app_settings', { name: 'template_id', value: '3' })
+  await page.click('.pick-template')
+  const save = () => page.$eval('.swal2-confirm', button => (button as HTMLButtonElement).disabled)
+  await page.waitForSelector('.template-card')
+  expect(await save()).toBe(true)
+  await page.click('.template-card')
+  expect(await save()).toBe(false)
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  expect(await db.query("SELECT value FROM app_settings WHERE name = 'template_id'")).toEqual([{ value: '1' }])
+})
+
+test('without the settings nothing is saved', async () => {
+  const { press, told, cloud, db, id, wants } = await billed()
+  await wants()
+  cloud.misbehave('getSettings', 'drop')
+  await press('p')
+  expect(await told()).toBe('Error: Unable to load settings')
+  expect(await db.query('SELECT id FROM acc_mas WHERE inv_id = ?', id)).toEqual([])
+})

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { addToHtml, dineLine, dineOf, isDocument, stampLine } from '../rules/stamp.ts'
+
+test('the stamp names who made the document, or who prints it now', () => {
+  const now = new Date('2026-11-11T18:35:00Z')
+  expect(stampLine({ at: '11 Nov 2026', by: '', user: 'Asha Rao' }, now)).toBe('Created on: 11 Nov 2026 | Created by: Asha Rao')
+  expect(stampLine({ at: '', by: 'Dev', user: '' }, now)).toBe('Printed on: 12 Nov 2026, 12:05 AM | Printed by: -')
+})
+
+test('labels, printers and previews are no documents', () => {
+  const names =
+    'print-kot print-invoice-thermal send-invoice-mail_other poSharePdf print-barcode-labels-raw get-printer-list print-preview set-print-mode getSettings'
+  expect(names.split(' ').filter(isDocument)).toEqual(['print-kot', 'print-invoice-thermal', 'send-invoice-mail_other', 'poSharePdf'])
+})
+
+test('the bill just made knows its table, the saved one its waiter', () => {
+  expect(dineLine(dineOf({ table: ' T9-A\n', waiter: 'x' }), dineOf({ table: 'T9', waiter: 'Ravi', waiter_label: 'Captain' }))).toBe(
+    'Table: T9-A  |  Captain: Ravi',
+  )
+  expect(dineOf({ table: ' ', waiter: '' })).toBe(undefined)
+  expect(dineOf({ table: 'x'.repeat(70) })!.table).toHaveLength(60)
+})
+
+const line = 'Created on: 1 < 2'
+test.each([
+  ['at the end of the page', '<BODY><p>Bill</p></BODY>', /<p>Bill<\/p><style>.*<div class="nivra-line" data-nivra-stamp>Created on: 1 &lt; 2<\/div><\/BODY>$/s],
+  ['at the end of a text that is no page', 'Bill', /data-nivra-stamp>Created on: 1 &lt; 2<\/div>$/],
+  ['not when it is there already', '<p data-nivra-stamp>Printed on</p>', /^<p data-nivra-stamp>Printed on<\/p>$/],
+  [
+    "in place of the last copy's own line",
+    '<p>Invoice Created: 1</p><p class="small"> Invoice Created: 1</p><td>Soap</td>',
+    /^<p>Invoice Created: 1<\/p><p class="small" data-nivra-stamp>Created on: 1 &lt; 2<\/p><td>Soap<\/td>$/,
+  ],
+  [
+    'nowhere where the layout says it all',
+    '<td>Prepared By Asha, Invoice Created: 1</td>',
+    /^<td data-nivra-stamp>Prepared By Asha, Invoice Created: 1<\/td>$/,
+  ],
+])('the stamp stands %s', (_where, document, stamped) => {
+  expect(addToHtml(document, line)).toMatch(stamped)
+})
