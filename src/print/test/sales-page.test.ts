@@ -59,11 +59,12 @@ test('a paid bill is shared, and mailed where the company wants that', async () 
   expect(cloud.outbox).toMatchObject([{ to: expect.stringContaining('@'), files: [{ name: `Invoice_${inv_num}.pdf` }] }])
 })
 
-test('the customer gets a word of a bill that is paid; a mail that fails is told of on the next bill', async () => {
+test('the customer gets a word of a bill that is paid; a mail that fails is told of', async () => {
   const { pay, isFresh, told, cloud, desktop, inv_num, wants } = await billed()
   await wants('send_whatsapp', 'send_email')
   cloud.misbehave('sendInvoiceMail', 'refuse')
   await pay()
+  expect(await told()).toContain(`Mail Failed: Invoice ${inv_num} has not gone to`)
   await isFresh()
   const [[, address]] = desktop.asked as [[string, string]]
   const chat = new URL(address)
@@ -74,7 +75,6 @@ test('the customer gets a word of a bill that is paid; a mail that fails is told
       's',
     ),
   )
-  expect(await told()).toContain(`Mail Failed: Invoice ${inv_num} has not gone to`)
 })
 
 test('the template is chosen where the bill is paid', async () => {
