@@ -1,6 +1,7 @@
 // The speed table: what Nivra's users wait for, beside what this PC can do at best. `npm run bench` prints it. A screen that matters adds a row.
 import { cpus, loadavg } from 'node:os'
 import type { KeyInput } from 'puppeteer-core'
+import { atTheCounter } from './counter.ts'
 import { longSheet } from './long-sheet.ts'
 import { roadOfARequest } from './road.ts'
 import { openTrial } from './trial.ts'
@@ -46,6 +47,7 @@ const rows: Row[] = [
   screen('billing', 'input:focus'),
   ...(await roadOfARequest(trial, large)),
   await productSearch(),
+  ...(await atTheCounter(large)),
   longSheet(trial),
 ]
 
