@@ -52,6 +52,19 @@ test('a saved bill opens as it was typed, though its products have changed or ar
   expect(sent(till)).toEqual({ ...asset, items: first.items.map((line: object) => ({ ...line, part: 1, part_wdv: 12.5 })) })
 })
 
+test('a bill stays in its financial year', async () => {
+  const till = await openTill()
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 1)
+  await till.save()
+  const asked = till.cloud.log.length
+  const earlier = `${Number((await till.text('#invoiceNo'))!.match(/\d\d(?=-)/)![0]) + 1999}-12-01`
+  await till.page.$eval('#invoiceDate', (box, day) => Object.assign(box, { value: day }).dispatchEvent(new Event('change')), earlier)
+  await till.page.click('#generateInvoiceBtn')
+  expect(await till.told()).toContain('Cannot Update: This bill belongs to the financial year')
+  expect(till.cloud.log.slice(asked).filter(({ endpoint }) => endpoint !== 'getBillingData_desk')).toEqual([])
+})
+
 test('a copy is a new bill; nothing of the first one changes', async () => {
   const { till, id } = await walkInBill()
   const first = sent(till)

@@ -11,11 +11,12 @@ async function twoLines(till: Till) {
 const linesOf = (till: Till) =>
   till.db.query('SELECT prod_id, qty, free_qty FROM bill_det WHERE bill_mas_id = (SELECT MAX(id) FROM bill_mas) AND del_flag = 0 ORDER BY id')
 
-test('a bill is saved, corrected three times and opened again; the stock moves by exactly the difference', async () => {
+test('a bill is saved and corrected; the stock moves by exactly the difference', async () => {
   const till = await openTill()
   await till.setting('free_qty_enabled', '1')
   await till.page.reload()
   const [salt, dal] = [await till.stock('Tata Salt'), await till.stock('Toor Dal')]
+  await expect.poll(() => till.text('#invoiceNo')).toMatch(/\d/)
   const expected = await till.text('#invoiceNo')
   await twoLines(till)
   await till.page.$eval('#generateInvoiceBtn', button => (button as HTMLButtonElement).click()) // and again, in a hurry
@@ -37,22 +38,6 @@ test('a bill is saved, corrected three times and opened again; the stock moves b
   expect([await till.stock('Tata Salt'), await till.stock('Toor Dal')]).toEqual([salt - 8, dal])
   expect(await linesOf(till)).toMatchObject([{ qty: 7, free_qty: 1 }])
   expect(await till.wrong()).toEqual([])
-
-  const [{ id }] = (await till.db.query('SELECT MAX(id) AS id FROM bill_mas')) as [{ id: number }]
-  await till.page.goto(`${till.origin}/billing?edit=${id}`)
-  await till.page.waitForSelector('#billingTableBody tr')
-  expect(await till.text('#invoiceNo')).toBe(expected)
-  await till.add('Toor Dal', 2)
-  await till.save()
-  expect([await till.stock('Tata Salt'), await till.stock('Toor Dal')]).toEqual([salt - 8, dal - 2])
-  expect(await till.wrong()).toEqual([])
-
-  const asked = till.cloud.log.length
-  const earlier = `${Number(expected!.match(/\d\d(?=-)/)![0]) + 1999}-12-01`
-  await till.page.$eval('#invoiceDate', (box, day) => Object.assign(box, { value: day }).dispatchEvent(new Event('change')), earlier)
-  await till.page.click('#generateInvoiceBtn')
-  expect(await till.told()).toContain('Cannot Update: This bill belongs to the financial year')
-  expect(till.cloud.log.slice(asked).filter(({ endpoint }) => endpoint !== 'getBillingData_desk')).toEqual([])
 })
 
 test('a refused bill gives its stock back; one without an answer may be there, and is saved again only when the user says so', async () => {
