@@ -2,6 +2,7 @@
 import type { Database } from '../src/books/database.ts'
 import { hashed } from '../src/core/host/password.ts'
 import { tiles } from '../src/frame/rules/tiles.ts'
+import { userTypes } from '../src/organisation/rules/lists.ts'
 import { screens } from '../src/toolkit/rules/screens.ts'
 import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -14,7 +15,6 @@ const managed = 'orgUsersList orgUsersCreate orgUsersUpdate orgUserMapType orgUs
 const superAdmin = 1
 const accounts = 3
 const auditor = 10
-const builtIn: Record<number, string> = { 1: 'Super Admin', 2: 'Admin', 3: 'Accounts', 4: 'Owner', 5: 'Sales Person', 10: 'Auditor' }
 
 const picked = ({ f_name, l_name, mobile, email_id, username, new_user_type }: Request) => ({
   f_name,
@@ -76,7 +76,7 @@ export const people: Subsystem = {
   tables: { user_type_mas: columns({ whole: 'builtin locked', text: 'user_type_name' }) },
 
   async seed(db) {
-    for (const [id, user_type_name] of Object.entries(builtIn)) await db.insert('user_type_mas', { id: Number(id), user_type_name, builtin: 1 })
+    for (const [id, user_type_name] of Object.entries(userTypes)) await db.insert('user_type_mas', { id: Number(id), user_type_name, builtin: 1 })
   },
 
   answers: {

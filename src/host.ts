@@ -8,6 +8,7 @@ import { coreWork } from './core/host/work.ts'
 import { frameWork } from './frame/host/work.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
+import { organisationWork } from './organisation/host/work.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
 import { printWork } from './print/host/work.ts'
 import type { Page } from './shell/windows.ts'
@@ -28,6 +29,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
       ...toolkitWork(host, (...asked) => ask(...asked)),
       ...coreWork(host),
       ...frameWork(host),
+      ...organisationWork(host),
       ...mastersWork(host),
       ...billingWork(host),
       ...printWork(host, docStamp),

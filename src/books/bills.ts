@@ -1,4 +1,5 @@
 // Sales bills: saved whole with their lines, numbered by the server, read back as they were typed, and withdrawn with everything they moved.
+import { type Numbering, usualPrefix } from '../organisation/rules/numbering.ts'
 import { type Day, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { cancelAdvance, giveBack } from './advances.ts'
@@ -39,17 +40,10 @@ export interface SentLine {
   taxPercent: number
 }
 
-export interface Numbering {
-  comp_inv: string
-  inv_no_prefix_off: number
-  inv_start_from: number
-  inv_start_pattern: string
-  b2c_series_on: number
-  b2c_start_pattern: string
-}
+export type CompanyNumbering = Numbering & { comp_inv: string }
 
-export async function numbering(db: Database): Promise<Numbering | undefined> {
-  return (await db.query<Numbering & Row>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]
+export async function numbering(db: Database): Promise<CompanyNumbering | undefined> {
+  return (await db.query<CompanyNumbering & Row>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]
 }
 
 /** Estimates and sales of assets have series of their own; so have bills to parties without a GSTIN, when the company wants that. */
@@ -59,8 +53,7 @@ export async function billNumber(
   { est_stat = 0, salesType = 0, customerId }: Partial<Pick<SentBill, 'est_stat' | 'salesType' | 'customerId'>>,
 ) {
   const org = await numbering(db)
-  const code = org?.comp_inv || 'COMP'
-  const series = (usual: string, last = ''): Series => ({ table: 'bill_mas', usual: `${code}/${usual}`, last })
+  const series = (usual: string, last = ''): Series => ({ table: 'bill_mas', usual: usualPrefix(org?.comp_inv, usual), last })
   if (est_stat) return nextNumber(db, day, series('EST/'))
   if (salesType) return nextNumber(db, day, series('AS/'))
   if (org?.b2c_series_on && customerId) {

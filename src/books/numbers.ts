@@ -1,25 +1,7 @@
-// Document numbers: a series goes on from the last number used; the year part of its text moves on with the financial year.
+// Allots document numbers, by the rules that the organisation's master shows.
+import { numberAfter, parseInvStartText, prefixIn } from '../organisation/rules/numbering.ts'
 import { type Day, startYear, yearLabel } from '../toolkit/rules/calendar.ts'
 import type { Database } from './database.ts'
-
-export interface LastNumber {
-  prefix: string
-  digits: string
-}
-
-/** "HMT/26-27/009" is the text "HMT/26-27/" and the digits "009"; null when it doesn't end with a digit. */
-export function readNumber(text: string): LastNumber | null {
-  const [, prefix, digits] = /^(.*?)(\d+)$/s.exec(text.trim()) ?? []
-  return digits ? { prefix: prefix!, digits } : null
-}
-
-export const numberAfter = ({ prefix, digits }: LastNumber) => prefix + String(Number(digits) + 1).padStart(digits.length, '0')
-
-const yearPart = /(?<!\d)(\d{4}|\d\d)-(\d{4}|\d\d)(?!\d)/
-
-/** The text before the number in the financial year that begins in `start`; texts without a year part stay. */
-export const prefixIn = (prefix: string, start: number) =>
-  prefix.replace(yearPart, (_, from: string, to: string) => `${String(start).slice(-from.length)}-${String(start + 1).slice(-to.length)}`)
 
 export interface Series {
   table: string
@@ -34,7 +16,7 @@ export interface Series {
 /** The next number of a series on a day. Numbers of deleted documents count: they are never given twice. */
 export async function nextNumber(db: Database, day: Day, { table, last, usual, width = 1, column = 'inv_num' }: Series) {
   const start = startYear(day)
-  const own = readNumber(last ?? '')
+  const own = parseInvStartText(last ?? '')
   const prefix = own ? prefixIn(own.prefix, start) : `${usual}${yearLabel(start)}/`
   const digits = own?.prefix === prefix ? own.digits : '0'.padStart(own?.digits.length ?? width, '0')
   const given = await db.query<{ number: string }>(`SELECT ${column} AS number FROM ${table} WHERE SUBSTR(${column}, 1, ?) = ?`, prefix.length, prefix)

@@ -1,5 +1,7 @@
-// The company itself: its record, banks, numbering and stores.
-import { type Accepted, type ApiReply, cached, read } from '../toolkit/rules/operations.ts'
+// The company itself: its record, banks, godowns and financial years, and the password that guards edits and deletions.
+import type { FinancialYear } from '../core/operations.ts'
+import { type Accepted, type ApiReply, accepted, cached, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { Numbering } from './rules/numbering.ts'
 
 /** `org_type`: 0 school, 1 manufacturing, 3 hotel, 4 resort or restaurant, 5 education. */
 export interface Organisation {
@@ -16,30 +18,137 @@ export interface Organisation {
   org_gst_type?: string
   is_composition?: number
   org_pan?: string
-  state_code?: string
+  state_code?: string | number
   org_type?: number | string
+  /** 1 proprietorship, 2 partnership, 3 private limited company. */
+  ownership_type?: string
+  /** Pictures: an address, or the picture itself as a data URL. */
+  org_logo?: string
+  org_signature?: string
+  /** 1: printed documents leave out logo, name and contact details. */
+  hide_org_print?: number
+  /** What the company's document numbers begin with. */
+  comp_inv?: string
 }
+
+/** What the organisation's master saves. */
+export type OrganisationRecord = Omit<Organisation, 'id'> & Partial<Numbering> & { org_id: number | string; banks: OrgBank[]; deletedBankIds: number[] }
 
 export interface PasswordAnswer extends Accepted {
   /** No password was created yet. */
   notSet: boolean
 }
 
-/** A bank account of the company. `bank_active` 1: the one that payments usually go to. */
+/** A bank account of the company; `id` null until it is saved. `bank_active` 1: payments usually go to it. */
 export interface OrgBank {
-  id: number
+  id: number | null
+  org_account_name: string
+  /** 1 overdraft, 2 savings, 3 current. */
+  org_acc_type: number | string
   org_bank_name: string
   org_acc_no: string
+  org_bank_branch_name: string
+  org_bank_ifsc: string
   bank_active: number
+  qr_code: string
+  upi_id_bank: string
+}
+
+/** Where stock lies beside the main outlet. */
+export interface Godown {
+  id: number
+  godown_name: string
+  godown_phone: string
+  godown_city: string
+  godown_address: string
+  godown_pin: string
+}
+
+/** `godown_id` 0: the main outlet. */
+export interface GodownMapUser {
+  id: number
+  f_name: string
+  l_name: string
+  username: string
+  user_type: number
+  godown_id: number | null
+}
+
+/** The answer of a save on the organisation's master. */
+export interface Kept {
+  success: boolean
+  error?: string
+}
+const kept = { answer: (): Kept => ({ success: true }), otherwise: (error: string): Kept => ({ success: false, error }) }
+
+export interface YearList extends Accepted {
+  data?: {
+    years: FinancialYear[]
+    can_manage?: boolean
+    current_start_year?: number
+    /** The year that was added. */
+    id?: number
+    fy?: string
+  }
+}
+const years = {
+  answer: ({ message, data }: ApiReply): YearList => ({ success: true, message, data: data as YearList['data'] }),
+  otherwise: refused as (message: string) => YearList,
 }
 
 export const organisation = {
   getOrganisation: cached<Organisation>('getOrganisation_desk', { otherwise: {} }),
   /** Never empty: the title bar always has a text. */
   getOrgName: cached<string>('getOrgName_desk', { answer: ({ data }) => (data as Organisation | null)?.org_name || 'NIVRA', otherwise: 'NIVRA' }),
-  getOrgBanksnew: cached<OrgBank[]>('getOrgBanksnew_desk', { otherwise: [] }),
+  getOrganisations: read<Organisation[]>('getOrganisations_desk', { otherwise: [] }),
+  getOrganisationById: read<{ org: Organisation | null; banks: OrgBank[] }, number>('getOrganisationById_desk', {
+    send: id => ({ id }),
+    otherwise: { org: null, banks: [] },
+  }),
+  addOrganisation: local<Kept & { org_id?: number }, OrganisationRecord>('write', kept.otherwise),
+  updateOrganisation: write<Kept, OrganisationRecord>('updateOrganisation_desk', { ...kept, send: data => ({ data }) }),
+  deleteOrg: write<boolean, number>('deleteOrg_desk', { send: id => ({ id }), answer: () => true, otherwise: false }),
+  getOrgBanksnew: cached<(Pick<OrgBank, 'org_bank_name' | 'org_acc_no' | 'bank_active'> & { id: number })[]>('getOrgBanksnew_desk', { otherwise: [] }),
+  deleteOrgBank: write<Kept & { used?: boolean }, number>('deleteOrgBank_desk', {
+    send: bank_id => ({ bank_id }),
+    answer: kept.answer,
+    otherwise: (error, { used }) => ({ success: false, error, used: used === true }),
+  }),
+
+  getGodowns: read<Godown[], number>('getGodowns_desk', { send: org_id => ({ org_id }), otherwise: [] }),
+  addGodown: write<Kept & { godown_id?: number }, Omit<Godown, 'id'> & { org_id: number }>('addGodown_desk', {
+    answer: ({ godown_id }) => ({ success: true, godown_id: godown_id as number }),
+    otherwise: kept.otherwise,
+  }),
+  updateGodown: write<Kept, Godown>('updateGodown_desk', { ...kept, send: data => ({ data }) }),
+  deleteGodown: write<Kept, number>('deleteGodown_desk', { ...kept, send: id => ({ id }) }),
+  getUsersForGodownMap: read<GodownMapUser[]>('getUsersForGodownMap_desk', { otherwise: [] }),
+  mapUserGodown: write<Kept, { target_user_id: number; godown_id: number }>('mapUserGodown_desk', kept),
+
+  getFyMaster: read<YearList>('getFyMaster_desk', years),
+  addFy: write<YearList, { start_year: number; make_active: boolean }>('addFy_desk', years),
+  setActiveFy: write<YearList, { id: number }>('setActiveFy_desk', years),
+  /** The active year for screens that do without a limit when it is unknown. */
+  getActiveFYdate: cached<Partial<FinancialYear>>('getActiveFYdate', { done: ({ success }) => success === true, otherwise: {} }),
+
+  getEditDeletePasswordStatus: read<Accepted & { isSet?: boolean }>('getEditDeletePasswordStatus_desk', {
+    done: ({ success }) => success === true,
+    answer: ({ isSet }) => ({ success: true, isSet: Boolean(isSet) }),
+    otherwise: { success: false },
+  }),
+  sendEditDeletePasswordOtp: write<Accepted>('sendEditDeletePasswordOtp_desk', {
+    done: ({ success }) => success === true,
+    answer: accepted,
+    otherwise: refused,
+  }),
+  setEditDeletePassword: write<Accepted, { otp: string; newPassword: string }>('setEditDeletePassword_desk', {
+    done: ({ success }) => success === true,
+    answer: accepted,
+    otherwise: refused,
+  }),
+  /** A server that was not reached has judged no password. */
   verifyEditDeletePassword: read<PasswordAnswer, { password: string }>('verifyEditDeletePassword_desk', {
-    done: () => true,
+    done: ({ status }) => status !== undefined,
     answer: ({ success, notSet, message }: ApiReply) => ({ success: success === true, notSet: notSet === true, message }),
     otherwise: message => ({ success: false, notSet: false, message }),
   }),

@@ -6,10 +6,13 @@ import type { Session } from './session.ts'
 /** Looks at a reply, and may change it, before anyone else sees it. */
 export type ReplyStep = (endpoint: string, payload: object, reply: ApiReply) => void
 
-export interface Upload {
-  name: string
-  type: string
-  bytes: Uint8Array
+/** A file in a multipart form. */
+export class Upload {
+  constructor(
+    readonly name: string,
+    readonly type: string,
+    readonly bytes: Uint8Array,
+  ) {}
 }
 
 export type Cloud = ReturnType<typeof openCloud>
@@ -17,7 +20,7 @@ export type Cloud = ReturnType<typeof openCloud>
 export function openCloud(base: string, session: Session) {
   const steps: ReplyStep[] = [applyGstSchemeToResponse]
 
-  async function post(endpoint: string, payload: object, request: RequestInit, unreadable: string): Promise<ApiReply> {
+  async function post(endpoint: string, payload: object, request: RequestInit, unreadable: string, passing = steps): Promise<ApiReply> {
     let text: string
     try {
       text = await (await fetch(base + endpoint, { method: 'POST', ...request })).text()
@@ -30,7 +33,7 @@ export function openCloud(base: string, session: Session) {
       console.error(endpoint, 'answered', text.slice(0, 300))
       return { success: false, message: unreadable }
     }
-    for (const step of steps) {
+    for (const step of passing) {
       try {
         step(endpoint, payload, reply)
       } catch (error) {
@@ -68,15 +71,15 @@ export function openCloud(base: string, session: Session) {
     login,
     /** A request of the logged-in user. The login fields always win over fields of the same name. */
     userApi: (endpoint: string, payload: object = {}) => commonApi(endpoint, { ...payload, ...login() }),
-    /** The same, with files: everything travels as a multipart form, values that are not text as JSON. */
-    userForm(endpoint: string, fields: Record<string, unknown>, files: Record<string, Upload | undefined>) {
-      const payload = { ...fields, ...login() }
+    /** The same as a multipart form, in the order given and with the login last: files as they are, what isn't text as JSON. No reply step sees the answer. */
+    userForm(endpoint: string, parts: Record<string, unknown>) {
+      const own: Record<string, unknown> = login()
       const body = new FormData()
-      for (const [name, file] of Object.entries(files))
-        if (file) body.set(name, new Blob([file.bytes as Uint8Array<ArrayBuffer>], { type: file.type }), file.name)
-      for (const [name, value] of Object.entries(payload))
-        body.set(name, value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
-      return post(endpoint, payload, { body }, 'Server error')
+      for (const [name, value] of [...Object.entries(parts).filter(([name]) => !(name in own)), ...Object.entries(own)]) {
+        if (value instanceof Upload) body.append(name, new Blob([value.bytes as Uint8Array<ArrayBuffer>], { type: value.type }), value.name)
+        else body.append(name, value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
+      }
+      return post(endpoint, parts, { body }, 'Server error', [])
     },
     /** Later steps run after the earlier ones. */
     addStep: (step: ReplyStep) => void steps.push(step),

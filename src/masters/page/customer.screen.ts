@@ -45,6 +45,7 @@ const page = recordPage<Party>({
     notSaved: 'Could not save the customer. Please try again.',
     delete: 'This customer will be deleted',
     deleted: 'Customer deleted successfully',
+    titles: { notDeleted: 'Error' },
   },
   form: { ...form, collect: form.party },
   lists: [

@@ -70,7 +70,7 @@ export function partyForm(prefix = '') {
   const form = recordForm(fields, { prefix, checks })
 
   /** GST between the two states; without our state nothing changes. */
-  function setTaxType(ours: string | undefined, theirs: string | undefined) {
+  function setTaxType(ours: string | number | undefined, theirs: string | undefined) {
     if (hasGst(ours) && theirs) form.box('tax_type').value = String(taxTypeBetween(ours!, theirs))
   }
   const selectStateOfGstin = (number: string) => {

@@ -1,4 +1,5 @@
 // A bill's own road: what the server adds to it, the company's layout, and the mail to the customer.
+import { Upload } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
 import type { InvoiceData, Printed, PrintMeta } from '../rules/document.ts'
@@ -39,8 +40,8 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     }
     try {
       const bytes = await documents.pdf(await drawn(template, data))
-      const pdf = { name: `Invoice_${data.invoiceNo}.pdf`, type: 'application/pdf', bytes }
-      const { success, message } = await cloud.userForm('sendInvoiceMail', fields, { pdf })
+      const pdf = new Upload(`Invoice_${data.invoiceNo}.pdf`, 'application/pdf', bytes)
+      const { success, message } = await cloud.userForm('sendInvoiceMail', { pdf, ...fields })
       if (success) return { success }
       return { success: false, message: message === 'Network error' ? 'Something failed' : 'Mail failed' }
     } catch (error) {

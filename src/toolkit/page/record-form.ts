@@ -1,6 +1,7 @@
 // A record's fields as a table: from it come the boxes, filling them, reading them, emptying them and their checks.
 import { html, type Markup } from '../rules/html.ts'
 import { the } from './dom.ts'
+import { pictureBox, showPicture } from './picture-box.ts'
 import { ui } from './ui.ts'
 
 export interface Option {
@@ -15,7 +16,7 @@ export interface Field<R> {
   label: string
   /** The box's id where others know it by another name than the field's. */
   id?: string
-  kind?: 'text' | 'area' | 'amount' | 'count' | 'date' | 'choice' | 'switch' | 'hidden'
+  kind?: 'text' | 'area' | 'amount' | 'count' | 'date' | 'choice' | 'switch' | 'picture' | 'hidden'
   /** What a new record holds. A field that starts with a number is read as a number. */
   start?: string | number
   options?: readonly Option[]
@@ -65,13 +66,15 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     if (kind === 'choice') return html`<select class="form-select" ${marks}>${optionList(options)}</select>`
     if (kind === 'area') return html`<textarea class="form-control" rows="2" ${marks}></textarea>`
     if (kind === 'switch') return html`<div class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" ${marks}></div>`
+    if (kind === 'picture') return pictureBox(id(name), name)
     if (kind === 'date') return html`<input class="form-control" type="date" ${marks}>`
     if (kind === 'amount' || kind === 'count') return html`<input class="form-control amount" type="number" step="${kind === 'count' ? 1 : 'any'}" ${marks}>`
     return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`
   }
 
-  const put = (field: Field<R>, value: unknown) => {
+  const write = (field: Field<R>, value: unknown) => {
     const target = box(field.name)
+    if (field.kind === 'picture') return showPicture(target as HTMLInputElement, String(value ?? ''))
     if (isSwitch(target)) target.checked = Number(value) === 1
     else target.value = field.blank && Number(value) === 0 ? '' : String(value ?? start(field))
   }
@@ -99,13 +102,17 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     markup: html`<div class="row g-3">${fields.map(block)}</div>`,
     /** Some of the boxes side by side, for a form with an order of its own. They share the line: when one is hidden, the others widen. */
     line: (...names: (keyof R & string)[]) => html`<div class="row g-3 line">${names.map(name => block(fields.find(field => field.name === name)!))}</div>`,
+    /** Writes the boxes, and leaves alone what else stands in the same HTML form. */
+    put(record: Partial<R>) {
+      for (const field of fields) write(field, record[field.name])
+    },
     fill(record: Partial<R>) {
       clear()
-      for (const field of fields) put(field, record[field.name])
+      form.put(record)
     },
     reset() {
       clear()
-      for (const field of fields) put(field, start(field))
+      for (const field of fields) write(field, start(field))
     },
     collect: () => Object.fromEntries(fields.map(field => [field.name, taken(field)])) as R,
     /** Replaces a choice's options and keeps what was chosen, when it is still there. */

@@ -14,6 +14,8 @@ export type Gate = (action: () => unknown) => Promise<unknown>
 /** What the page needs of a form; `recordForm` makes one, and a master may put its own rules around it. */
 export interface Editor<R> {
   markup: Markup
+  /** The boxes are on the page now. */
+  placed?(): void
   fill(record: R): void
   reset(): void
   collect(): R
@@ -42,7 +44,10 @@ interface Texts {
   deleting: string
   delete: string
   deleted: string
+  /** Above the question and the refusals, where a master has words of its own. */
+  titles?: Partial<typeof usualTitles>
 }
+const usualTitles = { delete: 'Are you sure?', notSaved: 'Not saved', notDeleted: 'Delete Failed' }
 
 export interface RecordPageOptions<R extends { id?: number | string }> {
   title: string
@@ -57,6 +62,8 @@ export interface RecordPageOptions<R extends { id?: number | string }> {
   gate: Gate
   /** Reads the records; throws when they can't be read, and the lists stay as they were. */
   load: () => Promise<readonly R[]>
+  /** Reads all of a record that the list shows in part; throws when it can't be read, and nothing is edited. */
+  whole?: (listed: R) => Promise<R>
   /** Answers true, or the words of a refusal. */
   save: (record: R, isNew: boolean) => Promise<true | string>
   /** What follows a save, when that isn't the list. */
@@ -73,6 +80,7 @@ export interface RecordPageOptions<R extends { id?: number | string }> {
 
 export function recordPage<R extends { id?: number | string }>(options: RecordPageOptions<R>) {
   const { title, ids, texts, form, gate } = options
+  const titles = { ...usualTitles, ...texts.titles }
   const tab = (pane: string, text: Markup) => html`<a class="tab" role="tab" href="#${pane}" data-pane="${pane}">${text}</a>`
   show(html`<div class="page-head"><h1 id="pageTitle">${title}</h1>
       <div class="tabs" role="tablist">${tab(ids.create, html`${texts.create}`)}${options.lists.map(({ pane, tab: text, tabId }) =>
@@ -155,7 +163,7 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
     const isNew = !editing
     if (!(await form.approved(record))) return
     const saved = await ui.busy('Saving…', () => options.save(record, isNew))
-    if (saved !== true) return ui.alert('Not saved', saved || texts.notSaved, 'error')
+    if (saved !== true) return ui.alert(titles.notSaved, saved || texts.notSaved, 'error')
     if (options.saved) return options.saved(record, isNew)
     begin()
     await reload()
@@ -164,12 +172,21 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
 
   /** Others may have changed the record since the list was read. */
   async function edit({ id }: { id?: number | string }) {
-    const records = await ui.busy('Opening…', reload)
-    if (!records) return
-    const record = records.find(record => String(record.id) === String(id))
-    if (!record) return ui.toast('This record no longer exists', 'warning')
-    openForm()
-    begin(record)
+    const read = async () => {
+      const records = await reload()
+      const listed = records?.find(record => String(record.id) === String(id))
+      if (records && !listed) ui.toast('This record no longer exists', 'warning')
+      return listed && options.whole ? options.whole(listed) : listed
+    }
+    try {
+      const record = await ui.busy('Opening…', read)
+      if (!record) return
+      openForm()
+      begin(record)
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      await ui.alert('Error', error.message, 'error')
+    }
   }
 
   async function remove(record: R) {
@@ -177,13 +194,13 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
       const fault = await ui.busy(texts.deleting, async () => options.keep?.(record))
       if (fault) return await ui.alert(fault.title, fault.text)
       const text = (await options.loses?.(record)) ?? texts.delete
-      if (!(await ui.ask({ title: 'Are you sure?', text, yes: 'Yes, delete it!', no: 'Cancel', loses: true }))) return
+      if (!(await ui.ask({ title: titles.delete, text, yes: 'Yes, delete it!', no: 'Cancel', loses: true }))) return
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       return ui.alert('Not deleted', `It could not be checked whether this is still in use. ${error.message}`, 'error')
     }
     const removed = await ui.busy(texts.deleting, () => options.remove(record))
-    if (removed !== true) await ui.alert('Delete Failed', removed, 'error')
+    if (removed !== true) await ui.alert(titles.notDeleted, removed, 'error')
     await reload()
     if (removed === true) ui.toast(texts.deleted)
   }
@@ -226,6 +243,7 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
     { key: 'Alt+S', label: 'Save', when: () => !the(`#${ids.create}`).hidden, act: () => formElement.requestSubmit() },
   ])
 
+  form.placed?.()
   begin()
   openForm()
   return {

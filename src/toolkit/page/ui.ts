@@ -150,6 +150,7 @@ async function secret({ title, text = '', yes = 'Confirm', missing }: { title: s
     title,
     ...said(text),
     input: 'password',
+    inputAutoTrim: false, // blanks belong to a password
     inputPlaceholder: 'Password',
     inputAttributes: { autocapitalize: 'off', autocomplete: 'off' },
     inputValidator: typed => (typed ? null : missing),

@@ -1,0 +1,45 @@
+// The organisation's bank accounts. They are saved with it; only a deletion happens at once.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import type { Field } from '../../toolkit/page/record-form.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { OrgBank } from '../operations.ts'
+import { accountTypes } from '../rules/lists.ts'
+import { cards } from './cards.ts'
+
+const needed = (name: keyof OrgBank & string, label: string, wide = 3): Field<OrgBank> => ({ name, label, hint: `${label} *`, required: true, wide })
+
+const fields: Field<OrgBank>[] = [
+  needed('org_account_name', 'Account Holder Name'),
+  { ...needed('org_acc_type', 'Account Type'), kind: 'choice', options: [{ value: '', text: 'Account Type *' }, ...accountTypes] },
+  needed('org_bank_name', 'Bank Name'),
+  needed('org_acc_no', 'Account Number'),
+  needed('org_bank_branch_name', 'Branch Name'),
+  needed('org_bank_ifsc', 'IFSC Code', 2),
+  { name: 'bank_active', label: 'Active', kind: 'switch', wide: 1 },
+  { name: 'qr_code', label: 'Upload QR Code (JPG/PNG/WEBP)', kind: 'picture' },
+  { name: 'upi_id_bank', label: 'UPI ID', hint: 'UPI ID' },
+]
+
+export const bankSection = html`<div id="bankContainer" class="record-cards"></div>
+<button type="button" class="btn btn-quiet" id="addBankBtn"><i class="bi bi-plus-lg"></i> Bank account</button>`
+
+export function bankAccounts(counted: (banks: number) => void) {
+  const banks = cards<OrgBank, { success: boolean; error?: string; used?: boolean }>({
+    name: 'bank',
+    into: the('#bankContainer'),
+    fields,
+    counted,
+    remove: id => ask('deleteOrgBank', id),
+    refused: ({ used, error }) => ui.alert(used ? 'Bank Already Used' : 'Cannot Delete', error || 'Failed to delete bank.'),
+  })
+  the('#addBankBtn').addEventListener('click', () => banks.add().form.focus())
+  return {
+    show(accounts: OrgBank[]) {
+      banks.clear()
+      for (const account of accounts) banks.add(account)
+    },
+    collect: (): OrgBank[] => banks.list().map(({ id, form }) => ({ ...form.collect(), id })),
+  }
+}

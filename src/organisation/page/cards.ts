@@ -1,0 +1,74 @@
+// Records that belong to the organisation, a card for each: its bank accounts and its godowns.
+import { the } from '../../toolkit/page/dom.ts'
+import { type Field, type RecordForm, recordForm } from '../../toolkit/page/record-form.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Kept } from '../operations.ts'
+
+export interface Card<R> {
+  /** Null until the record is saved. */
+  id: number | null
+  element: HTMLElement
+  form: RecordForm<R>
+}
+
+export interface CardOptions<R, Removed extends Kept> {
+  /** What one of them is: it begins the ids of the boxes, and stands in the questions. */
+  name: string
+  into: HTMLElement
+  fields: readonly Field<R>[]
+  /** Beside the button that removes the card. */
+  buttons?: Markup
+  /** How many there are has changed. */
+  counted: (cards: number) => void
+  remove: (id: number) => Promise<Removed>
+  refused: (reply: Removed) => unknown
+  removed?: () => unknown
+}
+
+const capital = (name: string) => name[0]!.toUpperCase() + name.slice(1)
+let numbered = 0
+
+export function cards<R extends { id?: number | null }, Removed extends Kept>(options: CardOptions<R, Removed>) {
+  const { name, into, fields, buttons, counted, refused } = options
+  let shown: Card<R>[] = []
+
+  function drop(card: Card<R>) {
+    card.element.remove()
+    shown = shown.filter(other => other !== card)
+    counted(shown.length)
+  }
+
+  async function remove(card: Card<R>) {
+    if (card.id === null) return drop(card)
+    if (!(await ui.ask({ title: `Delete this ${name}?`, text: 'This cannot be undone.', yes: 'Yes, delete it', no: 'Cancel', loses: true }))) return
+    const reply = await ui.busy('Deleting…', () => options.remove(card.id!))
+    if (!reply.success) return refused(reply)
+    drop(card)
+    ui.toast(`${capital(name)} deleted`, 'success', '', 1200)
+    options.removed?.()
+  }
+
+  return {
+    list: () => shown,
+    add(record?: R) {
+      const form = recordForm<R>(fields, { prefix: `${name}${++numbered}_` })
+      const element = document.createElement('div')
+      element.className = 'record-card'
+      element.innerHTML =
+        html`${form.markup}<div class="card-buttons">${buttons}<button type="button" class="btn btn-row btn-danger-quiet" data-remove-card title="Remove this ${name}"><i class="bi bi-trash"></i></button></div>`.text
+      into.append(element)
+      const card: Card<R> = { id: record?.id ?? null, element, form }
+      if (record) form.put(record)
+      the('[data-remove-card]', element).addEventListener('click', () => void remove(card))
+      shown.push(card)
+      counted(shown.length)
+      return card
+    },
+    clear() {
+      into.replaceChildren()
+      shown = []
+      counted(0)
+    },
+  }
+}

@@ -1,0 +1,70 @@
+// Creates or resets the password that editing and deleting asks for, against a one-time password mailed to the organisation.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Pane } from './panes.ts'
+
+const guardians = [1, 4]
+const SHORTEST = 4
+
+const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+const failed = (message: string) => ui.alert('Error', message, 'error')
+
+async function refreshEditDeletePasswordStatus() {
+  let isSet: boolean | undefined
+  try {
+    isSet = (await must('getEditDeletePasswordStatus')).isSet
+  } catch (error) {
+    if (error instanceof Unanswered) return // nobody knows whether there is one
+    throw error
+  }
+  const hint = the('#edPasswordHint')
+  hint.textContent = isSet ? 'A password is already set.' : 'No password set yet.'
+  hint.className = isSet ? 'good' : 'warn'
+  the('#edSendOtpBtn').textContent = isSet ? 'Send OTP to reset it' : 'Send OTP to create one'
+}
+
+async function sendEditDeletePasswordOtp() {
+  const button = the<HTMLButtonElement>('#edSendOtpBtn')
+  button.disabled = true
+  const { success, message } = await ask('sendEditDeletePasswordOtp')
+  button.disabled = false
+  if (!success) return failed(message || 'Could not send OTP')
+  ui.toast('OTP sent', 'success', message || 'Check your registered email.', 2000)
+  the('#edPasswordStep2').hidden = false
+  box('edOtp').focus()
+}
+
+async function submitEditDeletePassword() {
+  const otp = box('edOtp').value.trim()
+  const newPassword = box('edNewPassword').value
+  if (!otp) return failed('Enter the OTP sent to your email')
+  if (newPassword.length < SHORTEST) return failed('Password must be at least 4 characters')
+  const { success, message } = await ask('setEditDeletePassword', { otp, newPassword })
+  if (!success) return failed(message || 'Could not save password')
+  ui.toast('Saved', 'success', message || 'Password saved', 1800)
+  box('edOtp').value = box('edNewPassword').value = ''
+  the('#edPasswordStep2').hidden = true
+  await refreshEditDeletePasswordStatus()
+}
+
+export const passwordPane: Pane = {
+  id: 'editDeletePassword',
+  label: 'Edit & Delete Password',
+  only: guardians,
+  markup: html`<div class="password-steps"><p>Nivra can ask for a password before a saved record is edited or deleted. Switch it on under Settings, Other Options.</p>
+<p id="edPasswordHint"></p>
+<button type="button" class="btn btn-quiet" id="edSendOtpBtn">Send OTP</button>
+<form id="edPasswordStep2" hidden><label for="edOtp">OTP from the e-mail</label><input class="form-control" id="edOtp" inputmode="numeric" autocomplete="one-time-code">
+<label for="edNewPassword">New password</label><input class="form-control" id="edNewPassword" type="password" autocomplete="new-password">
+<button class="btn btn-primary">Save password</button></form></div>`,
+  begin() {
+    the('#edSendOtpBtn').addEventListener('click', () => void sendEditDeletePasswordOtp())
+    the('#edPasswordStep2').addEventListener('submit', event => {
+      event.preventDefault()
+      void submitEditDeletePassword()
+    })
+    void refreshEditDeletePasswordStatus()
+  },
+}

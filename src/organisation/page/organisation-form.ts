@@ -1,0 +1,178 @@
+// The organisation's form: its identity, tax registration, document numbers, what documents show of it, and its bank accounts.
+import { the } from '../../toolkit/page/dom.ts'
+import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
+import type { Editor } from '../../toolkit/page/record-page.ts'
+import { hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Organisation, OrganisationRecord, OrgBank } from '../operations.ts'
+import { businessTypes, ownershipTypes } from '../rules/lists.ts'
+import { boxesOf, keptOf, type Numbering, type NumberingBoxes, numberHints, numberingFault, RET_NUM_BOXES } from '../rules/numbering.ts'
+import { bankAccounts, bankSection } from './bank-accounts.ts'
+import { OrgState } from './org-state.ts'
+
+/** The stored record with its accounts; one that is new has no `id`. */
+export type WholeOrganisation = Organisation & Partial<Numbering> & { banks?: OrgBank[] }
+
+type Boxes = Required<Omit<Organisation, 'id' | 'org_gst_display' | 'is_composition'>> & { org_id: string } & NumberingBoxes
+
+const choose = { value: '', text: 'Select' }
+const numberBox = (name: keyof NumberingBoxes, label: string, wide = 4): Field<Boxes> => ({ name, label, wide })
+
+const fields: Field<Boxes>[] = [
+  { name: 'org_id', label: '', kind: 'hidden' },
+  { name: 'org_name', label: 'Organisation Name', required: true, wide: 6 },
+  { name: 'ownership_type', label: 'Ownership', kind: 'choice', options: [choose, ...ownershipTypes], required: true },
+  { name: 'org_type', label: 'Business Type', kind: 'choice', options: [choose, ...businessTypes], required: true },
+  { name: 'org_addr', label: 'Address', wide: 6 },
+  { name: 'org_city', label: 'City' },
+  { name: 'org_pin', label: 'PIN Code' },
+  { name: 'state_code', id: 'org_state_code', label: 'State', kind: 'choice', options: [{ value: '', text: 'Select State' }] },
+  { name: 'org_phone', label: 'Phone' },
+  { name: 'org_email', label: 'E-mail', wide: 6 },
+  { name: 'org_gst', label: 'GSTIN', wide: 4 },
+  {
+    name: 'org_gst_type',
+    label: 'GST Registration',
+    kind: 'choice',
+    options: [
+      { value: 'regular', text: 'Regular' },
+      { value: 'composition', text: 'Composition' },
+    ],
+    wide: 4,
+  },
+  { name: 'org_pan', label: 'PAN', wide: 4 },
+  { name: 'comp_inv', label: 'Prefix', longest: 10 },
+  { name: 'inv_no_prefix_off', label: '', kind: 'switch' },
+  numberBox('inv_start_from', 'Last Invoice No.', 6),
+  { name: 'b2c_series_on', label: '', kind: 'switch' },
+  numberBox('b2c_start_pattern', 'Last B2C Invoice No.', 6),
+  { name: 'ret_num_continue', label: '', kind: 'switch' },
+  ...RET_NUM_BOXES.map(({ box, label }) => numberBox(box, `Last ${label} No.`)),
+  { name: 'org_logo', label: 'Logo', kind: 'picture', wide: 4 },
+  { name: 'org_signature', label: 'Signature', kind: 'picture', wide: 4 },
+  { name: 'hide_org_print', label: '', kind: 'switch' },
+]
+
+const checks: Check<Boxes>[] = [
+  ({ org_pan }) => !pan.valid(org_pan) && { title: pan.title, text: pan.text, field: 'org_pan' },
+  numberingFault,
+  ({ org_pin }) => !pin.complete(org_pin) && { title: pin.title, text: pin.text, field: 'org_pin' },
+]
+
+const boxes = recordForm(fields, { checks })
+
+const section = (title: string | Markup, says: string, content: Markup) =>
+  html`<section class="form-section"><header><h2>${title}</h2><p>${says}</p></header><div>${content}</div></section>`
+
+/** A switch with what it does, and below it the boxes that it opens. */
+const option = (name: string, label: string, says: string, opens?: Markup) =>
+  html`<div class="form-check form-switch option"><input class="form-check-input" type="checkbox" role="switch" id="${name}" name="${name}">
+<label for="${name}">${label}<small>${says}</small></label></div>${opens}`
+
+const wrap = (id: string, content: Markup) => html`<div class="opened" id="${id}" hidden>${content}</div>`
+
+const markup = html`${section(
+  'Organisation',
+  'Stands at the top of bills and reports.',
+  html`${boxes.line('org_id', 'org_name', 'ownership_type', 'org_type', 'org_addr', 'org_city', 'org_pin', 'state_code', 'org_phone', 'org_email')}`,
+)}${section(
+  'Tax',
+  'With a GSTIN, bills charge GST. Under the composition scheme they don’t.',
+  html`${boxes.line('org_gst', 'org_gst_type', 'org_pan')}<div class="said-below" id="org_gst_type_hint" hidden>Bills of a composition dealer charge no GST.</div>`,
+)}${section(
+  'Document numbers',
+  'The next number is given when a document is saved.',
+  html`${boxes.line('comp_inv')}
+${option('inv_no_prefix_off', 'Continue from my own last invoice number', 'For a shop that already has bills of this year.', wrap('inv_start_from_wrap', boxes.line('inv_start_from')))}
+${option('b2c_series_on', 'Separate numbers for customers without GSTIN', 'B2B and B2C invoices are counted apart.', wrap('b2c_series_wrap', boxes.line('b2c_start_pattern')))}
+${option('ret_num_continue', 'Continue returns, challans and proformas too', 'Each from the last number you have used.', wrap('ret_num_continue_wrap', boxes.line(...RET_NUM_BOXES.map(({ box }) => box))))}`,
+)}${section(
+  'On printed documents',
+  'Your logo at the top, your signature below.',
+  html`${boxes.line('org_logo', 'org_signature')}${option('hide_org_print', 'Print on my own letterhead', 'Leaves out logo, name and contact details.')}`,
+)}${section(html`Bank accounts <span class="badge-soft" id="bankCount">0</span>`, 'Payments go to the active one unless you choose another.', bankSection)}`
+
+/** Below each box that continues a series stands what its next number will be. */
+function showNumbers() {
+  const typed = boxes.collect()
+  for (const [wrap, on] of [
+    ['inv_start_from_wrap', typed.inv_no_prefix_off],
+    ['b2c_series_wrap', typed.b2c_series_on],
+    ['ret_num_continue_wrap', typed.ret_num_continue],
+  ] as const)
+    the(`#${wrap}`).hidden = on !== 1
+  the('label[for=inv_start_from]').textContent = typed.b2c_series_on === 1 ? 'Last B2B Invoice No.' : 'Last Invoice No.'
+  for (const [box, { text, bad = false }] of Object.entries(numberHints(typed, typed.comp_inv))) {
+    const hint = the(`#${box}_hint`)
+    hint.textContent = text
+    hint.classList.toggle('bad', bad)
+  }
+}
+
+/** Without a GSTIN there is no registration type to choose. */
+function showGstType() {
+  const type = boxes.box('org_gst_type') as HTMLSelectElement
+  const registered = hasGst(boxes.box('org_gst').value)
+  if (!registered) type.value = 'regular'
+  type.disabled = !registered
+  the('#org_gst_type_hint').hidden = !(registered && type.value === 'composition')
+}
+
+const below = (id: string) => Object.assign(document.createElement('div'), { id, className: 'said-below' })
+
+export type OrganisationForm = ReturnType<typeof organisationForm>
+
+export function organisationForm() {
+  let accounts: ReturnType<typeof bankAccounts>
+  const settle = () => {
+    showGstType()
+    showNumbers()
+  }
+  const form = {
+    markup,
+    placed() {
+      boxes.box('state_code').after(below('org_state_hint'))
+      for (const box of ['inv_start_from', 'b2c_start_pattern', ...RET_NUM_BOXES.map(({ box }) => box)] as const) boxes.box(box).after(below(`${box}_hint`))
+      accounts = bankAccounts(banks => {
+        the('#bankCount').textContent = String(banks)
+      })
+      for (const type of ['input', 'change']) boxes.box('org_name').form!.addEventListener(type, settle)
+    },
+    fill({ id, banks = [], ...org }: WholeOrganisation) {
+      boxes.fill({
+        ...org,
+        ...boxesOf(org),
+        org_id: String(id),
+        org_gst_type: org.org_gst_type?.trim().toLowerCase() === 'composition' ? 'composition' : 'regular',
+      })
+      OrgState.set(org.state_code)
+      accounts.show(banks)
+      settle()
+    },
+    reset() {
+      boxes.reset()
+      OrgState.reset()
+      accounts.show([])
+      settle()
+    },
+    collect(): WholeOrganisation {
+      const pan = boxes.box('org_pan')
+      pan.value = pan.value.trim().toUpperCase()
+      const { org_id, ret_num_continue, ...typed } = boxes.collect()
+      return {
+        ...typed,
+        ...keptOf({ ...typed, ret_num_continue }),
+        id: Number(org_id) || undefined,
+        state_code: OrgState.get(),
+        banks: accounts.collect(),
+      }
+    },
+    approved: () => boxes.approved(boxes.collect()),
+    focus: () => boxes.box('org_name').focus(),
+    box: boxes.box,
+  }
+  return form satisfies Editor<WholeOrganisation>
+}
+
+/** As the server takes it. Accounts that were deleted went at once. */
+export const sentOf = ({ id, banks = [], ...org }: WholeOrganisation): OrganisationRecord => ({ ...org, org_id: id ?? '', banks, deletedBankIds: [] })

@@ -1,0 +1,27 @@
+// What the lists of the organisation's forms offer.
+
+export const ownershipTypes = [
+  { value: '1', text: 'Proprietorship' },
+  { value: '2', text: 'Partnership Firm' },
+  { value: '3', text: 'Private Limited Company' },
+]
+
+export const businessTypes = [
+  { value: 2, text: 'Shop, trade or services' },
+  { value: 1, text: 'Manufacturing' },
+  { value: 4, text: 'Resort or restaurant' },
+  { value: 3, text: 'Hotel' },
+  { value: 0, text: 'School' },
+  { value: 5, text: 'Education' },
+]
+export const education = 5
+
+export const accountTypes = [
+  { value: 2, text: 'Savings Bank A/c' },
+  { value: 3, text: 'Current Account' },
+  { value: 1, text: 'Over Draft' },
+]
+
+/** Those that every company has. */
+export const userTypes: Record<number, string> = { 1: 'Super Admin', 2: 'Admin', 3: 'Accounts', 4: 'Owner', 5: 'Sales Person', 10: 'Auditor' }
+export const userTypeName = (type: number) => userTypes[type] ?? `User Type ${type}`

@@ -1,0 +1,143 @@
+// Document numbers: a series goes on from the last number that the company used, and the year part of its text moves on with the
+// financial year. The organisation's master tells what comes next; the server allots by the same rules.
+
+export interface LastNumber {
+  prefix: string
+  digits: string
+}
+
+/** "HMT/26-27/009" is the text "HMT/26-27/" and the digits "009"; null when it doesn't end with a digit. */
+export function parseInvStartText(text: string): LastNumber | null {
+  const [, prefix, digits] = /^(.*?)(\d+)$/s.exec(text.trim()) ?? []
+  return digits ? { prefix: prefix!, digits } : null
+}
+
+export const numberAfter = ({ prefix, digits }: LastNumber) => prefix + String(BigInt(digits) + 1n).padStart(digits.length, '0')
+
+const yearPart = /(?<!\d)(\d{4}|\d\d)-(\d{4}|\d\d)(?!\d)/
+
+/** The text before the number in the financial year that begins in `start`; texts without a year part stay. */
+export const prefixIn = (prefix: string, start: number) =>
+  prefix.replace(yearPart, (_, from: string, to: string) => `${String(start).slice(-from.length)}-${String(start + 1).slice(-to.length)}`)
+
+/** What the numbers of a series begin with, before the year, while the company has no last number of its own. */
+export const usualPrefix = (comp_inv: string | null | undefined, series = '') => `${comp_inv?.trim() || 'COMP'}/${series}`
+
+interface OwnSeries {
+  /** The field of the organisation that holds the last number used. */
+  box: 'sr_start_pattern' | 'pr_start_pattern' | 'rc_start_pattern' | 'dc_start_pattern' | 'pi_start_pattern' | 'fpi_start_pattern'
+  label: string
+  usual: (comp_inv?: string | null) => string
+}
+
+/** The series beside the invoices that may go on from a last number. */
+export const RET_NUM_BOXES: readonly OwnSeries[] = [
+  { box: 'sr_start_pattern', label: 'Sales Return', usual: () => 'SR/' },
+  { box: 'pr_start_pattern', label: 'Purchase Return', usual: () => 'PR/' },
+  { box: 'rc_start_pattern', label: 'Return Challan', usual: () => 'RC/' },
+  { box: 'dc_start_pattern', label: 'Delivery Challan', usual: comp_inv => usualPrefix(comp_inv, 'DC/') },
+  { box: 'pi_start_pattern', label: 'Proforma', usual: () => 'PI/' },
+  { box: 'fpi_start_pattern', label: 'Fee Proforma', usual: () => 'FPI/' },
+]
+
+/** Stands under a box: the next number, what a blank box means, or what is wrong with it. */
+export interface NumberHint {
+  text: string
+  bad?: true
+}
+
+interface Wording {
+  blank: string
+  examples: string
+  /** Said of a number without a text of its own. */
+  plain?: string
+}
+
+function hint(typed: string, { blank, examples, plain }: Wording): NumberHint {
+  if (typed.trim() === '') return { text: blank }
+  const last = parseInvStartText(typed)
+  if (!last) return { text: `Must end with a number, e.g. ${examples}.`, bad: true }
+  const parts = [`Next → ${numberAfter(last)}`, yearPart.test(last.prefix) && 'year part moves to the new FY on 1 April', last.prefix === '' && plain]
+  return { text: parts.filter(Boolean).join('  ·  ') }
+}
+
+/** What the boxes of the organisation's master hold: the last numbers as they were typed. */
+export type NumberingBoxes = Record<'inv_start_from' | 'b2c_start_pattern' | OwnSeries['box'], string> & Record<Switch, number>
+
+/** The same as the organisation's record keeps it: a number alone stands in `inv_start_from`. */
+export type Numbering = Omit<NumberingBoxes, 'inv_start_from' | 'ret_num_continue'> & { inv_start_from: number; inv_start_pattern: string }
+
+const isPlain = (text: string) => /^\d*$/.test(text)
+
+export function numberHints(boxes: NumberingBoxes, comp_inv: string): Record<string, NumberHint> {
+  const invoice = boxes.inv_start_from.trim()
+  return {
+    // Kept as a number, so leading zeros don't last.
+    inv_start_from: hint(isPlain(invoice) ? String(Number(invoice)) : invoice, { blank: '', examples: '125, DLW001 or HMT/26-27/001' }),
+    b2c_start_pattern: hint(boxes.b2c_start_pattern, {
+      blank: `Blank = default ${usualPrefix(comp_inv, 'B2C/')}26-27/1`,
+      examples: 'B2C001 or HMT/B2C/26-27/001',
+      plain: 'tip: use a prefix (e.g. B2C001) so B2B and B2C numbers look different',
+    }),
+    ...Object.fromEntries(
+      RET_NUM_BOXES.map(({ box, usual }) => [
+        box,
+        hint(boxes[box], { blank: `Blank = default ${usual(comp_inv)}26-27/1`, examples: 'CN001 or HMT/CN/26-27/001' }),
+      ]),
+    ),
+  }
+}
+
+type Switch = 'inv_no_prefix_off' | 'b2c_series_on' | 'ret_num_continue'
+
+const checks: { on: Switch; field: Exclude<keyof NumberingBoxes, Switch>; title: string; text: string }[] = [
+  {
+    on: 'inv_no_prefix_off',
+    field: 'inv_start_from',
+    title: 'Invoice Continue From',
+    text: 'The last invoice number must end with a number, e.g. 125, DLW001 or HMT/26-27/001.',
+  },
+  {
+    on: 'b2c_series_on',
+    field: 'b2c_start_pattern',
+    title: 'B2C Invoice Continue From',
+    text: 'The last B2C invoice number must end with a number, e.g. B2C001, HMT/B2C/26-27/001 or 500.',
+  },
+  ...RET_NUM_BOXES.map(({ box: field, label }) => ({
+    on: 'ret_num_continue' as const,
+    field,
+    title: `${label} Continue From`,
+    text: 'The last number must end with a number, e.g. CN001 or HMT/CN/26-27/001.',
+  })),
+]
+
+/** The first number that can't be gone on from. Boxes behind a switch that is off don't count. */
+export const numberingFault = (boxes: NumberingBoxes) =>
+  checks.find(({ on, field }) => boxes[on] === 1 && boxes[field].trim() !== '' && !parseInvStartText(boxes[field]))
+
+const others = (value: (box: OwnSeries['box']) => string) =>
+  Object.fromEntries(RET_NUM_BOXES.map(({ box }) => [box, value(box)])) as Record<OwnSeries['box'], string>
+
+export function boxesOf(kept: Partial<Numbering>): NumberingBoxes {
+  const text = (value: unknown) => String(value ?? '').trim()
+  const series = others(box => text(kept[box]))
+  return {
+    inv_no_prefix_off: Number(kept.inv_no_prefix_off) === 1 ? 1 : 0,
+    inv_start_from: text(kept.inv_start_pattern) || String(Number(kept.inv_start_from) || 0),
+    b2c_series_on: Number(kept.b2c_series_on) === 1 ? 1 : 0,
+    b2c_start_pattern: text(kept.b2c_start_pattern),
+    ret_num_continue: Object.values(series).some(Boolean) ? 1 : 0,
+    ...series,
+  }
+}
+
+export function keptOf({ inv_start_from, ret_num_continue, ...boxes }: NumberingBoxes): Numbering {
+  const last = inv_start_from.trim()
+  return {
+    ...boxes,
+    inv_start_from: isPlain(last) ? Number(last) : 0,
+    inv_start_pattern: isPlain(last) ? '' : last,
+    b2c_start_pattern: boxes.b2c_start_pattern.trim(),
+    ...others(box => (ret_num_continue === 1 ? boxes[box].trim() : '')),
+  }
+}

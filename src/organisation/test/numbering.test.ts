@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { boxesOf, keptOf, numberHints, numberingFault } from '../rules/numbering.ts'
+
+const blank = boxesOf({})
+
+test('a hint tells the next number, what a blank box means, or what is wrong', () => {
+  const moves = 'year part moves to the new FY on 1 April'
+  const cases = [
+    ['inv_start_from', '', 'Next → 1'],
+    ['inv_start_from', '0125', 'Next → 126'],
+    ['inv_start_from', 'DLW099', 'Next → DLW100'],
+    ['inv_start_from', 'HMT/2026-2027/0099', `Next → HMT/2026-2027/0100  ·  ${moves}`],
+    ['inv_start_from', 'INV1-2/9', 'Next → INV1-2/10'],
+    ['inv_start_from', 'INV-', 'Must end with a number, e.g. 125, DLW001 or HMT/26-27/001.'],
+    ['b2c_start_pattern', '', 'Blank = default SLT/B2C/26-27/1'],
+    ['b2c_start_pattern', '500', 'Next → 501  ·  tip: use a prefix (e.g. B2C001) so B2B and B2C numbers look different'],
+    ['pr_start_pattern', '', 'Blank = default PR/26-27/1'],
+    ['dc_start_pattern', '', 'Blank = default SLT/DC/26-27/1'],
+  ] as const
+  for (const [box, typed, says] of cases) expect(numberHints({ ...blank, [box]: typed }, ' SLT ')[box]!.text).toBe(says)
+  expect(numberHints(blank, '').b2c_start_pattern!.text).toBe('Blank = default COMP/B2C/26-27/1')
+})
+
+test('a number that can’t be gone on from stops a save only while its switch is on', () => {
+  const typed = { ...blank, inv_no_prefix_off: 1, b2c_start_pattern: 'INV-', rc_start_pattern: 'RC' }
+  expect(numberingFault(typed)).toBeUndefined()
+  expect(numberingFault({ ...typed, b2c_series_on: 1, ret_num_continue: 1 })?.title).toBe('B2C Invoice Continue From')
+  expect(numberingFault({ ...typed, ret_num_continue: 1 })?.field).toBe('rc_start_pattern')
+})
+
+test('what the boxes hold is kept, and comes back', () => {
+  const kept = { inv_no_prefix_off: 1, inv_start_from: 125, b2c_series_on: 0, rc_start_pattern: 'RC/7' }
+  const boxes = boxesOf(kept)
+  expect(boxes).toMatchObject({ inv_start_from: '125', ret_num_continue: 1 })
+  expect(keptOf(boxes)).toMatchObject({ ...kept, inv_start_pattern: '', sr_start_pattern: '' })
+  expect(keptOf({ ...boxes, inv_start_from: ' HMT/26-27/009 ', ret_num_continue: 0 })).toMatchObject({
+    inv_start_from: 0,
+    inv_start_pattern: 'HMT/26-27/009',
+    rc_start_pattern: '',
+  })
+})

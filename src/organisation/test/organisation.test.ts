@@ -1,0 +1,136 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ElementHandle, Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
+const told = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
+async function answer(page: Page, text: string) {
+  await told(page, text)
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+}
+async function retype(page: Page, selector: string, text: string) {
+  await page.$eval(selector, box => (box as HTMLInputElement).select())
+  await page.type(selector, text)
+}
+
+/** The master with the company's record in the form. */
+async function edited(as = 1) {
+  const opened = await openScreen('organisation', { as })
+  await (await opened.page.waitForSelector('#editOnlyOrg'))!.click()
+  await opened.page.waitForFunction(() => document.querySelectorAll('#bankContainer .record-card').length === 3)
+  await opened.page.waitForSelector('.swal2-popup', { hidden: true })
+  return opened
+}
+const org = 'SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id'
+const banks = 'SELECT id, org_bank_name, org_bank_branch_name, bank_active FROM org_bank WHERE del_flag = 0'
+
+test('a changed bank and a new one are saved, and nothing else of the record is lost', async () => {
+  const { page, cloud } = await edited()
+  await cloud.books().update('org_mas', { id: 1 }, { org_gst_type: 'composition', hide_org_print: 1, rc_start_pattern: 'RC/7' })
+  await page.reload()
+  await (await page.waitForSelector('#editOnlyOrg'))!.click()
+  await page.waitForSelector('#org_gst_type_hint', { visible: true })
+  await page.waitForFunction(() => document.querySelectorAll('#bankContainer .record-card').length === 3)
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  const [before] = await cloud.books().query(org)
+  await retype(page, '#bankContainer .record-card:nth-child(2) [name=org_bank_branch_name]', 'Jayalakshmipuram')
+  await page.click('#addBankBtn')
+  const words = ['Shree Lakshmi', 'Savings', 'Karnataka Bank', '0712500101', 'Mysuru', 'KARB0000712']
+  for (const word of words) {
+    await page.keyboard.type(word)
+    await page.keyboard.press(word === 'Savings' ? 'Enter' : 'Tab') // the first chooses from a list, and the cursor goes on
+    if (word === 'Savings') await page.focus('#bankContainer .record-card:last-child [name=org_bank_name]')
+  }
+  const reloaded = page.waitForNavigation()
+  await page.click('#saveOrganisationBtn')
+  await told(page, 'Organisation saved')
+  await reloaded
+  expect((await cloud.books().query(org))[0]).toEqual(before)
+  expect((await cloud.books().query(banks)).map(bank => Object.values(bank))).toEqual([
+    [1, 'State Bank of India', 'Mysuru Main', 1],
+    [2, 'Canara Bank', 'Jayalakshmipuram', 0],
+    [3, 'HDFC Bank', 'Vijayanagar', 0],
+    [4, 'Karnataka Bank', 'Mysuru', 0],
+  ])
+})
+
+test('a bank in use stays, with the server’s words; one that nobody uses goes at once', async () => {
+  const { page, cloud } = await edited()
+  const db = cloud.books()
+  const [used] = await db.query<{ org_bank_id: number }>('SELECT org_bank_id FROM acc_det WHERE org_bank_id > 0 LIMIT 1')
+  const unused = 3
+  await db.update('acc_det', { org_bank_id: unused }, { org_bank_id: used!.org_bank_id })
+  for (const table of ['pur_acc_det', 'exp_det', 'adv_det']) await db.update(table, { org_bank_id: unused }, { org_bank_id: used!.org_bank_id })
+  const remove = async (id: number) => {
+    await page.click(`#bankContainer .record-card:nth-child(${id}) [data-remove-card]`)
+    await told(page, 'Delete this bank?')
+    await page.keyboard.press('y')
+  }
+  await remove(used!.org_bank_id)
+  await answer(page, 'Bank Already Used')
+  expect(await db.query(banks)).toHaveLength(3)
+  await remove(unused)
+  await page.waitForFunction(() => document.querySelectorAll('#bankContainer .record-card').length === 2)
+  expect((await db.query(banks)).map(({ id }) => id)).not.toContain(unused)
+})
+
+test('a record that can’t be read is not edited', async () => {
+  const { page, cloud } = await openScreen('organisation')
+  const before = await cloud.books().query(org)
+  await page.waitForSelector('#editOnlyOrg')
+  cloud.misbehave('getOrganisationById_desk', 'html')
+  await page.click('#editOnlyOrg')
+  await answer(page, 'Network error')
+  expect([await value(page, '#org_id'), await page.$eval('#saveOrganisationBtn', button => button.textContent)]).toEqual(['', 'Add Organisation'])
+  expect(await cloud.books().query(org)).toEqual(before)
+})
+
+test('a new organisation travels with its logo as a file; PAN, numbers and PIN are checked first', async () => {
+  const { page, cloud, folder } = await openScreen('organisation')
+  await page.waitForSelector('#editOnlyOrg')
+  await page.type('#org_name', 'Shree Lakshmi Exports')
+  for (const [list, option] of [
+    ['ownership_type', '2'],
+    ['org_type', '2'],
+  ] as const)
+    await page.$eval(`#${list}`, (box, option) => void ((box as HTMLSelectElement).value = option), option)
+  await page.focus('#b2c_series_on')
+  await page.keyboard.press('Space')
+  await page.type('#b2c_start_pattern', 'INV-')
+  const save = () => page.click('#saveOrganisationBtn')
+  await save()
+  await answer(page, 'B2C Invoice Continue From')
+  await page.keyboard.type('7')
+  await save()
+  await answer(page, 'Invalid PIN Code')
+  await page.keyboard.type('570001')
+  await page.type('#org_gst', '33ABCPL1234F1Z5')
+  await page.waitForSelector('#org_state_hint', { visible: true })
+
+  const logo = join(folder, 'logo.png')
+  const wide = await page.evaluate(() => Object.assign(document.createElement('canvas'), { width: 1000, height: 400 }).toDataURL().split(',')[1]!)
+  writeFileSync(logo, Buffer.from(wide, 'base64'))
+  const picker = (await page.$('#org_logo ~ [type=file]'))!
+  await (picker as ElementHandle<HTMLInputElement>).uploadFile(logo)
+  await page.waitForSelector('#org_logo ~ img', { visible: true })
+  const size = await page.$eval('#org_logo ~ img', image =>
+    (image as HTMLImageElement).decode().then(() => [(image as HTMLImageElement).naturalWidth, (image as HTMLImageElement).naturalHeight]),
+  )
+  expect(size).toEqual([512, 205])
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await save()
+  await told(page, 'Organisation saved')
+
+  const { request } = cloud.log.find(({ endpoint }) => endpoint === 'addOrganisation_desk')!
+  expect(Object.keys(request).slice(-5)).toEqual(['org_logo', 'user_id', 'user_type', 'desk_auth_key', 'secure_code'])
+  expect(request.org_logo).toMatchObject({ name: 'logo.jpg', type: 'image/png' })
+  expect((await cloud.books().query(org))[1]).toMatchObject({
+    org_name: 'Shree Lakshmi Exports',
+    state_code: 33,
+    org_gst_type: 'regular',
+    b2c_start_pattern: 'INV-7',
+  })
+})

@@ -1,0 +1,74 @@
+// A picture that the user chooses: made small enough to be stored with its record, shown, and taken away again. The box holds it as a data URL.
+import { html } from '../rules/html.ts'
+import { fitted } from '../rules/pictures.ts'
+import { the } from './dom.ts'
+import { ui } from './ui.ts'
+
+const LONGEST_SIDE = 512
+const QUALITY = 0.7
+
+/** A data URL in the file's own kind of picture, else JPEG; nothing when it isn't one, which the user was told. */
+export function reducedPicture(file: File, bound = LONGEST_SIDE, quality = QUALITY): Promise<string | undefined> {
+  return ui
+    .busy('Reading the picture…', async () => {
+      const read = await file.arrayBuffer().catch(() => Promise.reject(new Error('Failed to read file')))
+      const picture = await createImageBitmap(new Blob([read], { type: file.type })).catch(() => Promise.reject(new Error('Invalid image file')))
+      const canvas = Object.assign(document.createElement('canvas'), fitted(picture.width, picture.height, bound))
+      const type = ['image/png', 'image/webp'].includes(file.type) ? file.type : 'image/jpeg'
+      const brush = canvas.getContext('2d')!
+      if (type === 'image/jpeg') {
+        brush.fillStyle = '#fff' // it knows no transparency, and black would show
+        brush.fillRect(0, 0, canvas.width, canvas.height)
+      }
+      brush.drawImage(picture, 0, 0, canvas.width, canvas.height)
+      return canvas.toDataURL(type, quality)
+    })
+    .catch(async (error: Error) => {
+      await ui.alert('Error', error.message, 'error')
+      return undefined
+    })
+}
+
+export const pictureBox = (id: string, name: string, choose = 'Choose picture') =>
+  html`<div class="picture-box"><input type="text" id="${id}" name="${name}" hidden><img alt="" hidden>
+<button type="button" class="btn btn-quiet" data-choose><i class="bi bi-image"></i> ${choose}</button>
+<button type="button" class="btn btn-quiet" data-remove hidden>Remove</button>
+<input type="file" accept="image/jpeg,image/png,image/webp" hidden></div>`
+
+const isPicture = (value: string) => /^(data:image\/|https?:\/\/)/i.test(value)
+
+/** Writes a picture into its box, or takes it away. */
+export function showPicture(box: HTMLInputElement, value: string) {
+  box.value = value
+  const whole = box.parentElement!
+  const picture = the<HTMLImageElement>('img', whole)
+  picture.hidden = !isPicture(value)
+  if (picture.hidden) picture.removeAttribute('src')
+  else picture.src = value
+  the('[data-remove]', whole).hidden = value === ''
+}
+
+/** Chosen by the user, so it counts as their entry. */
+const enter = (box: HTMLInputElement, value: string) => {
+  showPicture(box, value)
+  box.dispatchEvent(Object.assign(new Event('change', { bubbles: true }), { __userPick: true }))
+}
+
+const boxAround = (element: Element) => element.closest<HTMLElement>('.picture-box')
+
+document.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest('[data-choose], [data-remove]')
+  const whole = button && boxAround(button)
+  if (!whole) return
+  if (button.matches('[data-choose]')) the('[type=file]', whole).click()
+  else enter(the<HTMLInputElement>('input', whole), '')
+})
+document.addEventListener('change', async ({ target }) => {
+  const picker = target as HTMLInputElement
+  const whole = picker.type === 'file' && boxAround(picker)
+  const file = whole && picker.files?.[0]
+  if (!file) return
+  const picture = await reducedPicture(file)
+  picker.value = '' // so that the same file can be chosen again
+  if (picture) enter(the<HTMLInputElement>('input', whole), picture)
+})
