@@ -45,6 +45,8 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
   const before = id && (await findAdvance(db, id))
   const rem_adv_amt = toPaise(adv_amt - (before ? used(before) : 0))
   if (rem_adv_amt < 0) throw new Refusal(`₹ ${money(used(before as Advance))} of this advance is already used in bills`)
+  if (before && used(before) >= 0.01 && Number(advance.cus_id ?? before.cus_id) !== before.cus_id)
+    throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills of its customer`)
   const record = { ...advance, adv_amt, rem_adv_amt, group_id }
   if (id) await db.update('adv_pay', { id }, record)
   const saved = id || (await db.insert('adv_pay', record))

@@ -26,6 +26,8 @@ export interface Due {
   total: number
   /** How it was settled before. */
   old: OldInvoiceDetails | null
+  /** What its payment has cleared of the party's older documents; that counts as owed, for it is entered anew. */
+  cleared?: number
 }
 
 /** What the user entered, worked out. */
@@ -43,7 +45,7 @@ export interface PaymentProfile {
   /** The company lets advances be used by themselves. */
   autoAdvance: boolean
   advances(due: Due): Promise<OpenAdvance[]>
-  /** What the party owes on older documents. */
+  /** What the party owes on older documents. An error when it can't be told: money beyond a bill would go the wrong way. */
   owed(due: Due): Promise<number>
   /** Records the payment. When it can't, it says why and answers false. */
   save(due: Due, payment: Payment): Promise<boolean>
@@ -84,7 +86,8 @@ const markup = html`<div class="modal pay" id="accountingModal" tabindex="-1" da
   <div class="modal-footer"></div>
 </div></div></div>`
 
-export type PaymentPopup = ReturnType<typeof paymentPopup>
+/** It was another party's when its accounts were saved. */
+const isOthers = ({ party, old }: Due) => old?.cus_id !== undefined && old.cus_id !== Number(party.id)
 
 export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
   the('#page').insertAdjacentHTML('beforeend', markup.text)
@@ -96,6 +99,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
   let due: Due | undefined
   /** What the party owes on older documents; known a moment after the popup has opened. */
   let owed = 0
+  let debt = Promise.resolve(0)
 
   const amountIn = (way: Way) => Number(boxes[way].value) || 0
   const typed = () => ({ cash: amountIn('cash'), bank: amountIn('bank'), credit: amountIn('credit') })
@@ -201,6 +205,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
 
   const refuse = async (title: string, text: string, icon: 'warning' | 'error' = 'warning') => {
     await ui.alert(title, text, icon)
+    return false as const
   }
 
   /** The split as it was typed, or the whole amount by the way that is ticked. Nothing when it doesn't fit; the user knows why. */
@@ -231,16 +236,16 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
   /** Saves what was entered. False: a message has stopped it, and the popup stays as it is. */
   async function pay() {
     if (!due) return false
-    if (!bank.value) {
-      await refuse('Bank Required', 'Please select a bank')
-      return false
-    }
+    if (!bank.value) return refuse('Bank Required', 'Please select a bank')
     const split = await settled()
     if (!split) return false
     const { excess, ...parts } = split
-    const beyond = spendExcess(excess, owed)
+    const beyond = spendExcess(excess, receivedIn(excess) > 0 ? await debt.catch(readDebt) : 0)
     if (!(await extraIsMeant(beyond))) return false
-    return profile.save(due, { split: parts, ...beyond, advances: advances.now, org_bank_id: Number(bank.value), bankRef: BankRef.get(bank) })
+    const payment = { split: parts, ...beyond, advances: advances.now, org_bank_id: Number(bank.value), bankRef: BankRef.get(bank) }
+    const isSaved = await profile.save(due, payment)
+    if (!isSaved) readDebt().catch(console.error)
+    return isSaved
   }
 
   let saving = false
@@ -256,6 +261,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
     busy(true)
     const isPaid = await before()
       .then(isReady => isReady && pay())
+      .catch((error: Error) => refuse('Accounts Not Saved', error.message, 'error'))
       .finally(() => busy(false))
     if (isPaid) {
       closeModal(modal)
@@ -281,14 +287,26 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
   focusFlow('#accountingModal', [{ at: 'input', Enter: along('#cashInput, #bankInput1, #creditInput, .btn-primary') }])
   addKeys(names.map(way => ({ key: ways[way].key, layer: 'payment' as const, label: `All ${ways[way].name}`, when: isUsed, act: () => fill(way) })))
 
+  function readDebt() {
+    const now = due!
+    debt = profile.owed(now).then(amount => {
+      const sum = toPaise(amount + (now.cleared ?? 0))
+      if (due === now) {
+        owed = sum
+        showNotes()
+      }
+      return sum
+    })
+    return debt
+  }
+
   /** Opens for a saved document; answers when the popup has closed. */
   async function show(now: Due) {
-    due = now
+    due = { ...now, cleared: isOthers(now) || !now.old?.settlementAmount ? 0 : receivedIn(now.old.settlementAmount) }
     owed = 0
     cashTyped = false
     const { party, old } = now
-    const isOthers = old?.cus_id !== undefined && old.cus_id !== Number(party.id)
-    advances.start(isOthers ? 0 : (old?.adv_inv_amt ?? 0), isOthers)
+    advances.start(isOthers(now) ? 0 : (old?.adv_inv_amt ?? 0), isOthers(now))
     the('#payTitle').textContent = party.cus_name
     the('#payNumber').textContent = now.number
     the('#payTotal').textContent = money(now.total)
@@ -301,20 +319,15 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
     resetAccountingFields()
     showBefore(old ?? {})
     showNotes()
-    const isStill = () => due === now
-    void profile.advances(now).then(list => isStill() && advances.offer(list))
-    void profile.owed(now).then(amount => {
-      if (!isStill()) return
-      owed = toPaise(amount + (isOthers ? 0 : receivedIn(old?.settlementAmount ?? { in_cash: 0, in_bank: 0 })))
-      showNotes()
-    })
+    const opened = due
+    void profile.advances(now).then(list => due === opened && advances.offer(list))
+    readDebt().catch(console.error) // asked again when it matters
     await openModal(modal, { stays: true })
   }
 
   return {
     show,
     offer,
-    pay,
     setFullAmountToField,
     handleExtraAmount: showNotes,
     updateCreditOptionVisibility,

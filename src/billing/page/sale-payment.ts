@@ -1,12 +1,12 @@
 // A sales bill is paid as soon as it is saved. What follows a payment stands behind the popup's buttons; printing, sharing and e-way bills add
 // theirs with `offer`, and whoever must know of a payment listens to `bill.paid`.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BookedPayment } from '../operations.ts'
-import { sumOf } from '../rules/money-split.ts'
+import { receivedIn, sumOf } from '../rules/money-split.ts'
 import { type Bill, betweenStates } from './bill.ts'
 import { freshBill } from './fresh-bill.ts'
 import { notifyCustomer } from './notify-customer.ts'
@@ -16,7 +16,8 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   /** What a payment that was cut short has booked already. */
   let booked: BookedPayment | undefined
 
-  async function save({ id, number, party, total }: Due, { advances, ...payment }: Payment) {
+  async function save(due: Due, { advances, ...payment }: Payment) {
+    const { id, number, party, total } = due
     const { date, salesType } = bill.now
     const { cgst, sgst } = bill.totals()
     const answer = await ask('saveSalePayment', {
@@ -36,6 +37,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     })
     if (!answer.success) {
       booked = answer.booked ?? booked
+      if (booked?.settled) due.cleared = receivedIn(booked.settled.settlementAmount ?? { in_cash: 0, in_bank: 0 })
       await ui.alert(answer.title, html`${answer.message}<br><small>Saving again books nothing twice.</small>`, 'error')
       return false
     }
@@ -46,7 +48,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
         `The invoice saved, but the customer's advance couldn't be updated (${answer.advanceProblem}). Please check and re-save.`,
         'error',
       )
-    await bill.paid.run({ ...payment.split, invoiceId: id, oldBalance: answer.oldBalance })
+    await bill.paid.run({ ...payment.split, invoiceId: id, oldBalance: answer.oldBalance }).catch(console.error) // the payment stands
     ui.toast('Accounting entry saved!', 'success', '', 1500)
     return true
   }
@@ -54,7 +56,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   const popup = paymentPopup({
     autoAdvance,
     advances: ({ party, id }) => ask('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
-    owed: async ({ party, id }) => sumOf((await ask('getDebtorsList', { cus_id: party.id, exclude_inv_id: id })).map(({ final_credit }) => final_credit)),
+    owed: async ({ party, id }) => sumOf((await must('getDebtorsList', { cus_id: party.id, exclude_inv_id: id })).map(({ final_credit }) => final_credit)),
     save,
   })
   popup.offer({

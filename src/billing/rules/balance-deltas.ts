@@ -1,9 +1,9 @@
-// The ledger heads that a document moves. A save moves each by the difference to what the document had put on it before.
+// The ledger heads that a document moves, as a table for each kind. A save moves each by the difference to what the document had put on it before.
 import { heads } from '../../books/heads.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Split } from './money-split.ts'
 
-/** What a document says to the ledgers. */
+/** What a bill says to the ledgers. */
 export interface Posted extends Split {
   /** With tax, rounded to the rupee. */
   total: number
@@ -18,16 +18,16 @@ export interface Posted extends Split {
 }
 
 /** One head of a kind of document; the amount raises its balance. Nothing: this document doesn't touch it. */
-interface HeadRow {
+export interface HeadRow<Document> {
   head: number
   name: string
-  amount(document: Posted): number | undefined
+  amount(document: Document): number | undefined
   /** Asked for only when it changes. */
   ifChanged?: true
 }
 
 /** In the order in which they are moved. */
-export const saleHeads: HeadRow[] = [
+export const saleHeads: HeadRow<Posted>[] = [
   { head: heads.cash, name: 'Cash in hand', amount: ({ in_cash }) => in_cash },
   { head: heads.bank, name: 'Cash at bank', amount: ({ in_bank }) => in_bank },
   { head: heads.debtors, name: 'Debtors', amount: ({ in_credit }) => in_credit },
@@ -41,7 +41,8 @@ export const saleHeads: HeadRow[] = [
 /** By head, what a document has put on the ledgers. */
 export type Held = Record<number, number>
 
-export const holdings = (rows: readonly HeadRow[], document: Posted): Held => Object.fromEntries(rows.map(({ head, amount }) => [head, amount(document) ?? 0]))
+export const holdings = <Document>(rows: readonly HeadRow<Document>[], document: Document): Held =>
+  Object.fromEntries(rows.map(({ head, amount }) => [head, amount(document) ?? 0]))
 
 export interface BalanceDelta {
   per_id: number
@@ -50,7 +51,7 @@ export interface BalanceDelta {
 }
 
 /** What brings the heads from what they hold of a document to what it says now. A head that it has left gives everything back. */
-export const balanceDeltas = (rows: readonly HeadRow[], now: Posted, held: Held): BalanceDelta[] =>
+export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now: Document, held: Held): BalanceDelta[] =>
   rows.flatMap(({ head, name, amount, ifChanged }) => {
     const sum = amount(now)
     const diff = toPaise((sum ?? 0) - (held[head] ?? 0))

@@ -119,6 +119,25 @@ test('money beyond the bill clears older ones, and the rest is kept as an advanc
   expect(await till.wrong()).toEqual([])
 })
 
+test('a receipt for older bills whose answer was lost is not booked again', async () => {
+  const till = await openTill()
+  const party = await newCustomer(till)
+  await till.db.insert('acc_det', { acc_id: await till.db.insert('acc_mas', { cus_id: party, date: '2026-04-01', inv_amt: 100 }), in_credit: 100 })
+  await bill(till, 'Sharada', 10)
+  await till.page.waitForSelector('#oldBalance.owed')
+  await till.enter({ cash: 388 })
+  till.cloud.misbehave('saveFullSettlement_desk', 'lost', 1)
+  await till.press('s')
+  const title = () => till.page.$eval('.swal2-title', text => text.textContent).catch(() => '')
+  await expect.poll(title).toBe('Extra Amount Found')
+  await till.page.keyboard.press('y')
+  await expect.poll(title).toBe('No Answer')
+  expect(await till.told()).toContain("No Answer: The server did not answer. The payment of the customer's older bills may have been saved")
+  await till.page.waitForSelector('#oldBalance', { hidden: true }) // nothing is owed any more
+  await till.pay({ cash: 288 })
+  expect([await pending(till.db, 'sale', { party }), await advances(till, party)]).toEqual([[], []])
+})
+
 test('a walk-in customer pays the whole bill and no more', async () => {
   const till = await openTill()
   await bill(till, 'Walk', 10)
@@ -170,5 +189,20 @@ test('what is missing or refused is said, and the payment is saved once', async 
   expect(await till.told()).toContain('Accounts Not Saved')
   await till.pay()
   expect(await money(till)).toMatchObject([{ in_cash: 0, in_bank: 288, in_credit: 0 }])
+  expect(await till.wrong()).toEqual([])
+})
+
+test('a company can let advances be used by themselves: as much as cash and bank leave open', async () => {
+  const till = await openTill()
+  const party = await newCustomer(till)
+  await settle(till.db, 'sale', { cus_id: party, entry_date: today(new Date()), in_cash: 160, in_bank: 0 })
+  await till.host.ask('saveSettings', { advance_auto_apply: '1' }, { tell: () => {} })
+  await till.page.reload()
+  await bill(till, 'Sharada', 10)
+  await expect.poll(() => till.text('#creditInput')).toBe('128.00')
+  await till.enter({ cash: 200 })
+  expect([await till.text('#advanceApply'), await till.text('#creditInput')]).toEqual(['88.00', '0.00'])
+  await till.pay()
+  expect([await money(till), await advances(till, party)]).toMatchObject([[{ in_cash: 200, in_credit: 0, adv_inv_amt: 88 }], [72]])
   expect(await till.wrong()).toEqual([])
 })
