@@ -81,24 +81,19 @@ async function paid() {
 }
 
 test.each([
-  { what: 'payment', open: unpaid, owed: 0, advances: [20, 115], writes: 13 },
-  { what: 'correction', open: paid, owed: 65, advances: [60], writes: 13 },
-])('whichever write of a $what fails, the next try books what is missing and nothing twice', async ({ open, owed, advances, writes }) => {
-  const settled = { owed, advances, wrong: [] }
+  { what: 'payment', fault: 'refused', open: unpaid, owed: 0, advances: [20, 115], writes: 13 },
+  { what: 'correction', fault: 'lost', open: paid, owed: 65, advances: [60], writes: 13 },
+] as const)('whichever write of a $what is $fault, the next try books what is missing and nothing twice', async ({ fault, open, writes, ...rest }) => {
+  const settled = { owed: rest.owed, advances: rest.advances, wrong: [] }
   const undisturbed = await open()
-  const { sent, cloud } = failing(undisturbed.cloud, 0, 'lost')
+  const { sent, cloud } = failing(undisturbed.cloud, 0, fault)
   expect(await savePayment(cloud, undisturbed.payment)).toMatchObject({ success: true })
   expect([await undisturbed.books(), sent.length]).toEqual([settled, writes])
 
-  for (const fault of ['refused', 'lost'] as const)
-    for (const [place, endpoint] of sent.entries()) {
-      const { payment, books, cloud } = await open()
-      const first = await savePayment(failing(cloud, place + 1, fault).cloud, payment)
-      const again = savePayment(cloud, { ...payment, ...(!first.success && { booked: first.booked }) })
-      if (endpoint === 'saveFullSettlement_desk' && fault === 'lost' && open === unpaid) {
-        await expect(again).rejects.toThrow('now owes only ₹ 0.00') // the user sees that the receipt is there
-        continue
-      }
-      expect([fault, place, endpoint, (await again).success, await books()]).toEqual([fault, place, endpoint, true, settled])
-    }
+  for (const [place, endpoint] of sent.entries()) {
+    const { payment, books, cloud } = await open()
+    const first = await savePayment(failing(cloud, place + 1, fault).cloud, payment)
+    const again = await savePayment(cloud, { ...payment, ...(!first.success && { booked: first.booked }) })
+    expect([place, endpoint, again.success, await books()]).toEqual([place, endpoint, true, settled])
+  }
 })

@@ -5,7 +5,7 @@ import { openScreen } from '../../test/open-screen.ts'
 
 async function open() {
   const { page, cloud } = await openScreen('customer')
-  await page.waitForFunction(() => document.querySelector('#recordCount')?.textContent) // the form begins before the list
+  await page.waitForFunction(() => document.querySelector('.tab .count')?.textContent) // the form begins before the list
   const saves = () => cloud.log.filter(({ endpoint }) => endpoint === 'addCustomer_desk').length
   return { page, saves }
 }
