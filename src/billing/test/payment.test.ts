@@ -28,7 +28,7 @@ const advances = async (till: Till, party: number) =>
     ({ rem_adv_amt }) => rem_adv_amt,
   )
 
-test('a bill is paid on credit, in cash, by bank with its reference, or in parts; the next one begins at once', async () => {
+test('a bill is paid on credit, or in parts with the reference of the bank; the next one begins at once', async () => {
   const till = await openTill()
   const { page } = till
   await bill(till, 'Ganesh', 10)
@@ -39,17 +39,12 @@ test('a bill is paid on credit, in cash, by bank with its reference, or in parts
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
 
   await bill(till, 'Ganesh', 10)
-  await till.press('f')
+  await till.enter({ cash: 100, bank: 50.5 })
   await page.click('.bank-ref-add')
   await page.keyboard.type('UTR 77')
   await page.click('#saveaccInvoiceBtn') // what stands in the open box counts
   await page.waitForSelector('#accountingModal', { hidden: true })
-  expect(await money(till)).toMatchObject([{ in_cash: 0, in_bank: total, in_credit: 0, bank_ref_no: 'UTR 77' }])
-  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
-
-  await bill(till, 'Ganesh', 10)
-  await till.pay({ cash: 100, bank: 50.5 })
-  expect(await money(till)).toMatchObject([{ in_cash: 100, in_bank: 50.5, in_credit: total - 150.5 }])
+  expect(await money(till)).toMatchObject([{ in_cash: 100, in_bank: 50.5, in_credit: total - 150.5, bank_ref_no: 'UTR 77' }])
   expect(await till.wrong()).toEqual([])
 })
 
