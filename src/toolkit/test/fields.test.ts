@@ -79,7 +79,7 @@ test('what a record brought along counts once it is changed; PANs and PINs of ma
   await page.type('#cus_phone', '4')
   await page.focus('#cus_name')
   expect((await messages(page)).length).toBe(3)
-  await page.click('[href="#list"]')
+  await page.click('[href="#salesCustomerList"]')
   await page.click('.list .btn-row')
   await page.waitForFunction(() => document.querySelector('#saveCustomerBtn')!.textContent === 'Update')
   expect(await messages(page)).toEqual([]) // another party's boxes
