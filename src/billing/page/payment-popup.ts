@@ -89,6 +89,8 @@ const markup = html`<div class="modal pay" id="accountingModal" tabindex="-1" da
 /** It was another party's when its accounts were saved. */
 const isOthers = ({ party, old }: Due) => old?.cus_id !== undefined && old.cus_id !== Number(party.id)
 
+export type PaymentPopup = ReturnType<typeof paymentPopup>
+
 export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
   the('#page').insertAdjacentHTML('beforeend', markup.text)
   const modal = the('#accountingModal')
