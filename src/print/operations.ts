@@ -33,7 +33,7 @@ export const print = {
   'open-invoice-folder': local<boolean, string>('read', false),
   'open-external-app': local<boolean, OutsideApp>('read', false),
 
-  /** Asks the printers how they are while the bill is still being made. */
+  /** Asks the printers how they are, and starts what lays out documents, while the bill is still being made. */
   'warm-bill-printer': local<boolean>('read', false),
   /** On this PC: bills open as a PDF instead of going to the printer. */
   'get-invoice-print-preview': local<{ preview: boolean }>('read', { preview: false }),

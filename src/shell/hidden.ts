@@ -2,7 +2,8 @@
 import type { Browser, PDFOptions, Page as Tab } from 'puppeteer-core'
 import { atHomeInIndia, home, intercept, openBrowser, type Served } from './browser.ts'
 
-const IDLE_MS = 60_000
+/** Long enough for the next customer: starting the browser takes longer than a document. */
+const IDLE_MS = 5 * 60_000
 
 /** Documents may use styles, pictures and fonts of their own and of Nivra's; their scripts don't run. */
 const policy = "default-src 'none'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; font-src 'self' data:"
@@ -36,29 +37,38 @@ export function openHidden(file: (path: string) => Served | undefined) {
     await (await open?.catch(() => undefined))?.close()
   }
 
-  /** Lays out a document and hands its page over; the page is gone when the work ends, however it ends. */
-  async function use<T>(html: string, work: (page: Tab) => Promise<T>): Promise<T> {
+  function ready() {
     clearTimeout(idle)
+    browser ??= start()
+    browser.catch(() => (browser = undefined))
+    return browser
+  }
+  function rest() {
+    clearTimeout(idle)
+    if (documents.size === 0) idle = setTimeout(close, IDLE_MS).unref()
+  }
+
+  /** Lays out a document and hands its page over; the page goes when the work ends, however it ends. */
+  async function use<T>(html: string, work: (page: Tab) => Promise<T>): Promise<T> {
     const address = `/document/${++numbered}`
     documents.set(address, html)
     let page: Tab | undefined
     try {
-      browser ??= start()
-      browser.catch(() => (browser = undefined))
-      page = await (await browser).newPage()
+      page = await (await ready()).newPage()
       await atHomeInIndia(await page.createCDPSession())
       await page.goto(home + address)
       return await work(page)
     } finally {
       documents.delete(address)
-      await page?.close().catch(() => {})
-      clearTimeout(idle)
-      if (documents.size === 0) idle = setTimeout(close, IDLE_MS).unref()
+      void page?.close().catch(() => {}) // nobody waits for it
+      rest()
     }
   }
 
   return {
     use,
+    /** Starts the browser for a document that is about to come. */
+    warm: () => void ready().then(rest, () => {}),
     /** On A4 with its backgrounds, unless the document or the options say otherwise. */
     pdf: (html: string, options: PDFOptions = {}) => use(html, page => page.pdf({ format: 'A4', printBackground: true, preferCSSPageSize: true, ...options })),
     close,

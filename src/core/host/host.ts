@@ -13,7 +13,7 @@ export interface Host {
   cloud: Cloud
   windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'warn' | 'consult' | 'visit'>
   /** Lays out documents and makes PDFs of them. */
-  hidden: Pick<Hidden, 'use' | 'pdf'>
+  hidden: Pick<Hidden, 'use' | 'pdf' | 'warm'>
   desktop: Desktop
   printers: Printers
 }

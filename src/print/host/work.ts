@@ -19,7 +19,7 @@ const apps: Record<OutsideApp, string> = {
 }
 
 export const printWork = (host: Host, docStamp: DocStamp): WorkOf<typeof print> => {
-  const { desktop, printers, folder } = host
+  const { desktop, hidden, printers, folder } = host
   const documents = openDocuments(host, docStamp)
   const bills = openBills(host, documents)
   const preview = jsonFile<{ preview: boolean }>(join(folder, 'invoice-print-preview.json'))
@@ -33,6 +33,7 @@ export const printWork = (host: Host, docStamp: DocStamp): WorkOf<typeof print> 
 
     'warm-bill-printer'() {
       void printers.list()
+      hidden.warm()
       return true
     },
     'get-invoice-print-preview': () => ({ preview: preview.read()?.preview === true }),
