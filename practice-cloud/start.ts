@@ -1,5 +1,6 @@
 // Opens Nivra with a practice company: the cloud runs on this PC, with its books in the user-data folder.
 import { spawn } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { userFolder } from '../src/shell/folder.ts'
@@ -11,7 +12,15 @@ const folder = join(userFolder(), 'practice')
 const cloud = await practiceCloud({
   folder: join(folder, 'cloud'),
   /** What the cloud would mail: one-time passwords, bills. */
-  deliver: ({ to, subject, text }) => console.log(`\n  To ${to}: ${subject}: ${text}`),
+  deliver({ to, subject, text, files = [] }) {
+    console.log(`\n  To ${to}: ${subject}: ${text}`)
+    for (const { name, bytes } of files) {
+      const file = join(folder, 'mails', name.replaceAll('/', '_'))
+      mkdirSync(dirname(file), { recursive: true })
+      writeFileSync(file, bytes)
+      console.log(`  with ${file}`)
+    }
+  },
 })
 
 const nivra = spawn(process.execPath, [join(dirname(fileURLToPath(import.meta.url)), 'nivra.js')], {

@@ -8,6 +8,8 @@ import type { Printer } from '../../shell/desktop/printers.ts'
 /** These make files, not paper. */
 export const isVirtualPrinterName = (name: string) => /pdf|xps|onenote|fax/i.test(name)
 
+/** Which printers there are changes less often than how they are. */
+const NAMES_MS = 2 * 60_000
 const READY_MS = 3000
 const AGAIN_MS = 700
 
@@ -15,7 +17,7 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
   const getSavedBillPrinterName = () => file.read()?.printerName ?? ''
 
-  const realPrinters = async () => ((await printers.list()) ?? []).filter(({ name }) => !isVirtualPrinterName(name))
+  const realPrinters = async () => ((await printers.list(NAMES_MS)) ?? []).filter(({ name }) => !isVirtualPrinterName(name))
 
   function resolveBillPrinter(real: Printer[]) {
     const saved = getSavedBillPrinterName()
@@ -24,15 +26,15 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   }
 
   /** What the system doesn't tell is simply tried. */
-  const billPrinterReadyNow = async (name: string, fresh: boolean) => {
-    const listed = await printers.list(fresh)
+  const billPrinterReadyNow = async (name: string, age?: number) => {
+    const listed = await printers.list(age)
     return !listed || listed.some(printer => printer.name === name && printer.isReady)
   }
 
   async function waitBillPrinterReady(name: string) {
     const start = Date.now()
-    for (let fresh = false; ; fresh = true) {
-      if (await billPrinterReadyNow(name, fresh)) return true
+    for (let age: number | undefined; ; age = 0) {
+      if (await billPrinterReadyNow(name, age)) return true
       if (Date.now() - start >= READY_MS) return false
       await new Promise(done => setTimeout(done, AGAIN_MS))
     }

@@ -8,8 +8,9 @@ import { templateOf } from '../rules/templates.ts'
 
 /** `forcePdf` opens the PDF; so does the switch of this PC. */
 async function printInvoice(templateId: string | undefined, invoiceData: InvoiceData, { forcePdf = false } = {}): Promise<PrintReply> {
-  if (!forcePdf && !(await ask('get-invoice-print-preview')).preview) invoiceData.directPrint = true
-  const reply = await ask(templateOf(templateId).print, invoiceData)
+  const isDirect = !forcePdf && !(await ask('get-invoice-print-preview')).preview
+  if (isDirect) invoiceData.directPrint = true
+  const reply = await ask(templateOf(templateId).print, isDirect ? invoiceData : { ...invoiceData, directPrint: false })
   if (!reply.success && reply.error) await ui.alert('Print Failed', reply.error, 'error')
   return reply
 }

@@ -103,3 +103,14 @@ test('a shared bill lies on the clipboard as a file; only such files are shown i
     ['reveal', filePath],
   ])
 })
+
+test('a document of a screen is stamped by its record; one that is no record, or that nobody finds, by who prints it', async () => {
+  const { ask, cloud } = await withPrinter()
+  await cloud.books().update('bill_mas', { id: 1 }, { inv_num: 'S/1', created_at: '2026-11-11', created_usr: 4 })
+  const text = (hint?: object) => ask<string>('docStamp:text', hint)
+  expect(await text({ type: 'SALES', num: 'S/1' })).toBe('Created on: 11 Nov 2026 | Created by: Dev Mehta')
+  expect(await text({ type: 'NOW' })).toMatch(/^Created on: \d\d \w{3} \d{4}, \d\d:\d\d [AP]M \| Created by: Asha Rao$/)
+  expect(await text()).toMatch(/^Printed on: .* \| Printed by: Asha Rao$/)
+  cloud.misbehave('getDocStamp_desk', 'drop')
+  expect(await text({ type: 'SALES', num: 'S/1' })).toMatch(/^Printed on: .* \| Printed by: Asha Rao$/)
+})

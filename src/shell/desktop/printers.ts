@@ -9,8 +9,8 @@ export interface Printer {
 }
 
 export interface Printers {
-  /** In the system's own order; null when it doesn't tell. Those who ask within a while share an answer, unless it must be `fresh`. */
-  list(fresh?: boolean): Promise<Printer[] | null>
+  /** In the system's own order, as they were at most so many milliseconds ago; null when the system doesn't tell. */
+  list(age?: number): Promise<Printer[] | null>
   /** Whether the printer's queue took the PDF. */
   print(file: string, printer: string): Promise<boolean>
 }
@@ -27,18 +27,25 @@ const KEPT_MS = 15_000
 const LIMIT_MS = 6000
 
 export function openPrinters(spooler: Spooler = process.platform === 'win32' ? windows : cups): Printers {
-  let probe: { at: number; printers: Promise<Printer[] | null> } | undefined
+  let known: { at: number; printers: Printer[] | null } | undefined
+  /** Those who ask meanwhile share the answer. */
+  let asking: Promise<Printer[] | null> | undefined
 
-  const ask = () =>
-    finish(spooler.list, LIMIT_MS).then(spooler.read, error => {
+  async function ask() {
+    const at = Date.now()
+    const printers = await finish(spooler.list, LIMIT_MS).then(spooler.read, error => {
       console.error('Printers:', error.message)
       return null
     })
+    known = { at, printers }
+    asking = undefined
+    return printers
+  }
 
   return {
-    list(fresh = false) {
-      if (fresh || !probe || Date.now() - probe.at > KEPT_MS) probe = { at: Date.now(), printers: ask() }
-      return probe.printers
+    async list(age = KEPT_MS) {
+      const isKnown = known && Date.now() - known.at < (known.printers ? age : KEPT_MS)
+      return isKnown ? known!.printers : (asking ??= ask())
     },
     print: (file, printer) =>
       spooler.print(file, printer).then(

@@ -36,7 +36,7 @@ test('those who ask at once share one question; a system that does not answer te
   const printers = openPrinters({ list: asked, read, print: async () => {} })
   const [one, other] = await Promise.all([printers.list(), printers.list()])
   expect(one).toBe(other)
-  expect(await printers.list(true)).not.toEqual(one)
+  expect(await printers.list(0)).not.toEqual(one)
   expect(read).toHaveBeenCalledTimes(2)
   expect(await openPrinters({ list: { program: 'no-such-program', args: [] }, read, print: async () => {} }).list()).toBe(null)
 })
