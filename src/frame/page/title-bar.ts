@@ -52,7 +52,8 @@ export async function goToSettings() {
   openSettingsPanel ? openSettingsPanel() : go('settings')
 }
 
-async function showCompany() {
+/** Whose books, and of which year. */
+export async function showCompany() {
   const [name, year] = await Promise.all([ask('getOrgName'), ask('getActiveFy')])
   the('#navbarTitle').textContent = name
   the('#activeYear').textContent = year?.fy ?? ''

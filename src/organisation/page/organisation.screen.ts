@@ -90,10 +90,12 @@ followBusinessType()
 offerToEdit(page.lists[0]!.rows())
 form.box('org_type').addEventListener('change', followBusinessType)
 
+const shown = (id: string) => !the(id).hidden
 addKeys([
   {
     key: 'ArrowRight',
-    when: () => !the('#createOrganisation').hidden && !document.activeElement?.matches('input, select, textarea, [role=tab]'),
-    act: () => page.openList(),
+    when: () => shown('#createOrganisation') && !document.activeElement?.matches('input, select, textarea, [role=tab]'),
+    act: page.openList,
   },
+  { key: 'ArrowLeft', when: () => shown('#organisationList') && document.activeElement === document.body, act: page.openForm },
 ])

@@ -134,3 +134,39 @@ test('a new organisation travels with its logo as a file; PAN, numbers and PIN a
     b2c_start_pattern: 'INV-7',
   })
 })
+
+test('godowns and who works from them are saved at once; schools have none', async () => {
+  const { page, cloud } = await edited()
+  await page.click('[data-part=godowns]')
+  await page.waitForSelector('#godownContainer .record-card')
+  await page.click('#addGodownBtn')
+  await page.click('.record-card:nth-child(2) [data-save-card]')
+  await answer(page, 'Missing Name')
+  await page.type('.record-card:nth-child(2) [name=godown_name]', ' Bannimantap Yard ')
+  await page.click('.record-card:nth-child(2) [data-save-card]')
+  await told(page, 'Godown saved')
+  const [, yard] = await cloud.books().query<{ id: number; godown_name: string }>('SELECT id, godown_name FROM godown_mas ORDER BY id')
+  expect(yard!.godown_name).toBe('Bannimantap Yard')
+
+  await page.click('[data-part=userGodowns]')
+  await page.waitForSelector(`[data-user="5"] [value="${yard!.id}"]`)
+  await page.click('[data-for=""][aria-label="Godown of Esha"]')
+  await page.keyboard.type('Banni')
+  await page.keyboard.press('Enter')
+  await told(page, 'User assigned')
+  expect(await cloud.books().query('SELECT godown_id FROM user_mas WHERE id = 5')).toEqual([{ godown_id: yard!.id }])
+
+  await page.click('[data-part=godowns]')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.click('#godownContainer .record-card:nth-child(2) [data-remove-card]')
+  await told(page, 'Delete this godown?')
+  await page.keyboard.press('y')
+  await answer(page, 'used in users')
+
+  await page.$eval('#org_type', list => {
+    ;(list as HTMLSelectElement).value = '5'
+    list.dispatchEvent(new Event('change', { bubbles: true }))
+  })
+  await page.waitForSelector('#organisationForm', { visible: true })
+  expect(await page.$$eval('.subtabs > [hidden]', tabs => tabs.length)).toBe(2)
+})

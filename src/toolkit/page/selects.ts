@@ -92,10 +92,15 @@ function enhance(select: HTMLSelectElement) {
     box.style.display = select.style.display
     box.hidden = select.hidden
     box.disabled = select.disabled
+    box.title = select.title
     box.placeholder = select.dataset.placeholder ?? (label(optionFor(select, '')) || 'Search...')
     if (document.activeElement !== box) showValue()
   })
-  changes.observe(select, { childList: true, subtree: true, attributeFilter: ['class', 'style', 'hidden', 'disabled', 'required', 'data-placeholder'] })
+  changes.observe(select, {
+    childList: true,
+    subtree: true,
+    attributeFilter: ['class', 'style', 'hidden', 'disabled', 'required', 'title', 'data-placeholder'],
+  })
   whenSet(select, showValue)
   select.addEventListener('change', showValue)
   box.addEventListener('blur', () => document.activeElement !== box && showValue())
