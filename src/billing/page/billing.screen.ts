@@ -26,6 +26,7 @@ show(html`<div class="page-head"><h1>Sales bill</h1><span id="gstPriceModeMount"
   <div class="sheet bill-head">${partyBox}</div>
   <div class="sheet bill-lines">${productBox}${itemTable}${totalsBlock}</div>
   ${billActions}`)
+the('#customerSearch').focus()
 
 const address = new URLSearchParams(location.search)
 const date = today(new Date())
@@ -61,7 +62,6 @@ showPriceMode(bill)
 publishBill(bill, productEntry)
 installFreshBill()
 await salesPage.run({ bill, payment })
-the('#customerSearch').focus()
 if (!address.has('edit')) previewNumber(bill)
 try {
   await stockShelves(bill)

@@ -41,28 +41,28 @@ function columnsOf(bill: Bill): Column[] {
   return [
     { head: '#', width: 38, show: (_line, index) => html`<span class="muted">${index + 1}</span>` },
     { head: 'Product', left: true, show: product },
-    { head: 'Qty', width: 84, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity' },
+    { head: 'Qty', width: 78, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity' },
     {
       head: '',
-      width: 52,
+      width: 48,
       left: true,
       show: line => html`<span class="muted unit">${!isService(line) && (Number(line.loose_stat) === 1 ? line.sales_uom_name : line.uom)}</span>`,
     },
     ...(bill.facts.freeQuantity
-      ? ([{ head: 'Free', width: 74, field: 'free_qty', value: line => orBlank(line.free_qty, String), says: 'Free quantity' }] satisfies Column[])
+      ? ([{ head: 'Free', width: 66, field: 'free_qty', value: line => orBlank(line.free_qty, String), says: 'Free quantity' }] satisfies Column[])
       : []),
     ...(mrpPricing
       ? ([
-          { head: 'MRP', width: 100, field: 'mrp', value: line => orBlank(line.mrp), says: 'MRP' },
-          { head: 'Price', width: 100, field: 'displayPrice', value: line => price(toPaise(line.prod_price - perUnit(line))), says: 'Price after discount' },
+          { head: 'MRP', width: 92, field: 'mrp', value: line => orBlank(line.mrp), says: 'MRP' },
+          { head: 'Price', width: 92, field: 'displayPrice', value: line => price(toPaise(line.prod_price - perUnit(line))), says: 'Price after discount' },
         ] satisfies Column[])
       : ([{ head: 'Price', width: 110, field: 'prod_price', value: line => price(line.prod_price), says: 'Price' }] satisfies Column[])),
-    { head: 'Disc %', width: 74, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount in percent' },
-    { head: 'Disc ₹', width: 90, field: 'productDiscount', value: line => orBlank(perUnit(line)), says: 'Discount a unit' },
-    { head: 'GST', width: 74, show: rate },
+    { head: 'Disc %', width: 66, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount in percent' },
+    { head: 'Disc ₹', width: 84, field: 'productDiscount', value: line => orBlank(perUnit(line)), says: 'Discount a unit' },
+    { head: 'GST', width: 62, show: rate },
     {
       head: 'Amount',
-      width: 132,
+      width: 122,
       show: line => html`<b>${line.amount.toFixed(2)}</b><span class="second">Incl: ₹${inclusiveFigure(line, inclusive, bill.facts.taxed).toFixed(2)}</span>`,
     },
   ]

@@ -1,7 +1,7 @@
 // Who buys: the search box, the party's card with what is open between us, and the contact boxes of a walk-in customer.
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -56,7 +56,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   async function showCard(party: Party) {
     const say = (content: Markup) => isCurrent(party) && (details.innerHTML = content.text)
     try {
-      const found = await ask('getCustomerDetails', { customerId: party.id })
+      const found = await must('getCustomerDetails', { customerId: party.id })
       say(found ? card(found) : html`<span class="bad">No details found</span>`)
     } catch (error) {
       console.error(error)

@@ -8,6 +8,9 @@ const takesCodes = '[inputmode=decimal], :not(input, textarea, select, [contente
 /** No amount is this long. */
 const shortestInAmount = 8
 
+/** A scanner's Enter may come after its code was taken. */
+const enterFollows = 500
+
 /** Tells of each scanned code. What it put into an amount box is taken out again. */
 export function whenScanned(search: HTMLInputElement, scanned: (code: string) => void) {
   let burst = noBurst
@@ -15,35 +18,37 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
   /** What the box held before. */
   let held = ''
   let quiet: ReturnType<typeof setTimeout> | undefined
+  let takenAt = Number.NEGATIVE_INFINITY
 
-  function ended() {
+  function ended(at: number) {
     clearTimeout(quiet)
     const { text } = burst
-    const isCode = isScan(burst, performance.now(), target === search ? undefined : shortestInAmount)
+    const isCode = isScan(burst, at, target === search ? undefined : shortestInAmount)
     burst = noBurst
     if (!isCode) return false
+    takenAt = at
     if (target instanceof HTMLInputElement) target.value = target === search ? '' : held
     scanned(text.trim())
     return true
   }
 
-  document.addEventListener(
-    'keydown',
-    event => {
-      const { key, repeat } = event
-      if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
-      clearTimeout(quiet)
-      const at = event.target as Element
-      if (key.length > 1 || repeat || topModal() || !(at === search || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
-      if (burst.text === '' || target !== at) {
-        burst = noBurst
-        target = at
-        held = at instanceof HTMLInputElement ? at.value : ''
-      }
-      burst = withCharacter(burst, key, performance.now())
-      quiet = setTimeout(ended, quietAfter)
-    },
-    true,
-  )
-  addKeys([{ key: 'Enter', layer: 'popup', when: () => burst !== noBurst, act: ended }])
+  // The times of the events count: a busy page hears of them late.
+  function heard(event: KeyboardEvent) {
+    const { key, repeat, timeStamp } = event
+    const at = event.target as Element
+    if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
+    clearTimeout(quiet)
+    if (key.length > 1 || repeat || topModal() || !(at === search || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
+    if (burst === noBurst || target !== at) {
+      burst = noBurst
+      target = at
+      held = at instanceof HTMLInputElement ? at.value : ''
+    }
+    burst = withCharacter(burst, key, timeStamp)
+    quiet = setTimeout(() => ended(timeStamp + quietAfter), quietAfter)
+  }
+  document.addEventListener('keydown', heard, true)
+  addKeys([
+    { key: 'Enter', layer: 'popup', act: ({ timeStamp }: KeyboardEvent) => (burst === noBurst ? timeStamp - takenAt < enterFollows : ended(timeStamp)) },
+  ])
 }

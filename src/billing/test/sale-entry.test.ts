@@ -13,6 +13,7 @@ async function openCounter({ address = 'billing', settings = {} as Record<string
     for (const key of keys) await page.keyboard.press(key as 'Enter')
   }
   const at = (place: string) => page.waitForFunction(place => document.activeElement?.matches(place), {}, place)
+  const scanner = await page.createCDPSession()
   const counter = {
     ...till,
     type,
@@ -24,9 +25,15 @@ async function openCounter({ address = 'billing', settings = {} as Record<string
       await press(key)
       await page.keyboard.up('Alt')
     },
-    scan: async (code: string, end = 'Enter') => {
-      await page.keyboard.type(code)
-      if (end) await press(end)
+    /** All at once, as a scanner sends it; a key typed after the other takes a busy PC too long. */
+    async scan(code: string, end = '\r') {
+      const keys = [...(code + end)].map(text => ({ text, key: text === '\r' ? 'Enter' : text }))
+      await Promise.all(
+        keys.flatMap(key => [
+          scanner.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key }),
+          scanner.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
+        ]),
+      )
     },
     /** The lines as "2 × Tata Salt 1 kg", once they are so many and so much. */
     async bill(lines: number, quantity: number) {
@@ -196,7 +203,7 @@ test('under MRP pricing the type of customer decides the discount', async () => 
 
 test('a bill takes no more than there is, and a reopened one what it has', async () => {
   const { page, db, origin, scan, code, bill, told, save, at } = await openCounter({ settings: { stock_check_enabled: '1' }, customer: 'gps' })
-  const [cooker] = await code('Prestige')
+  const [[cooker], [salt]] = [await code('Prestige'), await code('Tata Salt')]
   const [{ prod_id } = { prod_id: 0 }] = await db.query<{ prod_id: number }>('SELECT prod_id FROM prod_batch WHERE id = ?', cooker!.id)
   await db.update('stock_mas', { prod_id }, { qty: 0 })
   const [{ sold } = { sold: 0 }] = await db.query<{ sold: number }>('SELECT COALESCE(SUM(qty), 0) AS sold FROM stock_use_mas WHERE prod_id = ?', prod_id)
@@ -205,15 +212,18 @@ test('a bill takes no more than there is, and a reopened one what it has', async
   await scan(cooker!.barcode)
   await bill(1, 2)
   await scan(cooker!.barcode)
+  await page.waitForSelector('.swal2-popup')
+  await scan(salt!.barcode) // the next one is scanned before anybody looks up: it neither closes the message nor gets lost
   expect(await told()).toBe('Out of Stock: Prestige Pressure Cooker 3 L is out of stock. Available: 0')
+  await bill(2, 3)
   await save()
   const [saved] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas')
   await db.insert('stock_mas', { prod_id, batch_id: cooker!.id, pur_id: 0, qty: 1, stock_amt: 1, stock_date: '2020-01-01' })
   await page.goto(`${origin}/billing?edit=${saved!.id}`)
-  await bill(1, 2)
+  await bill(2, 3)
   await page.click('#productSearch')
   await scan(cooker!.barcode)
-  await bill(1, 3)
+  await bill(2, 4)
   await at('#productSearch')
 })
 

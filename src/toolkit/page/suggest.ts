@@ -79,7 +79,7 @@ const cameQuietly = () => (window as { __kbnavProgrammaticFocus?: boolean }).__k
 
 const rowHeight = 30
 /** Drawn above and below the rows in view. */
-const spare = 12
+const spare = 6
 
 export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): SuggestionList {
   let list: HTMLElement | undefined
