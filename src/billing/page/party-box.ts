@@ -47,6 +47,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
       await bill.setParty(party)
     },
   })
+  if (box.value) box.dispatchEvent(new Event('input')) // typed while the page was opening
   // The box always names the bill's customer: what was typed and not picked goes.
   box.addEventListener('blur', () => bill.now.party && list.settle(bill.now.party.cus_name))
 
