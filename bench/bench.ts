@@ -32,6 +32,19 @@ const screen = (address: string, ready: string): Row => ({
   limit: 3,
 })
 
+/** The list's first page is there at once; the rest comes while the user reads. */
+const productMaster: Row = {
+  what: 'First page of 100,000 products',
+  async go() {
+    const time = await large.opens('product', '#allProductTableBody tr[data-rk]')
+    await large.page.waitForNetworkIdle({ idleTime: 500, timeout: 60_000 })
+    return time
+  },
+  against: blank,
+  limit: 3,
+  goes: 5,
+}
+
 /** The shop's whole catalogue is searched at every key. */
 async function productSearch(): Promise<Row> {
   await large.page.goto(`${large.origin}/billing`)
@@ -46,6 +59,7 @@ const rows: Row[] = [
   screen('home', '.tile'),
   screen('customer', 'input:focus'),
   screen('billing', 'input:focus'),
+  productMaster,
   ...(await roadOfARequest(trial, large)),
   await productSearch(),
   ...(await atTheCounter(large)),

@@ -1,5 +1,5 @@
 // Parties, taxes and products.
-import { type ApiReply, local, read, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
 
 /** A customer, a supplier (`cus_cat` 1) or a student (3). Party 1000 is the walk-in customer. */
 export interface Party {
@@ -77,8 +77,113 @@ export interface Product {
 }
 export type BarcodeType = 'auto' | 'manual' | 'none'
 
+/** What belongs to one consignment of a product: its prices, its barcode, its expiry. */
+export type BatchPrices = Pick<Product, 'cp' | 'prod_price' | 'mrp' | 'disc_ret' | 'disc_dis' | 'disc_wh' | 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price'>
+export interface Batch extends BatchPrices {
+  id: number
+  prod_id: number
+  barcode: string
+  barcode_type?: BarcodeType | ''
+  batch_no: string
+  expire: string
+  prod_code?: string
+  create_date: string
+}
+
+/** A batch to be saved; `batch_id` names the one that is corrected. */
+export type BatchToSave = Omit<Batch, 'id' | 'create_date' | 'barcode_type'> & { barcode_type: BarcodeType; batch_id?: number }
+
+/** A product to be saved. A new one brings its first batch along; of a saved one the batches stay as they are. */
+export type ProductToSave = Omit<BatchToSave, 'prod_id' | 'batch_id'> &
+  Pick<
+    Product,
+    | 'prod_name'
+    | 'brand_name'
+    | 'category'
+    | 'model_name'
+    | 'variant'
+    | 'prod_img'
+    | 'hsn_code'
+    | 'uom_id'
+    | 'uom'
+    | 'tax_id'
+    | 'cgst'
+    | 'sgst'
+    | 'prod_cat'
+    | 'loose_stat'
+    | 'sales_uom_id'
+    | 'sales_uom_name'
+    | 'loose_count'
+  > & {
+    id?: number
+    manufacture: number
+    is_ecommerce: number
+    /** A service, and of which kind. */
+    is_special: boolean
+    is_expenditure: boolean
+    is_income: boolean
+    opening_qty: number | null
+    opening_amt: number | null
+  }
+
+/** A row of a product workbook that was found good. */
+export type ProductRow = Pick<Product, 'prod_name' | 'hsn_code' | 'uom' | 'uom_id' | 'prod_price' | 'cp' | 'cgst' | 'sgst' | 'tax_id' | 'prod_cat'> & {
+  row_no: number
+  tax_name: string
+  Barcode: string
+  error: ''
+}
+
+export interface SavedBatch extends Accepted {
+  batch_id?: number | null
+  /** As stored: an automatic one is given by the server. */
+  barcode?: string
+}
+export interface SavedProduct extends SavedBatch {
+  id?: number | null
+}
+
+export interface Uom {
+  id: number
+  uom_name: string
+}
+/** `tax_val` is the whole rate: halved for CGST and SGST, whole as IGST. */
+export interface Tax {
+  id: number
+  tax_name: string
+  tax_val: number
+}
+/** `used` is the number of records that refer to the rate. */
+export interface TaxRow extends Tax {
+  active: number | boolean
+  used: number
+  used_text?: string
+}
+export interface TaxMaster {
+  can_manage: boolean
+  can_delete: boolean
+  taxes: TaxRow[]
+}
+export interface TaxAnswer extends Accepted {
+  data?: { taxes: TaxRow[]; id?: number; revived?: boolean }
+}
+
 const done = ({ status }: ApiReply) => status === 200
 const party = (customer: object) => ({ customer })
+const byProduct = (prod_id: number) => ({ prod_id })
+const exists = ({ data }: ApiReply) => (data as { exists?: unknown } | null)?.exists === true
+const isTaken = { answer: exists, otherwise: false }
+const savedAs = ({ data }: ApiReply) => {
+  const { id = null, batch_id = null, barcode = '' } = (data ?? {}) as SavedProduct
+  return { success: true, id, batch_id, barcode }
+}
+const saved = { answer: () => ({ success: true }) }
+/** What the server says of a refusal, or the operation's own words. Silence is no refusal: a second try could save a second record. */
+const orElse = (words: string) => (message: string, reply: ApiReply) =>
+  refused(
+    reply.success === false && reply.status === undefined ? `${message}. It may have been saved: look at the list before you save it again.` : message || words,
+  )
+const changedTaxes = { answer: ({ message, data }: ApiReply) => ({ success: true, message, data }) as TaxAnswer, otherwise: refused, done: both }
 
 export const masters = {
   getCustomers: read<Party[]>('getCustomers_desk', { otherwise: [] }),
@@ -98,4 +203,67 @@ export const masters = {
     otherwise: true,
   }),
   getLastCustomerSaveMessage: local<string>('read', ''),
+
+  getProducts: read<Product[]>('getProducts_desk', { otherwise: [] }),
+  getAllProducts: read<Pick<Product, 'id' | 'prod_name'>[]>('getAllProducts_desk', { otherwise: [] }),
+  /** Newest first: the first is the current one. */
+  getProductBatches: read<Batch[], number>('getProductBatches_desk', { send: byProduct, otherwise: [] }),
+  addProduct: write<SavedProduct, ProductToSave>('addProduct_desk', {
+    send: product => ({ product }),
+    answer: savedAs,
+    otherwise: orElse('Failed to add product'),
+  }),
+  updateProduct: write<Accepted, ProductToSave>('updateProduct_desk', {
+    ...saved,
+    send: product => ({ product }),
+    otherwise: orElse('Failed to update product'),
+  }),
+  addProductBatch: write<SavedBatch, BatchToSave>('addProductBatch_desk', {
+    send: batch => ({ batch }),
+    answer: savedAs,
+    otherwise: orElse('Failed to add batch'),
+  }),
+  updateProductBatch: write<Accepted, BatchToSave>('updateProductBatch_desk', {
+    ...saved,
+    send: batch => ({ batch }),
+    otherwise: orElse('Failed to update batch'),
+  }),
+  deleteProduct: write<Accepted, number>('deleteProduct_desk', { ...saved, send: id => ({ id }), otherwise: orElse('Failed to delete product') }),
+  importProductsExcel: write<Accepted, ProductRow[]>('importProductsExcel_desk', {
+    ...saved,
+    send: products => ({ products }),
+    otherwise: orElse('Import failed'),
+  }),
+  /** Nothing is reserved: the code that counts is the one a save answers. */
+  getNextAutoBarcode: read<string>('getNextAutoBarcode_desk', { answer: ({ data }) => (data as { barcode?: string } | null)?.barcode ?? '', otherwise: '' }),
+  /** On the current batch of another product. */
+  checkBarcodeExists: read<boolean, { barcode: string; exclude_prod_id?: number }>('checkBarcodeExists_desk', isTaken),
+  suggestProdCode: read<{ enabled: boolean; prod_code: string }, { prod_name: string }>('suggestProdCode_desk', {
+    answer({ data }) {
+      const { enabled, prod_code } = (data ?? {}) as { enabled?: unknown; prod_code?: string }
+      return { enabled: Boolean(enabled), prod_code: prod_code ?? '' }
+    },
+    otherwise: { enabled: false, prod_code: '' },
+  }),
+  checkProdCodeExists: read<boolean, { prod_code: string; exclude_batch_id?: number }>('checkProdCodeExists_desk', isTaken),
+  checkOpeningStockExist: read<boolean, number>('checkOpeningStockExist_desk', { ...isTaken, send: byProduct }),
+  checkProductExist: read<boolean, { prod_name: string; id?: number }>('checkProductExist_desk', {
+    ...isTaken,
+    send: ({ prod_name, id }) => ({ prod_name, id: id ?? null }),
+  }),
+  /** Whether documents use the product; without an answer they do. */
+  checkProductfordel: read<boolean, { prod_id: number }>('checkProductForDel', {
+    done: ({ success }) => success === true,
+    answer: ({ data }) => Boolean(data ?? true),
+    otherwise: true,
+  }),
+  getOpeningStock: read<{ qty: number; stock_amt: number } | null, number>('getOpeningStock_desk', { send: byProduct, otherwise: null }),
+
+  getUoms: read<Uom[]>('getUoms_desk', { otherwise: [] }),
+  /** The active rates. */
+  getTaxes: read<Tax[]>('getTaxes_desk', { otherwise: [] }),
+  getTaxMaster: read<TaxMaster | null>('getTaxMaster_desk', { done: both, otherwise: null }),
+  saveTax: write<TaxAnswer, { id?: number; tax_name: string; tax_val: string }>('saveTax_desk', changedTaxes),
+  setTaxActive: write<TaxAnswer, { id: number; active: boolean }>('setTaxActive_desk', changedTaxes),
+  deleteTax: write<TaxAnswer, { id: number }>('deleteTax_desk', changedTaxes),
 }

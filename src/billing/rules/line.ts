@@ -1,5 +1,6 @@
 // A line of a bill: how it is priced when it is added, and what an edit of one of its cells changes.
 import type { Product } from '../../masters/operations.ts'
+import { typeFields } from '../../masters/rules/prices.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type LineFigures, lineFigures, type PricedLine } from './trade-math.ts'
 
@@ -30,12 +31,6 @@ export interface Pricing {
   /** Estimates carry no GST, nor do the bills of a business without a GSTIN whose prices include it. */
   taxFree: boolean
 }
-
-const typeFields = [
-  { discount: 'disc_ret', price: 'ret_sel_price' },
-  { discount: 'disc_dis', price: 'dis_sel_price' },
-  { discount: 'disc_wh', price: 'wh_sel_price' },
-] as const
 
 const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_stat' | 'loose_count'>) =>
   Number(loose_stat) === 1 && Number(loose_count) > 0 ? Number(loose_count) : 1

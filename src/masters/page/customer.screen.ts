@@ -45,7 +45,7 @@ const page = recordPage<Party>({
     notSaved: 'Could not save the customer. Please try again.',
     delete: 'This customer will be deleted',
     deleted: 'Customer deleted successfully',
-    titles: { notDeleted: 'Error' },
+    titles: { agree: 'Yes, delete', notDeleted: 'Error' },
   },
   form: { ...form, collect: form.party },
   lists: [

@@ -36,7 +36,7 @@ const fields: Field<Boxes>[] = [
     blockId: 'taxTypeContainer',
   },
   { name: 'cus_pr_type', label: 'Price type', kind: 'choice', start: 0, options: priceTypes.map((text, value) => ({ value, text })) },
-  { name: 'cus_cat', label: 'Supplier', kind: 'switch', wide: 2 },
+  { name: 'cus_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Customer', labelPurchase: 'Supplier' } },
 ]
 
 export type PartyForm = ReturnType<typeof partyForm>

@@ -48,6 +48,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   let first = 0
   let end = 0
   let everyRow = false
+  /** Said when there is nothing to show. */
+  let nothing = empty
 
   into.innerHTML =
     html`<div class="sheet list-sheet ${grows && 'grows'}" data-own-save><div class="list-scroll"><table class="list"><thead></thead><tbody id="${bodyId}"></tbody></table></div>
@@ -57,7 +59,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const foot = the('.list-foot .muted', into)
   const pager = the('.pager', into)
 
-  const side = (column: Column<Row>) => (column.kind === 'amount' || column.kind === 'count') && 'amount'
+  const side = ({ kind, wide }: Column<Row>) => (kind === 'amount' || kind === 'count' ? 'amount' : wide && 'wide')
 
   function drawHead() {
     head.innerHTML = html`<tr><th class="amount">#</th>${columns.map(
@@ -99,7 +101,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       body.insertAdjacentHTML('beforeend', '<tr class="more"><td colspan="99">Loading more…</td></tr>')
       nearEnd.observe(body.lastElementChild!)
     }
-    foot.textContent = found.length > 0 ? `${first + 1}–${end} of ${found.length}` : ''
+    foot.textContent = end - first < found.length ? `${first + 1}–${end} of ${found.length}` : ''
   }
 
   const pageSize = () => (everyRow || grows ? Math.max(1, found.length) : rowsAPage)
@@ -109,7 +111,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     const pages = Math.max(1, Math.ceil(found.length / pageSize()))
     const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
     first = end = page * pageSize()
-    body.innerHTML = found.length > 0 ? '' : html`<tr class="nothing"><td colspan="99">${rows.length === 0 ? empty : 'Nothing found'}</td></tr>`.text
+    body.innerHTML = found.length > 0 ? '' : html`<tr class="nothing"><td colspan="99">${rows.length === 0 ? nothing : 'Nothing found'}</td></tr>`.text
     build(everyRow ? found.length : grows ? rowsAtOnce : rowsAPage)
     pager.innerHTML = pages > 1 ? pageButtons(page, pages).text : ''
   }
@@ -160,10 +162,16 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       const before = end
       const marked = body.querySelector<HTMLElement>('tr.current')?.dataset.rk
       rows = changed
+      nothing = empty
       finder = undefined
       find(first)
       if (grows && before > end) build(before - end)
       if (marked) body.querySelector(`tr[data-rk="${CSS.escape(marked)}"]`)?.classList.add('current')
+    },
+    /** The rows could not be read: what is there stays, and an empty list doesn't pass for "none". */
+    unread(why: string) {
+      nothing = `The list could not be read. ${why}`
+      draw()
     },
     setColumns(changed: Column<Row>[]) {
       columns = changed

@@ -1,4 +1,5 @@
-// A picture that the user chooses: made small enough to be stored with its record, shown, and taken away again. The box holds it as a data URL.
+// A picture that the user chooses: made small enough to be stored with its record, or kept whole; shown, and taken away again. The box holds it as a
+// data URL.
 import { html } from '../rules/html.ts'
 import { fitted } from '../rules/pictures.ts'
 import { the } from './dom.ts'
@@ -29,11 +30,25 @@ export function reducedPicture(file: File, bound = LONGEST_SIDE, quality = QUALI
     })
 }
 
-export const pictureBox = (id: string, name: string, choose = 'Choose picture') =>
+/** A JPG as it is. */
+async function wholeJpg(file: File) {
+  if (!/\.jpe?g$/i.test(file.name) || !['', 'image/jpeg'].includes(file.type)) return void ui.alert('JPG Only', 'Please choose a .jpg/.jpeg image.', 'error')
+  const reader = new FileReader()
+  const read = new Promise((done, failed) => Object.assign(reader, { onload: done, onerror: failed }))
+  reader.readAsDataURL(new Blob([file], { type: 'image/jpeg' }))
+  return read.then(
+    () => reader.result as string,
+    () => void ui.alert('Read Failed', 'Could not read that image file.', 'error'),
+  )
+}
+
+const jpgOnly = '.jpg,.jpeg'
+
+export const pictureBox = (id: string, name: string, whole = false) =>
   html`<div class="picture-box"><input type="text" id="${id}" name="${name}" hidden><img alt="" hidden>
-<button type="button" class="btn btn-quiet" data-choose><i class="bi bi-image"></i> ${choose}</button>
+<button type="button" class="btn btn-quiet" data-choose><i class="bi bi-image"></i> Choose picture</button>
 <button type="button" class="btn btn-quiet" data-remove hidden>Remove</button>
-<input type="file" accept="image/jpeg,image/png,image/webp" hidden></div>`
+<input type="file" accept="${whole ? jpgOnly : 'image/jpeg,image/png,image/webp'}" hidden><small class="muted"></small></div>`
 
 const isPicture = (value: string) => /^(data:image\/|https?:\/\/)/i.test(value)
 
@@ -46,6 +61,7 @@ export function showPicture(box: HTMLInputElement, value: string) {
   if (picture.hidden) picture.removeAttribute('src')
   else picture.src = value
   the('[data-remove]', whole).hidden = value === ''
+  the('small', whole).textContent = ''
 }
 
 /** Chosen by the user, so it counts as their entry. */
@@ -68,7 +84,9 @@ document.addEventListener('change', async ({ target }) => {
   const whole = picker.type === 'file' && boxAround(picker)
   const file = whole && picker.files?.[0]
   if (!file) return
-  const picture = await reducedPicture(file)
+  const picture = await (picker.accept === jpgOnly ? wholeJpg(file) : reducedPicture(file))
   picker.value = '' // so that the same file can be chosen again
-  if (picture) enter(the<HTMLInputElement>('input', whole), picture)
+  if (!picture) return
+  enter(the<HTMLInputElement>('input', whole), picture)
+  the('small', whole).textContent = '✅ Image ready'
 })

@@ -20,6 +20,10 @@ export interface Field<R> {
   /** What a new record holds. A field that starts with a number is read as a number. */
   start?: string | number
   options?: readonly Option[]
+  /** What a switch stands for when it is off and when it is on, by the id of the word. */
+  sides?: Record<string, string>
+  /** A picture that is kept as it is: a JPG. */
+  whole?: true
   /** Of the 12 columns that the form has. */
   wide?: number
   required?: boolean
@@ -41,7 +45,9 @@ export interface Fault {
   field?: string
   icon?: 'warning' | 'error'
 }
-export type Check<R> = (record: R) => Fault | false | undefined | Promise<Fault | false | undefined>
+/** True: something is wrong, and the user was told. */
+type Found = Fault | boolean | undefined
+export type Check<R> = (record: R) => Found | Promise<Found>
 
 type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 const isSwitch = (box: Box): box is HTMLInputElement => box instanceof HTMLInputElement && box.type === 'checkbox'
@@ -54,19 +60,29 @@ const infoMark = (help: string) => html` <i class="bi bi-info-circle help" data-
 
 export type RecordForm<R> = ReturnType<typeof recordForm<R>>
 
-/** `prefix` keeps the ids of two forms on one page apart. */
-export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks = [] as Check<R>[] } = {}) {
+interface RecordFormOptions<R> {
+  /** Keeps the ids of two forms on one page apart. */
+  prefix?: string
+  checks?: Check<R>[]
+  /** Brings a box into view that may be out of sight, before the cursor goes there. */
+  reveal?: (box: HTMLElement) => void
+}
+
+export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks = [], reveal }: RecordFormOptions<R> = {}) {
   const id = (name: string) => prefix + (fields.find(field => field.name === name)?.id ?? name)
   const box = (name: keyof R & string) => the<Box & HTMLElement>(`#${CSS.escape(id(name))}`)
   const start = ({ kind, start, options }: Field<R>) =>
     start ?? (kind === 'choice' ? (options?.[0]?.value ?? '') : kind === 'switch' || kind === 'count' || kind === 'amount' ? 0 : '')
 
-  function control({ name, kind = 'text', options = [], required, longest, hint }: Field<R>): Markup {
+  function control({ name, kind = 'text', options = [], required, longest, hint, whole, sides = {} }: Field<R>): Markup {
     const marks = html`id="${id(name)}" name="${name}"${required ? html` required` : ''}${longest ? html` maxlength="${longest}"` : ''}${hint ? html` placeholder="${hint}"` : ''}`
     if (kind === 'choice') return html`<select class="form-select" ${marks}>${optionList(options)}</select>`
     if (kind === 'area') return html`<textarea class="form-control" rows="2" ${marks}></textarea>`
-    if (kind === 'switch') return html`<div class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" ${marks}></div>`
-    if (kind === 'picture') return pictureBox(id(name), name)
+    if (kind === 'switch') {
+      const [off, on] = Object.entries(sides).map(([id, text]) => html`<span id="${prefix}${id}">${text}</span>`)
+      return html`<div class="form-check form-switch ${off && 'sides'}">${off}<input class="form-check-input" type="checkbox" role="switch" ${marks}>${on}</div>`
+    }
+    if (kind === 'picture') return pictureBox(id(name), name, whole)
     if (kind === 'date') return html`<input class="form-control" type="date" ${marks}>`
     if (kind === 'amount' || kind === 'count') return html`<input class="form-control amount" type="number" step="${kind === 'count' ? 1 : 'any'}" ${marks}>`
     return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`
@@ -135,8 +151,13 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
       for (const check of checks) {
         const fault = await check(record)
         if (!fault) continue
+        if (fault === true) return false
         await ui.alert(fault.title, fault.text, fault.icon ?? 'warning')
-        if (fault.field) box(fault.field as keyof R & string).focus()
+        if (fault.field) {
+          const faulty = box(fault.field as keyof R & string)
+          reveal?.(faulty)
+          faulty.focus()
+        }
         return false
       }
       return true

@@ -11,16 +11,16 @@ import { ui } from './ui.ts'
 /** Runs an edit or a deletion once the company's password for it was given, where it has one. */
 export type Gate = (action: () => unknown) => Promise<unknown>
 
-/** What the page needs of a form; `recordForm` makes one, and a master may put its own rules around it. */
-export interface Editor<R> {
+/** What the page needs of a form; `recordForm` makes one, and a master may put its own rules around it. `Entry` is a record as it is saved. */
+export interface Editor<R, Entry = R> {
   markup: Markup
   /** The boxes are on the page now. */
   placed?(): void
   fill(record: R): void
   reset(): void
-  collect(): R
+  collect(): Entry
   /** False when something is wrong, which the user was told. */
-  approved(record: R): Promise<boolean>
+  approved(entry: Entry): Promise<boolean>
   focus(): void
 }
 
@@ -42,19 +42,20 @@ interface Texts {
   empty: string
   notSaved: string
   deleting: string
+  /** Asked before a deletion. */
   delete: string
   deleted: string
-  /** Above the question and the refusals, where a master has words of its own. */
+  /** Above questions and answers, where a master has words of its own. */
   titles?: Partial<typeof usualTitles>
 }
-const usualTitles = { delete: 'Are you sure?', notSaved: 'Not saved', notDeleted: 'Delete Failed' }
+const usualTitles = { delete: 'Are you sure?', agree: 'Yes, delete it!', deleted: 'Deleted', notSaved: 'Not saved', notDeleted: 'Delete Failed' }
 
-export interface RecordPageOptions<R extends { id?: number | string }> {
+export interface RecordPageOptions<R extends { id?: number | string }, Entry> {
   title: string
   /** Of the form element, its pane and its buttons, where others look for them. */
   ids: { form: string; create: string; save: string; cancel: string }
   texts: Texts
-  form: Editor<R>
+  form: Editor<R, Entry>
   /** Below the form. */
   more?: Markup
   lists: ListPane<R>[]
@@ -65,9 +66,9 @@ export interface RecordPageOptions<R extends { id?: number | string }> {
   /** Reads all of a record that the list shows in part; throws when it can't be read, and nothing is edited. */
   whole?: (listed: R) => Promise<R>
   /** Answers true, or the words of a refusal. */
-  save: (record: R, isNew: boolean) => Promise<true | string>
-  /** What follows a save, when that isn't the list. */
-  saved?: (record: R, isNew: boolean) => unknown
+  save: (entry: Entry, isNew: boolean) => Promise<true | string>
+  /** What follows a save. False: the list, as usual. */
+  saved?: (entry: Entry, isNew: boolean) => unknown
   /** Why a record must stay. An unanswered question stops the deletion. */
   keep?: (record: R) => Promise<Fault | undefined>
   /** What a deletion takes along, to be told before it. */
@@ -78,7 +79,9 @@ export interface RecordPageOptions<R extends { id?: number | string }> {
   filled?: (record: R | undefined) => void
 }
 
-export function recordPage<R extends { id?: number | string }>(options: RecordPageOptions<R>) {
+export type RecordPage<R extends { id?: number | string }> = ReturnType<typeof recordPage<R>>
+
+export function recordPage<R extends { id?: number | string }, Entry = R>(options: RecordPageOptions<R, Entry>) {
   const { title, ids, texts, form, gate } = options
   const titles = { ...usualTitles, ...texts.titles }
   const tab = (pane: string, text: Markup) => html`<a class="tab" role="tab" href="#${pane}" data-pane="${pane}">${text}</a>`
@@ -114,8 +117,8 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
   })
   let editing: R | undefined
 
-  /** Opens the pane of a tab: the form's, or a list's. */
-  function open(pane: string) {
+  /** Opens the pane of a tab: the form's, or a list's, there at a record. */
+  function open(pane: string, rk?: string) {
     for (const link of tabs) {
       const on = link.dataset.pane === pane
       link.classList.toggle('active', on)
@@ -125,10 +128,13 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
     for (const { section, search } of panes) search.hidden = section.hidden
     if (pane === ids.create) return form.focus()
     ;(document.activeElement as HTMLElement | null)?.blur()
-    panes.find(({ section }) => !section.hidden)!.cursor.start()
+    panes.find(({ section }) => !section.hidden)!.cursor.start(rk)
   }
   const openForm = () => open(ids.create)
-  const openList = () => open(panes[0]!.section.id)
+  const openList = (rk?: string) => {
+    const { section } = panes.find(({ list }) => rk && list.reveal(rk)) ?? panes[0]!
+    open(section.id, rk)
+  }
 
   function begin(record?: R) {
     editing = record
@@ -154,20 +160,25 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
       return records
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
+      for (const { list } of panes) list.unread(error.message)
       ui.toast('The list could not be read', 'error', error.message)
     }
   }
 
   async function save() {
-    const record = form.collect()
+    const entry = form.collect()
     const isNew = !editing
-    if (!(await form.approved(record))) return
-    const saved = await ui.busy('Saving…', () => options.save(record, isNew))
-    if (saved !== true) return ui.alert(titles.notSaved, saved || texts.notSaved, 'error')
-    if (options.saved) return options.saved(record, isNew)
+    if (!(await form.approved(entry))) return
+    const saved = await ui.busy('Saving…', () => options.save(entry, isNew))
+    if (saved !== true) {
+      void reload() // what stands in the way may be new there
+      return ui.alert(titles.notSaved, saved || texts.notSaved, 'error')
+    }
+    if (options.saved && options.saved(entry, isNew) !== false) return
+    const changed = editing && options.list.record(editing)
     begin()
     await reload()
-    openList()
+    openList(changed)
   }
 
   /** Others may have changed the record since the list was read. */
@@ -194,7 +205,7 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
       const fault = await ui.busy(texts.deleting, async () => options.keep?.(record))
       if (fault) return await ui.alert(fault.title, fault.text)
       const text = (await options.loses?.(record)) ?? texts.delete
-      if (!(await ui.ask({ title: titles.delete, text, yes: 'Yes, delete it!', no: 'Cancel', loses: true }))) return
+      if (!(await ui.ask({ title: titles.delete, text, yes: titles.agree, no: 'Cancel', loses: true }))) return
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       return ui.alert('Not deleted', `It could not be checked whether this is still in use. ${error.message}`, 'error')
@@ -202,7 +213,7 @@ export function recordPage<R extends { id?: number | string }>(options: RecordPa
     const removed = await ui.busy(texts.deleting, () => options.remove(record))
     if (removed !== true) await ui.alert(titles.notDeleted, removed, 'error')
     await reload()
-    if (removed === true) ui.toast(texts.deleted)
+    if (removed === true) ui.toast(titles.deleted, 'success', texts.deleted)
   }
 
   for (const [index, tab] of tabs.entries()) {

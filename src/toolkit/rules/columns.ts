@@ -14,6 +14,8 @@ export interface Column<Row> {
   show?: (row: Row) => string | Markup
   /** A quieter second line. */
   second?: (row: Row) => string | null | undefined
+  /** Never cut off: long texts take a second line. */
+  wide?: true
   /** The id of the head cell, where others look for it. */
   headId?: string
 }

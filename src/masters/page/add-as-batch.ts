@@ -1,0 +1,12 @@
+// Asked when a product is entered under a name that exists: is it a new batch of that product?
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+export const askAddAsBatch = (name: string) =>
+  ui.ask({
+    title: 'Product already exists',
+    text: html`<b>${name}</b> is already in your product list.<br>Add this as a <b>new batch</b> of that product?<br>
+      <small class="muted">The new batch saves this form's price, MRP, discount, barcode, batch no. and expiry. The product's name, tax, HSN and UOM stay as they are.</small>`,
+    yes: 'Yes, add batch',
+    no: 'Cancel',
+  })

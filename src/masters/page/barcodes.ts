@@ -1,0 +1,15 @@
+// Draws barcodes into the places marked for them. The drawing library loads when the first one is on the page.
+const look = { format: 'CODE128', width: 1.2, height: 30, displayValue: true, fontSize: 12, textMargin: 2, margin: 10, marginTop: 2, marginBottom: 0 }
+
+export async function drawBarcodes(within: Element[]) {
+  const places = within.flatMap(element => [...element.querySelectorAll<SVGElement>('svg[data-barcode]')])
+  if (places.length === 0) return
+  const { default: draw } = await import('jsbarcode')
+  for (const place of places) {
+    const code = place.dataset.barcode!
+    delete place.dataset.barcode
+    try {
+      draw(place, code, look)
+    } catch {} // a code with letters that no barcode has stays blank
+  }
+}

@@ -1,0 +1,191 @@
+// The boxes of a batch: its prices, its consignment and its barcode. The product form has them for a product's first batch, the batch history for every other.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import type { Check, Field, RecordForm } from '../../toolkit/page/record-form.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { BarcodeType, Batch, BatchPrices } from '../operations.ts'
+import { discountFor, priceAfter, type Rate, typeFields } from '../rules/prices.ts'
+import { barcodeType, type ProductFacts } from '../rules/product.ts'
+
+export type BatchBoxes = BatchPrices & Pick<Batch, 'barcode' | 'batch_no' | 'expire'>
+
+const amount = { kind: 'amount', blank: true } as const
+const typed = { ...amount, help: 'Enter the final selling price — the discount % is worked out automatically.' }
+const off = { ...amount, help: 'Enter the discount % off MRP — the selling price is worked out automatically.' }
+
+/** Of a customer type one of two boxes shows, as the settings say; the other holds what follows from it. */
+export const batchFields = (discount = 'Discount %', price = 'Selling Price (₹)'): Field<BatchBoxes>[] => [
+  { name: 'cp', id: 'cost_price', label: 'Cost price', ...amount },
+  { name: 'prod_price', label: 'Selling price', ...amount },
+  { name: 'mrp', label: 'MRP, with GST', ...amount },
+  { name: 'disc_ret', label: `Retailer ${discount}`, ...off },
+  { name: 'ret_sel_price', id: 'previewRet', label: `Retailer ${price}`, ...typed },
+  { name: 'disc_dis', label: `Distributor ${discount}`, ...off },
+  { name: 'dis_sel_price', id: 'previewDis', label: `Distributor ${price}`, ...typed },
+  { name: 'disc_wh', label: `Wholesaler ${discount}`, ...off },
+  { name: 'wh_sel_price', id: 'previewWh', label: `Wholesaler ${price}`, ...typed },
+  { name: 'batch_no', label: 'Batch No' },
+  { name: 'expire', label: 'Expiry', kind: 'date' },
+  { name: 'barcode', id: 'barcode_input', label: 'Barcode' },
+]
+
+const modes: { type: BarcodeType; id: string; text: string }[] = [
+  { type: 'auto', id: 'modeAuto', text: 'Auto Generate' },
+  { type: 'manual', id: 'modeManual', text: 'Type or scan' },
+  { type: 'none', id: 'modeNone', text: 'No Barcode' },
+]
+const fetching = 'Generating…'
+
+export type BatchPart = ReturnType<typeof batchPart>
+
+/** `rate` tells the tax of the product. */
+export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>, facts: ProductFacts, rate: () => Rate, prefix: string) {
+  const box = (name: keyof BatchBoxes) => form.box(name) as HTMLInputElement
+  const figure = (name: keyof BatchBoxes) => Number(box(name).value) || 0
+  const mode = (id: string) => the<HTMLInputElement>(`#${prefix}${id}`)
+  const chosen = () => modes.find(({ id }) => mode(id).checked)!.type
+  /** The code in the box is only what the next one would be. */
+  let isPreview = false
+
+  const tellOther = () => {
+    for (const [type, { discount, price }] of typeFields.entries()) {
+      const isTyped = facts.priceTyped[type]
+      const other = isTyped ? figure(discount) : figure(price)
+      const text = isTyped ? `${Number(other.toFixed(2))} % off` : `₹ ${money(other)}`
+      the(`#${prefix}follows${type}`).textContent = figure('mrp') && box(price).value !== '' ? `= ${text}` : ''
+    }
+  }
+
+  /** Prices from discounts. What a saved batch costs exactly stays so until its MRP, tax or discount changes. */
+  function showPrices(exact: Partial<BatchPrices> = {}) {
+    for (const { discount, price } of typeFields) {
+      const worked = priceAfter(figure(discount), figure('mrp'), rate())
+      box(price).value = worked === undefined ? '' : (Number(exact[price]) || worked).toFixed(2)
+    }
+    tellOther()
+  }
+
+  function followPrice({ discount, price }: (typeof typeFields)[number]) {
+    const worked = discountFor(figure(price), figure('mrp'), rate())
+    if (worked !== undefined) box(discount).value = worked
+    tellOther()
+  }
+
+  const showCode = latest(
+    () => ask('getNextAutoBarcode'),
+    code => {
+      if (chosen() === 'auto' && isPreview) box('barcode').value = code
+    },
+  )
+  function previewCode() {
+    isPreview = true
+    box('barcode').value = fetching
+    void showCode()
+  }
+
+  /** Brings the barcode's box in line with the way it is given. */
+  function follow(byUser = false) {
+    const type = chosen()
+    const code = box('barcode')
+    the(`#${prefix}barcodeControls`).hidden = type === 'none'
+    the(`#${prefix}regenerate`).hidden = type !== 'auto'
+    code.readOnly = type === 'auto'
+    code.placeholder = type === 'auto' ? 'Barcode will be generated automatically' : 'Enter or scan barcode...'
+    if (type === 'none' || (byUser && type === 'manual')) code.value = ''
+    if (type !== 'auto') isPreview = false
+    if (byUser && type === 'auto' && code.value === '') previewCode()
+  }
+
+  /** The barcode of a batch; a new one has none yet. */
+  function setBarcode(type: BarcodeType, code = '') {
+    isPreview = false
+    mode(modes.find(mode => mode.type === type)!.id).checked = true
+    box('barcode').value = code
+    follow()
+  }
+
+  /** What bills never take isn't entered. */
+  const holdPrice = () => {
+    if (facts.noSellingPrice) box('prod_price').value = '0'
+  }
+
+  return {
+    consignment: form.line('batch_no', 'expire'),
+    prices: html`${form.line('cp', 'prod_price', 'mrp')}
+      <div id="${prefix}mrpDiscountRow"><p class="part-note">MRP is treated as GST-inclusive. For each type below, enter either a Discount % or the final Selling Price (₹) — whichever this type is set to in Settings — the other value is calculated for you.</p>
+      <div class="type-prices">${typeFields.map(
+        ({ discount, price }, type) => html`<div>${form.line(discount, price)}<small class="muted" id="${prefix}follows${type}"></small></div>`,
+      )}</div></div>`,
+    barcode: html`<div class="barcode-part" id="${prefix}barcodePart"><div class="choices" role="radiogroup" aria-label="Barcode">${modes.map(
+      ({ type, id, text }) =>
+        html`<input type="radio" class="btn-check" name="${prefix}barcode_type" id="${prefix}${id}" value="${type}"><label for="${prefix}${id}">${text}</label>`,
+    )}</div>
+      <div id="${prefix}barcodeControls" class="barcode-controls">${form.line('barcode')}<button type="button" class="btn btn-quiet" id="${prefix}regenerate" tabindex="-1">Regenerate</button></div></div>`,
+
+    /** To be called once the boxes are on the page. */
+    begin() {
+      form.showField('batch_no', facts.consignments)
+      form.showField('expire', facts.consignments)
+      the(`#${prefix}mrpDiscountRow`).hidden = !facts.mrpPricing
+      the(`#${prefix}barcodePart`).hidden = !facts.barcodes
+      for (const [type, fields] of typeFields.entries()) {
+        form.showField(fields.discount, !facts.priceTyped[type])
+        form.showField(fields.price, facts.priceTyped[type]!)
+        box(fields.discount).addEventListener('input', () => showPrices())
+        box(fields.price).addEventListener('input', () => followPrice(fields))
+        box(fields.price).addEventListener('change', () => figure(fields.price) || showPrices()) // an emptied price isn't free goods
+      }
+      box('mrp').addEventListener('input', () => showPrices())
+      for (const { id } of modes) mode(id).addEventListener('change', () => follow(true))
+      the(`#${prefix}regenerate`).addEventListener('click', previewCode)
+    },
+    showPrices,
+    setBarcode,
+    /** After the boxes were emptied for a new batch, or filled from a saved one. */
+    settle(batch?: BatchPrices & Pick<Batch, 'barcode' | 'barcode_type'>) {
+      holdPrice()
+      showPrices(batch)
+      if (batch) setBarcode(barcodeType(batch), batch.barcode)
+      else setBarcode(facts.barcodes ? 'auto' : 'none')
+    },
+    /** A saved product's prices change only by its batches. */
+    lock(locked: boolean) {
+      for (const { name } of batchFields()) box(name).disabled = locked || (name === 'prod_price' && facts.noSellingPrice)
+      for (const { id } of modes) mode(id).disabled = locked
+      ;(the(`#${prefix}regenerate`) as HTMLButtonElement).disabled = locked
+    },
+    /** What is sent of the barcode. A code that was only shown is given by the server, so that two users never get the same. */
+    barcodeToSave: () => ({ barcode_type: chosen(), barcode: isPreview ? '' : box('barcode').value.trim() }),
+  }
+}
+
+/** What every batch needs before it is saved. `what` is new: a batch, or a product with its first one. */
+export const batchFault =
+  (part: BatchPart, what: string): Check<BatchBoxes> =>
+  ({ cp, prod_price, mrp }) => {
+    const { barcode_type, barcode } = part.barcodeToSave()
+    if (barcode_type === 'manual' && barcode === '') {
+      return { title: 'Barcode Required', text: 'Enter or scan an existing barcode, or switch to Auto Generate / No Barcode.', field: 'barcode' }
+    }
+    return (
+      !cp && !prod_price && !mrp && { title: 'Missing Price', text: `Enter at least a cost price, selling price, or MRP for the new ${what}.`, field: 'cp' }
+    )
+  }
+
+/** Asked last, once it is known to which product the batch belongs: its own code is no duplicate. */
+export const freeBarcode =
+  (part: BatchPart, product: () => number | undefined): Check<BatchBoxes> =>
+  async () => {
+    const { barcode_type, barcode } = part.barcodeToSave()
+    return (
+      barcode_type === 'manual' &&
+      (await ask('checkBarcodeExists', { barcode, exclude_prod_id: product() })) && {
+        title: 'Duplicate Barcode',
+        text: "This barcode is already assigned to another product's current batch.",
+        field: 'barcode',
+        icon: 'error',
+      }
+    )
+  }

@@ -1,0 +1,123 @@
+// The batches of a saved product, newest first: the one place where its prices, barcode, batch number and expiry change.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
+import { recordForm } from '../../toolkit/page/record-form.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { createdText } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { Batch, Product } from '../operations.ts'
+import type { Rate } from '../rules/prices.ts'
+import type { ProductFacts } from '../rules/product.ts'
+import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
+
+const price = (name: 'cp' | 'prod_price' | 'mrp', head: string): Column<Batch> => ({
+  name,
+  head,
+  kind: 'amount',
+  show: batch => (Number(batch[name]) ? money(batch[name]) : '-'),
+})
+const text = (name: 'barcode' | 'batch_no' | 'expire', head: string): Column<Batch> => ({ name, head, show: batch => batch[name] || '-' })
+
+export const batchHistoryMarkup = html`<section id="batchHistoryContainer" class="batch-history" data-own-save hidden>
+  <header class="page-head"><h1>Batch History</h1><button type="button" class="btn btn-quiet" id="addBatchBtn">Add New Batch</button></header>
+  <form id="addBatchForm" class="sheet" autocomplete="off" hidden></form><div id="batchHistory"></div></section>`
+
+export type BatchHistory = ReturnType<typeof batchHistory>
+
+/** `rate` is the tax chosen in the product form, `changed` gets the current batch after one was saved. */
+export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (current: Batch) => unknown) {
+  let product: Product | undefined
+  /** The batch being corrected; none while a new one is entered. */
+  let editing: Batch | undefined
+
+  const form = recordForm<BatchBoxes>(batchFields('Disc %', 'Price (₹)'), {
+    prefix: 'nb_',
+    checks: [boxes => batchFault(part, 'batch')(boxes), boxes => freeBarcode(part, () => product?.id)(boxes)],
+  })
+  const part = batchPart(form, facts, rate, 'nb_')
+  const element = the<HTMLFormElement>('#addBatchForm')
+  element.innerHTML = html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${part.prices}${part.consignment}${part.barcode}</div>
+    <div class="form-foot"><button type="button" class="btn btn-quiet" id="closeBatchForm">Cancel</button><button class="btn btn-primary" id="saveBatchBtn"></button></div>`.text
+  part.begin()
+
+  const list: ListTable<Batch> = listTable({
+    into: the('#batchHistory'),
+    bodyId: 'batchHistoryBody',
+    record: ({ id }) => `batch:${id}`,
+    empty: 'No batches yet',
+    columns: [
+      {
+        name: 'create_date',
+        head: 'Made',
+        show: batch => html`${createdText(batch.create_date) || '-'}${batch === list.rows()[0] && html` <span class="badge-soft">Current</span>`}`,
+      },
+      price('cp', 'Cost'),
+      price('prod_price', 'Selling Price'),
+      price('mrp', 'MRP'),
+      { ...text('barcode', 'Barcode'), second: ({ prod_code }) => prod_code && `Code: ${prod_code}` },
+      text('batch_no', 'Batch No'),
+      text('expire', 'Expiry'),
+    ],
+    actions: [{ name: 'edit', label: 'Edit', act: batch => openForm(batch) }],
+  })
+
+  async function load({ id }: Product) {
+    try {
+      const batches = await must('getProductBatches', id)
+      if (product?.id === id) list.show(batches)
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      list.unread(error.message)
+    }
+  }
+
+  /** A new batch starts from the prices of the current one. */
+  function openForm(batch?: Batch) {
+    editing = batch
+    element.hidden = false
+    the('#addBatchFormTitle').textContent = batch ? 'Edit Batch' : 'Add New Batch'
+    the('#saveBatchBtn').textContent = batch ? 'Update Batch' : 'Save Batch'
+    form.fill(batch ?? { ...list.rows()[0], batch_no: '', expire: '' })
+    part.settle(batch ?? { ...list.rows()[0]!, barcode: '', barcode_type: 'none' })
+    element.scrollIntoView({ block: 'nearest' })
+    form.focus()
+  }
+  const closeForm = () => void (element.hidden = true)
+
+  async function save() {
+    if (!product) return
+    const boxes = form.collect()
+    if (!(await form.approved(boxes))) return
+    const batch = { ...boxes, ...part.barcodeToSave(), batch_no: boxes.batch_no.trim(), prod_id: product.id }
+    const saved = await ui.busy('Saving…', () => (editing ? ask('updateProductBatch', { ...batch, batch_id: editing.id }) : ask('addProductBatch', batch)))
+    if (!saved.success) {
+      void load(product)
+      return ui.alert('Failed', saved.message || 'Could not save batch.', 'error')
+    }
+    ui.toast(editing ? 'Batch Updated' : 'Batch Added')
+    closeForm()
+    await load(product)
+    if (list.rows()[0]) changed(list.rows()[0]!)
+  }
+
+  the('#addBatchBtn').addEventListener('click', () => openForm())
+  the('#closeBatchForm').addEventListener('click', closeForm)
+  element.addEventListener('submit', event => {
+    event.preventDefault()
+    void save()
+  })
+
+  return {
+    /** Shows the batches of a saved product; of a new one there are none. */
+    show(shown: Product | undefined) {
+      product = shown
+      closeForm()
+      the('#batchHistoryContainer').hidden = !shown
+      list.show([])
+      if (shown) void load(shown)
+    },
+  }
+}

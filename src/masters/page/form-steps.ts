@@ -1,0 +1,84 @@
+// A long form in steps: one group of fields at a time, with a header that shows the way. Saving checks every step, and opens the one with the fault.
+import { focusQuietly, usable } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+
+export interface FormStep {
+  title: string
+  body: Markup
+}
+
+export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">${steps.map(
+  ({ title }, index) => html`<li class="q-stepper-step"><button type="button" tabindex="-1"><b>${index + 1}</b> ${title}</button></li>`,
+)}</ol>
+  ${steps.map(({ body }) => html`<div class="q-step-panel boxes">${body}</div>`)}`
+
+const backAndNext = html`<span class="q-step-nav"><button type="button" class="btn btn-quiet" data-step-back>Back</button>
+  <button type="button" class="btn btn-quiet" data-step-next>Next</button></span>`
+
+/** Where the cursor goes by Enter. */
+const stops = 'input:not([type=hidden], [type=file], [type=radio]:not(:checked)), select, textarea, [type=submit]'
+
+export type FormSteps = ReturnType<typeof formSteps>
+
+/** `foot` holds the form's buttons; the button that saves shows on the last step only. */
+export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
+  const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
+  const heads = [...form.querySelectorAll<HTMLElement>('.q-stepper-step')]
+  const save = the('[type=submit], button:not([type])', foot)
+  save.dataset.stepFinalActions = ''
+  save.insertAdjacentHTML('beforebegin', backAndNext.text)
+  const back = the('[data-step-back]', foot)
+  const next = the('[data-step-next]', foot)
+  const last = panels.length - 1
+  let now = 0
+
+  function show(step: number) {
+    now = Math.max(0, Math.min(step, last))
+    panels.forEach((panel, index) => void panel.classList.toggle('q-step-hide', index !== now))
+    heads.forEach((head, index) => {
+      head.classList.toggle('active', index === now)
+      head.classList.toggle('done', index < now)
+    })
+    back.classList.toggle('q-step-hide', now === 0)
+    next.classList.toggle('q-step-hide', now === last)
+    save.classList.toggle('q-step-hide', now !== last)
+  }
+
+  const firstIn = (panel: HTMLElement) => [...panel.querySelectorAll<HTMLElement>(stops)].find(stop => stop.tabIndex >= 0 && usable(stop))
+  function go(step: number) {
+    show(step)
+    const first = firstIn(panels[now]!)
+    if (!first) return
+    focusQuietly(first)
+    if (first instanceof HTMLInputElement) first.select()
+  }
+
+  /** The next field of the step; after its last one the next step, and in the end the button that saves. */
+  function onward(from: HTMLElement) {
+    const later = [...panels[now]!.querySelectorAll<HTMLElement>(stops)].find(
+      stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING && stop.tabIndex >= 0 && usable(stop),
+    )
+    if (later) return later
+    if (now === last) return save
+    go(now + 1)
+  }
+  focusFlow(`#${form.getAttribute('id')}`, [{ at: 'input, select', Enter: onward }]) // `form.id` would be the box of that name
+
+  back.addEventListener('click', () => go(now - 1))
+  next.addEventListener('click', () => go(now + 1))
+  heads.forEach((head, index) => void head.addEventListener('click', () => go(index)))
+  // The browser can only point at a fault that is on the page.
+  form.addEventListener(
+    'invalid',
+    ({ target }) => {
+      const step = panels.findIndex(panel => panel.contains(target as Node))
+      if (form.querySelector(':invalid') === target && step >= 0) show(step)
+    },
+    true,
+  )
+
+  show(0)
+  return { first: () => show(0), /** Opens the step that holds a field. */ reveal: (field: Element) => show(panels.findIndex(panel => panel.contains(field))) }
+}

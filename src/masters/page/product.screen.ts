@@ -1,0 +1,116 @@
+// Products: what the company sells and buys, with batches, prices and barcodes.
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { goOn } from '../../toolkit/page/focus-flow.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
+import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Product, ProductToSave, SavedProduct } from '../operations.ts'
+import { isBought, isService, isSold, productColumns, productFacts } from '../rules/product.ts'
+import { drawBarcodes } from './barcodes.ts'
+import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
+import { allProducts, firstProducts, freshProducts } from './known-products.ts'
+import { productForm } from './product-form.ts'
+
+const first = firstProducts()
+// Taken for "no GSTIN", an unanswered question would save products without their tax.
+const [org, settings] = await Promise.all([must('getOrganisation'), must('getSettings')]).catch(async error => {
+  await ui.alert('The server does not answer', 'Products can be entered when it does. Press OK to try again.')
+  location.reload()
+  throw error
+})
+const facts = productFacts(org, settings.data)
+
+let products: readonly Product[] = []
+let saved: SavedProduct & { asBatch?: true } = { success: false }
+let history: BatchHistory | undefined
+const form = productForm(facts, { products: () => products })
+
+const kinds = [
+  { tab: 'SALES PRODUCT', pane: 'salesProducts', search: 'searchSalesProducts', body: 'salesProductTableBody', holds: isSold },
+  { tab: 'PURCHASE PRODUCT', pane: 'purchaseProducts', search: 'searchPurchaseProducts', body: 'purchaseProductTableBody', holds: isBought },
+]
+const all = [{ tab: 'ALL PRODUCTS', pane: 'allProducts', search: 'searchAllProducts', body: 'allProductTableBody' }]
+
+const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
+  title: 'Product Master',
+  ids: { form: 'productForm', create: 'createProduct', save: 'saveBtn', cancel: 'cancelProductEditBtn' },
+  texts: {
+    create: 'Create product',
+    record: 'Product',
+    empty: 'No products yet',
+    notSaved: 'Could not save the product. Please try again.',
+    deleting: 'Deleting product...',
+    delete: "You won't be able to revert this!",
+    deleted: 'Product has been deleted successfully.',
+    titles: { deleted: 'Deleted!', notSaved: 'Failed' },
+  },
+  form,
+  more: batchHistoryMarkup,
+  lists: facts.manufacturer ? kinds : all,
+  list: {
+    columns: productColumns(facts),
+    record: ({ id }) => `product:${id}`,
+    words: ({ prod_name, barcode, prod_code, hsn_code }) => [prod_name, barcode, prod_code, hsn_code].join('\n'),
+    name: ({ prod_name }) => prod_name,
+    grows: true,
+    built: rows => void drawBarcodes(rows),
+  },
+  gate: guardEditDelete,
+  load: async () => keep(await freshProducts()),
+  async save(product) {
+    saved = await form.save(product)
+    return saved.success || (saved.message ?? '')
+  },
+  saved(_, isNew) {
+    if (!isNew) return false
+    const { id, asBatch, barcode } = saved
+    if (asBatch) {
+      ui.toast('Batch Added', 'success', `New batch saved under "${products.find(product => product.id === id)?.prod_name}".`)
+      return guardEditDelete(() => page.edit({ id: id! }))
+    }
+    ui.toast('Product Added', 'success', barcode && `Barcode ${barcode}`)
+    form.next()
+    return page.reload()
+  },
+  async keep({ id }) {
+    const isUsed = await must('checkProductfordel', { prod_id: id })
+    return isUsed ? { title: 'Cannot Delete', text: 'Product is already used. Kindly contact the administrator.' } : undefined
+  },
+  loses: async ({ id }) =>
+    (await must('checkOpeningStockExist', id))
+      ? html`Opening stock is allotted to this product.<br>If you delete this product, its opening stock will also be deleted.<br>You won't be able to revert this!`
+      : undefined,
+  async remove({ id }) {
+    const { success, message = '' } = await ask('deleteProduct', id)
+    return success || message
+  },
+  filled: product => history?.show(product),
+})
+
+/** Services are products of their own screen. */
+function keep(list: readonly Product[]) {
+  products = list.filter(product => !isService(product))
+  refreshFieldAutocomplete(products)
+  return products
+}
+
+publish({ moveNext: goOn }) // after a remembered value was taken
+history = batchHistory(facts, form.rate, current => {
+  form.showBatch(current)
+  void page.reload()
+})
+const ready = form.begin(the('#productForm'), the('#productForm .form-foot'))
+page.showRecords(await first)
+await ready
+
+try {
+  page.showRecords(keep(await allProducts(fresh => page.showRecords(keep(fresh)))))
+} catch (error) {
+  if (!(error instanceof Unanswered)) throw error
+  await page.reload()
+}
+await page.openNamed()

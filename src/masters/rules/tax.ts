@@ -1,0 +1,34 @@
+// What the tax form tells while a rate is typed. The server holds the rules; this only warns.
+import type { TaxRow } from '../operations.ts'
+
+const same = (name: string) => name.trim().toLowerCase()
+
+/** A rate without a name of its own is called by its value. */
+export const usualName = (digits: string) => (digits ? `${Number(digits)}%` : '')
+
+export interface Hint {
+  text: string
+  warns?: true
+}
+
+export function taxHint(digits: string, typedName: string, taxes: readonly TaxRow[]): Hint {
+  if (!digits) return { text: 'Enter the tax name and the tax value (whole number 0 – 100).' }
+  const value = Number(digits)
+  if (value > 100) return { text: 'Tax value must be 100 or less.', warns: true }
+  const name = typedName.trim() || usualName(digits)
+  const namesakes = taxes.filter(({ tax_name }) => same(tax_name) === same(name))
+  const active = namesakes.find(({ active }) => active)
+  if (active) return { text: `A tax named "${active.tax_name}" already exists — give this one another name.`, warns: true }
+  const inactive = namesakes.find(({ tax_val }) => Number(tax_val) === value) ?? namesakes[0]
+  if (inactive && Number(inactive.tax_val) === value) return { text: `"${inactive.tax_name}" exists as inactive — adding will switch it back on.` }
+  if (inactive) return { text: `"${inactive.tax_name}" exists as inactive with value ${inactive.tax_val} — switch it on, or use another name.`, warns: true }
+  const others = taxes.filter(tax => tax.active && Number(tax.tax_val) === value).length
+  const use = others === 1 ? ` 1 other tax already uses value ${value}.` : others > 1 ? ` ${others} other taxes already use value ${value}.` : ''
+  return { text: `Will add value ${value} — CGST ${value / 2} + SGST ${value / 2} (or IGST ${value}).${use}` }
+}
+
+const counted = (number: number, one: string, many: string) => `${number} ${number === 1 ? one : many}`
+
+export const usageText = ({ used, used_text }: TaxRow) => used_text || (used ? counted(used, 'old record', 'old records') : '—')
+export const lockedText = ({ used }: TaxRow) => `Used in ${counted(used, 'record', 'records')} — value can't change`
+export const whyKept = ({ tax_name, used }: TaxRow) => `"${tax_name}" is used in ${counted(used, 'entry', 'entries')}. You can make it Inactive instead.`

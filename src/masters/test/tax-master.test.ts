@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('rates are added, renamed, switched and deleted by keys and mouse, and refusals change nothing', async () => {
+  const { page, cloud } = await openScreen('tax_master')
+  const rates = () => cloud.books().query('SELECT tax_name, tax_val, active FROM tax_mas WHERE del_flag = 0 AND tax_val IN (3, 7) ORDER BY tax_name')
+  const toasted = (text: string) => page.waitForSelector(`.say-toast ::-p-text(${text})`)
+  const told = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
+  const closed = () => page.waitForSelector('.swal2-container', { hidden: true })
+  const row = async (name: string) =>
+    (
+      await page.waitForFunction(wanted => [...document.querySelectorAll('#taxRows tr')].find(row => row.firstElementChild!.textContent === wanted), {}, name)
+    ).asElement()!
+
+  await page.waitForSelector('#taxName:focus')
+  await page.type('#taxValue', '0x07')
+  expect(await page.$eval('#taxName', box => (box as HTMLInputElement).value)).toBe('7%')
+  await page.keyboard.press('Enter')
+  await toasted('Tax added')
+  await page.type('#taxValue', '8')
+  await page.click('#taxName', { count: 3 })
+  await page.keyboard.type('7%')
+  await page.keyboard.press('Enter')
+  await told('Could not add')
+  await page.keyboard.press('Enter')
+  await closed()
+
+  await (await row('7%')).focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Luxury')
+  await page.keyboard.press('Enter')
+  await toasted('Tax updated')
+  expect(await rates()).toEqual([
+    { tax_name: '3%', tax_val: 3, active: 1 },
+    { tax_name: 'Luxury', tax_val: 7, active: 1 },
+  ])
+
+  const turn = async () => (await (await row('Luxury')).$('[role=switch]'))!.click()
+  await turn()
+  await told('Make "Luxury" inactive?')
+  await page.keyboard.press('Escape')
+  await closed()
+  expect(await (await row('Luxury')).$eval('[role=switch]', box => (box as HTMLInputElement).checked)).toBe(true)
+  await turn()
+  await told('Make "Luxury" inactive?')
+  await page.keyboard.press('y')
+  await toasted('Luxury is inactive')
+  await (await row('Luxury')).focus()
+  await page.keyboard.press('Delete')
+  await told('Delete "Luxury"?')
+  await page.keyboard.press('y')
+  await toasted('Tax deleted')
+  expect(await rates()).toEqual([{ tax_name: '3%', tax_val: 3, active: 1 }])
+
+  await (await row('5%')).focus() // on many products
+  await page.keyboard.press('Delete')
+  await told("Can't delete")
+})
+
+test('who may not manage taxes only reads them', async () => {
+  const { page } = await openScreen('tax_master', { as: 5 })
+  await page.waitForSelector('#taxRows [role=switch]:disabled')
+  expect(await page.$$('#taxRows button')).toEqual([])
+  expect(await page.$eval('#taxForm', form => (form as HTMLElement).hidden)).toBe(true)
+})
