@@ -25,6 +25,7 @@ import { statements } from './statements.ts'
 import { taxes } from './taxes.ts'
 import { people } from './users.ts'
 import { vouchers } from './vouchers.ts'
+import { webshop } from './webshop.ts'
 
 // biome-ignore format: a line for each, so that subsystems are added side by side
 export const subsystems: Subsystem[] = [
@@ -37,6 +38,7 @@ export const subsystems: Subsystem[] = [
   productMaster,
   purchase,
   billing,
+  webshop,
   printing,
   statements,
   frame,

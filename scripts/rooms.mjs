@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path/posix'
 
-const subsystems = ['organisation', 'masters', 'billing', 'print', 'billing-addons', 'vouchers', 'settlements', 'ledgers', 'statements']
+const subsystems = ['organisation', 'masters', 'billing', 'print', 'billing-addons', 'webshop', 'vouchers', 'settlements', 'ledgers', 'statements']
 const order = {
   rules: ['toolkit', 'core', 'frame', ...subsystems],
   page: ['toolkit', 'core', 'frame', ...subsystems],

@@ -68,6 +68,16 @@ export interface PaidSale extends Split {
   oldBalance: number
 }
 
+/** Thrown before a save: something must be entered first. */
+export class NotYet extends Error {
+  constructor(
+    readonly title: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
 export type Bill = ReturnType<typeof openBill>
 
 export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: BillFacts) {

@@ -25,10 +25,36 @@ const orBlank = (amount: number, written = price) => (amount ? written(amount) :
 
 const details = ({ hsn_code, batch_no, barcode }: BillingItem) => [hsn_code, barcode, batch_no && `batch ${batch_no}`].filter(Boolean).join(' · ')
 
+/** A small button beside a line's product. */
+export interface LineTool {
+  name: string
+  icon: string
+  says: (line: BillingItem) => string
+  /** Lines that have it; without it every line. */
+  fits?: (line: BillingItem) => boolean
+  /** Stands out: there is something behind it. */
+  isSet?: (line: BillingItem) => boolean
+  act: (bill: Bill, index: number) => unknown
+}
+
+export const lineTools: LineTool[] = [
+  {
+    name: 'serial',
+    icon: 'bi-upc',
+    says: ({ serial_num }) => (serial_num ? 'Serial numbers are given' : 'Serial numbers and details'),
+    isSet: ({ serial_num }) => serial_num !== '',
+    act: editSerial,
+  },
+  { name: 'remove', icon: 'bi-x-lg', says: () => 'Remove this line', act: (bill, index) => bill.removeLine(index) },
+]
+
+const toolOf = (line: BillingItem) => (tool: LineTool) =>
+  (!tool.fits || tool.fits(line)) &&
+  html`<button type="button" class="icon-row ${tool.name}${tool.isSet?.(line) && ' given'}" data-does="${tool.name}" tabindex="-1" title="${tool.says(line)}"
+  ><i class="bi ${tool.icon}"></i></button>`
+
 const product = (line: BillingItem) => html`<div class="line-product"><div><span class="prod-name-text" title="${line.prod_name}">${line.prod_name}</span>
-  <span class="second">${details(line)}</span></div><button type="button" class="icon-row${line.serial_num && ' given'}" data-does="serial" tabindex="-1"
-  title="${line.serial_num ? 'Serial numbers are given' : 'Serial numbers and details'}"><i class="bi bi-upc"></i></button
-  ><button type="button" class="icon-row remove" data-does="remove" tabindex="-1" title="Remove this line"><i class="bi bi-x-lg"></i></button></div>`
+  <span class="second">${details(line)}</span></div>${lineTools.map(toolOf(line))}</div>`
 
 function columnsOf(bill: Bill): Column[] {
   const { inclusive, mrpPricing } = bill.pricing()
@@ -148,10 +174,9 @@ export function showItemTable(bill: Bill) {
     if (edited === line) fillRow(body.rows[index]!, line, index)
     else bill.putLine(index, edited)
   })
-  const does: Record<string, (index: number) => unknown> = { remove: bill.removeLine, serial: index => editSerial(bill, index) }
   body.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('[data-does]')
-    if (button) does[button.dataset.does!]!(indexOf(button))
+    if (button) lineTools.find(({ name }) => name === button.dataset.does)!.act(bill, indexOf(button))
   })
 
   bill.whenChanged((now, before) => {

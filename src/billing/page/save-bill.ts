@@ -5,7 +5,7 @@ import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { SaleAnswer } from '../operations.ts'
 import { salesInvoice } from '../rules/sales-invoice.ts'
-import { type Bill, isComplete, type SavedSale } from './bill.ts'
+import { type Bill, isComplete, NotYet, type SavedSale } from './bill.ts'
 
 let saving = false
 /** Where an earlier save that didn't run to its end left the stock, and whether it may have made the bill. */
@@ -20,6 +20,7 @@ export async function saveBill(bill: Bill): Promise<boolean> {
     saved = (await mayBeSaved(bill)) ? await save(bill) : undefined
     if (saved) await bill.saved.run(saved)
   } catch (error) {
+    if (error instanceof NotYet) return await ui.alert(error.title, error.message).then(() => false)
     console.error(error)
     await ui.alert(saved ? 'The bill is saved' : 'Not Saved', (error as Error).message, 'error')
   } finally {

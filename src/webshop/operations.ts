@@ -1,0 +1,29 @@
+// The web shop that a company may sell through besides its counter. What is billed at the counter is taken from the web shop's stock too.
+import { type Accepted, accepted, cached, read, refused, write } from '../toolkit/rules/operations.ts'
+
+/** A variant of a product as the web shop sells it. */
+export interface Variant {
+  variant_id: number
+  name: string
+  sku: string
+  stock?: number
+}
+
+/** What a bill takes of one variant. */
+export interface StockDeduction {
+  invoice_id: number
+  nivra_product_id: number
+  nivra_batch_id: number | null
+  variant_id: number
+  quantity: number
+}
+
+export const webshop = {
+  /** Whether the company is linked to a web shop. */
+  getEcomIntegrationEnabled: cached<boolean>('getEcomIntegrationEnabled_desk', { answer: ({ data }) => data === true, otherwise: false }),
+  ecomFetchVariants: read<Accepted & { data?: Variant[] }, Pick<StockDeduction, 'nivra_product_id' | 'nivra_batch_id'>>('ecomFetchVariants_desk', {
+    answer: ({ data }) => ({ success: true, data: (data as Variant[]) ?? [] }),
+    otherwise: refused,
+  }),
+  ecomDeductStock: write<Accepted, { deductions: StockDeduction[] }>('ecomDeductStock_desk', { answer: accepted, otherwise: refused }),
+}
