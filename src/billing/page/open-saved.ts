@@ -1,5 +1,7 @@
 // Opens a saved bill: to correct it, or as the pattern of a new one.
 import { must } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { SavedBill } from '../operations.ts'
 import { billFromSaved } from '../rules/saved-bill.ts'
@@ -15,6 +17,7 @@ export async function openAddressed(bill: Bill, address: URLSearchParams) {
   if (saved instanceof Error) return ui.alert('Bill Not Opened', saved.message, 'error')
   if (!saved) return ui.alert('Bill Not Found', 'This bill no longer exists.', 'error')
   await fillBill(bill, saved, { copied: !edit })
+  focusQuietly(the('#productSearch')) // what is typed now must not replace the customer
 }
 
 export async function fillBill(bill: Bill, saved: SavedBill, { copied = false } = {}) {
