@@ -1,6 +1,7 @@
 // Sign-in, users' rights, settings and states.
 import { randomBytes } from 'node:crypto'
 import { hashed, isPassword } from '../src/core/host/password.ts'
+import { settingSentAs } from '../src/core/rules/settings.ts'
 import { columns, done, refuse, type Subsystem } from './answers.ts'
 
 /** The password of every user of the practice companies. */
@@ -70,7 +71,8 @@ export const core: Subsystem = {
     },
     async saveSettings(fields, { db }) {
       for (const [sent, value] of Object.entries(fields)) {
-        const name = settingNames[sent] ?? sent
+        const name = settingSentAs(sent)
+        if (!name) return refuse(`There is no setting ${sent}`)
         if (!(await db.update('app_settings', { name }, { value: String(value ?? '') }))) await db.insert('app_settings', { name, value: String(value ?? '') })
       }
       return done()
@@ -78,17 +80,6 @@ export const core: Subsystem = {
     getMenuAccess: async (_request, { db, user }) => done(await db.query('SELECT menu_id, stat FROM menu_access WHERE user_type = ?', user.user_type)),
     getStates_desk: async (_request, { db }) => done(await db.query('SELECT id, st_code, st_name FROM state_mas ORDER BY st_name')),
   },
-}
-
-/** A few settings travel under names of their own when they are saved. */
-const settingNames: Record<string, string> = {
-  template: 'template_id',
-  rtf: 'whatsapp_rtf',
-  sendPdf: 'send_pdf',
-  sendEmail: 'send_email',
-  sendWhatsapp: 'send_whatsapp',
-  useInvoiceTerms: 'use_invoice_terms',
-  useQuotationTerms: 'use_quotation_terms',
 }
 
 const states: [id: number, code: string, name: string][] = [

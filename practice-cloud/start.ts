@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { hashed } from '../src/core/host/password.ts'
 import { userFolder } from '../src/shell/folder.ts'
 import { practiceOtp, practicePassword, users } from './core.ts'
 import { companies, practiceCloud } from './server.ts'
@@ -25,7 +26,7 @@ const cloud = await practiceCloud({
 
 const nivra = spawn(process.execPath, [join(dirname(fileURLToPath(import.meta.url)), 'nivra.js')], {
   stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
-  env: { ...process.env, NIVRA_FOLDER: folder, NIVRA_CLOUD: cloud.base },
+  env: { NIVRA_SETTINGS_PASSWORD: hashed(practicePassword), ...process.env, NIVRA_FOLDER: folder, NIVRA_CLOUD: cloud.base },
 })
 nivra.once('message', () =>
   console.log(`

@@ -1,5 +1,6 @@
 // Session: who this PC belongs to, and what every screen asks on opening.
 import { type Accepted, type ApiReply, both, cached, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { SettingName } from './rules/settings.ts'
 
 /** The logged-in user as this PC keeps it. Types: 1 Super Admin, 2 Admin, 3 Accounts, 4 Owner, 5 Sales Person, 10 Auditor. */
 export interface LocalUser {
@@ -24,7 +25,7 @@ export interface MenuAccessRow {
   menu_id: number
   stat: number
 }
-/** The company's settings: switches are "1" or "0". */
+/** The company's settings as they are kept; `settingsOf` reads them. */
 export type AppSettings = Record<string, string>
 export interface SignedIn extends ApiReply {
   data?: { user_id: number }
@@ -71,7 +72,7 @@ export const core = {
   getStartMessage: local<string | null>('read', null),
 
   getSettings: local<{ success: boolean; data: AppSettings }>('cached', { success: false, data: {} }),
-  saveSettings: local<Accepted, Record<string, unknown>>('write', refused),
+  saveSettings: local<Accepted, Partial<Record<SettingName, string>>>('write', refused),
   getMenuAccess: cached<MenuAccessRow[]>('getMenuAccess', { done: both, otherwise: [] }),
   /** The year in which entries may be dated. */
   getActiveFy: cached<FinancialYear | null>('getActiveFy_desk', { otherwise: null }),

@@ -1,6 +1,7 @@
 // Saving a sales bill: what forbids it, its stock, the bill itself, and what can be written only when it has its id. All of it runs here, so that
 // a page that is left can't cut it.
 import type { Cloud } from '../../core/host/cloud.ts'
+import { settingsOf } from '../../core/rules/settings.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { billing, type InvoiceNumbers, type SaleAnswer, type SaleToSave } from '../operations.ts'
@@ -80,7 +81,7 @@ const nothingMoves: Stock = { moves: [], held: new Map(), checked: false, create
 async function planStock(cloud: Cloud, { bill, booked, names }: SaleToSave): Promise<Stock> {
   const { invoiceId, items } = bill
   const [settings, saved, left] = await Promise.all([
-    cloud.userApi('getSettings').then(reply => answered(reply).data as Record<string, string>),
+    cloud.userApi('getSettings').then(reply => settingsOf(answered(reply))),
     invoiceId ? cloud.must(billing.getInvoiceProducts, invoiceId) : [],
     invoiceId ? cloud.send(billing.getBillStockSkip, invoiceId).then(({ skipped }) => skipped === true) : false,
   ])
@@ -89,7 +90,7 @@ async function planStock(cloud: Cloud, { bill, booked, names }: SaleToSave): Pro
   return {
     moves: leaves ? stockReturned(holding) : stockPlan(items, holding),
     held: heldBy(holding),
-    checked: settings.stock_check_enabled === '1',
+    checked: settings.stock_check_enabled,
     created_usr: saved[0]?.created_usr || bill.created_usr,
     names: { ...Object.fromEntries(saved.map(({ prod_id, prod_name }) => [prod_id, prod_name])), ...names },
     leaves,

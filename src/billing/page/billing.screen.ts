@@ -1,4 +1,5 @@
 // The Sales page: where bills are made, opened again and paid.
+import { settingsOf } from '../../core/rules/settings.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -31,21 +32,21 @@ the('#customerSearch').focus()
 const address = new URLSearchParams(location.search)
 const date = today(new Date())
 // Taken for "no GSTIN" and "no stock check", an unanswered question would make wrong bills.
-const [org, settings, user] = await Promise.all([must('getOrganisation'), must('getSettings'), must('getLocalUser')]).catch(async error => {
+const [org, settings, user] = await Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf), must('getLocalUser')]).catch(async error => {
   await ui.alert('The server does not answer', 'Bills can be made when it does. Press OK to try again.')
   location.reload()
   throw error
 })
 const manufacturer = Number(org.org_type) === 1
 const bill = openBill(
-  { date, inclusive: address.has('gpm') ? address.get('gpm') === '1' : !manufacturer && settings.data.gstPriceMode === '1' },
+  { date, inclusive: address.has('gpm') ? address.get('gpm') === '1' : !manufacturer && settings.gstPriceMode },
   {
     taxed: hasGst(org.org_gst),
-    mrpEnabled: settings.data.mrp_enabled === '1',
-    stockChecked: settings.data.stock_check_enabled === '1',
+    mrpEnabled: settings.mrp_enabled,
+    stockChecked: settings.stock_check_enabled,
     manufacturer,
-    freeQuantity: settings.data.free_qty_enabled === '1',
-    showMrp: settings.data.show_mrp_in_search_enabled === '1',
+    freeQuantity: settings.free_qty_enabled,
+    showMrp: settings.show_mrp_in_search_enabled,
     userId: user?.user_id ?? 0,
   },
 )
@@ -56,7 +57,7 @@ showTotals(bill)
 const productEntry = showProductBox(bill, table)
 showPartyBox(bill, { picked: productEntry.next })
 showActions(bill)
-const payment = takePayments(bill, { autoAdvance: settings.data.advance_auto_apply === '1' })
+const payment = takePayments(bill, { autoAdvance: settings.advance_auto_apply })
 installBillKeys(bill, table, productEntry)
 showPriceMode(bill)
 publishBill(bill, productEntry)

@@ -1,4 +1,5 @@
 // A word to the customer when the bill is done: a WhatsApp chat opens with it, for the user to send.
+import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Due } from './payment-popup.ts'
@@ -9,11 +10,11 @@ const plainText = (markup: string) => new DOMParser().parseFromString(markup, 't
 
 export async function notifyCustomer({ party, number, total }: Due) {
   if (!party.cus_phone) return
-  const { data } = await ask('getSettings')
-  if (data.send_whatsapp !== '1') return
+  const { send_whatsapp, whatsapp_rtf } = settingsOf(await ask('getSettings'))
+  if (!send_whatsapp) return
   const { final_credit } = await ask('getCustomerPendingAmount', party.id)
   const names: Record<string, string> = { name: party.cus_name, inv_no: number, amount: money(total) }
-  const greeting = (data.whatsapp_rtf ? plainText(data.whatsapp_rtf) : usual).replace(/\{(name|inv_no|amount)\}/g, (_, name: string) => names[name]!)
+  const greeting = (whatsapp_rtf ? plainText(whatsapp_rtf) : usual).replace(/\{(name|inv_no|amount)\}/g, (_, name: string) => names[name]!)
   const text = `
 ${greeting}
 

@@ -1,5 +1,7 @@
 // What saving a bill moves in the stock: for each product the difference to what the bill already holds.
 
+import type { Settings } from '../../core/rules/settings.ts'
+
 /** A line as the stock sees it. */
 export interface StockLine {
   prod_id: number
@@ -66,4 +68,4 @@ export function stockPlan(lines: readonly StockLine[], holding: Holding): StockM
 export const stockReturned = (holding: Holding) => stockPlan([], holding).filter(({ qty }) => qty !== 0)
 
 /** With Don't Allow Negative Stock on and Stock Check off, bills leave the stock alone. */
-export const leavesStock = (settings: Record<string, string>) => settings.stock_check_enabled !== '1' && settings.block_negative_stock_enabled === '1'
+export const leavesStock = (settings: Settings) => !settings.stock_check_enabled && settings.block_negative_stock_enabled

@@ -1,5 +1,6 @@
 import { both, Refusal } from '../../toolkit/rules/operations.ts'
 import type { core, SignedIn } from '../operations.ts'
+import { sentAs } from '../rules/settings.ts'
 import type { WorkOf } from './dispatcher.ts'
 import type { Host } from './host.ts'
 
@@ -54,8 +55,8 @@ export const coreWork = ({ session, cloud, windows }: Host): WorkOf<typeof core>
       return { success: true, data: (reply.data ?? {}) as Record<string, string> }
     },
 
-    async saveSettings(fields) {
-      const reply = await cloud.userApi('saveSettings', fields)
+    async saveSettings(record) {
+      const reply = await cloud.userApi('saveSettings', sentAs(record))
       return both(reply) ? { success: true } : { success: false, message: reply.message }
     },
   }

@@ -26,7 +26,7 @@ test('a refusal has a status; no answer and an answer that is none have not', as
   const faults = { refuse: 400, 401: 401, 423: 423, html: undefined, drop: undefined, lost: undefined } as const
   for (const [fault, status] of Object.entries(faults)) {
     server.misbehave('saveSettings', (Number(fault) || fault) as keyof typeof faults)
-    const reply = await cloud.userApi('saveSettings', { colour: fault })
+    const reply = await cloud.userApi('saveSettings', { terms_rtf: fault })
     expect([fault, reply.status, reply.success]).toEqual([fault, status, false])
     if (status === undefined) expect(reply.message).toBe('Network error')
   }
@@ -34,7 +34,7 @@ test('a refusal has a status; no answer and an answer that is none have not', as
   expect(await cloud.commonApinew('saveSettings')).toEqual({ success: false, message: 'Server error' })
   server.behave()
   // The answer got lost, the work was done: silence is no refusal.
-  expect((await cloud.userApi('getSettings')).data).toEqual({ colour: 'lost' })
+  expect((await cloud.userApi('getSettings')).data).toEqual({ terms_rtf: 'lost' })
 })
 
 test('a locked year is said once for all requests of a save', () => {

@@ -1,4 +1,5 @@
 // Products: what the company sells and buys, with batches, prices and barcodes.
+import { settingsOf } from '../../core/rules/settings.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -17,12 +18,12 @@ import { productForm } from './product-form.ts'
 
 const first = firstProducts()
 // Taken for "no GSTIN", an unanswered question would save products without their tax.
-const [org, settings] = await Promise.all([must('getOrganisation'), must('getSettings')]).catch(async error => {
+const [org, settings] = await Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf)]).catch(async error => {
   await ui.alert('The server does not answer', 'Products can be entered when it does. Press OK to try again.')
   location.reload()
   throw error
 })
-const facts = productFacts(org, settings.data)
+const facts = productFacts(org, settings)
 
 let products: readonly Product[] = []
 let saved: SavedProduct & { asBatch?: true } = { success: false }

@@ -1,4 +1,5 @@
 // What a company's settings make of the product form, and what is true of every product and batch.
+import type { Settings } from '../../core/rules/settings.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -30,22 +31,21 @@ export interface ProductFacts {
   priceTyped: boolean[]
 }
 
-export function productFacts(org: Organisation, settings: Record<string, string>): ProductFacts {
-  const on = (name: string) => settings[name] === '1'
+export function productFacts(org: Organisation, settings: Settings): ProductFacts {
   const type = Number(org.org_type)
   return {
     gst: hasGst(org.org_gst),
     manufacturer: type === 1,
     education: type === 5,
-    barcodes: on('barcode_enabled'),
-    mrpPricing: on('mrp_enabled'),
-    noSellingPrice: on('mrp_enabled') && on('gstPriceMode') && type !== 1,
-    namedByIdentity: on('extra_fields_enabled'),
-    consignments: on('batch_expiry_enabled'),
-    openingStock: on('opening_stock_enabled'),
-    severalBatches: on('multi_batch_enabled'),
-    usualUnit: settings.default_uom_id ?? '',
-    priceTyped: ['retailer', 'distributor', 'wholesaler'].map(type => on(`${type}_price_entry_enabled`)),
+    barcodes: settings.barcode_enabled,
+    mrpPricing: settings.mrp_enabled,
+    noSellingPrice: settings.mrp_enabled && settings.gstPriceMode && type !== 1,
+    namedByIdentity: settings.extra_fields_enabled,
+    consignments: settings.batch_expiry_enabled,
+    openingStock: settings.opening_stock_enabled,
+    severalBatches: settings.multi_batch_enabled,
+    usualUnit: settings.default_uom_id,
+    priceTyped: [settings.retailer_price_entry_enabled, settings.distributor_price_entry_enabled, settings.wholesaler_price_entry_enabled],
   }
 }
 

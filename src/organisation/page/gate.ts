@@ -1,4 +1,5 @@
 // Asks for the company's password before a saved record is edited or deleted, where the company wants that.
+import { settingsOf } from '../../core/rules/settings.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -12,7 +13,7 @@ export async function guardEditDelete<T>(action: () => T): Promise<Awaited<T> | 
 async function isAllowed() {
   let asking = 'Unable to load settings'
   try {
-    if ((await must('getSettings')).data.edit_delete_pwd_enabled !== '1') return true
+    if (!settingsOf(await must('getSettings')).edit_delete_pwd_enabled) return true
     asking = 'Could not verify the password — please try again.'
     return await isGiven()
   } catch (error) {

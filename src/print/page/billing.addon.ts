@@ -2,7 +2,7 @@
 import type { Bill } from '../../billing/page/bill.ts'
 import { freshBill } from '../../billing/page/fresh-bill.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
-import type { AppSettings } from '../../core/operations.ts'
+import { type Settings, settingsOf } from '../../core/rules/settings.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
@@ -16,18 +16,18 @@ import { shareInvoice } from './share.ts'
 async function readSettings() {
   const settings = await must('getSettings').catch(() => null)
   if (!settings) await ui.alert('Error', 'Unable to load settings', 'error')
-  return settings?.data
+  return settings && settingsOf(settings)
 }
 
-async function payloadOf(bill: Bill, settings: AppSettings, printing: Omit<Printing, 'terms'>) {
-  const terms = settings.use_invoice_terms === '1' && settings.terms_rtf ? (await richText(settings.terms_rtf)).text : ''
+async function payloadOf(bill: Bill, settings: Settings, printing: Omit<Printing, 'terms'>) {
+  const terms = settings.use_invoice_terms && settings.terms_rtf ? (await richText(settings.terms_rtf)).text : ''
   const billed = { userId: bill.facts.userId, customerType: bill.customerType(), totals: bill.totals() }
   return printPayload({ ...bill.now, party: bill.now.party! }, billed, { terms, ...printing })
 }
 
 salesPage.on(({ bill, payment }) => {
   let oldBalance = 0
-  let settings: AppSettings | undefined
+  let settings: Settings | null = null
 
   const printButton = the<HTMLButtonElement>('#printInvoiceBtn')
   let printing = false
@@ -51,7 +51,7 @@ salesPage.on(({ bill, payment }) => {
   /** Without the settings nothing is saved: nobody would know how to print it. */
   const isReady = async () => {
     settings = await readSettings()
-    return settings !== undefined
+    return settings !== null
   }
 
   payment.offer({
@@ -94,10 +94,10 @@ salesPage.on(({ bill, payment }) => {
 
   bill.paid.on(async paid => {
     oldBalance = paid.oldBalance
-    const { data } = await ask('getSettings')
-    if (data.send_email !== '1' || !bill.now.party?.cus_email) return
-    const payload = await payloadOf(bill, data, { pending: oldBalance, soldUnits: true })
+    const settings = settingsOf(await ask('getSettings'))
+    if (!settings.send_email || !bill.now.party?.cus_email) return
+    const payload = await payloadOf(bill, settings, { pending: oldBalance, soldUnits: true })
     // Nobody waits for it. When it fails, the host says so on whatever page is open by then.
-    void ask(templateOf(data.template_id).mail, payload).then(({ success }) => success && ui.toast('Mail Sent', 'success', 'Invoice mailed successfully'))
+    void ask(templateOf(settings.template_id).mail, payload).then(({ success }) => success && ui.toast('Mail Sent', 'success', 'Invoice mailed successfully'))
   })
 })

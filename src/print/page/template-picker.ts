@@ -1,4 +1,5 @@
 // Changes the company's template right where a bill is about to be printed.
+import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -14,8 +15,7 @@ function sheet(id: (typeof templates)[number]['id'], meta: ReturnType<typeof sam
 }
 
 export async function pickTemplate() {
-  const [{ data }, org] = await Promise.all([ask('getSettings'), ask('getOrganisation')])
-  const current = data.template_id || '1'
+  const [{ template_id: current }, org] = await Promise.all([ask('getSettings').then(settingsOf), ask('getOrganisation')])
   const meta = sampleMeta(org)
   const chosen = await ui.form({
     title: 'Invoice Template',

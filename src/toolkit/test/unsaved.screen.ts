@@ -13,7 +13,7 @@ show(html`<form id="entry"><label>Name <input id="name"></label> <label>Search <
 <label><input type="checkbox" id="accounts"> Accounts popup</label>
 <a href="/home" id="leave">Home</a>`)
 
-const save = () => ask('saveSettings', { saved: '1' })
+const save = () => ask('saveSettings', { terms_rtf: 'saved' })
 the('#entry').addEventListener('submit', event => {
   event.preventDefault()
   void save()

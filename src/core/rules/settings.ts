@@ -1,0 +1,153 @@
+// The company's settings, a row for each key of the record. From the rows come the Settings screen with its search, what a save sends, what the
+// practice cloud keeps, and what everybody reads:
+//
+//   const settings = settingsOf(await must('getSettings'))
+//   if (settings.stock_check_enabled) …
+//
+// The screen offers the rows that have a label: give a row one when its setting does something.
+
+/** In the order of the screen's tabs. */
+export const sections = {
+  template: 'Printing',
+  whatsapp: 'Messages',
+  terms: 'Invoice Terms',
+  quotation: 'Quotation Terms',
+  gst: 'GST & Prices',
+  options: 'Other Options',
+  theme: 'Theme',
+}
+export type Section = keyof typeof sections
+
+export interface Setting {
+  /** Switches are kept as "1" and "0", rich texts as markup. */
+  kind: 'switch' | 'choice' | 'rich' | 'text'
+  /** What holds while nothing was chosen; a switch is off then, a text empty. */
+  start?: string
+  /** Its name in the request that saves it, where that is another one. */
+  sentAs?: string
+  section?: Section
+  /** The heading it stands under, where a section is long. */
+  group?: string
+  label?: string
+  about?: string
+  /** Offered only while this switch is on. */
+  under?: string
+  /** In the empty box. */
+  hint?: string
+}
+
+const stock = { kind: 'switch', section: 'options', group: 'Stock' } as const
+const bills = { kind: 'switch', section: 'options', group: 'Bills' } as const
+const products = { kind: 'switch', section: 'options', group: 'Products' } as const
+const prices = { kind: 'switch', section: 'gst' } as const
+const typedPrice = { kind: 'switch', section: 'gst', group: 'Products: the price is typed, and the discount follows from it' } as const
+
+const rows = {
+  template_id: {
+    kind: 'choice',
+    start: '1',
+    sentAs: 'template',
+    section: 'template',
+    label: 'Invoice Template',
+    about: 'How bills look on paper, as a PDF and in mails.',
+  },
+
+  send_whatsapp: {
+    kind: 'switch',
+    sentAs: 'sendWhatsapp',
+    section: 'whatsapp',
+    label: 'WhatsApp Message',
+    about: 'When a bill is saved, a chat with the customer opens with your message in it, ready to send.',
+  },
+  whatsapp_rtf: {
+    kind: 'rich',
+    sentAs: 'rtf',
+    section: 'whatsapp',
+    under: 'send_whatsapp',
+    label: 'Your message',
+    about: '{name}, {inv_no} and {amount} become the customer, the bill’s number and its amount.',
+    hint: 'Type your message...',
+  },
+  send_email: {
+    kind: 'switch',
+    sentAs: 'sendEmail',
+    section: 'whatsapp',
+    label: 'Send Email',
+    about: 'A new bill goes by mail to customers with an e-mail address.',
+  },
+  send_pdf: { kind: 'switch', sentAs: 'sendPdf' },
+
+  use_invoice_terms: {
+    kind: 'switch',
+    sentAs: 'useInvoiceTerms',
+    section: 'terms',
+    label: 'Print Invoice Terms',
+    about: 'Your terms and conditions stand at the foot of every invoice.',
+  },
+  terms_rtf: { kind: 'rich', section: 'terms', under: 'use_invoice_terms', label: 'Invoice terms', hint: 'Enter terms & conditions...' },
+  use_quotation_terms: { kind: 'switch', sentAs: 'useQuotationTerms' },
+  quotation_terms_rtf: { kind: 'rich', under: 'use_quotation_terms', hint: 'Enter quotation terms...' },
+
+  gstPriceMode: {
+    ...prices,
+    label: 'GST Price Mode',
+    about: 'Prices are entered including GST. Manufacturers always enter them without.',
+  },
+  mrp_enabled: { ...prices, label: 'MRP Enabled', about: 'On bills with prices including GST, lines are priced from the MRP by type of customer.' },
+  show_mrp_in_search_enabled: { ...prices, label: 'Show MRP in search', about: 'The product search of a bill shows each MRP.' },
+  retailer_price_entry_enabled: { ...typedPrice, label: 'Retailer', about: 'Off: the discount is typed, as a percentage of the MRP.' },
+  distributor_price_entry_enabled: { ...typedPrice, label: 'Distributor', about: 'Off: the discount is typed, as a percentage of the MRP.' },
+  wholesaler_price_entry_enabled: { ...typedPrice, label: 'Wholesaler', about: 'Off: the discount is typed, as a percentage of the MRP.' },
+
+  free_qty_enabled: { ...bills, label: 'Free Qty Column', about: 'Bills have a column for what is given free with a line.' },
+  advance_auto_apply: { ...bills, label: 'Advance Auto Select', about: 'A payment uses the customer’s advances by itself.' },
+  edit_delete_pwd_enabled: {
+    ...bills,
+    label: 'Edit and Delete Password',
+    about: 'Changing or deleting a saved record asks for the password that Organisation Master keeps.',
+  },
+
+  stock_check_enabled: { ...stock, label: 'Stock Check', about: 'A bill can’t take more of a product than there is.' },
+  block_negative_stock_enabled: {
+    ...stock,
+    label: 'Don’t Allow Negative Stock',
+    about: 'While Stock Check is off, bills are saved without taking anything from the stock.',
+  },
+  opening_stock_enabled: { ...stock, label: 'Opening Stock', about: 'A new product can be entered with the stock that there is of it.' },
+
+  multi_batch_enabled: { ...products, label: 'Multiple Batch Entry', about: 'Saving a product again that exists already adds a batch to it.' },
+  batch_expiry_enabled: { ...products, label: 'Batch No. & Expiry Date', about: 'Products have a batch number and a date on which they expire.' },
+  extra_fields_enabled: {
+    ...products,
+    label: 'Enable Brand/Model/Accessories/Variant',
+    about: 'Products have these fields too, and their names are made of them.',
+  },
+  barcode_enabled: { ...products, label: 'Barcodes', about: 'Products have barcodes.' },
+  default_uom_id: { ...products, kind: 'choice', label: 'Default UOM', about: 'The unit that a new product starts with.' },
+
+  business_type: { kind: 'text' },
+} satisfies Record<string, Setting>
+
+export type SettingName = keyof typeof rows
+export const settings: Record<SettingName, Setting> = rows
+export const settingNames = Object.keys(rows) as SettingName[]
+
+/** Switches are true or false, everything else is text. */
+export type Settings = { readonly [Name in SettingName]: (typeof rows)[Name]['kind'] extends 'switch' ? boolean : string }
+
+/** The settings in an answer of `getSettings`. */
+export const settingsOf = ({ data: record }: { data?: unknown }) =>
+  Object.fromEntries(
+    settingNames.map(name => {
+      const { kind, start = '' } = settings[name]
+      const value = (record as Partial<Record<string, string>> | null | undefined)?.[name] || start
+      return [name, kind === 'switch' ? value === '1' : value]
+    }),
+  ) as unknown as Settings
+
+/** The fields of the request that saves them. */
+export const sentAs = (record: Partial<Record<SettingName, string>>) =>
+  Object.fromEntries(Object.entries(record).map(([name, value]) => [settings[name as SettingName]?.sentAs ?? name, value]))
+
+/** The setting that a field of that request is for. */
+export const settingSentAs = (field: string) => settingNames.find(name => (settings[name].sentAs ?? name) === field)
