@@ -27,7 +27,9 @@ const mailing = local<Accepted, InvoiceData>('read', refused)
 
 export const print = {
   'print-invoice': printing,
+  'print-invoice-template9': printing,
   'send-invoice-mail_other': mailing,
+  'send-invoice-mail_template9': mailing,
   'copy-invoice-pdf-clipboard': local<ShareReply, { invoiceData: InvoiceData; templateId: string }>('read', notMade),
   /** Shows a file that was shared before. */
   'open-invoice-folder': local<boolean, string>('read', false),

@@ -5,8 +5,9 @@ import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
 import type { InvoiceData, Printed, PrintMeta } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
 import { hideOrgDetailsForPrint, resolveWalkinAwareCustomerFields } from '../rules/print-meta.ts'
-import type { TemplateId } from '../rules/templates.ts'
+import { type TemplateId, templateOf } from '../rules/templates.ts'
 import type { Documents } from './documents.ts'
+import { attachTaxNames, generateUpiQrDataUrl } from './extras.ts'
 
 class NoPrintMeta extends Refusal {}
 
@@ -21,10 +22,16 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     })
     if (!success) throw new NoPrintMeta(`The company's details for this document could not be read: ${message || 'the server refused'}`)
     const meta = data as PrintMeta
-    return { ...meta, org: hideOrgDetailsForPrint(meta.org) }
+    return { ...meta, org: hideOrgDetailsForPrint(meta.org), printed_at: new Date().toISOString() }
   }
 
-  const drawn = async (template: TemplateId, data: InvoiceData): Promise<Printed> => layouts[template](data, await printMeta(data))
+  async function drawn(template: TemplateId, data: InvoiceData): Promise<Printed> {
+    const { shows } = templateOf(template)
+    const [meta] = await Promise.all([printMeta(data), shows === 'taxNames' && attachTaxNames(cloud, data)])
+    // Nobody pays the company for what it bought itself.
+    if (shows === 'upiQr' && data.docType !== 'PURCHASE') meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
+    return layouts[template](data, meta)
+  }
 
   async function mail(template: TemplateId, data: InvoiceData): Promise<Accepted> {
     const { name, phone } = resolveWalkinAwareCustomerFields(data)

@@ -26,7 +26,9 @@ export const printWork = (host: Host, docStamp: DocStamp): WorkOf<typeof print> 
 
   return {
     'print-invoice': bills.print('1'),
+    'print-invoice-template9': bills.print('9'),
     'send-invoice-mail_other': bills.mail('1'),
+    'send-invoice-mail_template9': bills.mail('9'),
     'copy-invoice-pdf-clipboard': ({ invoiceData, templateId }) => bills.share(templateOf(templateId).shareAs, invoiceData),
     'open-invoice-folder': documents.reveal,
     'open-external-app': app => (Object.hasOwn(apps, app) ? desktop.browse(apps[app]) : false),

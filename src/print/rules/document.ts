@@ -108,6 +108,10 @@ export interface PrintMeta {
   est_stat?: number
   sales_return_amt?: number
   dine_info?: InvoiceData['dine_info']
+  /** The code that pays this bill, as a picture. Added by the host, where the layout shows it. */
+  upi_qr?: string
+  /** When the host asked for all this. */
+  printed_at?: string
 }
 
 /** A finished document: its markup with a page rule of its own, which decides paper and direction. */

@@ -1,19 +1,54 @@
 // What layouts and mails read from a bill and its company.
-import type { InvoiceData, PrintMeta } from './document.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { plainNumber } from '../../toolkit/rules/inr.ts'
+import type { InvoiceData, PrintedLine, PrintMeta } from './document.ts'
+
+type Org = PrintMeta['org']
+
+export const isSchool = (org: Org) => Number(org.org_type) === 5
 
 /** Some companies print on paper that has their name on it already. A school's receipts always carry its name. */
-export function hideOrgDetailsForPrint(org: PrintMeta['org']): PrintMeta['org'] {
-  if (Number(org.org_type) === 5) return { ...org, hide_org_print: 0 }
-  if (Number(org.hide_org_print) !== 1) return org
+export function hideOrgDetailsForPrint(org: Org): Org {
+  if (isSchool(org)) return { ...org, hide_org_print: 0 }
+  if (!isOrgPrintHidden(org)) return org
   return { ...org, org_name: '', org_addr: '', org_city: '', org_pin: '', org_phone: '', org_email: '', org_logo: '' }
 }
 
+export const isOrgPrintHidden = (org: Org) => Number(org.hide_org_print) === 1
+
+/** Charges GST: a business under the composition scheme doesn't. */
+export const hasGst = ({ org_gst }: Org) => !['', '0'].includes(String(org_gst ?? '').trim())
+
+export const isCompositionOrg = (org: Org) => Number(org.is_composition) === 1
+
+/** What such a business gives its customers says so; its other documents don't. */
+export const isCompositionSaleDoc = (org: Org, { docType }: InvoiceData) => isCompositionOrg(org) && !docType
+
+export const printOrgGstin = (org: Org) => (hasGst(org) ? org.org_gst : org.org_gst_display) || ''
+
+/** Bills know whether their prices include GST; for other documents the company's way of pricing counts, and makers price without. */
+export const billGstInclusive = ({ gst_price_mode }: InvoiceData, { org, settings }: PrintMeta) =>
+  Number(gst_price_mode ?? (Number(org.org_type) === 1 ? 0 : settings?.gstPriceMode)) === 1
+
 /** Whom a walk-in bill names, as far as it does. */
 export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin_phone, walkin_addr }: InvoiceData) {
-  const isUnnamed = Number(customer.id) === 1000
+  const isUnnamed = isWalkIn(customer)
   return {
-    name: (isUnnamed && walkin_name) || customer.cus_name || '',
-    phone: (isUnnamed && walkin_phone) || customer.cus_phone || '',
-    addr: (isUnnamed && walkin_addr) || customer.cus_addr || '',
+    name: (isUnnamed && walkin_name) || customer?.cus_name || '',
+    phone: (isUnnamed && walkin_phone) || customer?.cus_phone || '',
+    addr: (isUnnamed && walkin_addr) || customer?.cus_addr || '',
   }
 }
+
+export const billedBy = ({ user }: PrintMeta) => (user ? `${user.f_name ?? ''} ${user.l_name ?? ''}`.trim() : 'Admin')
+
+/** A charge is no goods: it has no quantity to count. */
+const isQtyDashItem = ({ ledg_stat }: PrintedLine) => Number(ledg_stat) === 1
+const count = (quantity: number) => plainNumber(Number((Number(quantity) || 0).toFixed(3)))
+
+export const billQtyText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : count(line.qty))
+export const billUomText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : line.uom || '')
+export const totalQty = (lines: PrintedLine[]) => count(sumOf(lines, 'qty'))
+
+type Figure = { [Field in keyof PrintedLine]-?: number extends PrintedLine[Field] ? Field : never }[keyof PrintedLine]
+export const sumOf = (lines: PrintedLine[], field: Figure) => lines.reduce((sum, line) => sum + (Number(line[field]) || 0), 0)

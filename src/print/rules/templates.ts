@@ -2,7 +2,7 @@
 
 /**
  * `id` is what the setting `template_id` holds; the number in a name is not the id. `print` and `mail` are the operations that use it,
- * `shareAs` the template of its shared copies.
+ * `shareAs` the template of its shared copies. `shows` names what the host adds to the print data for it.
  */
 export const templates = [
   {
@@ -12,6 +12,16 @@ export const templates = [
     print: 'print-invoice',
     mail: 'send-invoice-mail_other',
     shareAs: '1',
+    shows: 'upiQr',
+  },
+  {
+    id: '9',
+    name: 'Template 9',
+    note: 'Compact A5 retail counter bill with a branded logo banner — great for quick walk-in sales.',
+    print: 'print-invoice-template9',
+    mail: 'send-invoice-mail_template9',
+    shareAs: '9',
+    shows: 'taxNames',
   },
 ] as const
 

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Page } from '../../shell/windows.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
-import { aBill, aParty } from './a-bill.ts'
+import { aBill, aLine, aParty } from './a-bill.ts'
 
 /** Nivra with one printer on the counter; what it prints is seen as it was laid out. */
 async function withPrinter() {
@@ -113,4 +113,22 @@ test('a document of a screen is stamped by its record; one that is no record, or
   expect(await text()).toMatch(/^Printed on: .* \| Printed by: Asha Rao$/)
   cloud.misbehave('getDocStamp_desk', 'drop')
   expect(await text({ type: 'SALES', num: 'S/1' })).toMatch(/^Printed on: .* \| Printed by: Asha Rao$/)
+})
+
+test("each template prints on its own paper, with the company's tax names and its code to pay where it shows them", async () => {
+  const { ask, cloud, papers, printers } = await withPrinter()
+  const paperOf = (pdf: Uint8Array) => /\/MediaBox ?\[0 0 (\d+)[\d.]* (\d+)/.exec(Buffer.from(pdf).toString('latin1'))!.slice(1)
+  const [product] = await cloud.books().query<{ id: number; tax_id: number }>('SELECT id, tax_id FROM prod_mas LIMIT 1')
+  await cloud.books().update('tax_mas', { id: product!.tax_id }, { tax_name: 'GST Food', tax_val: 5 })
+  const items = [aLine({ prod_id: product!.id })]
+  for (const operation of ['print-invoice', 'print-invoice-template9'])
+    expect(await ask(operation, aBill({ items, directPrint: true }))).toMatchObject({ direct: true })
+  expect(printers.printed.map(({ pdf }) => paperOf(pdf))).toEqual([
+    ['841', '594'],
+    ['594', '841'],
+  ])
+  const [wide, upright] = papers()
+  expect(wide).toContain('Scan &amp; Pay</b><img class="qr" src="data:image/png;base64,')
+  expect(upright).toContain('>GST Food</td>')
+  expect(upright).not.toContain('Scan')
 })

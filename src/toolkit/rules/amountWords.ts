@@ -29,3 +29,9 @@ export function amountWords(amount: number) {
   const parts = [rupees! > 0 && `${numberWords(rupees!)} Rupees`, paise! > 0 && `${numberWords(paise!)} Paise`].filter(Boolean)
   return parts.join(' and ') || 'Zero Rupees'
 }
+
+/** The same as some documents write it: "INR One Hundred Five and Fifty paise Only". */
+export function amountToWords(amount: number) {
+  const [rupees, paise] = amount.toFixed(2).split('.').map(Number)
+  return `INR ${numberWords(rupees!, { and: false }) || 'Zero'}${paise! > 0 ? ` and ${numberWords(paise!)} paise` : ''} Only`
+}

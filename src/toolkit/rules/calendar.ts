@@ -51,10 +51,10 @@ export const shownDay = (text: string) => `${text.slice(8, 10)} ${months[Number(
 /** "22/08/2026", as date boxes show it. */
 export const slashedDay = (day: Day) => day.split('-').reverse().join('/')
 /** "15:35" reads "03:35 PM". */
-export const shownClock = (clock: string) => `${two(Number(clock.slice(0, 2)) % 12 || 12)}${clock.slice(2, 5)} ${clock < '12' ? 'AM' : 'PM'}`
+export const shownClock = (clock: string) => `${two(Number(clock.slice(0, 2)) % 12 || 12)}${clock.slice(2)} ${clock < '12' ? 'AM' : 'PM'}`
 
 /** "03:35 PM" in India, wherever the PC is. */
-export const timeText = (instant: Date) => shownClock(indiaClock(instant).slice(11))
+export const timeText = (instant: Date) => shownClock(indiaClock(instant).slice(11, 16))
 /** "12 Nov 2026, 03:35 PM" in India. */
 export const dateTimeText = (instant: Date) => `${shownDay(indiaClock(instant))}, ${timeText(instant)}`
 
@@ -70,10 +70,15 @@ export function formatDisplayDate(value: unknown): string {
   return months[Number(digits.slice(5, 7)) - 1] ? shownDay(digits) : ''
 }
 
-/** When a record was made, in India time: "11 Nov 2026, 12:07 PM". A record that keeps only its day shows only that. Empty when unreadable. */
-export function createdText(stored: string): string {
-  if (/^\d{4}-\d\d-\d\d([T ]00:00:00(\.0+)?Z?)?$/.test(stored)) return formatDisplayDate(stored)
+/** Some records keep only their day. */
+const dayAlone = /^\d{4}-\d\d-\d\d([T ]00:00:00(\.0+)?Z?)?$/
+function atInstant(stored: string, show: (instant: Date) => string) {
   const zoned = /z|[+-]\d\d:?\d\d$/i.test(stored) ? stored : `${stored.replace(' ', 'T')}Z`
   const instant = new Date(zoned)
-  return Number.isNaN(instant.getTime()) ? '' : dateTimeText(instant)
+  return Number.isNaN(instant.getTime()) ? '' : show(instant)
 }
+
+/** When a record was made, in India time: "11 Nov 2026, 12:07 PM", or its day alone. Empty when unreadable. */
+export const createdText = (stored: string) => (dayAlone.test(stored) ? formatDisplayDate(stored) : atInstant(stored, dateTimeText))
+/** "12:07:03 PM"; empty when only the day is known. */
+export const createdClock = (stored: string) => (dayAlone.test(stored) ? '' : atInstant(stored, instant => shownClock(indiaClock(instant).slice(11, 19))))

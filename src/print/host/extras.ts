@@ -1,0 +1,34 @@
+// What some layouts print beyond the print data. A bill without any of it is still a bill, so none of this ever fails.
+import type { Cloud } from '../../core/host/cloud.ts'
+import type { InvoiceData, PrintMeta } from '../rules/document.ts'
+import { namedTax, type TaxName } from '../rules/taxes.ts'
+import { upiAddress } from '../rules/upi.ts'
+
+/** Lines show their tax by the name that the company gave it, as long as the product is still taxed that way. */
+export async function attachTaxNames(cloud: Pick<Cloud, 'userApi'>, { items = [] }: InvoiceData) {
+  try {
+    const prod_ids = [...new Set(items.map(line => Number(line.prod_id)))].filter(id => id > 0)
+    if (prod_ids.length === 0) return
+    const { success, data } = await cloud.userApi('getProdTaxNames_desk', { prod_ids })
+    if (!success || !Array.isArray(data)) return
+    for (const line of items) {
+      const name = namedTax(line, data as TaxName[])
+      if (name) line.tax_label = name
+    }
+  } catch (error) {
+    console.error('attachTaxNames:', error)
+  }
+}
+
+/** The "Scan & Pay" code as a picture. Its fixed size keeps it sharp on paper. */
+export async function generateUpiQrDataUrl({ bank, org }: PrintMeta, amount: number) {
+  const address = upiAddress(bank, org.org_name, amount)
+  if (!address) return ''
+  try {
+    const { toDataURL } = await import('qrcode')
+    return await toDataURL(address, { width: 140, margin: 3, errorCorrectionLevel: 'M', color: { dark: '#000000', light: '#ffffff' } })
+  } catch (error) {
+    console.error('UPI QR generation failed', error)
+    return ''
+  }
+}

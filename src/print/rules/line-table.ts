@@ -1,0 +1,55 @@
+// The table of a document's lines, from a list of its columns: what each is headed, what decides whether it is there, and what stands under it.
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { PrintedLine } from './document.ts'
+
+export interface PrintedColumn {
+  head: string
+  /** In percent of the table; what is left goes to the columns without one. */
+  width?: number
+  align?: 'middle' | 'amount'
+  /** Always there unless this says no. */
+  when?: boolean
+  cell: (line: PrintedLine, index: number) => unknown
+  /** In the row under the lines, whose label fills the columns before the first of these. */
+  sum?: string
+}
+
+const aligned = ({ align }: PrintedColumn) => align && html` class="${align}"`
+const cell = (column: PrintedColumn, content: unknown) => html`<td${aligned(column)}>${content}</td>`
+
+/** Keeps a short bill in shape: the lines of the columns go on to where the sums are. */
+export const borderlessFillerRows = (rows: number, columns: number) =>
+  Array.from(
+    { length: Math.max(rows, 0) },
+    () => html`<tr class="blank-filler-row"><td>&nbsp;</td>${Array.from({ length: columns - 1 }, () => html`<td></td>`)}</tr>`,
+  )
+
+export interface LineTable {
+  lines: PrintedLine[]
+  /** Of the row under the lines. */
+  label: string
+  /** So many rows at the least. */
+  rows?: number
+  /** What follows in the last column, each with its label across the others. */
+  amounts?: (Amount | false)[]
+}
+export interface Amount {
+  label: string
+  amount: string
+  isLast?: boolean
+}
+
+export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [] }: LineTable): Markup {
+  const columns = all.filter(({ when = true }) => when)
+  const labelled = columns.findIndex(({ sum }) => sum !== undefined)
+  return html`<table class="lines">
+<colgroup>${columns.map(({ width }) => html`<col${width && html` style="width:${width}%"`}>`)}</colgroup>
+<thead><tr>${columns.map(column => html`<th${aligned(column)}>${column.head}</th>`)}</tr></thead>
+<tbody>${lines.map((line, index) => html`<tr>${columns.map(column => cell(column, column.cell(line, index)))}</tr>\n`)}
+${borderlessFillerRows(rows - lines.length, columns.length)}
+<tr class="sums"><td colspan="${labelled}">${label}</td>${columns.slice(labelled).map(column => cell(column, column.sum))}</tr>
+${amounts.map(
+  row =>
+    row && html`<tr class="${row.isLast ? 'grand' : 'sum'}"><td colspan="${columns.length - 1}">${row.label}</td><td class="amount">${row.amount}</td></tr>\n`,
+)}</tbody></table>`
+}

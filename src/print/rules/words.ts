@@ -1,0 +1,29 @@
+// What a document calls itself and its parts. One layout prints every kind: the layout's own words change, never a name that it prints.
+import type { DocType, InvoiceData, PrintMeta } from './document.ts'
+import { hasGst, isCompositionSaleDoc } from './print-meta.ts'
+
+export interface Words {
+  title: string
+  number: string
+  date: string
+  party: string
+}
+
+const kinds: Record<DocType, Words> = {
+  DC: { title: 'DELIVERY CHALLAN', number: 'DC No', date: 'DC Date', party: 'Bill To' },
+  PROFORMA: { title: 'PROFORMA INVOICE', number: 'Proforma No', date: 'Proforma Date', party: 'Bill To' },
+  OFFLINE_SO: { title: 'SALES ORDER', number: 'SO No', date: 'SO Date', party: 'Bill To' },
+  PURCHASE: { title: 'PURCHASE INVOICE', number: 'Purchase Invoice No', date: 'Invoice Date', party: 'Supplier' },
+}
+
+export function wordsOf(data: InvoiceData, { org }: PrintMeta): Words {
+  const title = hasGst(org) ? 'TAX INVOICE' : isCompositionSaleDoc(org, data) ? 'BILL OF SUPPLY' : 'INVOICE'
+  return kinds[data.docType!] ?? { title, number: 'Invoice No', date: 'Invoice Date', party: 'Bill To' }
+}
+
+/** For layouts that have words of their own for what a school collects. Its challans, orders and purchases read like everybody's. */
+export function feeWordsOf(data: InvoiceData, meta: PrintMeta): Words {
+  const words = wordsOf(data, meta)
+  if (data.docType === 'PROFORMA') return { ...words, title: 'Fee Proforma Invoice' }
+  return data.docType ? words : { ...words, title: 'Fees Collection Receipt Voucher', number: 'Receipt No', date: 'Receipt Date' }
+}
