@@ -20,12 +20,25 @@ let loggedInOrgIsEdu = false
 
 const followBusinessType = () => tabs?.setEducation(loggedInOrgIsEdu || Number(form.box('org_type').value) === education)
 
-/** Most companies have one organisation and come to change it, so it is offered at once. */
-function offerToEdit([org, ...others]: readonly WholeOrganisation[]) {
-  if (!org || others.length > 0) return
-  the('#formHint').innerHTML =
-    html`This form adds another organisation. <button type="button" class="btn btn-row" id="editOnlyOrg">Edit ${org.org_name}</button>`.text
-  the('#editOnlyOrg').addEventListener('click', () => void guardEditDelete(() => page.edit(org)))
+let listed: readonly WholeOrganisation[] = []
+let editing: WholeOrganisation | undefined
+
+/** Most companies have one organisation and come to change it, so an empty form offers that. */
+function showHint() {
+  const [org, ...others] = listed
+  const offer =
+    org &&
+    others.length === 0 &&
+    html`This form adds another organisation. <button type="button" class="btn btn-row" id="editOnlyOrg">Edit ${org.org_name}</button>`
+  the('#formHint').innerHTML = html`${editing ? `Editing "${editing.org_name}". Godowns & user mapping save immediately below.` : offer}`.text
+  document.querySelector('#editOnlyOrg')?.addEventListener('click', () => void guardEditDelete(() => page.edit(org!)))
+}
+
+/** What stands around the form follows the organisation in it. */
+function follow() {
+  showHint()
+  tabs?.show(editing?.id)
+  followBusinessType()
 }
 
 const page = recordPage<WholeOrganisation>({
@@ -58,7 +71,11 @@ const page = recordPage<WholeOrganisation>({
     record: ({ id }) => `organisation:${id}`,
   },
   gate: guardEditDelete,
-  load: () => must('getOrganisations'),
+  async load() {
+    listed = await must('getOrganisations')
+    showHint()
+    return listed
+  },
   async whole({ id }) {
     const { org, banks } = await must('getOrganisationById', id!)
     if (!org) throw new Unanswered('This organisation no longer exists')
@@ -75,19 +92,16 @@ const page = recordPage<WholeOrganisation>({
   },
   remove: async ({ id }) => (await ask('deleteOrg', id!)) || 'The organisation could not be deleted',
   filled(org) {
-    the('#formHint').textContent = org ? `Editing "${org.org_name}". Godowns & user mapping save immediately below.` : ''
+    editing = org
     tabs?.open()
-    tabs?.show(org?.id)
-    followBusinessType()
+    follow()
   },
 })
 
 const [user, own] = await Promise.all([ask('getLocalUser'), ask('getOrganisation'), page.reload()])
 loggedInOrgIsEdu = Number(own.org_type) === education
 tabs = openPanes(the('#organisationForm'), panes, user?.user_type ?? 0)
-tabs.show(undefined)
-followBusinessType()
-offerToEdit(page.lists[0]!.rows())
+follow()
 form.box('org_type').addEventListener('change', followBusinessType)
 
 const shown = (id: string) => !the(id).hidden

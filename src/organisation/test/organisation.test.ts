@@ -143,7 +143,9 @@ test('godowns and who works from them are saved at once; schools have none', asy
   await page.click('.record-card:nth-child(2) [data-save-card]')
   await answer(page, 'Missing Name')
   await page.type('.record-card:nth-child(2) [name=godown_name]', ' Bannimantap Yard ')
-  await page.click('.record-card:nth-child(2) [data-save-card]')
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('s') // the godown's own save, not the organisation's
+  await page.keyboard.up('Alt')
   await told(page, 'Godown saved')
   const [, yard] = await cloud.books().query<{ id: number; godown_name: string }>('SELECT id, godown_name FROM godown_mas ORDER BY id')
   expect(yard!.godown_name).toBe('Bannimantap Yard')

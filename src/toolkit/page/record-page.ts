@@ -251,7 +251,7 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
         panes[0]!.search.focus()
       },
     },
-    { key: 'Alt+S', label: 'Save', when: () => !the(`#${ids.create}`).hidden, act: () => formElement.requestSubmit() },
+    { key: 'Alt+S', label: 'Save', when: () => formElement.checkVisibility(), act: () => formElement.requestSubmit() },
   ])
 
   form.placed?.()
