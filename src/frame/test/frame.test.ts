@@ -44,10 +44,10 @@ test('an entry that rights hide takes its group along; without an answer it stay
   await page.click('.dropdown-menu.show [data-menu=customer]')
   expect(page.url()).toBe(home)
 
-  await cloud.books().update('menu_access', { menu_id: 12 }, { stat: 0 })
+  await cloud.books().update('menu_access', {}, { stat: 0 })
   await page.goto(home)
   await page.waitForSelector('.menu-role-hidden')
-  expect(await page.$$eval('[data-group]', groups => groups.some(group => group.textContent!.includes('Customers') && group.checkVisibility()))).toBe(false)
+  expect(await page.$$eval('[data-group]', groups => groups.some(group => group.checkVisibility()))).toBe(false)
 })
 
 afterEach(() => {
