@@ -80,7 +80,7 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     if (kind === 'area') return html`<textarea class="form-control" rows="2" ${marks}></textarea>`
     if (kind === 'switch') {
       const [off, on] = Object.entries(sides).map(([id, text]) => html`<span id="${prefix}${id}">${text}</span>`)
-      return html`<div class="form-check form-switch ${off && 'sides'}">${off}<input class="form-check-input" type="checkbox" role="switch" ${marks}>${on}</div>`
+      return html`<div class="form-check form-switch ${off && 'sides'}"><input class="form-check-input" type="checkbox" role="switch" ${marks}>${off}${on}</div>`
     }
     if (kind === 'picture') return pictureBox(id(name), name, whole)
     if (kind === 'date') return html`<input class="form-control" type="date" ${marks}>`
@@ -141,7 +141,10 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     /** Hides or shows a field with its label; a hidden box is never required. */
     showField(name: keyof R & string, on: boolean) {
       const target = box(name)
-      target.closest('[class*=col-]')!.classList.toggle('d-none', !on)
+      const place = target.closest('[class*=col-]')!
+      place.classList.toggle('d-none', !on)
+      const line = place.closest<HTMLElement>('.line')
+      if (line) line.hidden = !line.querySelector(':scope > :not(.d-none)')
       target.toggleAttribute('required', on && fields.find(field => field.name === name)!.required === true)
     },
     /** Takes the user to the first box. */
