@@ -40,7 +40,6 @@ const stock = { kind: 'switch', section: 'options', group: 'Stock' } as const
 const bills = { kind: 'switch', section: 'options', group: 'Bills' } as const
 const products = { kind: 'switch', section: 'options', group: 'Products' } as const
 const prices = { kind: 'switch', section: 'gst' } as const
-const typedPrice = { kind: 'switch', section: 'gst', group: 'Products: the price is typed, and the discount follows from it' } as const
 
 const rows = {
   template_id: {
@@ -95,9 +94,21 @@ const rows = {
   },
   mrp_enabled: { ...prices, label: 'MRP Enabled', about: 'On bills with prices including GST, lines are priced from the MRP by type of customer.' },
   show_mrp_in_search_enabled: { ...prices, label: 'Show MRP in search', about: 'The product search of a bill shows each MRP.' },
-  retailer_price_entry_enabled: { ...typedPrice, label: 'Retailer', about: 'Off: the discount is typed, as a percentage of the MRP.' },
-  distributor_price_entry_enabled: { ...typedPrice, label: 'Distributor', about: 'Off: the discount is typed, as a percentage of the MRP.' },
-  wholesaler_price_entry_enabled: { ...typedPrice, label: 'Wholesaler', about: 'Off: the discount is typed, as a percentage of the MRP.' },
+  retailer_price_entry_enabled: {
+    ...prices,
+    label: 'Retailer Price Entry',
+    about: 'Products get the price for a retailer typed in, instead of a discount on the MRP.',
+  },
+  distributor_price_entry_enabled: {
+    ...prices,
+    label: 'Distributor Price Entry',
+    about: 'Products get the price for a distributor typed in, instead of a discount on the MRP.',
+  },
+  wholesaler_price_entry_enabled: {
+    ...prices,
+    label: 'Wholesaler Price Entry',
+    about: 'Products get the price for a wholesaler typed in, instead of a discount on the MRP.',
+  },
 
   free_qty_enabled: { ...bills, label: 'Free Qty Column', about: 'Bills have a column for what is given free with a line.' },
   advance_auto_apply: { ...bills, label: 'Advance Auto Select', about: 'A payment uses the customer’s advances by itself.' },
@@ -122,7 +133,7 @@ const rows = {
     label: 'Enable Brand/Model/Accessories/Variant',
     about: 'Products have these fields too, and their names are made of them.',
   },
-  barcode_enabled: { ...products, label: 'Barcodes', about: 'Products have barcodes.' },
+  barcode_enabled: { ...products, label: 'Barcodes', about: 'Products have barcodes, which the counter scans.' },
   default_uom_id: { ...products, kind: 'choice', label: 'Default UOM', about: 'The unit that a new product starts with.' },
 
   business_type: { kind: 'text' },

@@ -53,6 +53,12 @@ const names = {
   nivraAddInitialHits: addInitialHits,
 }
 
+/** A screen in a panel over another one leaves title bar, menu and rail to that one. */
+if (window.parent !== window) {
+  document.documentElement.classList.add('in-panel')
+  for (const part of document.querySelectorAll('.frame, .side-menu')) part.remove()
+}
+
 const installers: Installer[] = [
   ['times', () => installTimes(Date)],
   ['names', () => publish(names)],

@@ -1,0 +1,8 @@
+// Settings open over whatever screen there is.
+import { publish } from '../../toolkit/page/publish.ts'
+
+const panel = () => import('./settings-panel.ts')
+publish({
+  openSettingsPanel: async () => (await panel()).open(),
+  closeSettingsPanel: async () => (await panel()).close(),
+})

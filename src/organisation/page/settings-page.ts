@@ -1,0 +1,23 @@
+// What later subsystems put on the Settings screen begins here: their `settings.addon.ts` listens.
+import type { Section, SettingName } from '../../core/rules/settings.ts'
+import { hook } from '../../toolkit/page/hook.ts'
+import type { Markup } from '../../toolkit/rules/html.ts'
+
+/** Something of this PC: saved at once, and never with the company's settings. */
+export interface Preference {
+  id: string
+  section: Section
+  label: string
+  about: string
+  on: boolean
+  /** Answers what holds from now on; an error says why nothing changed. */
+  save(on: boolean): Promise<boolean>
+}
+
+export interface SettingsPage {
+  /** The control of a choice: radios or a select, named after the setting. A choice without one isn't offered. */
+  choices: Partial<Record<SettingName, Markup>>
+  preferences: Preference[]
+}
+
+export const settingsPage = hook<SettingsPage>()

@@ -1,0 +1,39 @@
+// Settings slide in from the right over the screen that is open; what lies underneath stays as it was.
+import Offcanvas from 'bootstrap/js/dist/offcanvas'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+function build() {
+  const element = document.createElement('aside')
+  element.className = 'offcanvas offcanvas-end settings-panel'
+  element.tabIndex = -1
+  element.innerHTML = html`<iframe title="Settings" src="/settings"></iframe>
+<button type="button" title="Close"><i class="bi bi-x-lg"></i></button>`.text
+  document.body.append(element)
+  const panel = new Offcanvas(element)
+  const frame = the<HTMLIFrameElement>('iframe', element)
+  the('button', element).addEventListener('click', () => panel.hide())
+  let before: Element | null = null
+  element.addEventListener('show.bs.offcanvas', () => void (before = document.activeElement))
+  element.addEventListener('shown.bs.offcanvas', () => frame.contentWindow!.focus())
+  element.addEventListener('hidden.bs.offcanvas', () => before instanceof HTMLElement && focusQuietly(before))
+  frame.addEventListener('load', () => {
+    element.classList.add('loaded')
+    frame.contentWindow!.focus()
+  })
+  // Keys are for the panel; the screen underneath must not save or leave meanwhile.
+  const isOpen = () => element.classList.contains('show')
+  addKeys([{ key: '*', layer: 'popup', when: isOpen, act: ({ key }: KeyboardEvent) => (key === 'Escape' ? panel.hide() : toFocus) }])
+  return panel
+}
+
+let panel: Offcanvas | undefined
+
+/** Closed it is only hidden: opened again it shows what it held. */
+export function open() {
+  panel ??= build()
+  panel.show()
+}
+export const close = () => panel?.hide()

@@ -1,0 +1,91 @@
+// Finding one's way on the Settings screen: one open section at a time, its tab, and the search.
+import { sections } from '../../core/rules/settings.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { suggest } from '../../toolkit/page/suggest.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+const MOST = 8
+
+const panels = () => document.querySelectorAll<HTMLElement>('.settings section')
+const tabs = () => document.querySelectorAll<HTMLElement>('[data-tab]')
+const head = (panel: HTMLElement) => the('.panel-head', panel)
+const isOpen = (panel: HTMLElement) => head(panel).ariaExpanded === 'true'
+
+function setOpen(panel: HTMLElement, open: boolean) {
+  head(panel).ariaExpanded = String(open)
+  the('.panel-body', panel).hidden = !open
+}
+
+function placeIndicator() {
+  const active = document.querySelector<HTMLElement>('[data-tab].active')
+  if (active) Object.assign(the('#tabIndicator').style, { left: `${active.offsetLeft}px`, width: `${active.offsetWidth}px` })
+}
+
+export function openPanel(section: string, scroll = true) {
+  const panel = the(`#${section}Section`)
+  for (const each of panels()) setOpen(each, each === panel)
+  for (const tab of tabs()) tab.classList.toggle('active', tab.dataset.tab === section)
+  placeIndicator()
+  if (scroll) panel.scrollIntoView({ block: 'start', behavior: 'smooth' })
+}
+
+export function installSections() {
+  for (const tab of tabs()) tab.addEventListener('click', () => openPanel(tab.dataset.tab!))
+  for (const panel of panels())
+    head(panel).addEventListener('click', () => (isOpen(panel) ? setOpen(panel, false) : openPanel(panel.id.replace('Section', ''), false)))
+  addEventListener('resize', placeIndicator)
+}
+
+interface Found {
+  section: keyof typeof sections
+  label: string
+  row: HTMLElement
+  /** Everything that a search looks at. */
+  words: string
+}
+
+function jump({ section, row }: Found) {
+  openPanel(section, false)
+  const shown = row.hidden ? the(`#${row.dataset.under}`).closest<HTMLElement>('.setting')! : row
+  setTimeout(() => {
+    shown.scrollIntoView({ block: 'center', behavior: 'smooth' })
+    shown.classList.add('found')
+    setTimeout(() => shown.classList.remove('found'), 1600)
+  }, 60)
+}
+
+/** Finds settings by their words; it never touches a value. */
+export function installSearch(box: HTMLInputElement) {
+  const index = [...panels()].flatMap(panel =>
+    [...panel.querySelectorAll<HTMLElement>('.setting')].map((row): Found => {
+      const section = panel.id.replace('Section', '') as Found['section']
+      const [label, about] = [row.querySelector('label')!.textContent, row.querySelector('small')?.textContent ?? '']
+      return { section, row, label, words: [label, about, sections[section]].join('\n').toLowerCase() }
+    }),
+  )
+  const matches = (typed: string) => {
+    const text = typed.trim().toLowerCase()
+    return text ? index.filter(({ words }) => words.includes(text)).slice(0, MOST) : []
+  }
+  const leave = () => {
+    box.value = ''
+    box.blur()
+  }
+  const pick = (found: Found | undefined) => {
+    if (!found) return
+    leave()
+    jump(found)
+  }
+  suggest(box, {
+    rows: matches,
+    text: ({ label }) => label,
+    line: ({ label, section }) => html`${label} <small class="muted">${sections[section]}</small>`,
+    pick,
+    get nothing() {
+      return box.value.trim() ? `No settings found for "${box.value}"` : undefined
+    },
+    enter: () => pick(matches(box.value)[0]),
+  })
+  addKeys([{ key: 'Escape', layer: 'popup', when: () => document.activeElement === box, act: leave }])
+}

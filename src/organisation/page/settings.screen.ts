@@ -1,0 +1,155 @@
+// Settings: the company's own, saved together, and what belongs to this PC. It opens in a panel over any other screen.
+import { type Section, type Setting, type SettingName, sections, settingNames, settings } from '../../core/rules/settings.ts'
+import { logout } from '../../frame/page/title-bar.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { richBox, richValue, showRich } from '../../toolkit/page/rich-box.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { type Preference, type SettingsPage, settingsPage } from './settings-page.ts'
+import { installSearch, installSections, openPanel } from './settings-sections.ts'
+
+type Values = Partial<Record<SettingName, string>>
+
+const page: SettingsPage = { choices: {}, preferences: [] }
+await settingsPage.run(page)
+
+/** What does something now. */
+const offered = settingNames.filter(name => settings[name].label && (settings[name].kind !== 'choice' || page.choices[name]))
+
+const words = (id: string, label = '', about = '') => html`<label for="${id}">${label}</label>${about && html`<small title="${about}">${about}</small>`}`
+const toggle = (id: string) => html`<span class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" id="${id}"></span>`
+
+function row(name: SettingName) {
+  const { kind, label, about, under, hint } = settings[name]
+  const control: Markup | undefined = kind === 'switch' ? toggle(name) : kind === 'rich' ? richBox(name, label!, hint) : page.choices[name]
+  return html`<div class="setting ${kind}" data-under="${under}">${words(name, label, about)}${control}</div>`
+}
+const preference = ({ id, label, about }: Preference) =>
+  html`<div class="setting switch" data-no-unsaved>${words(id, label, `On this PC: ${about}`)}${toggle(id)}</div>`
+
+function rowsOf(section: Section) {
+  const own = offered.filter(name => settings[name].section === section)
+  const groups = [...new Set(own.map(name => settings[name].group))]
+  return [
+    ...groups.map(group => html`${group && html`<h3>${group}</h3>`}${own.filter(name => settings[name].group === group).map(row)}`),
+    ...page.preferences.filter(preference => preference.section === section).map(preference),
+  ]
+}
+const shown = (Object.keys(sections) as Section[]).map(section => ({ section, rows: rowsOf(section) })).filter(({ rows }) => rows.length > 0)
+
+show(html`<form class="settings" id="settingsForm">
+<header><div class="page-head"><h1>Settings</h1><input class="form-control" type="search" id="settingsSearch" placeholder="Search settings"></div>
+<nav class="setting-tabs">${shown.map(({ section }) => html`<button type="button" data-tab="${section}">${sections[section]}</button>`)}<i id="tabIndicator"></i></nav></header>
+<div class="bad" id="settingsUnread" hidden><span></span><button type="button" class="btn btn-quiet">Try again</button></div>
+<div id="settingsBody" hidden>${shown.map(
+  ({
+    section,
+    rows,
+  }) => html`<section class="sheet" id="${section}Section"><button type="button" class="panel-head">${sections[section]}<i class="bi bi-chevron-down"></i></button>
+<div class="panel-body">${rows}</div></section>`,
+)}</div>
+<footer class="form-foot" hidden><button type="button" class="btn" id="settingsLogoutBtn">Log out</button><button class="btn btn-primary" id="saveBtn">Save settings <span class="key">ALT+S</span></button></footer></form>`)
+
+const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+const form = the<HTMLFormElement>('#settingsForm')
+
+/** A choice is a select or radios of its name; one that isn't offered here leaves it at none. */
+function choose(name: SettingName, value: string) {
+  for (const control of form.querySelectorAll<HTMLInputElement | HTMLSelectElement>(`[name=${name}]`)) {
+    if (control instanceof HTMLSelectElement) control.value = value
+    else control.checked = control.value === value
+  }
+}
+
+const taken: Record<Setting['kind'], (name: SettingName) => string> = {
+  switch: name => (box(name).checked ? '1' : '0'),
+  rich: name => richValue(box(name)),
+  choice: name => String(new FormData(form).get(name) ?? ''),
+  text: name => box(name).value,
+}
+const put: Record<Setting['kind'], (name: SettingName, value: string) => unknown> = {
+  switch: (name, value) => (box(name).checked = value === '1'),
+  rich: (name, value) => showRich(box(name), value),
+  choice: choose,
+  text: (name, value) => (box(name).value = value),
+}
+const collect = (): Values => Object.fromEntries(offered.map(name => [name, taken[settings[name].kind](name)]))
+
+/** What the boxes held when the record was last shown; nothing until it has been read. */
+let before: Values | undefined
+
+async function fill(record: Values) {
+  await Promise.all(offered.map(name => put[settings[name].kind](name, record[name] || settings[name].start || '')))
+  before = collect()
+  followSwitches()
+}
+
+/** An editor shows only while its switch is on. */
+function followSwitches() {
+  for (const under of form.querySelectorAll<HTMLElement>('[data-under]:not([data-under=""])')) under.hidden = !box(under.dataset.under!).checked
+}
+
+/** Without knowing the settings nobody can change them: a save would write the usual ones over the company's. */
+async function load() {
+  const unread = the('#settingsUnread')
+  try {
+    await fill((await must('getSettings')).data)
+    unread.hidden = true
+    the('#settingsBody').hidden = the('.form-foot').hidden = false
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    the('span', unread).textContent = `The settings could not be read: ${error.message}`
+    unread.hidden = false
+  }
+}
+
+/** What the user left alone stays as it is by now: others may have changed it since it was shown here. */
+async function save() {
+  const entered = collect()
+  const { data } = await must('getSettings')
+  const kept = (name: SettingName) => data[name] || settings[name].start || (settings[name].kind === 'switch' ? '0' : '')
+  const record: Values = Object.fromEntries(offered.map(name => [name, entered[name] === before![name] ? kept(name) : entered[name]]))
+  const { success, message } = await ask('saveSettings', record)
+  if (!success) throw new Unanswered(message || 'The server refused them')
+  localStorage.setItem('nivra.events.settingsSavedAt', String(Date.now())) // screens that keep a setting read it again
+  await fill(record)
+}
+
+form.addEventListener('submit', async event => {
+  event.preventDefault()
+  if (!before) return
+  try {
+    await ui.busy('Saving…', save)
+    ui.toast('Settings saved', 'success', 'An open screen follows them when it opens again.')
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    await ui.alert('The settings were not saved', error.message, 'error')
+  }
+})
+form.addEventListener('change', followSwitches)
+the('#settingsUnread button').addEventListener('click', load)
+the('#settingsLogoutBtn').addEventListener('click', logout)
+for (const { id, on, save } of page.preferences) {
+  const own = box(id)
+  own.checked = on
+  own.addEventListener('change', async () => {
+    try {
+      own.checked = await save(own.checked)
+    } catch (error) {
+      own.checked = !own.checked
+      await ui.alert('Nothing changed', (error as Error).message, 'error')
+    }
+  })
+}
+
+installSections()
+installSearch(box('settingsSearch'))
+openPanel(shown[0]!.section, false)
+if (window.parent !== window) {
+  const { closeSettingsPanel } = window.parent as unknown as { closeSettingsPanel: () => void }
+  addKeys([{ key: 'Escape', act: () => closeSettingsPanel() }])
+  addEventListener('focus', () => document.activeElement === document.body && box('settingsSearch').focus())
+}
+await load()

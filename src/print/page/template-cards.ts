@@ -1,0 +1,24 @@
+// The templates to choose from, each as a sheet that shows what it really prints.
+import { ask } from '../../toolkit/page/ask.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { layouts } from '../rules/layouts.ts'
+import { sampleBill, sampleMeta } from '../rules/sample.ts'
+import { templates } from '../rules/templates.ts'
+
+/** `name` is that of the radios. */
+export async function templateCards(name: string, current?: string) {
+  const meta = sampleMeta(await ask('getOrganisation'))
+  const sheet = (id: (typeof templates)[number]['id']) => {
+    const { html: page } = layouts[id](sampleBill, meta)
+    const isWide = /@page[^}]*landscape/.test(page)
+    return html`<span class="template-sheet${isWide && ' wide'}"><iframe sandbox tabindex="-1" aria-hidden="true" srcdoc="${page}"></iframe></span>`
+  }
+  return html`<div class="template-cards">${templates.map(
+    ({
+      id,
+      name: title,
+      note,
+    }) => html`<label class="template-card">${sheet(id)}<input type="radio" name="${name}" value="${id}"${id === current && html` checked`}>
+        <b>${title}</b> ${id === current && html`<span class="badge-soft">CURRENT</span>`}<small>${note}</small></label>`,
+  )}</div>`
+}

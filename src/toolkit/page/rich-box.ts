@@ -1,0 +1,60 @@
+// A box for a text that its writer may format: bold, italic, underlined, lists. What it holds is markup, in tags and never in styles.
+import { html } from '../rules/html.ts'
+import { the } from './dom.ts'
+import { addKeys } from './keys.ts'
+import { richText } from './rich-text.ts'
+
+const tools = [
+  { does: 'bold', icon: 'bi-type-bold', title: 'Bold (Ctrl+B)', key: 'Ctrl+B' },
+  { does: 'italic', icon: 'bi-type-italic', title: 'Italic (Ctrl+I)', key: 'Ctrl+I' },
+  { does: 'underline', icon: 'bi-type-underline', title: 'Underline (Ctrl+U)', key: 'Ctrl+U' },
+  { does: 'insertUnorderedList', icon: 'bi-list-ul', title: 'Bullet list' },
+  { does: 'insertOrderedList', icon: 'bi-list-ol', title: 'Numbered list' },
+]
+
+export const richBox = (id: string, label: string, hint = '') =>
+  html`<div class="rich-box"><div class="rich-tools">${tools.map(
+    ({ does, icon, title }) => html`<button type="button" data-format="${does}" title="${title}" tabindex="-1"><i class="bi ${icon}"></i></button>`,
+  )}</div><div class="form-control rich" id="${id}" contenteditable="true" role="textbox" aria-multiline="true" aria-label="${label}" data-hint="${hint}"></div></div>`
+
+/** Nothing but the blank line that emptying a box leaves behind is nothing. */
+export const richValue = (box: HTMLElement) => (box.textContent?.trim() ? box.innerHTML : '')
+
+export async function showRich(box: HTMLElement, value: string) {
+  box.innerHTML = (await richText(value)).text
+}
+
+const boxAt = (node: Element | null) => node?.closest<HTMLElement>('.rich') ?? null
+const here = () => boxAt(document.activeElement)
+
+/** Editable text has no other way to be formatted so that Ctrl+Z takes it back. */
+function format(does: string, value?: string) {
+  document.execCommand('styleWithCSS', false, 'false')
+  document.execCommand(does, false, value)
+  showState()
+}
+
+/** A tool is lit while what it does holds at the cursor. */
+function showState() {
+  const box = here()?.parentElement
+  for (const tool of box?.querySelectorAll<HTMLElement>('[data-format]') ?? []) tool.ariaPressed = String(document.queryCommandState(tool.dataset.format!))
+}
+
+addKeys(tools.flatMap(({ key, does }) => (key ? [{ key, layer: 'popup', when: () => here() !== null, act: () => format(does) }] : [])))
+document.addEventListener('selectionchange', showState)
+document.addEventListener('mousedown', event => {
+  const tool = (event.target as Element).closest<HTMLElement>('[data-format]')
+  if (!tool) return
+  event.preventDefault() // the selection stays
+  the('.rich', tool.closest<HTMLElement>('.rich-box')!).focus()
+  format(tool.dataset.format!)
+})
+document.addEventListener('paste', event => {
+  if (!boxAt(event.target as Element)) return
+  event.preventDefault() // foreign styles stay where they come from
+  format('insertText', event.clipboardData!.getData('text/plain'))
+})
+document.addEventListener('input', ({ target }) => {
+  const box = boxAt(target as Element)
+  if (box && !richValue(box) && !box.querySelector('li')) box.replaceChildren() // so that its hint shows again
+})
