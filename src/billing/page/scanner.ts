@@ -38,6 +38,7 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
     const at = event.target as Element
     if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
     clearTimeout(quiet)
+    takenAt = Number.NEGATIVE_INFINITY
     if (key.length > 1 || repeat || topModal() || !(at === search || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
     if (burst === noBurst || target !== at) {
       burst = noBurst
