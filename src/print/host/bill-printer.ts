@@ -17,7 +17,7 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
   const getSavedBillPrinterName = () => file.read()?.printerName ?? ''
 
-  const realPrinters = async () => ((await printers.list(NAMES_MS)) ?? []).filter(({ name }) => !isVirtualPrinterName(name))
+  const realPrinters = async (age?: number) => ((await printers.list(age)) ?? []).filter(({ name }) => !isVirtualPrinterName(name))
 
   function resolveBillPrinter(real: Printer[]) {
     const saved = getSavedBillPrinterName()
@@ -67,7 +67,8 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   return {
     /** Prints a PDF without a question where that is possible. False: there is no printer, or the user wants to see the PDF instead. */
     async printDirectWithFallback(pdf: string) {
-      const real = await realPrinters()
+      const known = await realPrinters(NAMES_MS)
+      const real = resolveBillPrinter(known) ? known : await realPrinters() // one may have been plugged in just now
       if (real.length === 0) return false
       const first = await pickReadyBillPrinter(real)
       if (!first) return false

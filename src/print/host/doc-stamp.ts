@@ -66,7 +66,8 @@ export function openDocStamp(cloud: Cloud, session: Session) {
 
   const resolveStamp = async (context: Context) => {
     const { at, by, user } = await made(context)
-    return stampLine({ at, by, user: user || (at && by) || (await currentUserName()) }, new Date())
+    const isNamed = user || (at && by)
+    return stampLine({ at, by, user: isNamed ? user : await currentUserName() }, new Date())
   }
   /** A document without its stamp is better than none. */
   const stampOf = (context: Context) =>
