@@ -2,7 +2,7 @@
 import type { Database } from '../src/books/database.ts'
 import { hashed } from '../src/core/host/password.ts'
 import { tiles } from '../src/frame/rules/tiles.ts'
-import { userTypes } from '../src/organisation/rules/lists.ts'
+import { managers, permitters, superAdmin, userTypes } from '../src/organisation/rules/lists.ts'
 import { screens } from '../src/toolkit/rules/screens.ts'
 import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -10,9 +10,7 @@ import { collection } from './collection.ts'
 const users = collection('user_mas', 'username')
 const types = collection('user_type_mas', 'user_type_name', { 'user_mas.user_type': 'the users of this type' })
 
-const managers = [1, 2, 4]
 const managed = 'orgUsersList orgUsersCreate orgUsersUpdate orgUserMapType orgUserTypeCreate orgUserTypeDelete orgAuditorLockGet orgAuditorLockSet'.split(' ')
-const superAdmin = 1
 const accounts = 3
 const auditor = 10
 
@@ -156,7 +154,7 @@ export const people: Subsystem = {
     },
   },
 
-  only: { ...Object.fromEntries(managed.map(name => [`${name}_desk`, managers])), accessPermGet_desk: [1, 2], accessPermSave_desk: [1, 2] },
+  only: { ...Object.fromEntries(managed.map(name => [`${name}_desk`, managers])), accessPermGet_desk: permitters, accessPermSave_desk: permitters },
 }
 
 /** Whether auditors are kept from opening this company. */

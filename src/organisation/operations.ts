@@ -96,6 +96,62 @@ const years = {
   otherwise: refused as (message: string) => YearList,
 }
 
+/** A user as managers see them: `username` is the User ID that they log in with. */
+export interface OrgUser {
+  id: number
+  f_name: string
+  l_name: string
+  username: string
+  mobile: string
+  email_id: string
+  user_type: number
+}
+export interface UserToSave extends Omit<OrgUser, 'id' | 'user_type'> {
+  password: string
+  new_user_type: string
+}
+export interface UserType {
+  id: number
+  user_type_name: string
+  /** Every company has it, and it can't be removed. */
+  builtin: boolean
+  user_count?: number
+}
+export interface People {
+  users: OrgUser[]
+  types: UserType[]
+  /** The logged-in user. */
+  me: { id: number }
+}
+
+/** What users of one type see: `stat` 1 shows an entry. */
+export interface PermissionSet {
+  /** `editable`: who asked may change it. */
+  types: { id: number; name: string; editable: boolean }[]
+  target_type: number
+  /** Set when it is the type of who asked. */
+  own_type?: number
+  menus: { id: number; label: string; grp: string; stat: number; forced?: boolean }[]
+  widgets: { id: number; label: string; stat: number }[]
+}
+export interface PermissionsToSave {
+  target_type: number
+  menus: Record<number, number>
+  widgets: Record<number, number>
+}
+
+/** What a request about the company's people answers. */
+export interface Managed<Data = unknown> extends Accepted {
+  data?: Data
+  /** What was added. */
+  id?: number
+}
+const managed = <Data>() => ({
+  done: ({ success }: ApiReply) => success === true,
+  answer: ({ message, data, id }: ApiReply) => ({ success: true, message, data, id }) as Managed<Data>,
+  otherwise: refused as (message: string) => Managed<Data>,
+})
+
 export const organisation = {
   getOrganisation: cached<Organisation>('getOrganisation_desk', { otherwise: {} }),
   /** Never empty: the title bar always has a text. */
@@ -130,6 +186,20 @@ export const organisation = {
   setActiveFy: write<YearList, { id: number }>('setActiveFy_desk', years),
   /** The active year for screens that do without a limit when it is unknown. */
   getActiveFYdate: cached<Partial<FinancialYear>>('getActiveFYdate', { done: ({ success }) => success === true, otherwise: {} }),
+
+  orgUsersList: read<Managed<People>>('orgUsersList_desk', managed()),
+  orgUsersCreate: write<Managed, UserToSave>('orgUsersCreate_desk', managed()),
+  /** An empty password keeps the one that there is. */
+  orgUsersUpdate: write<Managed, UserToSave & { target_user_id: number }>('orgUsersUpdate_desk', managed()),
+  orgUserMapType: write<Managed, { target_user_id: number; new_user_type: string }>('orgUserMapType_desk', managed()),
+  orgUserTypeCreate: write<Managed, { type_name: string }>('orgUserTypeCreate_desk', managed()),
+  orgUserTypeDelete: write<Managed, { type_id: number }>('orgUserTypeDelete_desk', managed()),
+  /** Whether auditors are kept from opening the company. */
+  orgAuditorLockGet: read<Managed<{ locked: boolean }>>('orgAuditorLockGet_desk', managed()),
+  orgAuditorLockSet: write<Managed<{ locked: boolean }>, boolean>('orgAuditorLockSet_desk', { ...managed(), send: locked => ({ locked }) }),
+  /** Without a type the server chooses one. */
+  accessPermGet: read<Managed<PermissionSet>, number | undefined>('accessPermGet_desk', { ...managed(), send: target_type => ({ target_type }) }),
+  accessPermSave: write<Managed<PermissionSet>, PermissionsToSave>('accessPermSave_desk', managed()),
 
   getEditDeletePasswordStatus: read<Accepted & { isSet?: boolean }>('getEditDeletePasswordStatus_desk', {
     done: ({ success }) => success === true,

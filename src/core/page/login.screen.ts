@@ -4,6 +4,7 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { caretIn, retype } from '../../toolkit/page/retype.ts'
+import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isSecureCode, whyNot } from '../rules/login.ts'
 import { request, type Step, say, shownStep, showStep } from './login-card.ts'
@@ -36,7 +37,7 @@ show(html`<section class="login">
 <label for="username">Email</label>
 <input id="username" class="form-control big" autocomplete="username" spellcheck="false">
 <label for="password">Password</label>
-<div class="secret"><input id="password" class="form-control big" type="password" autocomplete="current-password"><i data-eye="password"></i></div>
+${secretBox(html`id="password" autocomplete="current-password"`, 'big')}
 <button class="btn btn-primary" id="loginBtn">Login</button>
 <p class="else">Company <b id="company"></b> ${back('step1', 'Change')}</p>
 </div>
@@ -95,18 +96,6 @@ for (const link of document.querySelectorAll<HTMLElement>('.ui-back')) {
     say('')
     showStep(link.dataset.back as Step)
   })
-}
-
-for (const eye of document.querySelectorAll<HTMLElement>('[data-eye]')) {
-  const password = box(eye.dataset.eye!)
-  const draw = () => void (eye.className = `bi ${password.type === 'password' ? 'bi-eye' : 'bi-eye-slash'}`)
-  eye.title = 'Show or hide the password'
-  eye.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays where it is
-  eye.addEventListener('click', () => {
-    password.type = password.type === 'password' ? 'text' : 'password'
-    draw()
-  })
-  draw()
 }
 
 box('secureCode').addEventListener('input', event => retype(event, box('secureCode').value.toUpperCase(), caretIn(box('secureCode'))))

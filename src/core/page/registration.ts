@@ -1,13 +1,14 @@
 // A new business registers itself on the login page: details, one-time password, and the secure code of the new company.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { passwordStrength, registrationFault, whyNot } from '../rules/login.ts'
 import { request, say, showStep } from './login-card.ts'
 
 const field = (id: string, label: string, more = html``) => html`<div><label for="${id}">${label}</label><input id="${id}" class="form-control"${more}></div>`
 const secret = (id: string, label: string) => html`<div><label for="${id}">${label}</label>
-<div class="secret"><input id="${id}" class="form-control" type="password" autocomplete="new-password"><i data-eye="${id}"></i></div></div>`
+${secretBox(html`id="${id}" autocomplete="new-password"`)}</div>`
 
 export const registrationSteps = html`<div class="step" id="stepReg1">
 <div class="pairs">

@@ -11,8 +11,9 @@ import { guardEditDelete } from './gate.ts'
 import { godownPane, userGodownPane } from './godowns.ts'
 import { organisationForm, sentOf, type WholeOrganisation } from './organisation-form.ts'
 import { openPanes } from './panes.ts'
+import { usersPane } from './users.ts'
 
-const panes = [godownPane, userGodownPane, passwordPane]
+const panes = [godownPane, userGodownPane, passwordPane, usersPane]
 
 const form = organisationForm()
 let tabs: ReturnType<typeof openPanes> | undefined

@@ -11,9 +11,11 @@ export interface Pane {
   /** Schools do without it. */
   notInEducation?: true
   /** The screen is open; the user may see the pane. */
-  begin?: () => void
+  begin?: (user_type: number) => void
   /** A saved organisation is being edited, or a new one. */
   show?: (org_id: number | undefined) => void
+  /** Its tab was chosen. */
+  opened?: () => void
 }
 
 /** Puts the panes beside the form, and tabs above them. */
@@ -42,7 +44,10 @@ export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: 
   }
   const shown = () => tabs.filter(({ hidden }) => !hidden)
   for (const tab of tabs) {
-    tab.addEventListener('click', () => open(tab.dataset.part))
+    tab.addEventListener('click', () => {
+      open(tab.dataset.part)
+      seen.find(({ id }) => id === tab.dataset.part)?.opened?.()
+    })
     tab.addEventListener('keydown', event => {
       const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
       if (!by) return
@@ -54,7 +59,7 @@ export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: 
     })
   }
   open()
-  for (const { begin } of seen) begin?.()
+  for (const { begin } of seen) begin?.(user_type)
 
   return {
     open,

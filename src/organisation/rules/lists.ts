@@ -24,4 +24,9 @@ export const accountTypes = [
 
 /** Those that every company has. */
 export const userTypes: Record<number, string> = { 1: 'Super Admin', 2: 'Admin', 3: 'Accounts', 4: 'Owner', 5: 'Sales Person', 10: 'Auditor' }
+export const superAdmin = 1
+/** They manage the company's users. */
+export const managers = [superAdmin, 2, 4]
+/** Managers who decide what each type sees; owners do it on a console of their own. */
+export const permitters = [superAdmin, 2]
 export const userTypeName = (type: number) => userTypes[type] ?? `User Type ${type}`

@@ -2,6 +2,7 @@
 import { html, type Markup } from '../rules/html.ts'
 import { the } from './dom.ts'
 import { pictureBox, showPicture } from './picture-box.ts'
+import { secretBox } from './secret-box.ts'
 import { ui } from './ui.ts'
 
 export interface Option {
@@ -16,7 +17,7 @@ export interface Field<R> {
   label: string
   /** The box's id where others know it by another name than the field's. */
   id?: string
-  kind?: 'text' | 'area' | 'amount' | 'count' | 'date' | 'choice' | 'switch' | 'picture' | 'hidden'
+  kind?: 'text' | 'area' | 'amount' | 'count' | 'date' | 'choice' | 'switch' | 'picture' | 'secret' | 'hidden'
   /** What a new record holds. A field that starts with a number is read as a number. */
   start?: string | number
   options?: readonly Option[]
@@ -83,6 +84,7 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
       return html`<div class="form-check form-switch ${off && 'sides'}"><input class="form-check-input" type="checkbox" role="switch" ${marks}>${off}${on}</div>`
     }
     if (kind === 'picture') return pictureBox(id(name), name, whole)
+    if (kind === 'secret') return secretBox(html`${marks} autocomplete="new-password"`)
     if (kind === 'date') return html`<input class="form-control" type="date" ${marks}>`
     if (kind === 'amount' || kind === 'count') return html`<input class="form-control amount" type="number" step="${kind === 'count' ? 1 : 'any'}" ${marks}>`
     return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`

@@ -229,7 +229,9 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   box.addEventListener('mousedown', () => void (pressed = document.activeElement !== box))
   box.addEventListener('click', () => {
     if (pressed && box.selectionStart === box.selectionEnd) box.select()
-    if (of.eager && !list) look()
+    if (!of.eager || list) return
+    look()
+    if (!of.free) setTimeout(() => fresh() && box.select()) // the browser ends a press on selected text by unselecting it
   })
   box.addEventListener('focus', () => {
     if (away) return void (away = false)

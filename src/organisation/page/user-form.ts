@@ -1,0 +1,112 @@
+// The form of one user: a new one, or one that is being changed.
+import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
+import { hidePassword } from '../../toolkit/page/secret-box.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { OrgUser, People, UserToSave } from '../operations.ts'
+import { userFault } from '../rules/user.ts'
+
+const fields: Field<UserToSave>[] = [
+  { name: 'f_name', id: 'usrFName', label: 'First Name *' },
+  { name: 'l_name', id: 'usrLName', label: 'Last Name' },
+  { name: 'mobile', id: 'usrMobile', label: 'Mobile *' },
+  { name: 'email_id', id: 'usrEmail', label: 'E-mail *' },
+  { name: 'username', id: 'usrUsername', label: 'User ID *' },
+  { name: 'password', id: 'usrPassword', label: 'Password *', kind: 'secret' },
+  { name: 'new_user_type', id: 'usrType', label: 'User Type *', kind: 'choice' },
+]
+const modes = {
+  create: { save: 'Create User', password: 'Password *', done: 'User created', failed: 'Could not create user' },
+  edit: { save: 'Update User', password: 'New Password (leave blank to keep)', done: 'User updated', failed: 'Could not update user' },
+}
+
+export const nameOf = ({ f_name, l_name }: OrgUser) => `${f_name ?? ''} ${l_name ?? ''}`.trim()
+export const ownType = "You can't change your own user type"
+
+/** The types to choose from, and beside them one that a user has although the company doesn't list it. */
+export function typeChoices({ types }: People, held: number | string) {
+  const known = types.map(({ id, user_type_name }) => ({ value: id, text: user_type_name }))
+  const isKnown = held === '' || known.some(({ value }) => Number(value) === Number(held))
+  return { known, strange: isKnown ? [] : [{ value: held, text: `Type ${held} (not in list)` }] }
+}
+
+const form = recordForm(fields)
+
+export const userFormMarkup = html`<form id="usrForm" novalidate><h2 id="usrFormTitle"></h2>
+${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'password', 'new_user_type')}
+<div class="form-buttons"><button type="button" class="btn" id="usrTypeQuickAdd">New type…</button>
+<button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn"><span id="usrSaveLabel"></span></button></div></form>`
+
+/** `reload` reads the company's people again. */
+export function userForm(reload: () => Promise<unknown>) {
+  let people: People = { users: [], types: [], me: { id: 0 } }
+  let editing: OrgUser | undefined
+  const box = <E extends HTMLElement = HTMLInputElement>(id: string) => the<E>(`#${id}`)
+
+  function offerTypes(held = box('usrType').value) {
+    const { known, strange } = typeChoices(people, held)
+    form.setOptions('new_user_type', [{ value: '', text: '-- Select User Type --' }, ...known, ...strange])
+    box('usrType').value = held
+  }
+
+  function show(user?: OrgUser) {
+    editing = user
+    const words = modes[user ? 'edit' : 'create']
+    form.reset()
+    if (user) form.put({ ...user, new_user_type: '' })
+    box('usrPassword').value = ''
+    hidePassword(box('usrPassword'))
+    offerTypes(user ? String(user.user_type) : '')
+    the('#usrFormTitle').textContent = user ? `Edit User — ${nameOf(user) || user.username}` : 'Create New User'
+    the('#usrSaveLabel').textContent = words.save
+    the('[for=usrPassword]').textContent = words.password
+    the('#usrCancelEditBtn').hidden = !user
+    const isMe = user !== undefined && Number(user.id) === Number(people.me.id)
+    box('usrType').disabled = box('usrTypeQuickAdd').disabled = isMe
+    the('#usrType').parentElement!.title = isMe ? ownType : ''
+  }
+
+  async function save() {
+    const typed = form.collect()
+    const user = Object.fromEntries(Object.entries(typed).map(([name, text]) => [name, name === 'password' ? text : text.trim()])) as unknown as UserToSave
+    const fault = userFault(user, editing !== undefined)
+    if (fault) {
+      await ui.alert(fault.title)
+      return form.box(fault.field).focus()
+    }
+    const { done, failed } = modes[editing ? 'edit' : 'create']
+    const { success, message } = await ui.busy('Saving…', () =>
+      editing ? ask('orgUsersUpdate', { ...user, target_user_id: editing.id }) : ask('orgUsersCreate', user),
+    )
+    if (!success) return ui.alert(failed, message, 'error')
+    ui.toast(done, 'success', '', 1100)
+    show()
+    await reload()
+    form.focus()
+  }
+
+  the('#usrForm').addEventListener('submit', event => {
+    event.preventDefault()
+    void save()
+  })
+  the('#usrCancelEditBtn').addEventListener('click', () => show())
+  show()
+
+  return {
+    /** The company's people were read again. One who is gone can't be edited any more. */
+    follow(now: People) {
+      people = now
+      if (editing && !now.users.some(({ id }) => Number(id) === Number(editing!.id))) show()
+      else offerTypes()
+    },
+    chooseType: offerTypes,
+    edit(user: OrgUser) {
+      show(user)
+      the('#usrForm').scrollIntoView({ behavior: 'smooth', block: 'center' })
+      focusQuietly(box('usrFName'))
+    },
+  }
+}

@@ -1,0 +1,163 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import type { UserToSave } from '../operations.ts'
+import { userFault } from '../rules/user.ts'
+
+const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text}), .say-toast ::-p-text(${text})`, { visible: true })
+/** Waits for what a dialog says, and answers it by a key. */
+async function answer(page: Page, text: string, key: 'Enter' | 'y' | 'n' = 'Enter') {
+  await page.waitForSelector(`.swal2-popup ::-p-text(${text})`, { visible: true })
+  await page.keyboard.press(key)
+  await page.waitForFunction(
+    text => !document.querySelector('.swal2-popup')?.textContent?.includes(text) || document.querySelector('.swal2-popup.swal2-hide'),
+    {},
+    text,
+  )
+}
+const quiet = (page: Page) => page.waitForSelector('.swal2-popup', { hidden: true })
+
+async function openPeople(as = 1) {
+  const opened = await openScreen('organisation', { as })
+  await (await opened.page.waitForSelector('[data-part=orgUsersPane]'))!.click()
+  await opened.page.waitForSelector('#usrTableBody [data-user]')
+  return opened
+}
+
+test('what is wrong with a user is said in order, one thing at a time', () => {
+  const good: UserToSave = { f_name: 'Gita', l_name: '', mobile: '9845012345', email_id: 'g@nivra.test', username: 'g.p', password: 'abcd', new_user_type: '3' }
+  const said = (change: Partial<UserToSave>, hasPassword = false) => userFault({ ...good, ...change }, hasPassword)?.field
+  expect(said({})).toBeUndefined()
+  expect(said({ f_name: '', mobile: '' })).toBe('f_name')
+  expect([said({ mobile: '984501234' }), said({ email_id: 'a b@c.d' }), said({ email_id: 'a@b' }), said({ username: 'gi' })]).toEqual([
+    'mobile',
+    'email_id',
+    'email_id',
+    'username',
+  ])
+  expect([said({ password: '' }), said({ password: '' }, true), said({ password: 'ab cd' }, true), said({ new_user_type: '' })]).toEqual([
+    'password',
+    undefined,
+    'password',
+    'new_user_type',
+  ])
+})
+
+test('only managers see the users, and owners no permissions', async () => {
+  const { page, cloud } = await openScreen('organisation', { as: 5 })
+  await page.waitForSelector('.subtabs')
+  expect(await page.$('[data-part=orgUsersPane]')).toBeNull()
+  expect(cloud.log.map(({ endpoint }) => endpoint)).not.toContain('orgUsersList_desk')
+  const { page: owners } = await openPeople(4)
+  expect(await owners.$eval('#usrPermCard', card => (card as HTMLElement).hidden)).toBe(true)
+})
+
+test('a manager adds a user with a new type, changes one and keeps his own type', async () => {
+  const { page, cloud } = await openPeople(2)
+  const users = () => cloud.books().query("SELECT f_name, mobile, user_type FROM user_mas WHERE username IN ('gita', 'bharat') ORDER BY id")
+  await page.click('#usrTypeQuickAdd')
+  await page.waitForSelector('.swal2-popup input', { visible: true })
+  await page.keyboard.type('Billing Staff')
+  await page.keyboard.press('Enter')
+  await told(page, 'User type created')
+  await quiet(page)
+  expect(await page.$eval('#usrType', list => (list as HTMLSelectElement).selectedOptions[0]!.text)).toBe('Billing Staff')
+  for (const [box, text] of Object.entries({ FName: 'Gita ', Mobile: 'ph 98450123459', Email: 'bharat@nivra.test', Username: 'gita', Password: 'till-4321' }))
+    await page.type(`#usr${box}`, text)
+  await page.keyboard.press('Enter')
+  await answer(page, 'already used by another user')
+  await quiet(page)
+  await page.$eval('#usrEmail', box => (box as HTMLInputElement).select())
+  await page.type('#usrEmail', 'gita@nivra.test')
+  await page.keyboard.press('Enter')
+  await told(page, 'User created')
+
+  await quiet(page)
+  await page.waitForSelector('::-p-text((You))')
+  await page.click('[data-user="2"] button')
+  expect(await page.$eval('#usrType', list => (list as HTMLSelectElement).disabled)).toBe(true)
+  await page.$eval('#usrFName', box => (box as HTMLInputElement).select())
+  await page.type('#usrFName', 'Bharath')
+  await page.keyboard.press('Enter')
+  await told(page, 'User updated')
+  expect(await users()).toEqual([
+    { f_name: 'Bharath', mobile: '9845100002', user_type: 2 },
+    { f_name: 'Gita', mobile: '9845012345', user_type: expect.any(Number) },
+  ])
+})
+
+test('moving a user and locking out auditors ask first, and go back when refused', async () => {
+  const { page, cloud } = await openPeople()
+  const typeOfEsha = () => page.$eval('[data-user="5"] select', list => (list as HTMLSelectElement).value)
+  const move = async (type: string) => {
+    await page.click('[data-user="5"] td input')
+    await page.keyboard.type(type)
+    await page.keyboard.press('Enter')
+  }
+  await move('Accounts')
+  await answer(page, 'Change user type?', 'n')
+  expect(await typeOfEsha()).toBe('5')
+  cloud.misbehave('orgUserMapType_desk', 'refuse', 1)
+  await move('Accounts')
+  await answer(page, 'Change user type?', 'y')
+  await answer(page, 'Could not change user type')
+  expect(await typeOfEsha()).toBe('5')
+  await quiet(page)
+  await move('Accounts')
+  await answer(page, 'Change user type?', 'y')
+  await told(page, 'User type updated')
+  expect(await cloud.books().query('SELECT user_type FROM user_mas WHERE id = 5')).toEqual([{ user_type: 3 }])
+
+  const locked = () => page.$eval('#usrAuditorLock', box => (box as HTMLInputElement).checked)
+  await quiet(page)
+  cloud.misbehave('orgAuditorLockSet_desk', 'refuse', 1)
+  await page.click('#usrAuditorLock')
+  await answer(page, 'Lock auditor login?', 'y')
+  await answer(page, 'Could not update')
+  expect(await locked()).toBe(false)
+  await quiet(page)
+  await page.click('#usrAuditorLock')
+  await answer(page, 'Lock auditor login?', 'y')
+  await told(page, 'Auditor login locked')
+  expect(await locked()).toBe(true)
+})
+
+test('what a type sees is changed in the popup; nobody hides Organisation from himself', async () => {
+  const { page, cloud } = await openPeople(2)
+  const hidden = (type: number) => cloud.books().query('SELECT menu_id FROM menu_access WHERE user_type = ? AND stat = 0', type)
+  const save = async () => {
+    await page.keyboard.down('Control')
+    await page.keyboard.press('s')
+    await page.keyboard.up('Control')
+  }
+  const choose = async (type: string) => {
+    await page.click('.access-type input')
+    await page.keyboard.type(type)
+    await page.keyboard.press('Enter')
+  }
+  await page.click('#usrPermBtn')
+  await page.waitForSelector('.access .ticks')
+  await choose('Admin')
+  await page.waitForSelector('::-p-text(This is your own user type)')
+  await save() // nothing has changed yet
+  await page.click('[data-all=hide]')
+  await choose('Sales')
+  await answer(page, 'Discard changes?', 'n')
+  await quiet(page)
+  cloud.misbehave('accessPermSave_desk', 'refuse', 1)
+  await save()
+  await answer(page, 'Could not save')
+  await quiet(page)
+  expect(await hidden(2)).toEqual([])
+  await save()
+  await told(page, 'Permissions updated for Admin.')
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'accessPermSave_desk')).toHaveLength(2)
+  const seen = await cloud.books().query('SELECT menu_id FROM menu_access WHERE user_type = 2 AND stat = 1')
+  expect(seen).toEqual([{ menu_id: 15 }])
+
+  await quiet(page)
+  await page.click('.access .ticks label')
+  await page.keyboard.press('Escape')
+  await answer(page, 'Discard changes?', 'y')
+  await page.waitForSelector('.access', { hidden: true })
+})

@@ -1,0 +1,17 @@
+// A password box with an eye that shows what was typed.
+import { html, type Markup } from '../rules/html.ts'
+
+export const secretBox = (marks: Markup, look = '') =>
+  html`<div class="secret"><input class="form-control ${look}" type="password" ${marks}><i class="bi bi-eye" title="Show or hide the password"></i></div>`
+
+export function hidePassword(box: HTMLInputElement, hidden = true) {
+  box.type = hidden ? 'password' : 'text'
+  box.nextElementSibling!.className = `bi ${hidden ? 'bi-eye' : 'bi-eye-slash'}`
+}
+
+const eyeAt = ({ target }: Event) => (target as Element).closest('.secret > i')
+document.addEventListener('mousedown', event => eyeAt(event) && event.preventDefault()) // the cursor stays where it is
+document.addEventListener('click', event => {
+  const box = eyeAt(event)?.previousElementSibling
+  if (box instanceof HTMLInputElement) hidePassword(box, box.type === 'text')
+})
