@@ -1,12 +1,11 @@
 // A word to the customer when the bill is done: a WhatsApp chat opens with it, for the user to send.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { plainText } from '../../toolkit/page/rich-text.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Due } from './payment-popup.ts'
 
 const usual = 'Hello {name},\nYour invoice {inv_no} is ready.\nAmount: ₹{amount}\nThank you 🙏'
-
-const plainText = (markup: string) => new DOMParser().parseFromString(markup, 'text/html').body.textContent ?? ''
 
 export async function notifyCustomer({ party, number, total }: Due) {
   if (!party.cus_phone) return

@@ -19,7 +19,7 @@ function userRow(user: OrgUser) {
   const { id, username, mobile, email_id, user_type } = user
   const isMe = Number(id) === Number(people.me.id)
   const { known, strange } = typeChoices(people, user_type)
-  return html`<tr data-user="${id}"><td>${nameOf(user) || '-'}${isMe && html` <span class="muted">(You)</span>`}</td><td>${username}</td><td>${mobile}</td><td>${email_id}</td>
+  return html`<tr data-user="${id}"><td title="${nameOf(user)}">${nameOf(user) || '-'}${isMe && html` <span class="muted">(You)</span>`}</td><td title="${username}">${username}</td><td>${mobile}</td><td title="${email_id}">${email_id}</td>
 <td title="${isMe && ownType}"><select class="form-select" data-no-unsaved aria-label="User type of ${username}"${isMe && html` disabled`}>${[
     ...strange,
     ...known,
@@ -147,7 +147,7 @@ export const usersPane: Pane = {
   label: 'Users & Roles',
   only: managers,
   markup: html`<div class="people"><div>${userFormMarkup}
-<div class="list-scroll"><table class="list"><thead><tr><th>Name</th><th>User ID</th><th>Mobile</th><th>E-mail</th><th>User Type</th><th></th></tr></thead><tbody id="usrTableBody"></tbody></table></div></div>
+<table class="list"><thead><tr><th>Name</th><th>User ID</th><th>Mobile</th><th>E-mail</th><th>User Type</th><th></th></tr></thead><tbody id="usrTableBody"></tbody></table></div>
 <aside><section><h2>User Types</h2><ul id="usrTypeList"></ul>
 <form id="usrTypeForm"><input class="form-control" id="usrNewTypeName" placeholder="New user type" maxlength="50" aria-label="New user type"><button class="btn btn-quiet" id="usrAddTypeBtn">Add</button></form></section>
 <section id="usrPermCard" hidden><h2>Permissions</h2><p>Which menus and Home widgets each user type sees.</p><button type="button" class="btn btn-quiet" id="usrPermBtn">Menu &amp; Widget Permissions</button></section>

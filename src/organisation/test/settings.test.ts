@@ -22,6 +22,9 @@ test('a setting is found and changed in the panel over a bill, and the next bill
   }
   const panel = await openPanel()
   await read(panel)
+  await panel.type('#settingsSearch', 'free quality')
+  await told(panel, 'No settings found for "free quality"')
+  await panel.$eval('#settingsSearch', box => (box as HTMLInputElement).select())
   await panel.type('#settingsSearch', 'free qty')
   await page.keyboard.press('Enter')
   await panel.waitForSelector('#free_qty_enabled', { visible: true })

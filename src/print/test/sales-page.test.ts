@@ -60,7 +60,8 @@ test('a paid bill is shared, and mailed where the company wants that', async () 
 })
 
 test('the customer gets a word of a bill that is paid; a mail that fails is told of', async () => {
-  const { pay, isFresh, told, cloud, desktop, inv_num, wants } = await billed()
+  const { pay, isFresh, told, cloud, desktop, inv_num, wants, setting } = await billed()
+  await setting('whatsapp_rtf', 'Hello <b>{name}</b>,<div>Your invoice {inv_no} is ready</div>')
   await wants('send_whatsapp', 'send_email')
   cloud.misbehave('sendInvoiceMail', 'refuse')
   await pay()
