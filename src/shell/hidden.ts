@@ -12,20 +12,20 @@ export type Hidden = ReturnType<typeof openHidden>
 
 /** `file` gives the styles, pictures and fonts that Nivra ships. */
 export function openHidden(file: (path: string) => Served | undefined) {
-  const documents = new Map<string, string>()
   let browser: Promise<Browser> | undefined
+  /** An empty page for the next document: opening one takes as long as printing it. */
+  let spare: Promise<Tab> | undefined
   let idle: NodeJS.Timeout | undefined
-  let numbered = 0
+  let inUse = 0
 
   async function start() {
     const started = await openBrowser({ headless: true })
-    started.on('disconnected', () => (browser = undefined))
+    started.on('disconnected', () => (browser = spare = undefined))
     await intercept(started, [{ urlPattern: 'http*://*' }], async ({ url }) => {
       if (url.origin !== home) return 'nothing'
-      const document = documents.get(url.pathname)
-      return document === undefined
-        ? (file(url.pathname) ?? 404)
-        : { body: document, type: 'text/html; charset=utf-8', headers: { 'content-security-policy': policy } }
+      return url.pathname === '/document'
+        ? { body: '', type: 'text/html; charset=utf-8', headers: { 'content-security-policy': policy } }
+        : (file(url.pathname) ?? 404)
     })
     return started
   }
@@ -33,44 +33,50 @@ export function openHidden(file: (path: string) => Served | undefined) {
   async function close() {
     clearTimeout(idle)
     const open = browser
-    browser = undefined
+    browser = spare = undefined
     await (await open?.catch(() => undefined))?.close()
   }
 
-  function ready() {
+  async function openPage() {
     clearTimeout(idle)
     browser ??= start()
     browser.catch(() => (browser = undefined))
-    return browser
+    const page = await (await browser).newPage()
+    await atHomeInIndia(await page.createCDPSession())
+    await page.goto(`${home}/document`)
+    return page
   }
-  function rest() {
+
+  /** Has a page ready, and the browser gone when no document comes for long. */
+  function warm() {
+    spare ??= openPage()
+    spare.catch(() => (spare = undefined))
     clearTimeout(idle)
-    if (documents.size === 0) idle = setTimeout(close, IDLE_MS).unref()
+    idle = setTimeout(() => inUse === 0 && close(), IDLE_MS).unref()
   }
 
   /** Lays out a document and hands its page over; the page goes when the work ends, however it ends. */
   async function use<T>(html: string, work: (page: Tab) => Promise<T>): Promise<T> {
-    const address = `/document/${++numbered}`
-    documents.set(address, html)
+    const ready = spare
+    spare = undefined
+    inUse++
     let page: Tab | undefined
     try {
-      page = await (await ready()).newPage()
-      await atHomeInIndia(await page.createCDPSession())
-      await page.goto(home + address)
+      page = await (ready?.catch(openPage) ?? openPage())
+      await page.setContent(html)
       return await work(page)
     } finally {
-      documents.delete(address)
       void page?.close().catch(() => {}) // nobody waits for it
-      rest()
+      if (--inUse === 0 && browser) warm()
     }
   }
 
   return {
     use,
-    /** Starts the browser for a document that is about to come. */
-    warm: () => void ready().then(rest, () => {}),
+    warm,
     /** On A4 with its backgrounds, unless the document or the options say otherwise. */
-    pdf: (html: string, options: PDFOptions = {}) => use(html, page => page.pdf({ format: 'A4', printBackground: true, preferCSSPageSize: true, ...options })),
+    pdf: (html: string, options: PDFOptions = {}) =>
+      use(html, page => page.pdf({ format: 'A4', printBackground: true, preferCSSPageSize: true, tagged: false, ...options })),
     close,
   }
 }
