@@ -46,12 +46,19 @@ const productMaster: Row = {
 }
 
 /** The shop's whole catalogue is searched at every key. */
-async function productSearch(): Promise<Row> {
-  await large.page.goto(`${large.origin}/billing`)
-  await large.page.waitForNetworkIdle({ idleTime: 1000, timeout: 60_000 })
-  await large.page.click('#productSearch')
-  const keys = [...'basmati rice'] as KeyInput[]
-  return { what: 'A key in the product search, 100,000 products', go: () => large.presses(keys.shift() ?? 'Backspace'), limit: 16, goes: 20 }
+const typed = [...'basmati rice'] as KeyInput[]
+const productSearch: Row = {
+  what: 'A key in the product search, 100,000 products',
+  async go() {
+    if (!large.page.url().endsWith('/billing')) {
+      await large.page.goto(`${large.origin}/billing`)
+      await large.page.waitForNetworkIdle({ idleTime: 1000, timeout: 60_000 })
+      await large.page.click('#productSearch')
+    }
+    return large.presses(typed.shift() ?? 'Backspace')
+  },
+  limit: 16,
+  goes: 20,
 }
 
 const rows: Row[] = [
@@ -61,7 +68,7 @@ const rows: Row[] = [
   screen('billing', 'input:focus'),
   productMaster,
   ...(await roadOfARequest(trial, large)),
-  await productSearch(),
+  productSearch,
   ...(await atTheCounter(large)),
   longSheet(trial),
   printedBill(trial),

@@ -116,6 +116,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     if (rows.length === 0 && !of.nothing) return close()
     list ??= open()
     list.scrollTop = 0
+    list.style.minWidth = `${box.offsetWidth}px`
     draw()
     place()
   }
@@ -126,7 +127,10 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     if (of.id) made.id = of.id
     made.role = 'listbox'
     made.popover = 'manual' // above every dialog
-    made.addEventListener('scroll', draw)
+    made.addEventListener('scroll', () => {
+      made.style.minWidth = `${made.offsetWidth}px` // no narrower while it scrolls
+      draw()
+    })
     made.addEventListener('mousedown', event => {
       event.preventDefault()
       if (event.button === 0) press(event)
@@ -151,10 +155,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   }
 
   function place() {
-    const { left, top, bottom, width } = box.getBoundingClientRect()
-    const { style } = list!
-    style.minWidth = `${width}px`
-    const { offsetHeight, offsetWidth } = list!
+    const { left, top, bottom } = box.getBoundingClientRect()
+    const { offsetHeight, offsetWidth, style } = list!
     const above = bottom + offsetHeight + 4 > innerHeight && top > innerHeight - bottom
     style.left = `${Math.max(4, Math.min(left, innerWidth - offsetWidth - 4))}px`
     style.top = `${above ? top - offsetHeight - 4 : bottom + 4}px`
@@ -162,7 +164,6 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
 
   function draw() {
     if (!list) return
-    list.style.minWidth = `${list.offsetWidth}px` // no narrower while it scrolls
     const from = Math.max(0, Math.floor(list.scrollTop / rowHeight) - spare)
     const rows = found.slice(from, from + Math.ceil(list.clientHeight / rowHeight) + 2 * spare)
     const line = (row: Row, index: number) =>
