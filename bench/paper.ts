@@ -3,15 +3,10 @@ import { aBill, aLine } from '../src/print/test/a-bill.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
-/** Between two customers there is time to get ready for the next bill. */
-const PAUSE_MS = 400
-
 async function timed(work: () => Promise<unknown>) {
   const from = performance.now()
   await work()
-  const took = performance.now() - from
-  await new Promise(done => setTimeout(done, PAUSE_MS))
-  return took
+  return performance.now() - from
 }
 
 /** From the moment a page asks until the printer has the bill. */
@@ -30,7 +25,10 @@ export function printedBill({ host, hidden, printers, windows }: Trial): Row {
   const items = Array.from({ length: 12 }, () => aLine())
   return {
     what: 'Printing a bill of one page',
-    go: () => timed(() => host.ask('print-invoice', aBill({ items, directPrint: true }), windows.main)),
+    async go() {
+      await new Promise(done => setTimeout(done, 400)) // the next customer comes
+      return timed(() => host.ask('print-invoice', aBill({ items, directPrint: true }), windows.main))
+    },
     against: { what: 'an empty PDF of the same browser', go: emptyPdf },
     limit: 1.5,
   }
