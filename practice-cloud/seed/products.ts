@@ -81,23 +81,24 @@ async function stock(
     create_date: days.made,
   })
   const [retail, distributor, wholesale] = [4, 10, 7]
-  const off = (discount: number) => toPaise(mrp * (1 - discount / 100))
-  const barcode = { barcode: articleNumber(1_032_700 + place * 37), barcode_type: 'manual', create_date: days.made }
-  const priced = {
-    cp,
-    mrp,
-    prod_price: toPaise((off(retail) * 100) / (100 + tax)),
-    disc_ret: retail,
-    disc_dis: distributor,
-    disc_wh: wholesale,
-    ret_sel_price: off(retail),
-    dis_sel_price: off(distributor),
-    wh_sel_price: off(wholesale),
+  const priced = (mrp: number) => {
+    const off = (discount: number) => toPaise(mrp * (1 - discount / 100))
+    return {
+      cp,
+      mrp,
+      prod_price: toPaise((off(retail) * 100) / (100 + tax)),
+      disc_ret: retail,
+      disc_dis: distributor,
+      disc_wh: wholesale,
+      ret_sel_price: off(retail),
+      dis_sel_price: off(distributor),
+      wh_sel_price: off(wholesale),
+    }
   }
+  const batch = { prod_id, barcode_type: 'manual', create_date: days.made }
   // Some goods have an older batch at last season's price, still on the shelf.
-  const older =
-    place % 7 === 3 && (await db.insert('prod_batch', { prod_id, ...priced, mrp: toPaise(mrp * 0.95), ...barcode, barcode: articleNumber(2_000_000 + place) }))
-  const batch_id = await db.insert('prod_batch', { prod_id, ...priced, ...barcode })
+  const older = place % 7 === 3 && (await db.insert('prod_batch', { ...batch, ...priced(toPaise(mrp * 0.95)), barcode: articleNumber(2_000_000 + place) }))
+  const batch_id = await db.insert('prod_batch', { ...batch, ...priced(mrp), barcode: articleNumber(1_032_700 + place * 37) })
   const left = older ? Math.round(opening / 4) : 0
   const row = { prod_id, pur_id: -1, stock_amt: cp, stock_date: days.opened }
   if (older) await db.insert('stock_mas', { ...row, pur_id: 0, batch_id: older, qty: left })

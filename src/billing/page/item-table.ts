@@ -3,7 +3,7 @@ import { warnCap } from '../../frame/page/number-boxes.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import { type BillingItem, editLine, type LineCell } from '../rules/line.ts'
+import { type BillingItem, editLine, type LineCell, unitDiscount } from '../rules/line.ts'
 import { inclusiveFigure, lineRate } from '../rules/trade-math.ts'
 import { type Bill, type BillState, betweenStates, isService } from './bill.ts'
 import { editSerial } from './serial-numbers.ts'
@@ -15,9 +15,6 @@ type Column = { head: string; width?: number; left?: boolean } & (
   | { show: (line: BillingItem, index: number) => Markup }
   | { field: LineCell; value: (line: BillingItem) => string; says: string }
 )
-
-/** A discount is stored for the whole line and typed for one unit. */
-const perUnit = ({ productDiscount, qty }: BillingItem) => (qty > 0 ? toPaise(productDiscount / qty) : 0)
 
 /** Prices stand in line at their points; a finer one shows all that it has. */
 const price = (amount: number) => (amount === toPaise(amount) ? amount.toFixed(2) : String(amount))
@@ -80,11 +77,17 @@ function columnsOf(bill: Bill): Column[] {
     ...(mrpPricing
       ? ([
           { head: 'MRP', width: 92, field: 'mrp', value: line => orBlank(line.mrp), says: 'MRP' },
-          { head: 'Price', width: 92, field: 'displayPrice', value: line => price(toPaise(line.prod_price - perUnit(line))), says: 'Price after discount' },
+          {
+            head: 'Price',
+            width: 92,
+            field: 'displayPrice',
+            value: line => price(toPaise(line.prod_price - unitDiscount(line))),
+            says: 'Price after discount',
+          },
         ] satisfies Column[])
       : ([{ head: 'Price', width: 110, field: 'prod_price', value: line => price(line.prod_price), says: 'Price' }] satisfies Column[])),
     { head: 'Disc %', width: 66, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount in percent' },
-    { head: 'Disc ₹', width: 84, field: 'productDiscount', value: line => orBlank(perUnit(line)), says: 'Discount a unit' },
+    { head: 'Disc ₹', width: 84, field: 'productDiscount', value: line => orBlank(unitDiscount(line)), says: 'Discount a unit' },
     { head: 'GST', width: 62, show: rate },
     {
       head: 'Amount',

@@ -88,6 +88,9 @@ export interface LineEdit {
   warning?: string
 }
 
+/** A discount is stored for the whole line and typed for one unit. */
+export const unitDiscount = ({ productDiscount, qty }: Pick<BillingItem, 'productDiscount' | 'qty'>) => (qty > 0 ? toPaise(productDiscount / qty) : 0)
+
 const percentOf = (part: number, whole: number) => (whole > 0 ? toPaise((part / whole) * 100) : 0)
 
 /** The line after a cell was typed into; the same line when the text is no amount. */
@@ -113,6 +116,9 @@ export function editLine(line: BillingItem, cell: LineCell, typed: number, prici
     const productDiscount = toPaise(toPaise((price * discPercentage) / 100) * line.qty)
     return done({ discPercentage, productDiscount }, typed > 100 ? 'Discount % cannot be more than 100' : undefined)
   }
+
+  // Worked out from the rounded percentage, ₹10 off a dear product would be another amount for two of them.
+  if (cell === 'qty' && line.qty > 0) return done({ qty: typed, productDiscount: toPaise(unitDiscount(line) * typed) })
 
   const changed = { ...line, [cell]: typed, ...(cell === 'mrp' && pricing.mrpPricing && { prod_price: typed }) }
   if (cell !== 'free_qty' && changed.discPercentage > 0) {

@@ -80,6 +80,11 @@ describe('typing into a line', () => {
     expect(discounted.productDiscount).toBe(30)
     expect(editLine(discounted, 'qty', 4, plain).line.productDiscount).toBe(40)
   })
+  test('what comes off a unit is the same for two', () => {
+    const fridge = newLine({ id: 3, prod_name: 'Fridge', prod_price: 15000 } as Product, 1, null, plain)
+    const { line: less } = editLine(fridge, 'productDiscount', 10, plain)
+    expect(editLine(less, 'qty', 2, plain).line).toMatchObject({ productDiscount: 20, amount: 29980 })
+  })
   test('a discount is cut to the price, and to 100 %', () => {
     expect(editLine(sold, 'productDiscount', 150, plain)).toMatchObject({
       line: { productDiscount: 299.97, discPercentage: 100, amount: 0 },
@@ -91,7 +96,8 @@ describe('typing into a line', () => {
     const mrpBill = { ...plain, inclusive: true, mrpPricing: true }
     const soap = newLine({ id: 2, prod_name: 'Soap', mrp: 100, cgst: 9, sgst: 9 } as Product, 2, null, mrpBill)
     expect(editLine(soap, 'displayPrice', 90, mrpBill).line).toMatchObject({ discPercentage: 10, productDiscount: 20, mrp: 100 })
-    expect(editLine(soap, 'displayPrice', 110, mrpBill).line).toMatchObject({ productDiscount: -20, totalAmount: 220 })
+    const { line: dearer } = editLine(soap, 'displayPrice', 110, mrpBill)
+    expect([dearer, editLine(dearer, 'qty', 3, mrpBill).line].map(({ totalAmount }) => totalAmount)).toEqual([220, 330])
   })
   test.each([Number.NaN, -1])('%d changes nothing', typed => {
     expect(editLine(sold, 'qty', typed, plain).line).toBe(sold)
