@@ -2,7 +2,7 @@
 import type { Database } from '../src/books/database.ts'
 import { postings } from '../src/books/documents.ts'
 import { heads } from '../src/books/heads.ts'
-import { stockValue } from '../src/books/stockValue.ts'
+import { stockValue } from '../src/books/stock-value.ts'
 import { activeYear } from '../src/books/years.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
 import { type ScreenName, screens } from '../src/toolkit/rules/screens.ts'

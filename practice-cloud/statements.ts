@@ -1,7 +1,7 @@
 // The figures of a year's statements, summed from the postings.
 import type { Database } from '../src/books/database.ts'
 import { postings } from '../src/books/documents.ts'
-import { stockValue } from '../src/books/stockValue.ts'
+import { stockValue } from '../src/books/stock-value.ts'
 import type { Year } from '../src/books/years.ts'
 import { addDays } from '../src/toolkit/rules/calendar.ts'
 import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'

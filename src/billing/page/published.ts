@@ -1,7 +1,7 @@
 // The bill as other makers' add-ons know it: variables and functions on the page's window, over the one state. Nivra's own code uses the bill.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { amountWords } from '../../toolkit/rules/amountWords.ts'
+import { amountWords } from '../../toolkit/rules/amount-words.ts'
 import type { Catalogue } from '../operations.ts'
 import { type BillingItem, withFigures } from '../rules/line.ts'
 import { inclusiveFigure } from '../rules/trade-math.ts'

@@ -1,5 +1,5 @@
 // The figures of a trade line and of a whole bill, order or return. Amounts are rupees, rates are percent.
-import { amountWords } from '../../toolkit/rules/amountWords.ts'
+import { amountWords } from '../../toolkit/rules/amount-words.ts'
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 
 /** What a line's figures are worked out from. */

@@ -2,7 +2,7 @@
 // A bill never moves on to another printer by itself; the user is asked.
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
-import { jsonFile } from '../../core/host/jsonFile.ts'
+import { jsonFile } from '../../core/host/json-file.ts'
 import type { Printer } from '../../shell/desktop/printers.ts'
 
 /** These make files, not paper. */

@@ -1,6 +1,6 @@
 // Template 9: the counter bill under a red banner, which tells the customer what is still owed.
 import { lineRate, withoutGst } from '../../billing/rules/trade-math.ts'
-import { amountToWords } from '../../toolkit/rules/amountWords.ts'
+import { amountToWords } from '../../toolkit/rules/amount-words.ts'
 import { createdClock, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { asMarkup, html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'

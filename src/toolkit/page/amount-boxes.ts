@@ -1,7 +1,7 @@
 // Amount boxes show Indian grouping; page code, forms and requests see the bare amount. A number box can't hold a comma, so it becomes a text box that
 // still looks, steps and answers like one. `data-inr-num` marks those, `data-inr-amt` the text boxes that hold amounts, `data-inr-skip` what stays as it is.
 import { grouped, plainNumber } from '../rules/inr.ts'
-import { bareAmount, isPlainAmount } from '../rules/readAmount.ts'
+import { bareAmount, isPlainAmount } from '../rules/read-amount.ts'
 import { publish } from './publish.ts'
 import { caretIn, hasSelection, held, hold, placeAfter, putCaret, retype, typeInto } from './retype.ts'
 import { watch, watchAttribute } from './watch.ts'

@@ -1,6 +1,6 @@
 // Currency boxes hold the grouped text itself: a screen fills them with `formatIndianCurrencyStr` and reads them with `parseCurrency`.
 import { grouped } from '../rules/inr.ts'
-import { parseCurrency } from '../rules/readAmount.ts'
+import { parseCurrency } from '../rules/read-amount.ts'
 import { publish } from './publish.ts'
 import { caretIn, retype } from './retype.ts'
 

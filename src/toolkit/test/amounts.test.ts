@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { amountWords, numberWords } from '../rules/amountWords.ts'
+import { amountWords, numberWords } from '../rules/amount-words.ts'
 import { compareMoney, grouped, money, toPaise, toRupee } from '../rules/inr.ts'
-import { bareAmount, isPlainAmount, parseCurrency, readAmount } from '../rules/readAmount.ts'
+import { bareAmount, isPlainAmount, parseCurrency, readAmount } from '../rules/read-amount.ts'
 
 test.each([
   [1234567.89, '12,34,567.89'],

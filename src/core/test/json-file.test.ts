@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { fileName, jsonFile } from '../host/jsonFile.ts'
+import { fileName, jsonFile } from '../host/json-file.ts'
 
 test('a file that was damaged, or holds something else, is absent until it is written again', () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
