@@ -22,12 +22,12 @@ import { trimmedTerms } from './rich-text.ts'
 import { taxBreakup } from './taxes.ts'
 import { feeWordsOf, type Words, wordsOf } from './words.ts'
 
+// The system's fonts: a PDF keeps the shapes of a variable font like Nivra's own as drawings, which print slowly and coarsely.
 const style = html`
-@font-face { font-family: Inter; font-weight: 100 900; src: url(/inter-latin-wght-normal.woff2) }
-@font-face { font-family: Inter; font-weight: 100 900; src: url(/inter-latin-ext-wght-normal.woff2); unicode-range: U+0100-02BA, U+1E00-1E9F, U+20A0-20C0 }
 @page { size: A4 landscape; margin: 5mm; @bottom-left { content: var(--sheet); font: 8px Arial, sans-serif } }
 @page :first { @bottom-left { content: none } }
-body { font: 10px/1.3 Inter, "Segoe UI", "Noto Sans", sans-serif; font-variant-numeric: tabular-nums; color: #0f2027 }
+body { font: 10px/1.3 "Segoe UI", "Helvetica Neue", Arial, sans-serif; font-variant-numeric: tabular-nums; color: #0f2027 }
+:is(b, h1, th, .party, .name, .sums td, .grand td, .rich strong, .composition-declaration) { font-weight: 600 }
 .sheet { display: grid; grid-template-columns: 1fr 1fr }
 .copy { min-width: 0; padding: 0 5mm 0 1px }
 .copy + .copy { padding: 0 1px 0 calc(5mm - 1px); border-left: 1px dashed #9aa5a3 }
@@ -38,18 +38,18 @@ h1 { margin: 3px 0; padding: 1px 0; border: solid #0f2027; border-width: 1px 0; 
 .pair { display: flex; justify-content: space-between; gap: 12px; margin-bottom: 3px }
 .pair > :first-child { flex: 1 }
 .pair > :last-child { flex: 0 1 38% }
-.party { font-size: 12px; font-weight: 600 }
+.party { font-size: 12px }
 .e-invoice { margin-bottom: 4px; overflow-wrap: anywhere }
 .lines { margin-bottom: 4px; border: 1px solid #8b9996 }
-.lines th { padding: 2px 4px; border: 1px solid #c3ccca; border-bottom-color: #8b9996; background: #eef2f1; font-weight: 600 }
-.lines td { padding: 1px 4px; border: solid #c3ccca; border-width: 0 1px; vertical-align: top }
-.lines .name { font-size: 12px; font-weight: 600; line-height: 1.25 }
+.lines th { padding: 2px 4px; border: 1px solid #c3ccca; border-bottom-color: #8b9996; background: #eef2f1 }
+.lines td { padding: 1px 4px; border: solid #c3ccca; border-width: 0 1px; vertical-align: baseline }
+.lines .name { font-size: 12px; line-height: 1.25 }
 .lines .blank-filler-row td { padding: 0 }
-.lines .sums td { border-top: 1px solid #8b9996; font-weight: 600 }
+.lines .sums td { border-top: 1px solid #8b9996 }
 .lines :is(.sums, .sum, .grand) td:first-child { text-align: right }
 .lines :is(.sum, .grand) td { padding-block: 1px; border-width: 0 }
 .lines .sums + tr td { border-top: 1px solid #c3ccca }
-.lines .grand td { border-top: 1px solid #8b9996; background: #eef2f1; font-size: 13px; font-weight: 700 }
+.lines .grand td { border-top: 1px solid #8b9996; background: #eef2f1; font-size: 13px }
 .block { margin-bottom: 3px }
 .closing { display: flex; align-items: flex-end; justify-content: space-between; gap: 12px }
 .split { width: 30%; font-size: 9px }
@@ -89,7 +89,9 @@ function letterhead({ org }: PrintMeta) {
   const gstin = printOrgGstin(org)
   const contact = [org.org_phone && `Tel: ${org.org_phone}`, org.org_email && `Email: ${org.org_email}`]
   const numbers = [gstin && `GST: ${gstin}`, org.org_pan && `PAN: ${org.org_pan}`]
-  const lines = [org.org_addr, ...[contact, numbers].map(parts => parts.filter(Boolean).join(' | '))]
+  const { org_addr = '', org_city = '', org_pin = '' } = org
+  const address = [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')
+  const lines = [address, ...[contact, numbers].map(parts => parts.filter(Boolean).join(' | '))]
   return html`<header>${picture(org.org_logo, 'logo')}<div><b>${org.org_name}</b>${lines.filter(Boolean).map(line => html`<div>${line}</div>`)}</div></header>`
 }
 
