@@ -103,7 +103,9 @@ export function showProductBox(bill: Bill, table: ItemTable) {
       return the('#customerSearch').focus()
     }
     if (addButton.disabled) return
+    addButton.disabled = true // a key that bounces adds once
     const index = await add(Number(quantity.value))
+    validate()
     const { staysAfterAdd } = entry
     entry.staysAfterAdd = false
     const isWaiting = [quantity, addButton, document.body].includes(document.activeElement as HTMLElement)

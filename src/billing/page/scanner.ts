@@ -1,6 +1,8 @@
 // A barcode scanner types into whatever has the cursor, and ends with Enter, with another key or with nothing.
+import { write } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
 
 /** Beside the search box: a code scanned into a quantity or a price would become one, and on a button its Enter would press it. */
@@ -27,8 +29,10 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
     burst = noBurst
     if (!isCode) return false
     takenAt = at
-    if (target instanceof HTMLInputElement) target.value = target === search ? '' : held
-    scanned(text.trim())
+    if (target === search) search.value = ''
+    else if (target instanceof HTMLInputElement) write(target, held)
+    if (topModal()) void ui.toast('Not scanned', 'warning', 'Finish what is open first.')
+    else scanned(text.trim())
     return true
   }
 
@@ -39,7 +43,7 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
     if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
     clearTimeout(quiet)
     takenAt = Number.NEGATIVE_INFINITY
-    if (key.length > 1 || repeat || topModal() || !(at === search || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
+    if (key.length > 1 || repeat || !(at === search || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
     if (burst === noBurst || target !== at) {
       burst = noBurst
       target = at

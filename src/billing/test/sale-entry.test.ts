@@ -106,7 +106,7 @@ test('a bill is typed without a mouse, from the customer to Generate', async () 
 })
 
 test('what is scanned is on the bill: again, from an older batch, without Enter, and from wherever the cursor is', async () => {
-  const { page, press, at, bill, scan, code, told, type } = await openCounter()
+  const { page, press, at, bill, scan, code, told, type, alt, text } = await openCounter()
   const [now, older] = await code('Sona Masoori')
   await page.click('#productSearch')
   await scan(now!.barcode)
@@ -131,6 +131,12 @@ test('what is scanned is on the bill: again, from an older batch, without Enter,
   await at('#productSearch')
   await scan('8909999999999')
   expect(await told()).toBe('Product Not Found: No product found for barcode: 8909999999999')
+
+  await alt('s')
+  await at('#cashInput')
+  await scan(now!.barcode) // the next customer's goods, too early
+  await page.waitForFunction(() => document.querySelector('.say-toast.warning')?.textContent?.includes('Not scanned'))
+  expect([await text('#cashInput'), (await bill(2, 4)).length]).toEqual(['', 2])
 })
 
 test('a line takes its discount, its serial numbers and its end', async () => {
