@@ -1,4 +1,4 @@
-// A web shop for the companies whose settings have `ecom_integration_enabled`; it starts empty.
+// A company's web shop. It starts without goods, and a company without any there isn't linked.
 import { columns, done, type Subsystem } from './answers.ts'
 
 export const webshop: Subsystem = {
@@ -8,8 +8,7 @@ export const webshop: Subsystem = {
   },
   async seed() {},
   answers: {
-    getEcomIntegrationEnabled_desk: async (_request, { db }) =>
-      done((await db.query(`SELECT id FROM app_settings WHERE name = 'ecom_integration_enabled' AND value = '1'`)).length > 0),
+    getEcomIntegrationEnabled_desk: async (_request, { db }) => done((await db.query('SELECT id FROM ecom_variant LIMIT 1')).length > 0),
     ecomFetchVariants_desk: async ({ nivra_product_id }, { db }) =>
       done(await db.query('SELECT id AS variant_id, name, sku, stock FROM ecom_variant WHERE prod_id = ? AND del_flag = 0', Number(nivra_product_id))),
     /** A bill that comes again takes the difference. */
