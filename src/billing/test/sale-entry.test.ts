@@ -1,12 +1,13 @@
 // Bills are typed and scanned here as at a counter: a person needs more than 80 ms for a key, a scanner less.
 import { expect, test } from 'vitest'
+import type { SettingName } from '../../core/rules/settings.ts'
 import type { BillingItem } from '../rules/line.ts'
 import { openTill } from './till.ts'
 
-async function openCounter({ address = 'billing', settings = {} as Record<string, string>, customer = '' } = {}) {
+async function openCounter({ address = 'billing', settings = {} as Partial<Record<SettingName, string>>, customer = '' } = {}) {
   const till = await openTill('home')
   const { page, db, origin } = till
-  for (const [name, value] of Object.entries(settings)) await till.setting(name, value)
+  for (const [name, value] of Object.entries(settings) as [SettingName, string][]) await till.setting(name, value)
   await page.goto(`${origin}/${address}`)
   const type = (text: string) => page.keyboard.type(text, { delay: 100 })
   const press = async (...keys: string[]) => {

@@ -1,6 +1,7 @@
 // A person at the Sales page: picks, types and presses as users do.
 import type { KeyInput } from 'puppeteer-core'
 import { disagreements } from '../../books/agree.ts'
+import type { SettingName } from '../../core/rules/settings.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
 const payBoxes = { cash: '#cashInput', bank: '#bankInput1', credit: '#creditInput', advance: '#advanceApply' }
@@ -106,7 +107,7 @@ export async function openTill(address = 'billing') {
       return row!.qty
     },
     /** A page that is open keeps what it knew. */
-    setting: (name: string, value: string) => screen.host.ask('saveSettings', { [name]: value }, screen.windows.main),
+    setting: (name: SettingName, value: string) => screen.host.ask('saveSettings', { [name]: value }, screen.windows.main),
     wrong: () => disagreements(db),
   }
 }

@@ -136,7 +136,9 @@ const rows = {
   barcode_enabled: { ...products, label: 'Barcodes', about: 'Products have barcodes, which the counter scans.' },
   default_uom_id: { ...products, kind: 'choice', label: 'Default UOM', about: 'The unit that a new product starts with.' },
 
+  // Not the company's to choose.
   business_type: { kind: 'text' },
+  ecom_integration_enabled: { kind: 'switch' },
 } satisfies Record<string, Setting>
 
 export type SettingName = keyof typeof rows

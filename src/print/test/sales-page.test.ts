@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
+import type { SettingName } from '../../core/rules/settings.ts'
 import type { InvoiceData } from '../rules/document.ts'
 
 /** A bill that is saved and waits to be paid, at a counter with a printer. */
@@ -19,7 +20,7 @@ async function billed() {
   const [{ id, inv_num }] = (await till.db.query('SELECT id, inv_num FROM bill_mas ORDER BY id DESC LIMIT 1')) as [{ id: number; inv_num: string }]
   const isFresh = () => till.page.waitForFunction(() => !document.querySelector<HTMLInputElement>('#customerSearch')?.value)
   /** Switches settings on, also for the page that has read them just before. */
-  async function wants(...names: string[]) {
+  async function wants(...names: SettingName[]) {
     for (const name of names) await till.setting(name, '1')
     await till.host.ask('saveTemplateSetting', '1', till.windows.main)
   }
