@@ -61,8 +61,8 @@ export const frame = {
 
   getDashboardStats: read<DashboardStats>('getDashboardStats_desk', { otherwise: {} }),
   getDailyCashBank: read<{ dailyCash: number; dailyBank: number }>('getDailyCashBank_desk', { otherwise: { dailyCash: 0, dailyBank: 0 } }),
-  /** Null: the rights could not be read, which is not the same as no rows. */
-  getDashboardWidgets: read<WidgetAccessRow[] | null>('getDashboardWidgets', { done: both, answer: ({ data }) => (data as []) ?? [], otherwise: null }),
+  /** No rows is not the same as rights that could not be read: ask for them by `must`. */
+  getDashboardWidgets: read<WidgetAccessRow[]>('getDashboardWidgets', { done: both, otherwise: [] }),
   getClosingStock: read<{ stock: number }>('getClosingStock_desk', {
     answer: ({ data }) => ({ stock: (data as { stock?: number } | null)?.stock ?? 0 }),
     otherwise: { stock: 0 },

@@ -67,6 +67,7 @@ export async function atHomeInIndia(window: CDPSession) {
 export interface Served {
   body: string | Buffer
   type: string
+  /** With a `location` it leads there. */
   headers?: Record<string, string>
 }
 
@@ -112,7 +113,7 @@ export async function intercept(browser: Browser, patterns: { urlPattern: string
           ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
           : typeof answered === 'number'
             ? reply(answered, { body: '', type: 'text/plain' })
-            : reply(200, answered)
+            : reply(answered.headers?.location ? 302 : 200, answered)
     await sent.catch(() => {}) // the page has gone
   })
   await session.send('Fetch.enable', { patterns })

@@ -39,7 +39,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     { key: 'Alt+C', label: 'Customer', act: '#customerSearch' },
     { key: 'Alt+I', label: 'Product', act: product },
     { key: 'Alt+A', label: 'Add line', act: '#addItemBtn' },
-    { key: 'Alt+P', label: 'Print', act: () => the('#printInvoiceBtn').click() },
+    { key: 'Alt+P', label: 'Print', act: '#printInvoiceBtn' },
     { key: 'Alt+1', label: 'Date', act: '#invoiceDate' },
     { key: 'Alt+R', label: 'Remove line', says: 'Remove the line that has the cursor', when: inLine, act: removeHere },
     {

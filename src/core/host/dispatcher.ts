@@ -33,7 +33,7 @@ export function dispatcher(
       const reply = await cloud.commonApi(row.endpoint, { ...row.send(args), ...(row.as === 'user' && cloud.login()) })
       return row.done(reply) ? { answer: row.answer(reply) } : without(reply.message ?? '', reply)
     } catch (error) {
-      console.error(name, error)
+      console.error(name, error instanceof Refusal ? error.message : error)
       return without(error instanceof Refusal ? error.message : 'Something went wrong')
     }
   }

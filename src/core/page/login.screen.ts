@@ -27,7 +27,7 @@ show(html`<section class="login">
 
 <div class="step" id="step1">
 <label for="secureCode">Secure code</label>
-<input id="secureCode" class="form-control big" maxlength="6" autocomplete="off" spellcheck="false" aria-describedby="codeHint">
+<input id="secureCode" class="form-control big" autocomplete="off" spellcheck="false" aria-describedby="codeHint">
 <p class="hint" id="codeHint">The 6 letters and numbers of your company</p>
 <button class="btn btn-primary" id="validateBtn">Continue</button>
 <p class="else">New to Nivra? <button class="link" id="showRegisterLink">Register your business</button></p>

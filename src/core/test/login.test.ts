@@ -18,7 +18,7 @@ test('company code, password and one-time password lead Home, and the PC remembe
   await enter(page, 'nivra9')
   await says(page, 'Invalid Secure Code')
   expect(host.session.getSecureCode()).toBe(null)
-  await enter(page, 'nivra1')
+  await enter(page, ' nivra1') // as it was copied from a mail
   await shows(page, 'step2')
   await enter(page, 'asha@nivra.test')
   await enter(page, 'wrong')

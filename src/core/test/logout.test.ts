@@ -24,8 +24,8 @@ test('without the server the login on this PC ends all the same, and the page sa
   const { page, cloud, host } = await openScreen('home')
   cloud.misbehave('logout_desk', 'drop')
   await logout(page)
-  await says(page, 'Logout')
-  expect(await page.$eval('.swal2-html-container', said => said.textContent)).toBe('Network error')
+  await says(page, 'Logged out on this PC')
+  expect(await page.$eval('.swal2-html-container', said => said.textContent)).toBe('The server has not confirmed it: Network error')
   expect([new URL(page.url()).pathname, host.session.checkLocalLogin()]).toEqual(['/home', false])
 })
 

@@ -19,9 +19,12 @@ const types: Record<string, string> = {
 /** Files don't change while Nivra runs: the browser asks for each once, and the next screen opens with what it has. */
 const once = { 'cache-control': 'max-age=31536000, immutable' }
 
+/** Where an address leads that no page has, or has any more. */
+const elsewhere: Served = { body: '', type: 'text/plain', headers: { location: '/home' } }
+
 /** `folder` holds the built pages. A screen's address is its name; its query stays with the page. */
 export function pageFiles(folder: string) {
-  const kept = new Map<string, Served | undefined>()
+  const kept = new Map<string, Served>()
   const built = new Set(readdirSync(folder).flatMap(file => (file.endsWith('.js') && screenAt(file.slice(0, -3)) ? [file.slice(0, -3)] : [])))
   /** What scripts import, and what that imports: a page names all of it, so that the browser needn't find it step by step. */
   const partsOf = (scripts: string[], parts = new Set<string>()) => {
@@ -41,7 +44,8 @@ export function pageFiles(folder: string) {
     return { body: pageTemplate(name, built, partsOf(['every-screen.js', `${name}.js`])), type: 'text/html; charset=utf-8' }
   }
   return (path: string) => {
-    if (!kept.has(path)) kept.set(path, load(path))
-    return kept.get(path)
+    const found = kept.get(path) ?? load(path)
+    if (found) kept.set(path, found)
+    return found ?? (extname(path) in types ? undefined : elsewhere)
   }
 }

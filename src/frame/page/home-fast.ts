@@ -1,5 +1,5 @@
 // Everything that Home asks for starts at once, before the page is drawn. Whoever needs an answer takes it here; the next one is asked for afresh.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { type ProfitLossParts, yearOf } from '../rules/home.ts'
 
@@ -22,7 +22,7 @@ async function profitLossParts(): Promise<ProfitLossParts | null> {
 }
 
 const requests = {
-  widgets: () => ask('getDashboardWidgets'),
+  widgets: () => must('getDashboardWidgets'),
   user: () => ask('getLocalUser'),
   org: () => ask('getOrganisation'),
   settings: () => ask('getSettings'),

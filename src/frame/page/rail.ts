@@ -1,6 +1,6 @@
 // The shortcut rail at the right edge: the keys that do something on the screen as it stands. A click presses the key.
-import { actsOn, type KeyRow, labelledKeys, layers, pressKey, whenKeysChange } from '../../toolkit/page/keys.ts'
-import { watch } from '../../toolkit/page/watch.ts'
+import { type KeyRow, labelledKeys, layers, offers, pressKey, whenKeysChange } from '../../toolkit/page/keys.ts'
+import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 const short: Record<string, string> = { PageUp: 'PgUp', PageDown: 'PgDn', Escape: 'Esc', Delete: 'Del', ArrowUp: '↑', ArrowDown: '↓' }
@@ -25,7 +25,7 @@ function groups() {
   const seen = new Set<unknown>()
   const isNew = (what: unknown) => !seen.has(what) && seen.add(what)
   const shown = layers.flatMap(labelledKeys).filter(row => {
-    const target = actsOn(row)
+    const target = offers(row)
     return target && isNew(row.key) && row.label && isNew(target)
   })
   const headings = [...new Set(shown.map(headingOf))].sort((a, b) => shared.indexOf(a) - shared.indexOf(b))
@@ -55,6 +55,7 @@ export function installRail() {
   }
   whenKeysChange(drawSoon)
   watch('button, input, select, textarea', drawSoon)
+  for (const state of ['disabled', 'hidden']) watchAttribute(state, drawSoon)
   document.addEventListener('click', drawSoon)
   document.addEventListener('keyup', ({ key }) => (key === 'Alt' || key === 'Escape') && drawSoon())
 

@@ -28,17 +28,19 @@ const isReport = () => pageType === 'report'
 const own = <E extends HTMLElement>(selector: string) => [...(topModal() ?? the('#page')).querySelectorAll<E>(selector)]
 const matches = (pattern: RegExp, ...texts: (string | null)[]) => pattern.test(texts.join(' '))
 
-/** A button or link of the screen, by what is written on it. */
-const written = (pattern: RegExp) => () =>
-  own<HTMLInputElement>('button, a, input[type=button], input[type=submit], [role=button]').find(
+/** A button or link of the screen, by what is written on it. One that is disabled keeps the key, and does nothing. */
+const written = (pattern: RegExp) => () => {
+  const found = own<HTMLInputElement>('button, a, input[type=button], input[type=submit], [role=button]').filter(
     control => control.checkVisibility({ visibilityProperty: true }) && matches(pattern, control.textContent, control.value, control.title, control.ariaLabel),
   )
+  return found.find(control => !control.disabled) ?? found[0]
+}
 
 const searchBox = () =>
   own<HTMLInputElement>('input[type=search], input[type=text], input:not([type])').find(
     box =>
       box.checkVisibility({ visibilityProperty: true }) &&
-      (box.type === 'search' || matches(/search|party|find|customer|supplier/i, box.id, box.name, box.placeholder, box.ariaLabel)),
+      (box.type === 'search' || matches(/search|party|find|customer|supplier/i, box.id, box.name, box.ariaLabel, box.dataset.for ?? box.placeholder)), // every select says "Search..."
   )
 
 const dates = () => own<HTMLInputElement>('input:is([type=date], [id*=date i], [data-for*=date i])').filter(box => !box.disabled && rendered(box))
@@ -73,7 +75,7 @@ const actions = {
   go: { key: 'G', label: 'Generate', says: 'Generate', places: ['#generateInvoiceBtn'], seek: run },
   excel: { key: 'E', label: 'Export Excel', says: 'Export to Excel', places: ['#excelBtn'], seek: written(/excel/i) },
   pdf: { key: 'D', label: 'Export PDF', says: 'Export as PDF', places: ['#pdfBtn'], seek: written(/pdf/i) },
-  print: { key: 'P', label: 'Print', says: 'Print', places: ['#printBtn'], seek: () => written(/\bprint\b/i)() ?? (() => print()) },
+  print: { key: 'P', label: 'Print', says: 'Print', places: ['#printBtn'], seek: () => written(/\bprint\b/i)() ?? (isReport() ? () => print() : undefined) },
   date1: {
     key: '1',
     label: 'Date',
@@ -81,7 +83,7 @@ const actions = {
     places: ['#from_date', '#fromDate'],
     seek: () => dates()[0] ?? year(),
   },
-  date2: { key: '2', label: 'To Date', says: 'Go to the second date', places: ['#toDate', '#to_date'], seek: () => dates()[1] ?? dates()[0] },
+  date2: { key: '2', label: 'To Date', says: 'Go to the second date', places: ['#toDate', '#to_date'], seek: () => dates()[1] },
   customer: { key: 'C', label: 'Customer / Party', says: 'Choose the customer or party', places: pickers('customer', 'party', 'supplier') },
   item: { key: 'I', label: 'Item', says: 'Choose the item, product or invoice', places: pickers('product', 'item', 'invoice') },
   add: { key: 'A', label: 'Add', says: 'Add the line or party being entered', places: ['#addBtn', '#addItemBtn'] },
@@ -102,13 +104,17 @@ function targetOf(name: ActionName) {
   return typeof target === 'function' ? () => void target() : target // the key is taken whatever the action answers
 }
 
-const reportWords: Partial<Record<ActionName, Pick<Action, 'label' | 'says'>>> = {
-  go: { label: 'Run Report', says: 'Run the report' },
-  date1: { label: 'From Date', says: 'Focus the From-date' },
+/** What an action is called where the usual word doesn't fit. */
+const wordsOn: Partial<Record<typeof pageType, Partial<Record<ActionName, Partial<Action>>>>> = {
+  report: {
+    go: { label: 'Run Report', says: 'Run the report' },
+    date1: { label: 'From Date', says: 'Focus the From-date' },
+  },
+  master: { find: { label: 'Search' } },
 }
 
 const standardRow = (name: ActionName): KeyRow => {
-  const { key, label, says, group }: Action = { ...actions[name], ...(isReport() && reportWords[name]) }
+  const { key, label, says, group }: Action = { ...actions[name], ...wordsOn[pageType]?.[name] }
   return { key: `Alt+${key}`, layer: 'standard', label, says, group, act: { seek: () => targetOf(name) } }
 }
 
@@ -121,6 +127,12 @@ const quietKeys: KeyRow[] = [
   // F5 and F11 belong to the window.
   { key: '*', layer: 'last', act: ({ key }: KeyboardEvent) => /^F\d+$/.test(key) && key !== 'F5' && key !== 'F11' },
   ...[...'TBLEGKMUDI'].map((letter): KeyRow => ({ key: `Ctrl+${letter}`, layer: 'last', when: () => !topModal() && !messageShown(), act: () => {} })),
+]
+
+/** What a key does all the same on a screen that lacks its control; the rail doesn't offer it. */
+const fallbacks: KeyRow[] = [
+  { key: 'Alt+P', layer: 'standard', says: 'Print the screen', act: () => print() },
+  { key: 'Alt+2', layer: 'standard', act: { seek: () => dates()[0] } },
 ]
 
 const standardRows = () => (Object.keys(actions) as ActionName[]).map(standardRow)
@@ -153,6 +165,6 @@ function face() {
 }
 
 export function installStandardKeys() {
-  addKeys(quietKeys)
+  addKeys([...quietKeys, ...fallbacks])
   publish({ KBNav: face() })
 }

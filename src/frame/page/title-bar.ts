@@ -32,8 +32,12 @@ export function addTitleIcon({ id, icon, title, press, key }: TitleIcon): HTMLBu
 export async function logout() {
   if (!(await ui.ask({ title: 'Logout?', text: 'Are you sure you want to logout?', yes: 'Yes, Logout', no: 'Cancel' }))) return
   const { message } = await ask('logout')
-  if (message) await ui.alert('Logout', message) // who chose to stay needn't hear of it
+  // Who chose to stay needn't hear of it.
+  if (message) await ui.alert('Logged out on this PC', `The server has not confirmed it: ${message}`)
 }
+
+/** A page that is opened after that has nobody to show anything to. */
+const askWhoIsHere = async () => (await ask('getLocalUser')) ?? location.replace('/login')
 
 /** Settings are for Nivra's own team; the host knows the password, and says only whether it was this one. */
 export async function goToSettings() {
@@ -66,5 +70,6 @@ export function installTitleBar() {
     addKeys([{ key: 'Alt+Shift+S', says: 'Settings', layer: 'frame', act: '#settingsTitlebarBtn' }])
   }
   publish({ logout, goToSettings })
+  void askWhoIsHere()
   void showCompany()
 }

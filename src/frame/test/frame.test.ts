@@ -50,6 +50,14 @@ test('an entry that rights hide takes its group along; without an answer it stay
   expect(await page.$$eval('[data-group]', groups => groups.some(group => group.checkVisibility()))).toBe(false)
 })
 
+test('an address that no page has any more leads Home, and without a login every page leads to it', async () => {
+  const { page, host, origin } = await openScreen('old_sales?id=7')
+  expect(page.url()).toBe(`${origin}/home`)
+  host.session.logout()
+  await page.evaluate(() => location.assign('/customer'))
+  await page.waitForFunction(() => location.pathname === '/login')
+})
+
 afterEach(() => {
   delete process.env.NIVRA_SETTINGS_PASSWORD
 })

@@ -83,6 +83,7 @@ test('unread rights hide every tile; unread figures are 0', async () => {
   await page.goto(home)
   await page.waitForFunction(() => document.getElementById('plcTotal') && !document.querySelector('.skeleton'))
   expect(await shown(page)).toEqual([])
+  expect((await texts(page, 'noTiles'))[0]).toMatch(/^Your tiles could not be read: ./)
   await page.goto(home)
   await settled(page)
   await showsText(page, 'cashTotal', '₹ 0')

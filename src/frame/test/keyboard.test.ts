@@ -100,6 +100,11 @@ test('add-ons plug in through KBNav; the key list shows what the screen answers'
 test('the rail names the keys that work now, and a click on one presses it', async () => {
   const { page } = await openScreen('customer')
   await page.waitForSelector('.sc-row[data-key="Alt+L"]')
+  // The form has neither a search box nor anything to print.
+  expect(await page.$$eval('.sc-row', rows => rows.map(row => (row as HTMLElement).dataset.key).filter(key => /F|P/.test(key ?? '')))).toEqual([])
+  await page.$eval('#page', main => main.insertAdjacentHTML('beforeend', '<button id="excelBtn" disabled>Excel</button>'))
+  await page.$eval('#excelBtn', button => void ((button as HTMLButtonElement).disabled = false))
+  await page.waitForSelector('.sc-row[data-key="Alt+E"]')
   await page.click('.sc-row[data-key="Alt+L"]')
   await page.waitForSelector('.sc-row[data-key="Alt+F"]') // the list's search box has come
   expect(await focused(page)).toBe('salesSearchInput')

@@ -67,6 +67,12 @@ export function actsOn({ when, act }: KeyRow) {
   return target && found(target as Target)
 }
 
+/** What the key can be offered for: a disabled control takes it too, and does nothing. */
+export function offers(row: KeyRow) {
+  const target = actsOn(row)
+  return (target as HTMLButtonElement | undefined)?.disabled ? undefined : target
+}
+
 /** The labelled rows of a layer as they were added, for each key the one that works now. */
 export function labelledKeys(layer: Layer) {
   const labelled = rows[layer].filter(row => row.label ?? row.says)
