@@ -32,12 +32,12 @@ const screen = (address: string, ready: string): Row => ({
   limit: 3,
 })
 
-/** The list's first page is there at once; the rest comes while the user reads. */
+/** The products come while the user types or reads. */
 const productMaster: Row = {
-  what: 'First page of 100,000 products',
+  what: 'Opening product, 100,000 products',
   async go() {
-    const time = await large.opens('product', '#allProductTableBody tr[data-rk]')
-    await large.page.waitForNetworkIdle({ idleTime: 500, timeout: 60_000 })
+    const time = await large.opens('product', 'input:focus')
+    await large.page.waitForNetworkIdle({ idleTime: 2000, timeout: 60_000 }) // reading 100,000 rows pauses for a while
     return time
   },
   against: blank,

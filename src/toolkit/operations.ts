@@ -10,12 +10,18 @@ export interface CreatedInfo {
 /** The server answers no more at a time. */
 const MOST_IDS = 20_000
 
+/** Said in place of an answer that the page knows already. */
+export const unchanged = 'unchanged'
+
 export const toolkit = {
   // Copies of heavy reads, for each company its own. These are reads: they change nothing that anyone else sees.
   'get-cached-data': local<unknown, string>('read', null),
   'save-cached-data': local<{ success: boolean }, { key: string; data: unknown }>('read', { success: false }),
-  /** Asks another operation and keeps its answer as it passes: to send it back for keeping would stop the page for a second. */
-  readAndKeep: local<unknown, { name: string; args: unknown; key: string }>('read', null),
+  /**
+   * Asks another operation and keeps its answer as it passes: to send it back for keeping would stop the page for a second. A page that has what
+   * was kept (`known`) is told when that still holds, for a large list takes it as long to read.
+   */
+  readAndKeep: local<unknown, { name: string; args: unknown; key: string; known?: boolean }>('read', null),
 
   /** When and by whom records of one kind were made. */
   getCreatedInfo: read<CreatedInfo, { module: string; ids: (string | number)[] }>('getCreatedInfo_desk', {

@@ -61,8 +61,8 @@ export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 's
   /** Prices from discounts. What a saved batch costs exactly stays so until its MRP, tax or discount changes. */
   function showPrices(exact: Partial<BatchPrices> = {}) {
     for (const { discount, price } of typeFields) {
-      const worked = priceAfter(figure(discount), figure('mrp'), rate())
-      box(price).value = worked === undefined ? '' : (Number(exact[price]) || worked).toFixed(2)
+      const shown = Number(exact[price]) || priceAfter(figure(discount), figure('mrp'), rate())
+      box(price).value = shown === undefined ? '' : shown.toFixed(2)
     }
     tellOther()
   }
@@ -106,11 +106,6 @@ export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 's
     follow()
   }
 
-  /** What bills never take isn't entered. */
-  const holdPrice = () => {
-    if (facts.noSellingPrice) box('prod_price').value = '0'
-  }
-
   return {
     consignment: form.line('batch_no', 'expire'),
     prices: html`${form.line('cp', 'prod_price', 'mrp')}
@@ -143,12 +138,16 @@ export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 's
     },
     showPrices,
     setBarcode,
-    /** After the boxes were emptied for a new batch, or filled from a saved one. */
-    settle(batch?: BatchPrices & Pick<Batch, 'barcode' | 'barcode_type'>) {
-      holdPrice()
+    /** After the boxes were filled from a saved batch. */
+    settle(batch: BatchPrices & Pick<Batch, 'barcode' | 'barcode_type'>) {
       showPrices(batch)
-      if (batch) setBarcode(barcodeType(batch), batch.barcode)
-      else setBarcode(facts.barcodes ? 'auto' : 'none')
+      setBarcode(barcodeType(batch), batch.barcode)
+    },
+    /** After they were emptied for a new one, or filled with what it starts from. The price that bills never take isn't entered. */
+    settleNew(type: BarcodeType) {
+      if (facts.noSellingPrice) box('prod_price').value = '0'
+      showPrices()
+      setBarcode(type)
     },
     /** A saved product's prices change only by its batches. */
     lock(locked: boolean) {

@@ -1,6 +1,8 @@
 // The batches of a saved product, newest first: the one place where its prices, barcode, batch number and expiry change.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -12,6 +14,7 @@ import type { Batch, Product } from '../operations.ts'
 import type { Rate } from '../rules/prices.ts'
 import type { ProductFacts } from '../rules/product.ts'
 import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
+import { formStops } from './form-steps.ts'
 
 const price = (name: 'cp' | 'prod_price' | 'mrp', head: string): Column<Batch> => ({
   name,
@@ -42,6 +45,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   element.innerHTML = html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${part.prices}${part.consignment}${part.barcode}</div>
     <div class="form-foot"><button type="button" class="btn btn-quiet" id="closeBatchForm">Cancel</button><button class="btn btn-primary" id="saveBatchBtn"></button></div>`.text
   part.begin()
+  part.lock(false)
 
   const list: ListTable<Batch> = listTable({
     into: the('#batchHistory'),
@@ -80,8 +84,13 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     element.hidden = false
     the('#addBatchFormTitle').textContent = batch ? 'Edit Batch' : 'Add New Batch'
     the('#saveBatchBtn').textContent = batch ? 'Update Batch' : 'Save Batch'
-    form.fill(batch ?? { ...list.rows()[0], batch_no: '', expire: '' })
-    part.settle(batch ?? { ...list.rows()[0]!, barcode: '', barcode_type: 'none' })
+    if (batch) {
+      form.fill(batch)
+      part.settle(batch)
+    } else {
+      form.fill({ ...list.rows()[0], batch_no: '', expire: '' })
+      part.settleNew('none')
+    }
     element.scrollIntoView({ block: 'nearest' })
     form.focus()
   }
@@ -109,6 +118,9 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     event.preventDefault()
     void save()
   })
+
+  focusFlow('#addBatchForm', [{ at: 'input', Enter: along(formStops) }])
+  addKeys([{ key: 'Alt+S', label: 'Save batch', when: () => element.contains(document.activeElement), act: () => element.requestSubmit() }])
 
   return {
     /** Shows the batches of a saved product; of a new one there are none. */

@@ -9,7 +9,7 @@ import { partyForm } from './party-form.ts'
 const form = partyForm()
 
 const columns = ({ gst, school }: { gst: boolean; school: boolean }): Column<Party>[] => [
-  { name: 'cus_name', head: school ? 'Student Name' : 'Customer Name', headId: 'nameHead' },
+  { name: 'cus_name', head: school ? 'Student Name' : 'Customer Name', headId: 'nameHead', wide: true },
   ...(school
     ? [
         { name: 'roll_no', head: 'Roll No', headId: 'rollNoHead' },

@@ -18,7 +18,7 @@ const backAndNext = html`<span class="q-step-nav"><button type="button" class="b
   <button type="button" class="btn btn-quiet" data-step-next>Next</button></span>`
 
 /** Where the cursor goes by Enter. */
-const stops = 'input:not([type=hidden], [type=file], [type=radio]:not(:checked)), select, textarea, [type=submit]'
+export const formStops = 'input:not([type=hidden], [type=file], [type=radio]:not(:checked)), select, textarea, [type=submit]'
 
 export type FormSteps = ReturnType<typeof formSteps>
 
@@ -46,7 +46,7 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     save.classList.toggle('q-step-hide', now !== last)
   }
 
-  const firstIn = (panel: HTMLElement) => [...panel.querySelectorAll<HTMLElement>(stops)].find(stop => stop.tabIndex >= 0 && usable(stop))
+  const firstIn = (panel: HTMLElement) => [...panel.querySelectorAll<HTMLElement>(formStops)].find(stop => stop.tabIndex >= 0 && usable(stop))
   function go(step: number) {
     show(step)
     const first = firstIn(panels[now]!)
@@ -57,7 +57,7 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
 
   /** The next field of the step; after its last one the next step, and in the end the button that saves. */
   function onward(from: HTMLElement) {
-    const later = [...panels[now]!.querySelectorAll<HTMLElement>(stops)].find(
+    const later = [...panels[now]!.querySelectorAll<HTMLElement>(formStops)].find(
       stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING && stop.tabIndex >= 0 && usable(stop),
     )
     if (later) return later

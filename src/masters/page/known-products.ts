@@ -20,5 +20,4 @@ function keepFirst(products: Product[]) {
 export const freshProducts = async () => keepFirst((await must('readAndKeep', { name: 'getProducts', args: undefined, key: copy })) as Product[])
 
 /** The last copy, and later, by `onFresh`, the server's list. */
-export const allProducts = (onFresh: (products: Product[]) => void) =>
-  cachedFirst('getProducts', undefined, products => onFresh(keepFirst(products)), copy).then(keepFirst)
+export const allProducts = (onFresh: (products: Product[]) => void) => cachedFirst('getProducts', undefined, products => onFresh(keepFirst(products)), copy)

@@ -28,15 +28,15 @@ type Boxes = BatchBoxes &
 const fields: Field<Boxes>[] = [
   { name: 'id', id: 'prod_id', label: '', kind: 'hidden', start: 0, blank: true },
   { name: 'prod_name', label: 'Product Name', required: true, wide: 6 },
-  { name: 'brand_name', label: 'Brand' },
-  { name: 'category', id: 'prod_category', label: 'Category' },
-  { name: 'model_name', label: 'Model' },
-  { name: 'variant', label: 'Variant' },
+  { name: 'brand_name', label: 'Brand', required: true },
+  { name: 'category', id: 'prod_category', label: 'Category', required: true },
+  { name: 'model_name', label: 'Model', required: true },
+  { name: 'variant', label: 'Variant', required: true },
   { name: 'prod_img', id: 'prod_img_value', label: 'Picture', kind: 'picture', whole: true },
   { name: 'hsn_code', label: 'HSN code', required: true, longest: 8 },
   { name: 'uom_id', label: 'UOM', kind: 'choice', start: 0, required: true },
   { name: 'tax_id', label: 'Tax', kind: 'choice', start: 0, required: true },
-  { name: 'prod_cat', label: 'Bought, not sold', kind: 'switch' },
+  { name: 'prod_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Sale product', labelPurchase: 'Purchase product' } },
   { name: 'loose_stat', id: 'is_loose', label: 'Loose Sale', kind: 'switch', help: 'The product is also sold in a smaller unit: a box of 12 by the piece.' },
   { name: 'sales_uom_id', label: 'Sales UOM', kind: 'choice', start: 0 },
   { name: 'loose_count', label: 'Pieces per unit', kind: 'amount', blank: true },
@@ -122,6 +122,8 @@ export function productForm(facts: ProductFacts, { prefix = '', without = [], pr
     ;(first() as HTMLInputElement).select()
   }
 
+  const usualBarcode = facts.barcodes ? 'auto' : 'none'
+
   /** The lists, each with what the product has, though it may be offered no more. */
   function offer() {
     const withOwn = (options: Option[], own: Option) => (!own.value || options.some(({ value }) => value === own.value) ? options : [...options, own])
@@ -200,7 +202,7 @@ export function productForm(facts: ProductFacts, { prefix = '', without = [], pr
       editing = undefined
       form.reset()
       offer()
-      part.settle()
+      part.settleNew(usualBarcode)
       showLoose()
       lock(false)
       steps?.first()
@@ -209,7 +211,7 @@ export function productForm(facts: ProductFacts, { prefix = '', without = [], pr
     /** After a product was added: the next one often differs little, so only what must be its own is emptied. */
     next() {
       for (const name of ['id', 'opening_qty'] as const) form.box(name).value = ''
-      part.setBarcode(facts.barcodes ? 'auto' : 'none')
+      part.setBarcode(usualBarcode)
       steps?.first()
       focus()
     },

@@ -9,14 +9,13 @@ import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { Product, ProductToSave, SavedProduct } from '../operations.ts'
+import type { Batch, Product, ProductToSave, SavedProduct } from '../operations.ts'
 import { isBought, isService, isSold, productColumns, productFacts } from '../rules/product.ts'
 import { drawBarcodes } from './barcodes.ts'
 import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
 import { allProducts, firstProducts, freshProducts } from './known-products.ts'
 import { productForm } from './product-form.ts'
 
-const first = firstProducts()
 // Taken for "no GSTIN", an unanswered question would save products without their tax.
 const [org, settings] = await Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf)]).catch(async error => {
   await ui.alert('The server does not answer', 'Products can be entered when it does. Press OK to try again.')
@@ -27,6 +26,7 @@ const facts = productFacts(org, settings)
 
 let products: readonly Product[] = []
 let saved: SavedProduct & { asBatch?: true } = { success: false }
+/** There once a saved product is opened. */
 let history: BatchHistory | undefined
 const form = productForm(facts, { products: () => products })
 
@@ -89,8 +89,16 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     const { success, message = '' } = await ask('deleteProduct', id)
     return success || message
   },
-  filled: product => history?.show(product),
+  filled(product) {
+    if (product) history ??= batchHistory(facts, form.rate, batchChanged)
+    history?.show(product)
+  },
 })
+
+function batchChanged(current: Batch) {
+  form.showBatch(current)
+  void page.reload()
+}
 
 /** Services are products of their own screen. */
 function keep(list: readonly Product[]) {
@@ -100,12 +108,8 @@ function keep(list: readonly Product[]) {
 }
 
 publish({ moveNext: goOn }) // after a remembered value was taken
-history = batchHistory(facts, form.rate, current => {
-  form.showBatch(current)
-  void page.reload()
-})
 const ready = form.begin(the('#productForm'), the('#productForm .form-foot'))
-page.showRecords(await first)
+page.showRecords(await firstProducts())
 await ready
 
 try {

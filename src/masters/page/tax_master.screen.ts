@@ -204,8 +204,9 @@ addKeys([
   { key: 'Alt+S', label: 'Save', when: () => master.can_manage, act: () => void (editing === undefined ? add() : save()) },
 ])
 
+draw('Please wait...')
 try {
-  master = (await ui.busy('Please wait...', () => must('getTaxMaster')))!
+  master = (await must('getTaxMaster'))!
   draw()
   if (master.can_manage) nameBox.focus()
 } catch (error) {

@@ -16,7 +16,7 @@ async function openMaster(settings: Record<string, string> = {}, org: Record<str
   if (Object.keys(org).length > 0) await books.update('org_mas', { id: 1 }, org)
   const open = async (query = '') => {
     await page.goto(`${origin}/product${query}`)
-    await page.waitForFunction(() => document.querySelectorAll('#tax_id option').length > 1 && document.querySelector('[id$=ProductTableBody] tr[data-rk]'))
+    await page.waitForFunction(() => document.querySelectorAll('#tax_id option').length > 1 && Number(document.querySelector('.count')!.textContent) > 0)
   }
   await open()
   const pick = async (select: string, text: string) => {
@@ -184,4 +184,21 @@ test('reads that fail empty neither the list nor a product', async () => {
   cloud.behave()
   await open(`?edit=${salt!.id}`)
   await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value.endsWith('(Iodised)'))
+})
+
+test('a long list is built as it is walked through, and searched whole', async () => {
+  const { page, books, open } = await openMaster()
+  for (let number = 1; number <= 80; number++) await books.insert('prod_mas', { prod_name: `Steel Tumbler No ${number}`, hsn_code: '73239390', uom: 'Nos' })
+  await open()
+  const names = () => page.$$eval('#allProductTableBody tr[data-rk]', rows => rows.map(row => row.children[2]!.textContent))
+  const listed = (count: number) => page.waitForFunction(count => document.querySelectorAll('#allProductTableBody tr[data-rk]').length === count, {}, count)
+  await page.click('[data-pane=allProducts]')
+  await listed(100)
+  await page.$eval('#allProductTableBody .more', end => end.scrollIntoView())
+  await listed(124)
+  expect(await page.$('#allProductTableBody .more')).toBeNull()
+
+  await page.type('#searchAllProducts', 'ppc') // in no name, but the initials of one
+  await listed(1)
+  expect(await names()).toEqual(['Prestige Pressure Cooker 3 L'])
 })

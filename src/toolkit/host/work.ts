@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { dispatcher, WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { fileName, writeWhole } from '../../core/host/json-file.ts'
-import type { toolkit } from '../operations.ts'
+import { type toolkit, unchanged } from '../operations.ts'
 import { Refusal } from '../rules/operations.ts'
 import { Parcel, parcelOf } from './parcel.ts'
 
@@ -23,11 +23,12 @@ export const toolkitWork = ({ folder, session }: Host, ask: ReturnType<typeof di
       writeWhole(file, (await parcelOf(data ?? null)).bytes)
       return { success: true }
     },
-    async readAndKeep({ name, args, key }, from) {
+    async readAndKeep({ name, args, key, known }, from) {
       const file = copy(key) // of the company that asks, whoever is logged in when the answer comes
       const { answer, failed } = await ask(name, args, from)
       if (failed !== undefined) throw new Refusal(failed)
       const ready = await parcelOf(answer)
+      if (known && existsSync(file) && ready.bytes.equals(readFileSync(file))) return unchanged
       try {
         writeWhole(file, ready.bytes)
       } catch (error) {

@@ -1,5 +1,6 @@
 // Heavy lists open at once from the last good copy that this PC keeps for the company, while the server's answer is on its way.
 import type { Operations } from '../../operations.ts'
+import { unchanged } from '../operations.ts'
 import type { AnswerOf, ArgsOf } from '../rules/operations.ts'
 import { ask, must } from './ask.ts'
 import { publish } from './publish.ts'
@@ -18,15 +19,15 @@ export async function cachedFirst<K extends keyof Operations & string>(
   key = `${name}:${JSON.stringify(args ?? {})}`,
 ): Promise<AnswerOf<Operations[K]>> {
   type Answer = AnswerOf<Operations[K]>
-  const request = () => must('readAndKeep', { name, args, key }) as Promise<Answer>
+  const request = (known = false) => must('readAndKeep', { name, args, key, known }) as Promise<Answer | typeof unchanged>
   const copy = (await ask('get-cached-data', key).catch(() => null)) as Answer | null
-  if (copy == null) return request()
+  if (copy == null) return request() as Promise<Answer>
 
   let isFresh = false
-  const refreshed = request()
+  const refreshed = request(!(name in sides)) // of the others the copy's parties are replaced meanwhile
     .then(answer => {
       isFresh = true
-      onFresh?.(answer)
+      onFresh?.(answer === unchanged ? copy : answer)
     })
     .catch(error => console.error(`${name} background refresh failed:`, error))
 

@@ -7,6 +7,8 @@ import { the } from './dom.ts'
 
 const rowsAPage = 20
 const rowsAtOnce = 100
+/** Milliseconds without a key before a list is searched. */
+const pause = 250
 
 export interface RowAction<Row> {
   name: string
@@ -106,8 +108,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   const pageSize = () => (everyRow || grows ? Math.max(1, found.length) : rowsAPage)
 
-  /** Draws the page on which this row of `found` stands. */
+  /** Draws the page on which this row of `found` stands. Behind another tab a list waits until it is opened. */
   function draw(place = first) {
+    if (into.hidden) return void (body.innerHTML = '')
     const pages = Math.max(1, Math.ceil(found.length / pageSize()))
     const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
     first = end = page * pageSize()
@@ -132,7 +135,11 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
   const placeOf = (row: Element) => first + [...body.children].indexOf(row)
 
-  search?.addEventListener('input', () => find())
+  let waiting: ReturnType<typeof setTimeout>
+  search?.addEventListener('input', () => {
+    clearTimeout(waiting)
+    waiting = setTimeout(find, pause)
+  })
   pager.addEventListener('click', event => {
     const wanted = (event.target as HTMLElement).closest<HTMLElement>('[data-page]')?.dataset.page
     if (wanted === undefined) return
@@ -149,6 +156,12 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     if (row) void actions.find(({ name }) => name === button!.dataset.action)?.act(row)
   })
 
+  // A text that is cut off is told in full under the mouse.
+  body.addEventListener('mouseover', ({ target }) => {
+    const cell = (target as Element).closest('td')
+    if (cell && cell.scrollWidth > cell.clientWidth) cell.title = cell.textContent!.trim()
+  })
+
   drawHead()
   return {
     body,
@@ -157,6 +170,11 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     /** Every row, whatever the search; `found` are those that it leaves. */
     rows: () => rows,
     found: () => found,
+    /** Searches now, without waiting for the typist. */
+    search() {
+      clearTimeout(waiting)
+      find()
+    },
     /** Shows the rows as they are now. Search, place and the marked row stay. */
     show(changed: readonly Row[]) {
       const before = end
@@ -187,6 +205,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     },
     /** The row above (-1) or below (1), on another page if need be. */
     beside: (row: HTMLElement, by: 1 | -1) => rowAt(placeOf(row) + by),
+    /** Draws the rows as they are, for a list that was hidden. */
+    draw,
+    holds: (rk: string) => found.some(row => record(row) === rk),
     /** Turns to the page that holds the record, and answers its row on the page. */
     reveal: (rk: string) => rowAt(found.findIndex(row => record(row) === rk)),
   }

@@ -113,6 +113,17 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
       ],
     })
     const cursor = listCursor(list, { active: () => !section.hidden, leave: () => tab.focus() })
+    addKeys([
+      {
+        key: 'ArrowDown',
+        when: () => document.activeElement === search,
+        act() {
+          list.search()
+          search.blur()
+          cursor.start()
+        },
+      },
+    ])
     return { section, search, tab, list, cursor, holds }
   })
   let editing: R | undefined
@@ -125,14 +136,17 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
       link.setAttribute('aria-selected', String(on))
       the(`#${link.dataset.pane}`).hidden = !on
     }
-    for (const { section, search } of panes) search.hidden = section.hidden
+    for (const { section, search, list } of panes) {
+      search.hidden = section.hidden
+      list.draw()
+    }
     if (pane === ids.create) return form.focus()
     ;(document.activeElement as HTMLElement | null)?.blur()
     panes.find(({ section }) => !section.hidden)!.cursor.start(rk)
   }
   const openForm = () => open(ids.create)
   const openList = (rk?: string) => {
-    const { section } = panes.find(({ list }) => rk && list.reveal(rk)) ?? panes[0]!
+    const { section } = panes.find(({ list }) => rk && list.holds(rk)) ?? panes[0]!
     open(section.id, rk)
   }
 
