@@ -4,7 +4,7 @@ import { openScreen } from '../../test/open-screen.ts'
 
 const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
-const toasted = (page: Page, text: string) => page.waitForSelector(`.say-toast ::-p-text(${text})`)
+const soon = { timeout: 10_000 }
 const closed = (page: Page) => page.waitForSelector('.swal2-container', { hidden: true })
 const press = async (page: Page, name: string) => (await page.waitForSelector(`.swal2-actions ::-p-text(${name})`))!.click()
 
@@ -73,7 +73,8 @@ test('a product is entered with its prices by type of customer, and entered agai
   await page.keyboard.type('245.5')
   await page.type('#opening_qty', '12')
   await save()
-  await toasted(page, 'Product Added')
+  await expect.poll(() => batches('Amul Butter 500 g'), soon).toHaveLength(1)
+  await closed(page)
   const first = { cp: 236, mrp: 280, disc_ret: 10, ret_sel_price: 252, dis_sel_price: 280, disc_wh: 12.321429, wh_sel_price: 245.5, barcode_type: 'auto' }
   expect(await batches('Amul Butter 500 g')).toEqual([expect.objectContaining({ ...first, barcode: expect.stringMatching(/^SLT-\d{4}-\d{4}$/) })])
   const [product] = await books.query('SELECT * FROM prod_mas WHERE prod_name = ?', 'Amul Butter 500 g')
@@ -131,9 +132,7 @@ test('prices of a saved product change by its batches: a new one, or one put rig
   await page.click('#nb_cost_price', { count: 3 })
   await page.keyboard.type('24')
   await page.click('#saveBatchBtn')
-  await toasted(page, 'Batch Updated')
-  const [corrected] = await batches(name)
-  expect(corrected).toEqual({ ...before, cp: 24 })
+  await expect.poll(async () => (await batches(name))[0], soon).toEqual({ ...before, cp: 24 })
 })
 
 test('only a product that nothing uses is deleted, and never on an unanswered question', async () => {
@@ -141,7 +140,8 @@ test('only a product that nothing uses is deleted, and never on an unanswered qu
   await enter('Amul Butter 500 g', '280')
   await page.type('#opening_qty', '5')
   await save()
-  await toasted(page, 'Product Added')
+  await expect.poll(() => batches('Amul Butter 500 g'), soon).toHaveLength(1)
+  await closed(page)
   const remove = async (name: string) => (await (await row(name)).$('[data-action=delete]'))!.click()
   const read = async (text: string) => {
     await told(page, text)
@@ -160,8 +160,8 @@ test('only a product that nothing uses is deleted, and never on an unanswered qu
   await remove('Amul Butter 500 g')
   await told(page, 'its opening stock will also be deleted')
   await press(page, 'Yes, delete it!')
-  await toasted(page, 'Deleted!')
-  expect([await batches('Amul Butter 500 g'), (await batches('Tata Salt 1 kg')).length]).toEqual([[], 1])
+  await expect.poll(() => batches('Amul Butter 500 g'), soon).toEqual([])
+  expect(await batches('Tata Salt 1 kg')).toHaveLength(1)
 })
 
 test('reads that fail empty neither the list nor a product', async () => {

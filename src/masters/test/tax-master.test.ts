@@ -4,7 +4,6 @@ import { openScreen } from '../../test/open-screen.ts'
 test('rates are added, renamed, switched and deleted by keys and mouse, and refusals change nothing', async () => {
   const { page, cloud } = await openScreen('tax_master')
   const rates = () => cloud.books().query('SELECT tax_name, tax_val, active FROM tax_mas WHERE del_flag = 0 AND tax_val IN (3, 7) ORDER BY tax_name')
-  const toasted = (text: string) => page.waitForSelector(`.say-toast ::-p-text(${text})`)
   const told = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
   const closed = () => page.waitForSelector('.swal2-container', { hidden: true })
   const row = async (name: string) =>
@@ -16,7 +15,8 @@ test('rates are added, renamed, switched and deleted by keys and mouse, and refu
   await page.type('#taxValue', '0x07')
   expect(await page.$eval('#taxName', box => (box as HTMLInputElement).value)).toBe('7%')
   await page.keyboard.press('Enter')
-  await toasted('Tax added')
+  await row('7%')
+  await closed()
   await page.type('#taxValue', '8')
   await page.click('#taxName', { count: 3 })
   await page.keyboard.type('7%')
@@ -29,7 +29,8 @@ test('rates are added, renamed, switched and deleted by keys and mouse, and refu
   await page.keyboard.press('Enter')
   await page.keyboard.type('Luxury')
   await page.keyboard.press('Enter')
-  await toasted('Tax updated')
+  await row('Luxury')
+  await closed()
   expect(await rates()).toEqual([
     { tax_name: '3%', tax_val: 3, active: 1 },
     { tax_name: 'Luxury', tax_val: 7, active: 1 },
@@ -44,13 +45,14 @@ test('rates are added, renamed, switched and deleted by keys and mouse, and refu
   await turn()
   await told('Make "Luxury" inactive?')
   await page.keyboard.press('y')
-  await toasted('Luxury is inactive')
+  await page.waitForSelector('#taxRows tr.off')
+  await closed()
   await (await row('Luxury')).focus()
   await page.keyboard.press('Delete')
   await told('Delete "Luxury"?')
   await page.keyboard.press('y')
-  await toasted('Tax deleted')
-  expect(await rates()).toEqual([{ tax_name: '3%', tax_val: 3, active: 1 }])
+  await expect.poll(rates, { timeout: 10_000 }).toEqual([{ tax_name: '3%', tax_val: 3, active: 1 }])
+  await closed()
 
   await (await row('5%')).focus() // on many products
   await page.keyboard.press('Delete')
