@@ -6,9 +6,9 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { isSecureCode, whyNot } from '../rules/login.ts'
+import { isRefusal, isSecureCode, whyNot } from '../rules/login.ts'
 import { request, type Step, say, shownStep, showStep } from './login-card.ts'
-import { otpBoxes } from './otp-boxes.ts'
+import { emptyOtp, otpBoxes } from './otp-boxes.ts'
 import { installRegistration, registrationSteps } from './registration.ts'
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
@@ -75,7 +75,10 @@ let userId = 0
 the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
   const reply = await request(currentTarget as HTMLButtonElement, () => ask('loginUser', { username: typed('username'), password: typed('password') }))
   if (!reply) return
-  if (reply.status !== 200) return say(whyNot(reply, reply.message ?? ''))
+  if (reply.status !== 200) {
+    box('password').select()
+    return say(whyNot(reply, reply.message ?? ''))
+  }
   userId = reply.data!.user_id
   box('otp').value = ''
   say('OTP sent to your email', true)
@@ -88,7 +91,9 @@ the('#verifyBtn').addEventListener('click', async ({ currentTarget }) => {
     if (reply.success) go((await ask('getSelfRegOnboardingStatus')).needed && isBuilt('onboarding') ? 'onboarding' : 'home')
     return reply
   })
-  if (reply && !reply.success) say(whyNot(reply, 'Invalid OTP'))
+  if (!reply || reply.success) return
+  say(whyNot(reply, 'Invalid OTP'))
+  if (isRefusal(reply)) emptyOtp(box('otp'))
 })
 
 for (const link of document.querySelectorAll<HTMLElement>('.ui-back')) {

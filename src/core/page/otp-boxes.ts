@@ -4,6 +4,12 @@ import { html } from '../../toolkit/rules/html.ts'
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')
 
+/** A refused one is typed anew. */
+export function emptyOtp(own: HTMLInputElement) {
+  own.value = ''
+  own.focus()
+}
+
 export function otpBoxes(own: HTMLInputElement) {
   own.classList.add('otp-real')
   own.tabIndex = -1

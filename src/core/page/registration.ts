@@ -3,8 +3,9 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { passwordStrength, registrationFault, whyNot } from '../rules/login.ts'
+import { isRefusal, passwordStrength, registrationFault, whyNot } from '../rules/login.ts'
 import { request, say, showStep } from './login-card.ts'
+import { emptyOtp } from './otp-boxes.ts'
 
 const field = (id: string, label: string, more = html``) => html`<div><label for="${id}">${label}</label><input id="${id}" class="form-control"${more}></div>`
 const secret = (id: string, label: string) => html`<div><label for="${id}">${label}</label>
@@ -115,7 +116,10 @@ export function installRegistration(done: (company: { secureCode: string; email:
       return ask('selfRegisterVerify', { reg_token: token, otp })
     })
     if (!reply) return
-    if (reply.status !== 200 || !reply.secure_code) return say(whyNot(reply, reply.message || 'Registration failed'))
+    if (reply.status !== 200 || !reply.secure_code) {
+      if (isRefusal(reply)) emptyOtp(box('regOtp'))
+      return say(whyNot(reply, reply.message || 'Registration failed'))
+    }
     leave()
     the('#regSecureCode').textContent = reply.secure_code
     say('')

@@ -6,9 +6,13 @@ export const isSecureCode = (code: string) => /^[A-Z0-9]{6}$/.test(code)
 
 const unreachable = 'Network error: the server can’t be reached. Check the internet connection and try again.'
 
-/** Only a refusal has the step's own words: a server that is down or can't be reached is not the user's mistake. */
-export function whyNot({ status, message }: ApiReply, refused: string) {
-  if (status !== undefined && status < 500) return refused
+/** A server that is down or can't be reached has refused nothing: it is not the user's mistake. */
+export const isRefusal = ({ status }: ApiReply) => status !== undefined && status < 500
+
+/** Only a refusal has the step's own words. */
+export function whyNot(reply: ApiReply, refused: string) {
+  if (isRefusal(reply)) return refused
+  const { message } = reply
   return message === 'Network error' ? unreachable : message || refused
 }
 

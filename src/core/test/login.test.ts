@@ -23,17 +23,11 @@ test('company code, password and one-time password lead Home, and the PC remembe
   await enter(page, 'asha@nivra.test')
   await enter(page, 'wrong')
   await says(page, 'Invalid user name or password')
-  await page.$eval('#password', box => (box as HTMLInputElement).select())
   await enter(page, 'nivra123')
   await shows(page, 'step3')
   await enter(page, '000000')
   await says(page, 'Invalid OTP')
   expect(host.session.checkLocalLogin()).toBe(false)
-  await page.evaluate(() => {
-    const otp = document.querySelector<HTMLInputElement>('#otp')!
-    otp.value = ''
-    otp.focus()
-  })
   const home = page.waitForNavigation()
   await enter(page, cloud.outbox.at(-1)!.text)
   await home

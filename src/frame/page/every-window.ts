@@ -1,14 +1,12 @@
 // What every window and frame runs before the page's own scripts, also the pop-ups that a page writes itself.
+import { keyName } from '../../toolkit/page/key-name.ts'
 
 /** The browser's own keys: windows, tabs, history, bookmarks, menus. Those that edit text (Ctrl+A, C, V, X, Y, Z) are not among them. */
 const browsers =
   /^(F([1-46-9]|1[02])|Alt\+(Shift\+)?([A-Z]|Home|ArrowLeft|ArrowRight)|Ctrl\+([BD-QS-UW1-9]|Tab|PageUp|PageDown)|Ctrl\+Shift\+([A-HJ-QS-UWXY1-9]|Tab|Delete))$/
 const reload = /^((Ctrl\+|Alt\+|Shift\+)*F5|Ctrl\+(Shift\+)?R)$/
 /** Left to the browser in the main window: full screen, zoom, developer tools. */
-const mainWindows = /^(F11|Ctrl\+(Shift\+)?[-_=+0]|Ctrl\+Shift\+I)$/
-
-const keyName = ({ ctrlKey, metaKey, altKey, shiftKey, key }: KeyboardEvent) =>
-  `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${shiftKey ? 'Shift+' : ''}${key.length === 1 ? key.toUpperCase() : key}`
+const mainWindows = /^(F11|Ctrl\+[-_=+0]|Ctrl\+Shift\+I)$/
 
 addEventListener(
   'keydown',

@@ -1,5 +1,6 @@
 // The key list (Alt+K): every key that the screen answers, made from the table of keys.
-import { addKeys, type KeyRow, keyName, type Layer, labelledKeys, offers, toFocus } from '../../toolkit/page/keys.ts'
+import { keyName } from '../../toolkit/page/key-name.ts'
+import { addKeys, type KeyRow, type Layer, labelledKeys, offers, toFocus } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 const line = (keys: string, says: string, works = true) => html`<tr class="${!works && 'off'}"><td>${keys}</td><td>${says}</td></tr>`

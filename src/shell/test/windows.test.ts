@@ -84,13 +84,14 @@ test("the browser's own keys do nothing, those that write and edit text do", asy
       modifiers,
     )
   for (const key of ['n', 'h', 'p', 'c', '=', '0']) await press(key, { ctrlKey: true })
+  await press('न', { ctrlKey: true, code: 'KeyN' }) // the same key on a Hindi keyboard
   for (const key of ['N', 'V', 'I', 'Delete']) await press(key, { ctrlKey: true, shiftKey: true })
   for (const key of ['ArrowLeft', 'f']) await press(key, { altKey: true })
   for (const key of ['F3', 'F11', 'n']) await press(key, {})
   await press('4', { ctrlKey: true, altKey: true }) // ₹ on Indian keyboards
   const log = await page.evaluate(() => (window as unknown as { log: string[] }).log)
   const cancelled = log.flatMap(entry => (entry.endsWith(' cancelled') ? [entry.slice(0, -' cancelled'.length)] : []))
-  expect(cancelled).toEqual(['n', 'h', 'p', 'N', 'Delete', 'ArrowLeft', 'f', 'F3'])
+  expect(cancelled).toEqual(['n', 'h', 'p', 'न', 'N', 'Delete', 'ArrowLeft', 'f', 'F3'])
 })
 
 test('an outside site shows in a window of its own, only itself; other addresses go to the default browser', async () => {

@@ -2,7 +2,8 @@
 import { addDays, addMonths, type Day, isDay, monthEnd, monthNames, monthStart, months, nearest, today, weekday } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { write } from './dom.ts'
-import { addKeys, keyName } from './keys.ts'
+import { keyName } from './key-name.ts'
+import { addKeys } from './keys.ts'
 import { publish } from './publish.ts'
 import { watch } from './watch.ts'
 

@@ -11,6 +11,7 @@
 // for every screen; a screen adds a row only where it has a better word or another action. Title bar tools add their Alt+Shift keys in
 // the layer `frame`. The answer of `addKeys` takes the rows out again.
 import { found, type Target, use } from './controls.ts'
+import { keyName } from './key-name.ts'
 
 /** Asked in this order; the first row that takes the key ends it. */
 export const layers = [
@@ -79,15 +80,6 @@ export function labelledKeys(layer: Layer) {
   const shown = new Map<string, KeyRow>()
   for (const row of labelled) if (!shown.has(row.key) || !actsOn(shown.get(row.key)!)) shown.set(row.key, row)
   return labelled.filter(row => shown.get(row.key) === row).reverse()
-}
-
-/** "Alt+S" whatever the capitals; a digit or letter by what the key writes. */
-export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key: typed, code }: KeyboardEvent) {
-  // With a Hindi or Kannada layout on, Alt+S writes another letter; the key is still the S.
-  const key = (altKey || ctrlKey) && typed.length === 1 && typed > '~' ? (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? typed) : typed
-  const name = key.length === 1 ? key.toUpperCase() : key
-  const shift = shiftKey && (key.length > 1 || /[a-z]/i.test(key))
-  return `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${name === ' ' ? 'Space' : name}`
 }
 
 /** Nobody else sees the key: neither the browser nor a later handler. */

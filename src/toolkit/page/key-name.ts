@@ -1,0 +1,10 @@
+// What a key is called wherever keys are named: "Alt+S", "Ctrl+Shift+F", "Escape".
+
+/** "Alt+S" whatever the capitals; a digit or letter by what the key writes. */
+export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key: typed, code }: KeyboardEvent) {
+  // With a Hindi or Kannada layout on, Alt+S writes another letter; the key is still the S.
+  const key = (altKey || ctrlKey) && typed.length === 1 && typed > '~' ? (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? typed) : typed
+  const name = key.length === 1 ? key.toUpperCase() : key
+  const shift = shiftKey && (key.length > 1 || /[a-z]/i.test(key))
+  return `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${name === ' ' ? 'Space' : name}`
+}
