@@ -10,8 +10,9 @@ import { companies, practiceCloud } from './server.ts'
 
 // Everything of the practice company stays apart from what a real one leaves on this PC.
 const folder = join(userFolder(), 'practice')
+const books = join(folder, 'cloud')
 const cloud = await practiceCloud({
-  folder: join(folder, 'cloud'),
+  folder: books,
   /** What the cloud would mail: one-time passwords, bills. */
   deliver({ to, subject, text, files = [] }) {
     console.log(`\n  To ${to}: ${subject}: ${text}`)
@@ -22,6 +23,9 @@ const cloud = await practiceCloud({
       console.log(`  with ${file}`)
     }
   },
+}).catch(error => {
+  console.error(`The practice company's books can't be opened: ${error.message}. Delete ${books}, and Nivra begins with new ones.`)
+  process.exit(1)
 })
 
 const nivra = spawn(process.execPath, [join(dirname(fileURLToPath(import.meta.url)), 'nivra.js')], {
