@@ -2,6 +2,7 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { needed } from '../../toolkit/page/needed.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -32,11 +33,7 @@ the('#customerSearch').focus()
 const address = new URLSearchParams(location.search)
 const date = today(new Date())
 // Taken for "no GSTIN" and "no stock check", an unanswered question would make wrong bills.
-const [org, settings, user] = await Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf), must('getLocalUser')]).catch(async error => {
-  await ui.alert('The server does not answer', 'Bills can be made when it does. Press OK to try again.')
-  location.reload()
-  throw error
-})
+const [org, settings, user] = await needed(Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf), must('getLocalUser')]))
 const manufacturer = Number(org.org_type) === 1
 const bill = openBill(
   { date, inclusive: address.has('gpm') ? address.get('gpm') === '1' : !manufacturer && settings.gstPriceMode },

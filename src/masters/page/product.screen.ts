@@ -4,6 +4,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { goOn } from '../../toolkit/page/focus-flow.ts'
+import { needed } from '../../toolkit/page/needed.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
@@ -17,11 +18,7 @@ import { allProducts, firstProducts, freshProducts } from './known-products.ts'
 import { productForm } from './product-form.ts'
 
 // Taken for "no GSTIN", an unanswered question would save products without their tax.
-const [org, settings] = await Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf)]).catch(async error => {
-  await ui.alert('The server does not answer', 'Products can be entered when it does. Press OK to try again.')
-  location.reload()
-  throw error
-})
+const [org, settings] = await needed(Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf)]))
 const facts = productFacts(org, settings)
 
 let products: readonly Product[] = []

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('a screen that lacks an answer opens when it comes, or is left', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  cloud.misbehave('getSettings', 'refuse', 4) // each reading asks twice
+  await page.goto(`${origin}/product`)
+  const asked = () => page.waitForSelector('.swal2-cancel', { visible: true })
+  await asked()
+  expect(await page.$eval('.swal2-popup', popup => popup.textContent)).toContain('This screen can’t open now')
+  await Promise.all([page.waitForNavigation(), page.keyboard.press('Y')])
+  await asked()
+  await page.keyboard.press('N')
+  await page.waitForFunction(() => location.pathname === '/home')
+  await page.goto(`${origin}/product`)
+  await page.waitForSelector('#productForm')
+})
