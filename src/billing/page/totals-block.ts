@@ -12,7 +12,7 @@ const tax = (chip: string, label: string, id: string) => html`<span class="tax-c
 export const totalsBlock = html`<div class="bill-foot">
   <div class="bill-notes">
     <div class="off"><label for="overallDiscountInput">Discount ₹</label><input class="form-control amount" id="overallDiscountInput" inputmode="decimal" autocomplete="off" placeholder="0"></div>
-    <div class="why"><label for="overallDiscountReason">Reason of the discount</label><input class="form-control" id="overallDiscountReason" autocomplete="off"></div>
+    <div class="why"><label for="overallDiscountReason">Reason of the discount</label><input class="form-control" id="overallDiscountReason" autocomplete="off" data-inr-skip></div>
     <div class="note"><label for="specialNote">Note</label><input class="form-control" id="specialNote" placeholder="Printed on the bill" autocomplete="off"></div>
     <p class="muted" id="amountInWords"></p>
   </div>

@@ -64,8 +64,8 @@ const installers: Installer[] = [
   ['names', () => publish(names)],
   ['option key', installOptionKey], // before whoever reads a key
   ['touch keyboard', installTouchKeyboard],
-  ['date picker', installDatePicker],
   ['date range', installDateRange],
+  ['date picker', installDatePicker], // sees a key first: a range is judged by whole years
   ['keys', installKeys],
   ['warnings', () => publish({ nivraWarn: warn })],
   ['watch', installWatch],

@@ -4,6 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
+import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { createdText } from '../../toolkit/rules/calendar.ts'
@@ -56,6 +57,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
       {
         name: 'create_date',
         head: 'Made',
+        kind: 'date',
         show: batch => html`${createdText(batch.create_date) || '-'}${batch === list.rows()[0] && html` <span class="badge-soft">Current</span>`}`,
       },
       price('cp', 'Cost'),
@@ -63,7 +65,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
       price('mrp', 'MRP'),
       { ...text('barcode', 'Barcode'), second: ({ prod_code }) => prod_code && `Code: ${prod_code}` },
       text('batch_no', 'Batch No'),
-      text('expire', 'Expiry'),
+      { ...text('expire', 'Expiry'), kind: 'date' },
     ],
     actions: [{ name: 'edit', label: 'Edit', act: batch => openForm(batch) }],
   })
@@ -96,7 +98,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   }
   const closeForm = () => void (element.hidden = true)
 
-  async function save() {
+  const save = once(async () => {
     if (!product) return
     const boxes = form.collect()
     if (!(await form.approved(boxes))) return
@@ -110,7 +112,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     closeForm()
     await load(product)
     if (list.rows()[0]) changed(list.rows()[0]!)
-  }
+  })
 
   the('#addBatchBtn').addEventListener('click', () => openForm())
   the('#closeBatchForm').addEventListener('click', closeForm)

@@ -8,17 +8,22 @@ const press = async (page: Page, name: string) => (await page.waitForSelector(`:
 const listed = (page: Page, name: string) =>
   page.waitForFunction(wanted => [...document.querySelectorAll('#salesCustomerTableBody tr')].find(row => row.textContent!.includes(wanted)), {}, name)
 
-test('a GSTIN chooses state and tax; the party is saved once and found in the list', async () => {
+test('a GSTIN chooses state and tax; the party is saved once, whoever clicks twice, and found in the list', async () => {
   const { page, cloud } = await openScreen('customer')
   await page.waitForFunction(() => document.querySelector('#state_id')!.children.length > 1)
   await page.type('#cus_name', 'Sri Murugan Stores')
   await page.type('#gst_num', '33AABCS1429B1Z5')
   await page.keyboard.press('Tab')
   await page.waitForFunction(() => (document.querySelector('#tax_type') as HTMLSelectElement).value === '1')
-  await page.click('#saveCustomerBtn')
+  await page.click('#saveCustomerBtn', { count: 2 })
   await listed(page, 'Sri Murugan Stores')
   const saved = await cloud.books().query('SELECT cus_name, state_name, tax_type, cus_cat FROM cus_mas WHERE gst_num = ?', '33AABCS1429B1Z5')
   expect(saved).toEqual([{ cus_name: 'Sri Murugan Stores', state_name: 'Tamil Nadu', tax_type: 1, cus_cat: 0 }])
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'addCustomer_desk')).toHaveLength(1)
+
+  await page.type('#salesSearchInput', 'murugan')
+  for (const key of ['ArrowDown', 'Enter', 'Enter'] as const) await page.keyboard.press(key) // the row, its first button
+  await page.waitForFunction(() => (document.querySelector('#cus_name') as HTMLInputElement).value === 'Sri Murugan Stores')
 })
 
 test('a party used in accounts stays, and so does one that the server did not answer for', async () => {

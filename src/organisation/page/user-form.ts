@@ -2,6 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { once } from '../../toolkit/page/once.ts'
 import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { hidePassword } from '../../toolkit/page/secret-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -69,7 +70,7 @@ export function userForm(reload: () => Promise<unknown>) {
     the('#usrType').parentElement!.title = isMe ? ownType : ''
   }
 
-  async function save() {
+  const save = once(async () => {
     const typed = form.collect()
     const user = Object.fromEntries(Object.entries(typed).map(([name, text]) => [name, name === 'password' ? text : text.trim()])) as unknown as UserToSave
     const fault = userFault(user, editing !== undefined)
@@ -86,7 +87,7 @@ export function userForm(reload: () => Promise<unknown>) {
     show()
     await reload()
     form.focus()
-  }
+  })
 
   the('#usrForm').addEventListener('submit', event => {
     event.preventDefault()

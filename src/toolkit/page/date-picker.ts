@@ -234,12 +234,20 @@ function holdHalfYear(event: Event) {
   if (isDateBox(box) && box.value !== '' && Number(box.value.split('-')[0]) < 1900) event.stopImmediatePropagation()
 }
 
+/** A year is often typed as on paper: 05/07/26. No other rule may take the box at its word, that is for the year 26. */
+function completeYear({ target: box }: Event) {
+  if (!isDateBox(box) || !/^00[1-9]/.test(box.value)) return
+  const day = box.value.slice(2)
+  write(box, (day < '50' ? '20' : '19') + day, { __userPick: true })
+}
+
 export function installDatePicker() {
   // The page's language makes a box read dd/mm/yyyy. One that was filled before it came onto the page hears of it when it is drawn afresh: one day is the step anyway.
   watch('input[type=date]:not([data-native-date], [step])', boxes => {
     for (const box of boxes) box.setAttribute('step', '1')
   })
   for (const type of ['input', 'change']) window.addEventListener(type, holdHalfYear, true)
+  window.addEventListener('focusout', completeYear, true)
   window.addEventListener('click', clickIcon, true)
   window.addEventListener('mousedown', pressElsewhere, true)
   window.addEventListener('resize', place)
@@ -248,6 +256,14 @@ export function installDatePicker() {
   // The cursor may come straight back.
   window.addEventListener('focusout', event => event.target === open?.box && setTimeout(() => document.activeElement !== open?.box && close()))
   addKeys([
+    {
+      key: 'Enter',
+      layer: 'first',
+      act(event: KeyboardEvent) {
+        completeYear(event)
+        return false
+      },
+    },
     {
       key: 'Alt+ArrowDown',
       layer: 'popup',

@@ -8,10 +8,8 @@ export interface ListCursorOptions {
   /** Whether the list has the keys now: shown, and nothing in front of it. */
   active: () => boolean
   /** Where Up leads from the first row. */
-  leave?: () => void
+  leave: () => void
 }
-
-export type ListCursor = ReturnType<typeof listCursor>
 
 export function listCursor<Row>(list: ListTable<Row>, { active, leave }: ListCursorOptions) {
   let onButtons = false
@@ -39,7 +37,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave }: ListCur
     if (!now) return mark(rows()[0])
     const next = list.beside(now, by)
     if (next) return mark(next)
-    if (by > 0 || !leave) return
+    if (by > 0) return
     mark(undefined)
     leave()
   }

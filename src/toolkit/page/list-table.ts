@@ -84,8 +84,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   const line = (row: Row, place: number) => {
     const rk = record(row)
-    return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}"><td class="amount muted">${place + 1}</td>${columns.map(column =>
-      cell(column, row),
+    return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}"><td class="amount muted">${place + 1}</td>${columns.map(
+      column => cell(column, row),
     )}${actions.length > 0 && buttons(row)}</tr>`
   }
 
@@ -98,7 +98,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     nearEnd.disconnect()
     body.querySelector('.more')?.remove()
     body.insertAdjacentHTML('beforeend', html`${found.slice(from, end).map((row, index) => line(row, from + index))}`.text)
-    built?.([...body.children].slice(from - first) as HTMLElement[])
+    built?.([...body.querySelectorAll<HTMLElement>('[data-place]')].slice(from - first))
     if (grows && end < found.length) {
       body.insertAdjacentHTML('beforeend', '<tr class="more"><td colspan="99">Loading more…</td></tr>')
       nearEnd.observe(body.lastElementChild!)
@@ -131,9 +131,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     if (place < 0 || place >= found.length) return
     if (grows && place >= end) build(place + rowsAtOnce - end)
     else if (place < first || place >= end) draw(place)
-    return body.children[place - first] as HTMLElement
+    return the(`[data-place="${place}"]`, body)
   }
-  const placeOf = (row: Element) => first + [...body.children].indexOf(row)
 
   let waiting: ReturnType<typeof setTimeout>
   search?.addEventListener('input', () => {
@@ -147,8 +146,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     into.scrollIntoView({ block: 'nearest' })
   })
   const rowOf = (element: Element | null) => {
-    const row = element?.closest('tr[data-rk]')
-    return row ? found[placeOf(row)] : undefined
+    const row = element?.closest<HTMLElement>('tr[data-place]')
+    return row ? found[Number(row.dataset.place)] : undefined
   }
   body.addEventListener('click', event => {
     const button = (event.target as Element).closest<HTMLElement>('[data-action]')
@@ -204,7 +203,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       draw()
     },
     /** The row above (-1) or below (1), on another page if need be. */
-    beside: (row: HTMLElement, by: 1 | -1) => rowAt(placeOf(row) + by),
+    beside: (row: HTMLElement, by: 1 | -1) => rowAt(Number(row.dataset.place) + by),
     /** Draws the rows as they are, for a list that was hidden. */
     draw,
     holds: (rk: string) => found.some(row => record(row) === rk),

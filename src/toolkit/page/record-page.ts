@@ -5,6 +5,7 @@ import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
+import { once } from './once.ts'
 import type { Fault } from './record-form.ts'
 import { ui } from './ui.ts'
 
@@ -179,11 +180,16 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
     }
   }
 
+  /** Nothing when the user was told what is wrong, or the save of an earlier press is still under way. */
+  const send = once(async (entry: Entry, isNew: boolean) => {
+    if (await form.approved(entry)) return ui.busy('Saving…', () => options.save(entry, isNew))
+  })
+
   async function save() {
     const entry = form.collect()
     const isNew = !editing
-    if (!(await form.approved(entry))) return
-    const saved = await ui.busy('Saving…', () => options.save(entry, isNew))
+    const saved = await send(entry, isNew)
+    if (saved === undefined) return
     if (saved !== true) {
       void reload() // what stands in the way may be new there
       return ui.alert(titles.notSaved, saved || texts.notSaved, 'error')

@@ -227,12 +227,14 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   // The text is selected when the cursor comes: typing replaces the last pick, leaving without a pick keeps it.
   let pressed = false
   let away = false // in another window, with the cursor still here
+  const beginsAnew = () => of.eager && !of.free && !list
   box.addEventListener('mousedown', () => void (pressed = document.activeElement !== box))
+  box.addEventListener('mouseup', event => {
+    if (beginsAnew()) event.preventDefault() // the browser ends a press on selected text by unselecting it
+  })
   box.addEventListener('click', () => {
-    if (pressed && box.selectionStart === box.selectionEnd) box.select()
-    if (!of.eager || list) return
-    look()
-    if (!of.free) setTimeout(() => fresh() && box.select()) // the browser ends a press on selected text by unselecting it
+    if (beginsAnew() || (pressed && box.selectionStart === box.selectionEnd)) box.select()
+    if (of.eager && !list) look()
   })
   box.addEventListener('focus', () => {
     if (away) return void (away = false)

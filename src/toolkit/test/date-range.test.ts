@@ -25,10 +25,13 @@ test('a typed date that breaks the range is put back, and the user is told', asy
   await type('#from_date', '10052026')
   await page.keyboard.press('Enter') // the report must not start with a wrong range
   expect([await boxes(), await said()]).toEqual([['2026-04-01', '2026-05-01'], ['From date cannot be after To date (01/05/2026)']])
+  await type('#from_date', '100426') // the year as on paper
+  await page.keyboard.press('Enter')
+  expect([await boxes(), (await said()).length]).toEqual([['2026-04-10', '2026-05-01'], 1])
   await type('#to_date', '15032026')
   await page.focus('#from_date')
-  expect(await boxes()).toEqual(['2026-04-01', '2026-05-01'])
-  expect(await said()).toContain('To date cannot be before From date (01/04/2026)')
+  expect(await boxes()).toEqual(['2026-04-10', '2026-05-01'])
+  expect(await said()).toContain('To date cannot be before From date (10/04/2026)')
 })
 
 test('a box that was empty, or wrong before, takes the date of the other', async () => {
