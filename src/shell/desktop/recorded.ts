@@ -6,8 +6,6 @@ import type { Desktop, Proposal } from './desktop.ts'
 import type { Printer, Printers } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
-export type RecordedDesktop = ReturnType<typeof recordedDesktop>
-
 /** Files are saved into `folder`. */
 export function recordedDesktop(folder: string) {
   const asked: [what: keyof Desktop, ...how: unknown[]][] = []
@@ -32,8 +30,6 @@ export function recordedDesktop(folder: string) {
     secrets: openSecrets(() => key),
   }
 }
-
-export type RecordedPrinters = ReturnType<typeof recordedPrinters>
 
 /** Printers for tests: there are none until a test puts some into `installed`. */
 export function recordedPrinters() {

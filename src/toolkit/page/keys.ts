@@ -62,7 +62,7 @@ export function addKeys(added: KeyRow[]) {
 export const whenKeysChange = (tell: () => void) => void told.add(tell)
 
 /** What the key acts on now: a control or an action; nothing when there is none. */
-export function actsOn({ when, act }: KeyRow) {
+function actsOn({ when, act }: KeyRow) {
   if (when && !when()) return
   const target = typeof act === 'object' && 'seek' in act ? act.seek() : act
   return target && found(target as Target)
