@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto'
 import { hashed, isPassword } from '../src/core/host/password.ts'
 import { settingSentAs } from '../src/core/rules/settings.ts'
+import { managers } from '../src/organisation/rules/lists.ts'
 import { columns, done, refuse, type Subsystem } from './answers.ts'
 
 /** The password of every user of the practice companies. */
@@ -80,6 +81,8 @@ export const core: Subsystem = {
     getMenuAccess: async (_request, { db, user }) => done(await db.query('SELECT menu_id, stat FROM menu_access WHERE user_type = ?', user.user_type)),
     getStates_desk: async (_request, { db }) => done(await db.query('SELECT id, st_code, st_name FROM state_mas ORDER BY st_name')),
   },
+
+  only: { saveSettings: managers },
 }
 
 const states: [id: number, code: string, name: string][] = [

@@ -3,6 +3,7 @@ import { randomInt } from 'node:crypto'
 import type { Database } from '../src/books/database.ts'
 import type { Year } from '../src/books/years.ts'
 import { hashed, isPassword } from '../src/core/host/password.ts'
+import { guardians, managers } from '../src/organisation/rules/lists.ts'
 import { financialYear, startYear, today, yearLabel } from '../src/toolkit/rules/calendar.ts'
 import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -36,9 +37,6 @@ async function activate(db: Database, id: number) {
   await db.update('fy_mas', { active: 1 }, { active: 0 })
   await db.update('fy_mas', { id }, { active: 1 })
 }
-
-const managers = [1, 2, 4]
-const guardians = [1, 4]
 
 export const organisation: Subsystem = {
   tables: {
@@ -166,6 +164,13 @@ export const organisation: Subsystem = {
   },
 
   only: {
+    addOrganisation_desk: managers,
+    updateOrganisation_desk: managers,
+    deleteOrg_desk: managers,
+    deleteOrgBank_desk: managers,
+    addGodown_desk: managers,
+    updateGodown_desk: managers,
+    deleteGodown_desk: managers,
     mapUserGodown_desk: [1],
     addFy_desk: managers,
     setActiveFy_desk: managers,

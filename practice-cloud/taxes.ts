@@ -1,5 +1,6 @@
 // Tax rates. Each is a whole percentage under a name; what uses a rate keeps it as it was.
 import type { Database } from '../src/books/database.ts'
+import { managers } from '../src/organisation/rules/lists.ts'
 import { columns, done, refuse, type Subsystem } from './answers.ts'
 import { seededRates } from './seed/masters.ts'
 
@@ -17,7 +18,6 @@ const rates = (db: Database) =>
      FROM tax_mas t WHERE t.del_flag = 0 ORDER BY t.tax_val, t.tax_name`,
   )
 
-const managers = [1, 2, 4]
 const removers = [1, 2]
 
 export const taxes: Subsystem = {

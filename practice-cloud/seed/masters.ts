@@ -5,6 +5,8 @@ import { gstin } from '../gstin.ts'
 
 export const units = ['Nos', 'Pcs', 'Kg', 'Gm', 'Ltr', 'Pkt', 'Box', 'Bag', 'Dozen', 'Mtr', 'Tin', 'Btl']
 export const seededRates = [0, 3, 5, 12, 18, 28]
+/** For whoever tries the company as a school. */
+const classes = ['LKG', 'UKG', ...Array.from({ length: 10 }, (_, year) => `Class ${year + 1}`)]
 
 interface Seeded {
   name: string
@@ -26,6 +28,7 @@ export async function seedMasters(db: Database, { owner }: Company) {
   const states = new Map((await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas')).map(state => [state.st_code, state]))
   await db.insert('cus_mas', { id: 1000, cus_name: 'Walk-in Customer', cus_cat: 0 })
   if (owner) return
+  for (const class_name of classes) await db.insert('class_mas', { class_name })
   for (const party of parties) {
     const { id, st_code, st_name } = states.get(party.state)!
     await db.insert('cus_mas', {

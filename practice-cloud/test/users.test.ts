@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openTill } from './till.ts'
 
-const [asha, bharat, chitra] = [1, 2, 3] // Super Admin, Admin, Accounts
+const [asha, bharat, chitra, esha] = [1, 2, 3, 5] // Super Admin, Admin, Accounts, Sales Person
 
 test('managers keep the users; nobody changes his own type or makes a Super Admin', async () => {
   const { ask, must } = await openTill()
@@ -23,6 +23,8 @@ test('managers keep the users; nobody changes his own type or makes a Super Admi
     ['orgUserTypeDelete_desk', { type_id: new_user_type }, asha],
     ['orgUserTypeDelete_desk', { type_id: 3 }, asha],
     ['orgUsersList_desk', {}, chitra],
+    ['updateOrganisation_desk', { data: { org_id: 1, org_name: 'Esha Traders' } }, esha],
+    ['saveSettings', { edit_delete_pwd_enabled: '0' }, esha],
   ] as const)
     expect(await ask(endpoint, fields, as), `${endpoint} ${JSON.stringify(fields)}`).toMatchObject({ success: false })
 })

@@ -1,5 +1,5 @@
 // Parties, taxes and products.
-import { type Accepted, type ApiReply, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
 /** A customer, a supplier (`cus_cat` 1) or a student (3). Party 1000 is the walk-in customer. */
 export interface Party {
@@ -143,6 +143,11 @@ export interface SavedProduct extends SavedBatch {
   id?: number | null
 }
 
+/** A class of a school. */
+export interface SchoolClass {
+  id: number
+  class_name: string
+}
 export interface Uom {
   id: number
   uom_name: string
@@ -178,11 +183,8 @@ const savedAs = ({ data }: ApiReply) => {
   return { success: true, id, batch_id, barcode }
 }
 const saved = { answer: () => ({ success: true }) }
-/** What the server says of a refusal, or the operation's own words. Silence is no refusal: a second try could save a second record. */
-const orElse = (words: string) => (message: string, reply: ApiReply) =>
-  refused(
-    reply.success === false && reply.status === undefined ? `${message}. It may have been saved: look at the list before you save it again.` : message || words,
-  )
+/** What the server says of a refusal, or the operation's own words. */
+const orElse = (words: string) => (message: string, reply: ApiReply) => refused(whyUnsaved(message || words, reply))
 const changedTaxes = { answer: ({ message, data }: ApiReply) => ({ success: true, message, data }) as TaxAnswer, otherwise: refused, done: both }
 
 export const masters = {
@@ -203,6 +205,7 @@ export const masters = {
     otherwise: true,
   }),
   getLastCustomerSaveMessage: local<string>('read', ''),
+  getClasses: read<SchoolClass[]>('getClasses_desk', { otherwise: [] }),
 
   getProducts: read<Product[]>('getProducts_desk', { otherwise: [] }),
   getAllProducts: read<Pick<Product, 'id' | 'prod_name'>[]>('getAllProducts_desk', { otherwise: [] }),

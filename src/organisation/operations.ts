@@ -1,6 +1,6 @@
 // The company itself: its record, banks, godowns and financial years, and the password that guards edits and deletions.
 import type { FinancialYear } from '../core/operations.ts'
-import { type Accepted, type ApiReply, accepted, cached, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Numbering } from './rules/numbering.ts'
 
 /** `org_type`: 0 school, 1 manufacturing, 3 hotel, 4 resort or restaurant, 5 education. */
@@ -79,7 +79,10 @@ export interface Kept {
   success: boolean
   error?: string
 }
-const kept = { answer: (): Kept => ({ success: true }), otherwise: (error: string): Kept => ({ success: false, error }) }
+const kept = {
+  answer: (): Kept => ({ success: true }),
+  otherwise: (error: string, reply: ApiReply): Kept => ({ success: false, error: whyUnsaved(error, reply) }),
+}
 
 export interface YearList extends Accepted {
   data?: {

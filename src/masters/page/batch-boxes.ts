@@ -19,7 +19,7 @@ const off = { ...amount, help: 'Enter the discount % off MRP — the selling pri
 export const batchFields = (discount = 'Discount %', price = 'Selling Price (₹)'): Field<BatchBoxes>[] => [
   { name: 'cp', id: 'cost_price', label: 'Cost price', ...amount },
   { name: 'prod_price', label: 'Selling price', ...amount },
-  { name: 'mrp', label: 'MRP, with GST', ...amount },
+  { name: 'mrp', label: 'MRP', ...amount },
   { name: 'disc_ret', label: `Retailer ${discount}`, ...off },
   { name: 'ret_sel_price', id: 'previewRet', label: `Retailer ${price}`, ...typed },
   { name: 'disc_dis', label: `Distributor ${discount}`, ...off },
@@ -163,8 +163,11 @@ export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 's
 /** What every batch needs before it is saved. `what` is new: a batch, or a product with its first one. */
 export const batchFault =
   (part: BatchPart, what: string): Check<BatchBoxes> =>
-  ({ cp, prod_price, mrp }) => {
+  boxes => {
+    const { cp, prod_price, mrp } = boxes
     const { barcode_type, barcode } = part.barcodeToSave()
+    const minus = batchFields().find(({ name, kind }) => kind === 'amount' && Number(boxes[name]) < 0)
+    if (minus) return { title: 'Invalid Price', text: `${minus.label} can’t be below zero.`, field: minus.name }
     if (barcode_type === 'manual' && barcode === '') {
       return { title: 'Barcode Required', text: 'Enter or scan an existing barcode, or switch to Auto Generate / No Barcode.', field: 'barcode' }
     }

@@ -1,7 +1,7 @@
 // The batches of a saved product, newest first: the one place where its prices, barcode, batch number and expiry change.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -15,7 +15,6 @@ import type { Batch, Product } from '../operations.ts'
 import type { Rate } from '../rules/prices.ts'
 import type { ProductFacts } from '../rules/product.ts'
 import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
-import { formStops } from './form-steps.ts'
 
 const price = (name: 'cp' | 'prod_price' | 'mrp', head: string): Column<Batch> => ({
   name,

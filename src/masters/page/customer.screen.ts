@@ -1,6 +1,8 @@
 // Customers and suppliers: one list, one form.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { needed } from '../../toolkit/page/needed.ts'
 import { recordPage } from '../../toolkit/page/record-page.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import type { Party } from '../operations.ts'
@@ -40,7 +42,7 @@ const page = recordPage<Party>({
   },
   texts: {
     create: 'New party',
-    empty: 'No customers or suppliers yet',
+    empty: 'Nobody is entered yet',
     deleting: 'Deleting customer...',
     notSaved: 'Could not save the customer. Please try again.',
     delete: 'This customer will be deleted',
@@ -68,9 +70,12 @@ const page = recordPage<Party>({
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The customer could not be deleted',
 })
 
-const facts = await form.begin()
-if (facts.school) page.title('Student Master')
+const facts = await needed(form.begin())
+if (facts.school) {
+  page.title('Student Master')
+  the('[data-pane=createCustomer]').textContent = 'New student'
+  the('#listTabText').textContent = 'STUDENT LIST'
+}
 for (const list of page.lists) list.setColumns(columns(facts))
-page.begin()
 await page.reload()
 await page.openNamed()

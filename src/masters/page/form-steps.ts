@@ -1,7 +1,7 @@
 // A long form in steps: one group of fields at a time, with a header that shows the way. Saving checks every step, and opens the one with the fault.
 import { focusQuietly, usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
 export interface FormStep {
@@ -16,9 +16,6 @@ export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">$
 
 const backAndNext = html`<span class="q-step-nav"><button type="button" class="btn btn-quiet" data-step-back>Back</button>
   <button type="button" class="btn btn-quiet" data-step-next>Next</button></span>`
-
-/** Where the cursor goes by Enter. */
-export const formStops = 'input:not([type=hidden], [type=file], [type=radio]:not(:checked)), select, textarea, [type=submit]'
 
 export type FormSteps = ReturnType<typeof formSteps>
 

@@ -25,7 +25,7 @@ let products: readonly Product[] = []
 let saved: SavedProduct & { asBatch?: true } = { success: false }
 /** There once a saved product is opened. */
 let history: BatchHistory | undefined
-const form = productForm(facts, { products: () => products })
+const form = productForm(facts, () => products)
 
 const kinds = [
   { tab: 'SALES PRODUCT', pane: 'salesProducts', search: 'searchSalesProducts', body: 'salesProductTableBody', holds: isSold },

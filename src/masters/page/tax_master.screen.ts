@@ -9,8 +9,8 @@ import { lockedText, taxHint, usageText, usualName, whyKept } from '../rules/tax
 
 show(html`<div class="page-head"><h1>Tax Master</h1><span class="badge-soft" id="activeTaxes"></span><span class="muted" id="inactiveTaxes"></span></div>
   <form id="taxForm" class="sheet tax-form" autocomplete="off" hidden><div class="inner">
-    <div><label for="taxValue">Value %</label><input class="form-control amount" id="taxValue" inputmode="numeric" data-keep-zero data-inr-skip></div>
     <div><label for="taxName">Name</label><input class="form-control" id="taxName" maxlength="30"></div>
+    <div><label for="taxValue">Value %</label><input class="form-control amount" id="taxValue" inputmode="numeric" data-keep-zero data-inr-skip></div>
     <button class="btn btn-primary" id="addTaxBtn">Add tax</button><p id="taxHint"></p></div></form>
   <div class="sheet list-sheet"><table class="list taxes"><thead><tr><th>Name</th><th class="amount">Value %</th><th>Usage</th><th>Status</th><th></th></tr></thead><tbody id="taxRows"></tbody></table></div>`)
 

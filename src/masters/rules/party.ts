@@ -23,21 +23,3 @@ export const stateOfGstin = (gstin: string, states: readonly State[]) => states.
 
 /** New parties start in this row of the state master. */
 export const usualState = 28
-
-export const emptyParty: Party = {
-  id: '',
-  cus_name: '',
-  cus_phone: '',
-  cus_addr: '',
-  cus_pin: '',
-  cus_city: '',
-  gst_num: '',
-  cus_email: '',
-  cus_pan: '',
-  st_id: 0,
-  state_code: '',
-  state_name: '',
-  cus_cat: 0,
-  tax_type: 0,
-  cus_pr_type: 0,
-}

@@ -98,7 +98,7 @@ const barcodePlace = ({ barcode }: Pick<Product, 'barcode'>) =>
 
 /** The list of the master. */
 export const productColumns = ({ barcodes, gst, education, noSellingPrice }: ProductFacts): Column<Product>[] => [
-  ...(barcodes ? [{ name: 'barcode', head: 'Barcode', show: barcodePlace }] : []),
+  ...(barcodes ? [{ name: 'barcode', head: 'Barcode', show: barcodePlace, wide: true as const }] : []),
   { name: 'prod_code', head: 'Code', show: ({ prod_code }) => ifAny(prod_code) },
   { name: 'prod_name', head: 'Product', wide: true },
   ...(gst ? [{ name: 'hsn_code', head: 'HSN' }] : []),

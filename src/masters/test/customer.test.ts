@@ -53,3 +53,21 @@ test('editing asks for the password where the company has one', async () => {
   await page.waitForSelector('.swal2-popup', { hidden: true })
   expect(await value(page, '#cus_id')).toBe('')
 })
+
+test('a school enters its students with their class', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  await cloud.books().update('org_mas', { id: 1 }, { org_type: 0, org_gst: '' })
+  cloud.misbehave('getClasses_desk', 'html', 1)
+  await page.goto(`${origin}/customer`)
+  await told(page, 'This screen can’t open now') // without the classes a save would take a student out of his
+  await page.keyboard.press('y')
+  await page.waitForFunction(() => document.querySelector('#listTabText')?.textContent === 'STUDENT LIST')
+  await page.type('#cus_name', 'Ananya Krishnamurthy')
+  await page.type('#roll_no', '17')
+  await page.click('[data-for=class_id]')
+  await page.keyboard.type('class 7')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Krishnamurthy B. S.')
+  await page.click('#saveCustomerBtn')
+  await listed(page, 'Ananya Krishnamurthy17Class 7Krishnamurthy B. S.')
+})

@@ -112,6 +112,13 @@ test('prices of a saved product change by its batches: a new one, or one put rig
   await (await (await row(name)).$('[data-action=edit]'))!.click()
   await page.waitForSelector('#batchHistoryBody .badge-soft')
   await page.click('#addBatchBtn')
+  await page.keyboard.type('-1') // in place of the old cost
+  await page.click('#saveBatchBtn')
+  await told(page, 'Cost price can’t be below zero')
+  await page.keyboard.press('Enter')
+  await closed(page)
+  await page.click('#nb_cost_price', { count: 3 })
+  await page.keyboard.type('25')
   await page.click('#nb_mrp', { count: 3 })
   await page.keyboard.type('32')
   await page.click('label[for=nb_modeManual]')
@@ -126,7 +133,7 @@ test('prices of a saved product change by its batches: a new one, or one put rig
   await page.keyboard.type(String(before!.barcode)) // its own
   await page.click('#saveBatchBtn')
   await page.waitForFunction(() => document.querySelectorAll('#batchHistoryBody tr[data-rk]').length === 2)
-  expect(await batches(name)).toEqual([before, expect.objectContaining({ mrp: 32, disc_ret: 4, ret_sel_price: 30.72, barcode: before!.barcode })])
+  expect(await batches(name)).toEqual([before, expect.objectContaining({ cp: 25, mrp: 32, disc_ret: 4, ret_sel_price: 30.72, barcode: before!.barcode })])
 
   await page.click('#batchHistoryBody tr:last-child [data-action=edit]')
   await page.click('#nb_cost_price', { count: 3 })

@@ -1,7 +1,7 @@
 import { Upload } from '../../core/host/cloud.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
-import { answered } from '../../toolkit/rules/operations.ts'
+import { Refusal, whyUnsaved } from '../../toolkit/rules/operations.ts'
 import type { organisation } from '../operations.ts'
 
 /** A picture that was chosen now; one that is stored already has an address and isn't sent again. */
@@ -45,7 +45,8 @@ export const organisationWork = ({ cloud }: Host): WorkOf<typeof organisation> =
       ...upload('org_logo', 'logo.jpg', org.org_logo),
       ...upload('org_signature', 'signature.jpg', org.org_signature),
     }
-    const { org_id } = answered(await cloud.userForm('addOrganisation_desk', parts))
-    return { success: true, org_id: org_id as number }
+    const reply = await cloud.userForm('addOrganisation_desk', parts)
+    if (reply.status !== 200) throw new Refusal(whyUnsaved(reply.message ?? '', reply))
+    return { success: true, org_id: reply.org_id as number }
   },
 })

@@ -3,9 +3,9 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { guardians } from '../rules/lists.ts'
 import type { Pane } from './panes.ts'
 
-const guardians = [1, 4]
 const SHORTEST = 4
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)

@@ -120,8 +120,6 @@ function showGstType() {
 
 const below = (id: string) => Object.assign(document.createElement('div'), { id, className: 'said-below' })
 
-export type OrganisationForm = ReturnType<typeof organisationForm>
-
 export function organisationForm() {
   let accounts: ReturnType<typeof bankAccounts>
   const settle = () => {
@@ -168,7 +166,7 @@ export function organisationForm() {
       }
     },
     approved: () => boxes.approved(boxes.collect()),
-    focus: () => boxes.box('org_name').focus(),
+    focus: boxes.focus,
     box: boxes.box,
   }
   return form satisfies Editor<WholeOrganisation>

@@ -27,6 +27,8 @@ export const userTypes: Record<number, string> = { 1: 'Super Admin', 2: 'Admin',
 export const superAdmin = 1
 /** They manage the company's users. */
 export const managers = [superAdmin, 2, 4]
+/** They create and reset the Edit & Delete password. */
+export const guardians = [superAdmin, 4]
 /** Managers who decide what each type sees; owners do it on a console of their own. */
 export const permitters = [superAdmin, 2]
 export const userTypeName = (type: number) => userTypes[type] ?? `User Type ${type}`

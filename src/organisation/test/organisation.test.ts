@@ -42,8 +42,10 @@ test('a changed bank and a new one are saved, and nothing else of the record is 
   for (const word of words) {
     await page.keyboard.type(word)
     await page.keyboard.press(word === 'Savings' ? 'Enter' : 'Tab') // the first chooses from a list, and the cursor goes on
-    if (word === 'Savings') await page.focus('#bankContainer .record-card:last-child [name=org_bank_name]')
   }
+  cloud.misbehave('updateOrganisation_desk', 'drop', 1)
+  await page.click('#saveOrganisationBtn')
+  await answer(page, 'It may have been done all the same')
   const reloaded = page.waitForNavigation()
   await page.click('#saveOrganisationBtn')
   await told(page, 'Organisation saved')

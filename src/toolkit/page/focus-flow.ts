@@ -48,13 +48,24 @@ function put(control: HTMLElement | null) {
   if (control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement) control.select()
 }
 
+function next(stops: string, from: HTMLElement, within: HTMLElement) {
+  const others = [...within.querySelectorAll<HTMLElement>(stops)].filter(stop => stop !== from && stop.tabIndex >= 0 && usable(stop))
+  return others.find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others[0]
+}
+
 /** The next of the stops in the order of the page, and from the last the first. */
 export const along =
   (stops: string): Way =>
-  (from, within) => {
-    const others = [...within.querySelectorAll<HTMLElement>(stops)].filter(stop => stop !== from && stop.tabIndex >= 0 && usable(stop))
-    return others.find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others[0]
-  }
+  (from, within) =>
+    next(stops, from, within)
+
+/** The fields of a form, and what saves it. */
+export const formStops = 'input:not([type=hidden], [type=file], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
+
+/** A choice that was made is done with: where no step is for it, the next field of its form has its turn. */
+export function goOnFromChoice(box: HTMLInputElement) {
+  if (!goOn(box) && box.form) put(next(formStops, box, box.form) ?? null)
+}
 
 const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, [tabindex]'
 

@@ -1,5 +1,6 @@
 // A record's fields as a table: from it come the boxes, filling them, reading them, emptying them and their checks.
 import { html, type Markup } from '../rules/html.ts'
+import { use } from './controls.ts'
 import { the } from './dom.ts'
 import { pictureBox, showPicture } from './picture-box.ts'
 import { secretBox } from './secret-box.ts'
@@ -149,8 +150,8 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
       if (line) line.hidden = !line.querySelector(':scope > :not(.d-none)')
       target.toggleAttribute('required', on && fields.find(field => field.name === name)!.required === true)
     },
-    /** Takes the user to the first box. */
-    focus: () => box(fields.find(({ kind }) => kind !== 'hidden')!.name).focus(),
+    /** Takes the user to the first box; what is typed there replaces what it holds. */
+    focus: () => use(box(fields.find(({ kind }) => kind !== 'hidden')!.name)),
     /** Names the first thing that is wrong and takes the user there. */
     async approved(record: R) {
       for (const check of checks) {

@@ -283,7 +283,6 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
     reload,
     openForm,
     openList,
-    begin,
     /** Another screen may have named a record to edit in the address. */
     async openNamed() {
       const id = new URLSearchParams(location.search).get('edit')

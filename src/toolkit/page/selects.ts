@@ -3,7 +3,7 @@
 // Tab needs no help: the browser passes over the hidden select and selects the text of the next box.
 import { nameMatch, nameSort } from '../rules/names.ts'
 import { focusQuietly } from './controls.ts'
-import { goOn } from './focus-flow.ts'
+import { goOnFromChoice } from './focus-flow.ts'
 import { publish } from './publish.ts'
 import { suggest } from './suggest.ts'
 import { watch } from './watch.ts'
@@ -72,11 +72,13 @@ function enhance(select: HTMLSelectElement) {
     pick({ value }) {
       select.value = value
       select.dispatchEvent(Object.assign(new Event('change', { bubbles: true }), { __userPick: true }))
-      if (document.activeElement === box) goOn(box)
+      if (document.activeElement === box) goOnFromChoice(box)
     },
     eager: true,
-    // A choice that stands is done with; Enter never submits the form.
-    enter: () => box.value !== shownValue() || goOn(box) || true,
+    enter() {
+      if (box.value === shownValue()) goOnFromChoice(box)
+      return true // Enter never submits the form
+    },
   })
   box.ssWillPickOnEnter = () => list.willPick
   // What is typed here is a search; only the select has changes to tell.

@@ -14,7 +14,7 @@ async function open() {
   return page
 }
 
-test('a choice is found by typing, and the select tells of it as always', async () => {
+test('a choice is found by typing and leads to the next field, and the select tells of it as always', async () => {
   const page = await open()
   await page.click('label[for=state_id]')
   expect((await rows(page))[0]).toBe('Andhra Pradesh') // "Select State" is no choice
@@ -22,12 +22,12 @@ test('a choice is found by typing, and the select tells of it as always', async 
   expect([await rows(page), await isDirty(page)]).toEqual([['Tamil Nadu'], false])
   await page.keyboard.press('Enter')
   expect([await said(page), await shown(page, 'state_id'), await isDirty(page)]).toEqual(['state_id=5;', 'Tamil Nadu', true])
-  await page.keyboard.press('Enter') // closed: the form is not submitted
-  await page.keyboard.press('Tab')
   expect(await rows(page)).toEqual(['— No route —', 'Chikkamagaluru Road, Kadur and Birur (Tuesdays)', 'City'])
   await page.keyboard.type('ci')
   await page.keyboard.press('Tab') // left without a pick
   expect([await shown(page, 'route'), await said(page), await rows(page)]).toEqual(['— No route —', 'state_id=5;', ['0%', '5%', '18%']])
+  await page.keyboard.press('Enter') // the choice stands; the form is not submitted
+  expect([await shown(page, 'tax'), await said(page), await rows(page)]).toEqual(['18%', 'state_id=5;', []])
 })
 
 test('what code does to the select shows in its box', async () => {
