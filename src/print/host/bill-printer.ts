@@ -41,10 +41,10 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   }
 
   /** Nothing when the user would rather have the PDF. */
-  async function chooseBillPrinter(real: Printer[], failed = '') {
-    const names = real.map(({ name }) => name)
-    const saved = getSavedBillPrinterName()
-    const preselect = failed || (names.includes(saved) ? saved : names[0]!)
+  async function chooseBillPrinter(failed = '') {
+    const names = (await realPrinters()).map(({ name }) => name) // the one that failed may have a new name by now
+    if (names.length === 0) return
+    const preselect = [failed, getSavedBillPrinterName()].find(name => names.includes(name)) ?? names[0]!
     const answer = await windows.consult<{ printerName: string; remember: boolean }>('askBillPrinter', { printers: names, failed, preselect })
     if (!answer) return
     if (answer.remember) {
@@ -58,22 +58,19 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   }
 
   /** A printer that the user chose for good is trusted, whatever it reports. */
-  async function pickReadyBillPrinter(real: Printer[]) {
-    const target = resolveBillPrinter(real)
+  async function pickReadyBillPrinter(target: string | undefined) {
     if (target && (target === getSavedBillPrinterName() || (await waitBillPrinterReady(target)))) return target
-    return chooseBillPrinter(real, target)
+    return chooseBillPrinter(target)
   }
 
   return {
     /** Prints a PDF without a question where that is possible. False: there is no printer, or the user wants to see the PDF instead. */
     async printDirectWithFallback(pdf: string) {
-      const known = await realPrinters(NAMES_MS)
-      const real = resolveBillPrinter(known) ? known : await realPrinters() // one may have been plugged in just now
-      if (real.length === 0) return false
-      const first = await pickReadyBillPrinter(real)
+      const target = resolveBillPrinter(await realPrinters(NAMES_MS)) ?? resolveBillPrinter(await realPrinters()) // one may have been plugged in just now
+      const first = await pickReadyBillPrinter(target)
       if (!first) return false
       if (await printers.print(pdf, first)) return true
-      const second = await chooseBillPrinter(real, first)
+      const second = await chooseBillPrinter(first)
       return second !== undefined && printers.print(pdf, second)
     },
   }

@@ -2,12 +2,24 @@
 const stored = /\bsrc="(https?:\/\/[^"]+)"/g
 const nothing = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
 const LIMIT_MS = 3000
+/** The next bill has the same logo, and doesn't wait for it; one that is missing is soon looked for again. */
+const [KEPT_MS, MISSING_MS] = [10 * 60_000, 60_000]
+const known = new Map<string, Promise<string>>()
 
 export async function withPictures(document: string) {
   const addresses = [...new Set([...document.matchAll(stored)].map(([, address]) => address!))]
   if (addresses.length === 0) return document
-  const pictures = new Map(await Promise.all(addresses.map(async address => [address, await fetched(address)] as const)))
+  const pictures = new Map(await Promise.all(addresses.map(async address => [address, await pictureAt(address)] as const)))
   return document.replace(stored, (_, address: string) => `src="${pictures.get(address)}"`)
+}
+
+function pictureAt(address: string) {
+  const picture = known.get(address) ?? fetched(address)
+  if (!known.has(address)) {
+    known.set(address, picture)
+    void picture.then(found => setTimeout(() => known.delete(address), found === nothing ? MISSING_MS : KEPT_MS).unref())
+  }
+  return picture
 }
 
 /** A document without its picture is better than none. */

@@ -9,8 +9,15 @@ export interface PrinterQuestion {
   preselect: string
 }
 
-/** Nothing when the user wants the PDF instead. */
-export const askBillPrinter = ({ printers, failed, preselect }: PrinterQuestion) =>
+let asked: Promise<unknown> = Promise.resolve()
+/** Nothing when the user wants the PDF instead. Two bills ask one after the other. */
+export const askBillPrinter = (question: PrinterQuestion) => {
+  const answer = asked.then(() => choose(question))
+  asked = answer.catch(() => {})
+  return answer
+}
+
+const choose = ({ printers, failed, preselect }: PrinterQuestion) =>
   ui.form({
     title: 'Select Invoice Printer',
     icon: failed ? 'warning' : undefined,

@@ -32,6 +32,8 @@ export interface LineTable {
   rows?: number
   /** What follows in the last column, each with its label across the others. */
   amounts?: (Amount | false)[]
+  /** The end of the document, across the whole table: it shares a sheet with the sums, so nobody signs an empty one. */
+  end: Markup
 }
 export interface Amount {
   label: string
@@ -39,17 +41,17 @@ export interface Amount {
   isLast?: boolean
 }
 
-export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [] }: LineTable): Markup {
+export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [], end }: LineTable): Markup {
   const columns = all.filter(({ when = true }) => when)
   const labelled = columns.findIndex(({ sum }) => sum !== undefined)
   return html`<table class="lines">
 <colgroup>${columns.map(({ width }) => html`<col${width && html` style="width:${width}%"`}>`)}</colgroup>
 <thead><tr>${columns.map(column => html`<th${aligned(column)}>${column.head}</th>`)}</tr></thead>
 <tbody>${lines.map((line, index) => html`<tr>${columns.map(column => cell(column, column.cell(line, index)))}</tr>\n`)}
-${borderlessFillerRows(rows - lines.length, columns.length)}
-<tr class="sums"><td colspan="${labelled}">${label}</td>${columns.slice(labelled).map(column => cell(column, column.sum))}</tr>
+${borderlessFillerRows(rows - lines.length, columns.length)}</tbody>
+<tbody class="last"><tr class="sums"><td colspan="${labelled}">${label}</td>${columns.slice(labelled).map(column => cell(column, column.sum))}</tr>
 ${amounts.map(
   row =>
     row && html`<tr class="${row.isLast ? 'grand' : 'sum'}"><td colspan="${columns.length - 1}">${row.label}</td><td class="amount">${row.amount}</td></tr>\n`,
-)}</tbody></table>`
+)}<tr class="end"><td colspan="${columns.length}">${end}</td></tr></tbody></table>`
 }

@@ -13,14 +13,17 @@ const style = html`
 body { margin: 0; -webkit-print-color-adjust: exact }
 table { border-collapse: collapse }
 th { text-align: left }
-tr, .whole { break-inside: avoid }
+tr:not(.end), .last { break-inside: avoid }
 .lines { width: 100% }
 .amount { text-align: right; white-space: nowrap }
 .middle { text-align: center }
 .lines .blank-filler-row td { border-top: none; border-bottom: none }
+.lines > * > .end > td { padding: 0 }
 .serial { font-size: 10px; font-weight: 400; color: #555 }
 .serial :is(ul, ol) { margin: 1px 0 0 14px; padding: 0 }
 .serial li { margin: 0; padding: 0 }
+.rich { contain: inline-size paint; overflow-wrap: anywhere }
+.rich img { max-width: 100% }
 .rich :is(p, div, ul, ol) { margin: 0 }
 .rich :is(ul, ol) { padding-left: 18px }
 .note { white-space: pre-line }

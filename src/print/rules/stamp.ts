@@ -64,7 +64,7 @@ export function dineLine(made: Dine | undefined, saved: Dine | undefined) {
 }
 
 const look = html`<style>
-.nivra-line { clear: both; padding: 4px 2px 0; font: 9px/1.35 Arial, Helvetica, sans-serif; color: #333; text-align: right; break-inside: avoid }
+.nivra-line { clear: both; padding: 4px 2px 0; font: 9px/1.35 Arial, Helvetica, sans-serif; color: #333; text-align: right; break-before: avoid }
 .nivra-line[data-nivra-dine] { padding: 3px 0; font-size: 12.5px; font-weight: 700; text-align: left; white-space: pre-wrap }
 @media (width < 450px) { .nivra-line { text-align: center } .nivra-line[data-nivra-dine] { font-size: 12px } }
 </style>`

@@ -28,7 +28,9 @@ const style = html`
 @page :first { @bottom-left { content: none } }
 body { font: 10px/1.3 "Segoe UI", "Helvetica Neue", Arial, sans-serif; font-variant-numeric: tabular-nums; color: #0f2027 }
 :is(b, h1, th, .party, .name, .sums td, .grand td, .rich strong, .composition-declaration) { font-weight: 600 }
-.sheet { display: grid; grid-template-columns: 1fr 1fr }
+:is(body, .copy):has(.blank-filler-row) { display: flex; flex-direction: column }
+body:has(.blank-filler-row) { min-height: 199mm }
+.sheet { flex: 1; display: grid; grid-template-columns: 1fr 1fr }
 .copy { min-width: 0; padding: 0 5mm 0 1px }
 .copy + .copy { padding: 0 1px 0 calc(5mm - 1px); border-left: 1px dashed #9aa5a3 }
 header { display: flex; align-items: center; gap: 10px }
@@ -40,49 +42,50 @@ h1 { margin: 3px 0; padding: 1px 0; border: solid #0f2027; border-width: 1px 0; 
 .pair > :last-child { flex: 0 1 38% }
 .party { font-size: 12px }
 .e-invoice { margin-bottom: 4px; overflow-wrap: anywhere }
-.lines { margin-bottom: 4px; border: 1px solid #8b9996 }
-.lines th { padding: 2px 4px; border: 1px solid #c3ccca; border-bottom-color: #8b9996; background: #eef2f1 }
-.lines td { padding: 1px 4px; border: solid #c3ccca; border-width: 0 1px; vertical-align: baseline }
+.lines { flex: 1 }
+.lines :is(thead, .last, tr:not(.blank-filler-row)) { height: 1px }
+.lines > * > tr > * { padding: 1px 4px; border: solid #c3ccca; border-width: 0 1px; vertical-align: baseline }
+.lines > thead > tr > th { padding-block: 2px; border-block: 1px solid #8b9996; background: #eef2f1 }
 .lines .name { font-size: 12px; line-height: 1.25 }
-.lines .blank-filler-row td { padding: 0 }
-.lines .sums td { border-top: 1px solid #8b9996 }
+.lines .blank-filler-row td { padding: 0; line-height: 4px }
+.lines .sums td { border-block: 1px solid #8b9996 }
 .lines :is(.sums, .sum, .grand) td:first-child { text-align: right }
-.lines :is(.sum, .grand) td { padding-block: 1px; border-width: 0 }
-.lines .sums + tr td { border-top: 1px solid #c3ccca }
-.lines .grand td { border-top: 1px solid #8b9996; background: #eef2f1; font-size: 13px }
+.lines :is(.sum, .grand) td { padding-block: 0 }
+.lines :is(.sum, .grand) td:first-child { border-right: 0 }
+.lines :is(.sum, .grand) td:last-child { border-left: 0 }
+.lines .grand td { border-block: 1px solid #8b9996; background: #eef2f1; font-size: 13px }
+.lines > * > .end > td { padding-top: 4px; border: 0 }
 .block { margin-bottom: 3px }
 .closing { display: flex; align-items: flex-end; justify-content: space-between; gap: 12px }
 .split { width: 30%; font-size: 9px }
 .split :is(th, td) { padding: 1px 4px; border: 1px solid #c3ccca }
 .split th { text-align: left }
 .split thead th { background: #eef2f1; text-align: center }
-.pay { text-align: center }
-.pay b { position: relative }
-.pay img { display: block; width: 18mm; height: 18mm; margin-top: -4px }
-.sign { text-align: right }
+.pay { display: flex; align-items: center }
+.pay img { width: 18mm; height: 18mm }
+.sign { margin-left: auto; text-align: right }
 .sign img { display: block; max-width: 40mm; max-height: 14mm; margin: 0 0 2px auto }
 .created { margin-top: 2px; font-size: 8px; text-align: center; color: #666 }
 `
 
-/** Prices that come from the MRP are shown beside it. */
-const columnsOf = (data: InvoiceData, meta: PrintMeta): PrintedColumn[] => [
-  { head: 'Sl', width: 5, align: 'middle', cell: (_, index) => index + 1 },
-  { head: 'Description', cell: line => html`<div class="name">${line.prod_name}</div>${serialNumber(line.serial_num)}` },
-  { head: 'HSN', width: 8, align: 'middle', when: hasGst(meta.org), cell: line => line.hsn_code },
-  { head: 'UOM', width: 8, align: 'middle', cell: billUomText },
-  { head: 'Qty', width: 6, align: 'middle', cell: billQtyText, sum: totalQty(data.items) },
-  { head: 'Free', width: 7, align: 'middle', when: sumOf(data.items, 'free_qty') > 0, cell: line => plainNumber(line.free_qty || 0) },
-  {
-    head: 'MRP',
-    width: 10,
-    align: 'amount',
-    when: meta.settings?.mrp_enabled === '1' && billGstInclusive(data, meta),
-    cell: line => money(line.mrp),
-  },
-  { head: 'Rate', width: 10, align: 'amount', cell: line => money(line.prod_price) },
-  { head: 'Disc', width: 9, align: 'amount', when: data.items.some(line => line.productDiscount > 0), cell: line => money(line.productDiscount) },
-  { head: 'Amount', width: 11, align: 'amount', cell: line => money(line.amount), sum: rupees(data.totals.subtotal) },
-]
+/** Prices that come from the MRP are shown beside it, and not twice where they are the same. */
+function columnsOf(data: InvoiceData, meta: PrintMeta): PrintedColumn[] {
+  const { items, totals } = data
+  const hasMrp = meta.settings?.mrp_enabled === '1' && billGstInclusive(data, meta)
+  const isAtMrp = hasMrp && items.every(line => line.prod_price === line.mrp)
+  return [
+    { head: 'Sl', width: 5, align: 'middle', cell: (_, index) => index + 1 },
+    { head: 'Description', cell: line => html`<div class="name">${line.prod_name}</div>${serialNumber(line.serial_num)}` },
+    { head: 'HSN', width: 8, align: 'middle', when: hasGst(meta.org), cell: line => line.hsn_code },
+    { head: 'UOM', width: 8, align: 'middle', cell: billUomText },
+    { head: 'Qty', width: 6, align: 'middle', cell: billQtyText, sum: totalQty(items) },
+    { head: 'Free', width: 7, align: 'middle', when: sumOf(items, 'free_qty') > 0, cell: line => plainNumber(line.free_qty || 0) },
+    { head: 'MRP', width: 10, align: 'amount', when: hasMrp, cell: line => money(line.mrp) },
+    { head: 'Rate', width: 10, align: 'amount', when: !isAtMrp, cell: line => money(line.prod_price) },
+    { head: 'Disc', width: 9, align: 'amount', when: items.some(line => line.productDiscount > 0), cell: line => money(line.productDiscount) },
+    { head: 'Amount', width: 11, align: 'amount', cell: line => money(line.amount), sum: rupees(totals.subtotal) },
+  ]
+}
 
 function letterhead({ org }: PrintMeta) {
   if (isOrgPrintHidden(org)) return
@@ -128,6 +131,7 @@ function lines(data: InvoiceData, meta: PrintMeta) {
       { label: 'Round Off', amount: rupees(roundingDifference) },
       { label: 'Grand Total', amount: rupees(roundedGrandTotal), isLast: true },
     ],
+    end: ending(data, meta),
   })
 }
 
@@ -138,37 +142,40 @@ function bankDetails({ bank }: PrintMeta) {
   return org_acc_no && html`<div class="block"><b>Bank Details:</b><div>${parts.filter(Boolean).join(' | ')}</div></div>`
 }
 
+/** Only what is sold is paid: challans and proformas come without a payment. */
 function paymentBreakup({ payment }: PrintMeta) {
+  if (!payment) return
   const rows: [label: string, amount?: number, isRare?: boolean][] = [
-    ['Cash', payment?.in_cash],
-    ['Bank', payment?.in_bank],
-    ['Credit', payment?.in_credit],
-    ['Set-off (Purchase)', payment?.setoff_amount, true],
-    ['Discount Allowed', payment?.discount_amount, true],
+    ['Cash', payment.in_cash],
+    ['Bank', payment.in_bank],
+    ['Credit', payment.in_credit],
+    ['Set-off (Purchase)', payment.setoff_amount, true],
+    ['Discount Allowed', payment.discount_amount, true],
   ]
   const shown = rows.filter(([, amount = 0, isRare]) => !isRare || amount > 0)
   return html`<table class="split"><thead><tr><th colspan="2">Payment Breakup</th></tr></thead>
 <tbody>${shown.map(([label, amount]) => html`<tr><th>${label}</th><td class="amount">${rupees(amount)}</td></tr>`)}</tbody></table>`
 }
 
-const closing = (meta: PrintMeta) => html`<div class="closing">${paymentBreakup(meta)}
-${meta.upi_qr && html`<div class="pay"><b>Scan &amp; Pay</b>${picture(meta.upi_qr, 'qr')}</div>`}
-<div class="sign">${picture(meta.org.org_signature, 'signature')}Authorized Signatory</div></div>`
+function ending(data: InvoiceData, meta: PrintMeta) {
+  const terms = trimmedTerms(data.terms_rtf || '')
+  const created = createdText(meta.created_time ?? '')
+  return html`<div class="block"><b>${data.totals.amountInWords}</b></div>
+${bankDetails(meta)}${compositionDeclarationHtml(meta, data)}
+${terms && html`<div class="block"><b>Terms &amp; Conditions:</b><div class="rich">${asMarkup(terms)}</div></div>`}
+${data.totals.spec_note && html`<div class="block"><b>Note:</b><div class="note">${data.totals.spec_note}</div></div>`}
+<div class="closing">${paymentBreakup(meta)}${meta.upi_qr && html`<div class="pay"><b>Scan &amp; Pay</b>${picture(meta.upi_qr, 'qr')}</div>`}
+<div class="sign">${picture(meta.org.org_signature, 'signature')}Authorized Signatory</div></div>
+${created && html`<div class="created">Invoice Created: ${created}</div>`}`
+}
 
 export const invoiceTemplate1: Template = (data, meta) => {
   const words = (isSchool(meta.org) ? feeWordsOf : wordsOf)(data, meta)
-  const created = createdText(meta.created_time ?? '')
-  const terms = trimmedTerms(data.terms_rtf || '')
   const head = letterhead(meta)
   const rest = html`<div class="pair"><div><div><b>${words.number}:</b> ${data.invoiceNo}</div><div><b>Billed By:</b> ${billedBy(meta)}</div></div>
 <div class="amount"><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div></div>
 <div class="pair">${party(data, meta, words)}${delivery(data, meta)}</div>
-${eInvoice(data)}${lines(data, meta)}
-<div class="whole"><div class="block"><b>${data.totals.amountInWords}</b></div>
-${bankDetails(meta)}${compositionDeclarationHtml(meta, data)}
-${terms && html`<div class="block"><b>Terms &amp; Conditions:</b><div class="rich">${asMarkup(terms)}</div></div>`}
-${data.totals.spec_note && html`<div class="block"><b>Note:</b><div class="note">${data.totals.spec_note}</div></div>`}
-${closing(meta)}${created && html`<div class="created">Invoice Created: ${created}</div>`}</div>`
+${eInvoice(data)}${lines(data, meta)}`
   const buildCopy = (label: string): Markup => html`<section class="copy">${head}<h1>${words.title} (${label})</h1>${rest}</section>`
   return printedPage(`${words.title} ${data.invoiceNo}`, style, html`<div class="sheet">${buildCopy('ORIGINAL')}${buildCopy('DUPLICATE')}</div>`)
 }

@@ -27,26 +27,24 @@ const style = html`
 * { font-family: "Times New Roman", Times, serif !important }
 body { font-size: 11.5px; color: #000 }
 .nivra-line { color: #000 !important }
-.box { border: 1px solid #000; box-decoration-break: clone }
-.banner { border-bottom: 2px solid #000; background: #c0202f; color: #fff; text-align: center }
+.banner { border: 1px solid #000; border-bottom-width: 2px; background: #c0202f; color: #fff; text-align: center }
 .banner .top { display: flex; justify-content: space-between; align-items: baseline; padding: 4px 6px; font-size: 11px }
 .banner .top > * { flex: 1; text-align: left }
 .banner .top > :last-child { text-align: right }
 h1 { margin: 0; font-size: 14.5px; text-align: center !important; text-decoration: underline; letter-spacing: .5px }
 .name { padding-bottom: 5px; font-size: 13.5px; font-weight: 700; letter-spacing: 1px }
 .logo { display: block; max-width: 95%; max-height: 60px; margin: 0 auto 2px }
-.party { width: 100% }
-.party td { padding: 3px 6px; border-bottom: 1px solid #000; vertical-align: top }
+.party { width: 100%; border-inline: 1px solid #000 }
+.party td { padding: 3px 6px; vertical-align: top }
+.party tr + tr td { border-top: 1px solid #000 }
 .party td:first-child { width: 60% }
 .lines { font-size: 11px }
-.lines :is(th, td) { padding: 3px 4px; border: 1px solid #000; vertical-align: top }
-.lines th { border-top: 0; background: #f2f2f2; text-align: center }
-.lines tr > :first-child { border-left: 0 }
-.lines tr > :last-child { border-right: 0 }
+.lines > * > tr > * { padding: 3px 4px; border: 1px solid #000; vertical-align: top }
+.lines > thead > tr > th { background: #f2f2f2; text-align: center }
 .lines .sums td { font-weight: 700 }
 .lines .sums td:first-child { text-align: right }
-.halves { display: flex; border-top: 1px solid #000; font-size: 11px }
-.lines + .halves { border-top: 0 }
+.halves { display: flex }
+.halves + .halves, .composition-declaration + .halves { border-top: 1px solid #000 }
 .halves > :first-child { width: 60%; padding: 4px 6px; border-right: 1px solid #000 }
 .halves > :last-child { width: 40% }
 .summary { width: 100% }
@@ -152,7 +150,7 @@ function summary(data: InvoiceData, meta: PrintMeta, isTaxed: boolean) {
 
 function footer({ terms_rtf, totals }: InvoiceData, meta: PrintMeta) {
   const { org_name, org_signature } = meta.org
-  return html`<div class="halves foot whole"><div>SalesMan: ${billedBy(meta)}<div class="rich">Terms &amp; Condition: ${asMarkup(compactTerms(terms_rtf || ''))}</div>
+  return html`<div class="halves foot"><div>SalesMan: ${billedBy(meta)}<div class="rich">Terms &amp; Condition: ${asMarkup(compactTerms(terms_rtf || ''))}</div>
 ${totals?.spec_note && html`<div class="note"><b>Note:</b> ${totals.spec_note}</div>`}</div>
 <div class="sign"><span>For ${org_name}</span>${picture(org_signature, 'signature')}<span>Authorised Signature</span></div></div>`
 }
@@ -163,11 +161,11 @@ export const buildInvoiceHtml9: Template = (given, meta) => {
   const isTaxed = hasGst(meta.org) && Number(meta.est_stat) !== 1
   const { billTotal } = settlementOf(data, meta)
   const columns = columnsOf(data, meta, { isTaxed, billTotal })
+  const end = html`<div class="halves"><div>In word rupees.<br><b>${amountToWords(billTotal)}</b></div>${summary(data, meta, isTaxed)}</div>
+${compositionDeclarationHtml(meta, data)}${footer(data, meta)}`
   return printedPage(
     `${title} ${data.invoiceNo}`,
     style,
-    html`<div class="box">${banner(meta, title)}${party(data, meta)}${lineTable(columns, { lines: data.items, label: 'Total' })}
-<div class="halves whole"><div>In word rupees.<br><b>${amountToWords(billTotal)}</b></div>${summary(data, meta, isTaxed)}</div>
-${compositionDeclarationHtml(meta, data)}${footer(data, meta)}</div>`,
+    html`${banner(meta, title)}${party(data, meta)}${lineTable(columns, { lines: data.items, label: 'Total', end })}`,
   )
 }

@@ -51,6 +51,7 @@ test.each([
   ['1', {}, {}, 'Sl Description HSN UOM Qty Rate Amount'],
   ['1', { items: [aLine(), aLine({ free_qty: 1, productDiscount: 5 })] }, { org: composition }, 'Sl Description UOM Qty Free Rate Disc Amount'],
   ['1', priced, { settings: { mrp_enabled: '1' } }, 'Sl Description HSN UOM Qty MRP Rate Amount'],
+  ['1', { ...priced, items: [aLine({ prod_price: 28 })] }, { settings: { mrp_enabled: '1' } }, 'Sl Description HSN UOM Qty MRP Amount'],
 ] as const)('template %s of %o, %o has the columns that it needs', (template, bill, meta, columns) => {
   expect(heads(printed(template, bill as Partial<InvoiceData>, meta))).toBe(columns)
 })

@@ -41,6 +41,8 @@ test('those who ask at once share one question; a system that does not answer te
   expect(await openPrinters({ list: { program: 'no-such-program', args: [] }, read, print: async () => {} }).list()).toBe(null)
 })
 
+const admin = '/usr/sbin' // not on everybody's path
+
 /** A print server of the test's own. */
 async function cupsServer() {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-cups-'))
@@ -55,23 +57,24 @@ ErrorLog stderr\nAccessLog ${at('access')}\nPageLog ${at('page')}\nFileDevice Ye
     at('conf'),
     `Listen ${at('socket')}\nBrowsing No\n<Location />\nAllow all\n</Location>\n<Policy default>\n<Limit All>\nAllow all\n</Limit>\n</Policy>\n`,
   )
-  const server = spawn('cupsd', ['-f', '-c', at('conf'), '-s', at('files')], { stdio: 'ignore' })
+  const server = spawn(`${admin}/cupsd`, ['-f', '-c', at('conf'), '-s', at('files')], { stdio: 'ignore' })
+  const ended = new Promise(done => server.once('exit', done))
   vi.stubEnv('CUPS_SERVER', at('socket'))
   onTestFinished(async () => {
     vi.unstubAllEnvs()
     server.kill()
-    await new Promise(done => server.once('exit', done))
+    await ended
     rmSync(folder, { recursive: true, force: true })
   })
   await vi.waitUntil(() => existsSync(at('socket')), 10_000)
   return at('spool')
 }
 
-const mayServe = existsSync('/usr/sbin/cupsd') && existsSync('/usr/bin/lp') && process.getuid?.() === 0
+const mayServe = existsSync(`${admin}/cupsd`) && existsSync('/usr/bin/lp') && process.getuid?.() === 0
 
 test.skipIf(!mayServe)('a real CUPS queue takes a PDF as it is', async () => {
   const spool = await cupsServer()
-  const lpadmin = (...args: string[]) => execFileSync('lpadmin', args, { stdio: 'ignore' })
+  const lpadmin = (...args: string[]) => execFileSync(`${admin}/lpadmin`, args, { stdio: 'ignore' })
   lpadmin('-p', 'Counter', '-E', '-v', 'file:///dev/null', '-m', 'raw')
   lpadmin('-d', 'Counter')
   const printers = openPrinters(cups)

@@ -137,7 +137,9 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
       })
       own.addEventListener('dblclick', ({ target }) => void ((target as Element).closest('label')?.querySelector('[type=radio]') && swal.clickConfirm()))
       popup.addEventListener('keydown', event => {
-        if (event.key === 'Enter' && (event.target as Element).matches('select, input')) swal.clickConfirm()
+        if (event.key !== 'Enter' || !(event.target as Element).matches('select, input')) return
+        event.preventDefault() // what it opens isn't answered by the same key
+        swal.clickConfirm()
       })
     },
   })
