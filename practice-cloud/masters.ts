@@ -2,6 +2,7 @@
 import type { Database } from '../src/books/database.ts'
 import { saveOpening } from '../src/books/openings.ts'
 import { activeYear } from '../src/books/years.ts'
+import { student } from '../src/masters/rules/party.ts'
 import { storedTime } from '../src/toolkit/rules/calendar.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -16,7 +17,6 @@ const uses = {
   'acc_mas.cus_id': 'opening balances',
   'pur_acc_mas.cus_id': 'opening balances',
 }
-const student = 3
 const parties = collection('cus_mas', 'cus_name', uses, `cus_cat <> ${student}`)
 
 /** A party's name or GSTIN that another one has. Students may share names. */

@@ -62,10 +62,7 @@ const page = recordPage<Party>({
   list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}` },
   gate: guardEditDelete,
   load: () => must('getCustomers'),
-  async save(party, isNew) {
-    const saved = await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))
-    return saved || 'Could not save the customer. Please try again.'
-  },
+  save: async (party, isNew) => (await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))) || '',
   keep: async ({ id }) => ((await ask('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Customer already mapped to accounts' } : undefined),
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The customer could not be deleted',
 })

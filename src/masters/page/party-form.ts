@@ -6,7 +6,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { gstin, hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
 import type { Party } from '../operations.ts'
-import { priceTypes, stateDigits, stateOfGstin, taxTypeBetween, usualState } from '../rules/party.ts'
+import { priceTypes, stateDigits, stateOfGstin, student, taxTypeBetween, usualState } from '../rules/party.ts'
 
 /** What the boxes hold; code and name of the state come from the state master. */
 type Boxes = Omit<Party, 'state_code' | 'state_name' | 'p_class' | 'class_name'>
@@ -43,6 +43,8 @@ const fields: Field<Boxes>[] = [
 export function partyForm(prefix = '') {
   let states: State[] = []
   let org: Organisation = {}
+  /** Of the party in the form; the switch tells customers from suppliers only. */
+  let isStudent = false
   const stateOf = ({ st_id }: Pick<Party, 'st_id'>) => states.find(({ id }) => id === Number(st_id))
 
   const checks: Check<Boxes>[] = [
@@ -108,18 +110,20 @@ export function partyForm(prefix = '') {
     },
     fill(party: Party) {
       form.fill(party)
-      form.showField('cus_cat', true)
+      isStudent = Number(party.cus_cat) === student
+      form.showField('cus_cat', !isStudent)
     },
     /** What kind a new party is follows from the screen on which it is entered. */
     reset() {
       form.reset()
+      isStudent = false
       form.showField('cus_cat', false)
       chooseUsualState()
     },
     party(): Party {
       const boxes = form.collect()
       const state = stateOf(boxes)
-      return { ...boxes, state_code: state?.st_code ?? '', state_name: state?.st_name ?? '' }
+      return { ...boxes, ...(isStudent && { cus_cat: student }), state_code: state?.st_code ?? '', state_name: state?.st_name ?? '' }
     },
   }
 }

@@ -6,6 +6,9 @@ export const walkIn = 1000
 
 export const isWalkIn = (party: Pick<Party, 'id'> | null) => Number(party?.id) === walkIn
 
+/** The `cus_cat` of a school's students. They may share names. */
+export const student = 3
+
 export const priceTypes = ['Retailer', 'Distributor', 'Wholesaler'] as const
 
 /** A GST state code as the two digits that a GSTIN begins with. */

@@ -54,7 +54,7 @@ test('editing asks for the password where the company has one', async () => {
   expect(await value(page, '#cus_id')).toBe('')
 })
 
-test('a school enters its students with their class', async () => {
+test('a school enters its students with their class, and a student stays one', async () => {
   const { page, cloud, origin } = await openScreen('login')
   await cloud.books().update('org_mas', { id: 1 }, { org_type: 0, org_gst: '' })
   cloud.misbehave('getClasses_desk', 'html', 1)
@@ -70,4 +70,12 @@ test('a school enters its students with their class', async () => {
   await page.keyboard.type('Krishnamurthy B. S.')
   await page.click('#saveCustomerBtn')
   await listed(page, 'Ananya Krishnamurthy17Class 7Krishnamurthy B. S.')
+
+  const namesake = await cloud.books().insert('cus_mas', { cus_name: 'Ananya Krishnamurthy', cus_cat: 3, class_id: 4 })
+  await page.goto(`${origin}/customer?edit=${namesake}`)
+  await page.waitForFunction(() => (document.querySelector('#cus_id') as HTMLInputElement).value !== '')
+  await page.type('#roll_no', '18')
+  await page.click('#saveCustomerBtn')
+  await listed(page, 'Ananya Krishnamurthy18Class 2')
+  expect(await cloud.books().query('SELECT cus_cat, roll_no FROM cus_mas WHERE id = ?', namesake)).toEqual([{ cus_cat: 3, roll_no: '18' }])
 })

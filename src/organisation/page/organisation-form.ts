@@ -120,57 +120,55 @@ function showGstType() {
 
 const below = (id: string) => Object.assign(document.createElement('div'), { id, className: 'said-below' })
 
-export function organisationForm() {
-  let accounts: ReturnType<typeof bankAccounts>
-  const settle = () => {
-    showGstType()
-    showNumbers()
-  }
-  const form = {
-    markup,
-    placed() {
-      boxes.box('state_code').after(below('org_state_hint'))
-      for (const box of ['inv_start_from', 'b2c_start_pattern', ...RET_NUM_BOXES.map(({ box }) => box)] as const) boxes.box(box).after(below(`${box}_hint`))
-      accounts = bankAccounts(banks => {
-        the('#bankCount').textContent = String(banks)
-      })
-      for (const type of ['input', 'change']) boxes.box('org_name').form!.addEventListener(type, settle)
-    },
-    fill({ id, banks = [], ...org }: WholeOrganisation) {
-      boxes.fill({
-        ...org,
-        ...boxesOf(org),
-        org_id: String(id),
-        org_gst_type: org.org_gst_type?.trim().toLowerCase() === 'composition' ? 'composition' : 'regular',
-      })
-      OrgState.set(org.state_code)
-      accounts.show(banks)
-      settle()
-    },
-    reset() {
-      boxes.reset()
-      OrgState.reset()
-      accounts.show([])
-      settle()
-    },
-    collect(): WholeOrganisation {
-      const pan = boxes.box('org_pan')
-      pan.value = pan.value.trim().toUpperCase()
-      const { org_id, ret_num_continue, ...typed } = boxes.collect()
-      return {
-        ...typed,
-        ...keptOf({ ...typed, ret_num_continue }),
-        id: Number(org_id) || undefined,
-        state_code: OrgState.get(),
-        banks: accounts.collect(),
-      }
-    },
-    approved: () => boxes.approved(boxes.collect()),
-    focus: boxes.focus,
-    box: boxes.box,
-  }
-  return form satisfies Editor<WholeOrganisation>
+let accounts: ReturnType<typeof bankAccounts>
+const settle = () => {
+  showGstType()
+  showNumbers()
 }
+
+export const organisationForm = {
+  markup,
+  placed() {
+    boxes.box('state_code').after(below('org_state_hint'))
+    for (const box of ['inv_start_from', 'b2c_start_pattern', ...RET_NUM_BOXES.map(({ box }) => box)] as const) boxes.box(box).after(below(`${box}_hint`))
+    accounts = bankAccounts(banks => {
+      the('#bankCount').textContent = String(banks)
+    })
+    for (const type of ['input', 'change']) boxes.box('org_name').form!.addEventListener(type, settle)
+  },
+  fill({ id, banks = [], ...org }: WholeOrganisation) {
+    boxes.fill({
+      ...org,
+      ...boxesOf(org),
+      org_id: String(id),
+      org_gst_type: org.org_gst_type?.trim().toLowerCase() === 'composition' ? 'composition' : 'regular',
+    })
+    OrgState.set(org.state_code)
+    accounts.show(banks)
+    settle()
+  },
+  reset() {
+    boxes.reset()
+    OrgState.reset()
+    accounts.show([])
+    settle()
+  },
+  collect(): WholeOrganisation {
+    const pan = boxes.box('org_pan')
+    pan.value = pan.value.trim().toUpperCase()
+    const { org_id, ret_num_continue, ...typed } = boxes.collect()
+    return {
+      ...typed,
+      ...keptOf({ ...typed, ret_num_continue }),
+      id: Number(org_id) || undefined,
+      state_code: OrgState.get(),
+      banks: accounts.collect(),
+    }
+  },
+  approved: () => boxes.approved(boxes.collect()),
+  focus: boxes.focus,
+  box: boxes.box,
+} satisfies Editor<WholeOrganisation> & Pick<typeof boxes, 'box'>
 
 /** As the server takes it. Accounts that were deleted went at once. */
 export const sentOf = ({ id, banks = [], ...org }: WholeOrganisation): OrganisationRecord => ({ ...org, org_id: id ?? '', banks, deletedBankIds: [] })

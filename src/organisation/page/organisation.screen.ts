@@ -9,13 +9,12 @@ import { education } from '../rules/lists.ts'
 import { passwordPane } from './edit-delete-password.ts'
 import { guardEditDelete } from './gate.ts'
 import { godownPane, userGodownPane } from './godowns.ts'
-import { organisationForm, sentOf, type WholeOrganisation } from './organisation-form.ts'
+import { organisationForm as form, sentOf, type WholeOrganisation } from './organisation-form.ts'
 import { openPanes } from './panes.ts'
 import { usersPane } from './users.ts'
 
 const panes = [godownPane, userGodownPane, passwordPane, usersPane]
 
-const form = organisationForm()
 let tabs: ReturnType<typeof openPanes> | undefined
 let loggedInOrgIsEdu = false
 
@@ -64,7 +63,7 @@ const page = recordPage<WholeOrganisation>({
   lists: [{ tab: 'Organisations', pane: 'organisationList', search: 'organisationSearch', body: 'organisationTableBody' }],
   list: {
     columns: [
-      { name: 'org_name', head: 'Name' },
+      { name: 'org_name', head: 'Name', wide: true },
       { name: 'org_phone', head: 'Phone' },
       { name: 'org_email', head: 'E-mail' },
       { name: 'org_gst', head: 'GSTIN' },
