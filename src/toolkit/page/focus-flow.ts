@@ -8,7 +8,6 @@
 //   ])
 //
 // The first step that fits the field and names the key holds. Buttons and text areas have none: Enter is theirs.
-import type { Markup } from '../rules/html.ts'
 import { firstUsable, usable } from './controls.ts'
 import { addKeys } from './keys.ts'
 import { topModal } from './modals.ts'
@@ -88,8 +87,6 @@ export function tabRound(within: string) {
 // Cells are boxes in the rows of a table, known by `data-index`, the row's number, and `data-field`.
 
 const cellAt = (index = '', field = '') => `[data-index="${index}"][data-field="${field}"]`
-const nameOf = (cell: Element | null | undefined) =>
-  cell instanceof HTMLElement && cell.dataset.field ? cellAt(cell.dataset.index, cell.dataset.field) : undefined
 
 /** The next of these fields that the row shows. */
 export const inRow =
@@ -99,17 +96,11 @@ export const inRow =
 /** The same field so many rows further down. */
 const inColumn = (from: HTMLElement, within: HTMLElement, rows: 1 | -1) => {
   const cells = [...within.querySelectorAll<HTMLElement>(`[data-field="${from.dataset.field}"]`)].filter(usable)
-  return nameOf(cells[cells.indexOf(from) + rows])
+  const cell = cells[cells.indexOf(from) + rows]
+  return cell && cellAt(cell.dataset.index, cell.dataset.field)
 }
 export const below: Way = (from, within) => inColumn(from, within, 1)
 export const above =
   (otherwise: string): Way =>
   (from, within) =>
     inColumn(from, within, -1) ?? otherwise
-
-/** Draws a table's rows anew; the cursor stays in its cell. */
-export function redraw(body: HTMLElement, rows: Markup) {
-  const cell = body.contains(document.activeElement) ? nameOf(document.activeElement) : undefined
-  body.innerHTML = rows.text
-  if (cell) put(body.querySelector<HTMLElement>(cell))
-}

@@ -122,9 +122,12 @@ export function installUnsaved() {
       true,
     )
   }
-  addEventListener('hidden.bs.modal', ({ target }) => {
-    for (const field of marks.keys()) if ((target as Element).contains(field)) marks.delete(field)
-  })
+  // What was typed into a pop-up that closed, or a form that was emptied, is gone with it.
+  for (const gone of ['hidden.bs.modal', 'reset']) {
+    addEventListener(gone, ({ target }) => {
+      for (const field of marks.keys()) if ((target as Element).contains(field)) marks.delete(field)
+    })
+  }
   watchSaves(() => {
     const part = partOf(acted)
     const until = changes // what the user enters while the save is under way is not in it

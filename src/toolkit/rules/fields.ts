@@ -100,12 +100,3 @@ export const ifsc = field({
 
 /** Whether a stored GSTIN names one: blank, "0" and "null" all mean none. */
 export const hasGst = (stored: unknown) => !['', '0', 'null'].includes(plain(stored).toLowerCase())
-
-/** The GST state code that a GSTIN begins with, or nothing. */
-export const stateIn = (number: unknown) => /^\d\d/.exec(plain(number))?.[0] ?? ''
-
-/** The PAN inside a GSTIN, or nothing. */
-export function panIn(number: unknown) {
-  const inside = plain(number).toUpperCase().slice(2, 12)
-  return pan.complete(inside) ? inside : ''
-}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { isGstinBox, isPhoneBox, isPinBox, type Named } from '../rules/field-names.ts'
-import { gstin, hasGst, ifsc, pan, panIn, phone, pin, stateIn } from '../rules/fields.ts'
+import { gstin, hasGst, ifsc, pan, phone, pin } from '../rules/fields.ts'
 
 test.each([
   [phone, '+91 98450-12345', '9845012345'],
@@ -27,8 +27,7 @@ test.each([
   expect(bad.filter(text => rule.valid(text))).toEqual([])
 })
 
-test('what a GSTIN tells, and when there is none', () => {
-  expect([panIn('29abcde1234f1z5'), panIn('29ABCDE'), stateIn('07ABCDE1234F1Z5'), stateIn(null)]).toEqual(['ABCDE1234F', '', '07', ''])
+test('blank, 0 and null all mean no GSTIN', () => {
   expect(['', ' ', '0', 'NULL', null, undefined].some(hasGst)).toBe(false)
   expect(hasGst('29ABCDE1234F1Z5')).toBe(true)
 })

@@ -1,6 +1,6 @@
 // A small bill: party, product, lines, and the way of the cursor through them.
 import { show, the } from '../page/dom.ts'
-import { above, along, below, focusFlow, inRow, redraw } from '../page/focus-flow.ts'
+import { above, along, below, focusFlow, inRow } from '../page/focus-flow.ts'
 import { html } from '../rules/html.ts'
 
 const lines = [
@@ -13,14 +13,11 @@ show(html`<div class="sheet inner">
   <table><tbody id="lines"></tbody></table><button id="generate">Generate</button></div>`)
 
 const draw = () =>
-  redraw(
-    the('#lines'),
-    html`${lines.map(
-      (line, i) =>
-        html`<tr><td>${line.name}</td><td><input type="number" data-index="${i}" data-field="qty" value="${line.qty}"></td>
+  void (the('#lines').innerHTML = html`${lines.map(
+    (line, i) =>
+      html`<tr><td>${line.name}</td><td><input type="number" data-index="${i}" data-field="qty" value="${line.qty}"></td>
         <td><input type="number" data-index="${i}" data-field="prod_price" value="${line.prod_price}"></td><td>${line.qty * line.prod_price}</td></tr>`,
-    )}`,
-  )
+  )}`.text)
 the('#lines').addEventListener('change', ({ target }) => {
   const { value, dataset } = target as HTMLInputElement
   lines[Number(dataset.index)]![dataset.field as 'qty'] = Number(value)

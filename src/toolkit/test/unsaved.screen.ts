@@ -13,7 +13,11 @@ show(html`<form id="entry"><label>Name <input id="name"></label> <label>Search <
 <label><input type="checkbox" id="accounts"> Accounts popup</label>
 <a href="/home" id="leave">Home</a>`)
 
-const save = () => ask('saveSettings', { terms_rtf: 'saved' })
+let answers = 0
+const save = async () => {
+  await ask('saveSettings', { terms_rtf: 'saved' })
+  document.body.dataset.answers = String(++answers)
+}
 the('#entry').addEventListener('submit', event => {
   event.preventDefault()
   void save()
