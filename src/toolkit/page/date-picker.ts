@@ -41,6 +41,7 @@ function openFor(box: HTMLInputElement) {
   if (!hasCalendar(box) || !isWritable(box) || !box.isConnected || open?.box === box) return
   if (picked?.box === box && Date.now() - picked.at < 400) return
   close()
+  completeYear(box)
   const popup = Object.assign(document.createElement('div'), { className: 'calendar', role: 'dialog', ariaLabel: 'Calendar' })
   popup.dataset.noComma = ''
   popup.addEventListener('mousedown', event => {
@@ -235,7 +236,7 @@ function holdHalfYear(event: Event) {
 }
 
 /** A year is often typed as on paper: 05/07/26. No other rule may take the box at its word, that is for the year 26. */
-function completeYear({ target: box }: Event) {
+function completeYear(box: EventTarget | null) {
   if (!isDateBox(box) || !/^00[1-9]/.test(box.value)) return
   const day = box.value.slice(2)
   write(box, (day < '50' ? '20' : '19') + day, { __userPick: true })
@@ -247,7 +248,7 @@ export function installDatePicker() {
     for (const box of boxes) box.setAttribute('step', '1')
   })
   for (const type of ['input', 'change']) window.addEventListener(type, holdHalfYear, true)
-  window.addEventListener('focusout', completeYear, true)
+  window.addEventListener('focusout', ({ target }) => completeYear(target), true)
   window.addEventListener('click', clickIcon, true)
   window.addEventListener('mousedown', pressElsewhere, true)
   window.addEventListener('resize', place)
@@ -259,8 +260,8 @@ export function installDatePicker() {
     {
       key: 'Enter',
       layer: 'first',
-      act(event: KeyboardEvent) {
-        completeYear(event)
+      act({ target }: KeyboardEvent) {
+        completeYear(target)
         return false
       },
     },

@@ -9,12 +9,12 @@ const LONGEST_SIDE = 512
 const QUALITY = 0.7
 
 /** A data URL in the file's own kind of picture, else JPEG; nothing when it isn't one, which the user was told. */
-export function reducedPicture(file: File, bound = LONGEST_SIDE, quality = QUALITY): Promise<string | undefined> {
+function reducedPicture(file: File): Promise<string | undefined> {
   return ui
     .busy('Reading the picture…', async () => {
       const read = await file.arrayBuffer().catch(() => Promise.reject(new Error('Failed to read file')))
       const picture = await createImageBitmap(new Blob([read], { type: file.type })).catch(() => Promise.reject(new Error('Invalid image file')))
-      const canvas = Object.assign(document.createElement('canvas'), fitted(picture.width, picture.height, bound))
+      const canvas = Object.assign(document.createElement('canvas'), fitted(picture.width, picture.height, LONGEST_SIDE))
       const type = ['image/png', 'image/webp'].includes(file.type) ? file.type : 'image/jpeg'
       const brush = canvas.getContext('2d')!
       if (type === 'image/jpeg') {
@@ -22,7 +22,7 @@ export function reducedPicture(file: File, bound = LONGEST_SIDE, quality = QUALI
         brush.fillRect(0, 0, canvas.width, canvas.height)
       }
       brush.drawImage(picture, 0, 0, canvas.width, canvas.height)
-      return canvas.toDataURL(type, quality)
+      return canvas.toDataURL(type, QUALITY)
     })
     .catch(async (error: Error) => {
       await ui.alert('Error', error.message, 'error')

@@ -24,7 +24,7 @@ const filterWords = /search|filter|find|lookup|query|txfrom|txto|fromdate|todate
 const saveWords = /\b(save|generate|submit|update|create|post|book|convert|settle|receive|pay)\b/i
 
 /** `entersDocument`: on such a page the search boxes are how lines reach the document. */
-export function isEntry(field: Element, entersDocument: boolean) {
+function isEntry(field: Element, entersDocument: boolean) {
   if (!(field instanceof HTMLElement) || field.closest(notEntries)) return false
   if (!field.matches('input, textarea, select') && !field.isContentEditable) return false
   const type = field instanceof HTMLInputElement ? field.type : ''

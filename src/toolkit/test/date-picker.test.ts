@@ -67,6 +67,13 @@ test('typing goes on in the box, and a half typed year reaches nobody', async ()
   expect([await value(page, '#day'), await heard(page)]).toEqual(['0202-04-05', []])
   await page.keyboard.type('7')
   expect(await heard(page)).toEqual(['day input 2027-04-05', 'day change 2027-04-05'])
+  await press(page, 'Backspace')
+  await page.keyboard.type('26') // as on paper
+  await press(page, 'Alt+ArrowDown')
+  expect([await title(page), await heard(page)]).toEqual([
+    'April 2026',
+    ['day input ', 'day change ', 'day input 2026-04-05 picked', 'day change 2026-04-05 picked'],
+  ])
 })
 
 test('the mouse opens, turns, picks and clears', async () => {
