@@ -43,6 +43,17 @@ async function owedBy(db: Database, cus_id: unknown, without?: number) {
   return { bills: sum(bills.map(({ final_credit }) => final_credit)), advances: sum(advances.map(({ rem_adv_amt }) => rem_adv_amt)) }
 }
 
+/** The advance that an overpaid bill has left. */
+export async function leftOver(db: Database, inv_id: number) {
+  const [advance] = await db.query<{ adv_id: number; rem_adv_amt: number; in_cash: number; in_bank: number }>(
+    `SELECT a.id AS adv_id, a.rem_adv_amt, d.in_cash, d.in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0
+     WHERE a.inv_id = ? AND a.per_sub_id = ? AND a.del_flag = 0`,
+    inv_id,
+    heads.advanceReceived,
+  )
+  return advance
+}
+
 export const billing: Subsystem = {
   tables: {
     bill_mas: columns({
@@ -144,12 +155,6 @@ export const billing: Subsystem = {
       const entry = await entryOf(db, inv_id)
       if (!entry) return done({ acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 })
       const { id: acc_id, inv_amt: old_inv_amt, settlement_group_id, ...saved } = entry
-      const [linkedAdvance] = await db.query(
-        `SELECT a.id AS adv_id, a.rem_adv_amt, d.in_cash, d.in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0
-         WHERE a.inv_id = ? AND a.per_sub_id = ? AND a.del_flag = 0`,
-        Number(inv_id),
-        heads.advanceReceived,
-      )
       const [settlementAmount] = settlement_group_id
         ? await db.query(
             'SELECT SUM(in_cash) AS in_cash, SUM(in_bank) AS in_bank FROM acc_det WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0 HAVING COUNT(*) > 0',
@@ -162,7 +167,7 @@ export const billing: Subsystem = {
         old_inv_amt,
         settlement_group_id,
         old_det: await splitOf(db, 'sale', acc_id),
-        linkedAdvance: linkedAdvance ?? null,
+        linkedAdvance: (await leftOver(db, Number(inv_id))) ?? null,
         settlementAmount: settlementAmount ?? null,
       })
     },

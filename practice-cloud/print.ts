@@ -3,6 +3,7 @@ import type { Database } from '../src/books/database.ts'
 import { splitOf } from '../src/books/money.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { leftOver } from './billing.ts'
 import { shown } from './organisation.ts'
 
 const nameOf = async (db: Database, id: unknown) => {
@@ -20,12 +21,14 @@ async function made(db: Database, table: string, row: Request | undefined) {
 
 /** What was received for a bill, and what reduced it. */
 async function payment(db: Database, inv_id: number) {
-  const [entry] = await db.query<Request>('SELECT id, adv_inv_amt FROM acc_mas WHERE inv_id = ? AND del_flag = 0', inv_id)
+  const [entry] = await db.query<Request>('SELECT id FROM acc_mas WHERE inv_id = ? AND del_flag = 0', inv_id)
   if (!entry) return { in_cash: 0, in_bank: 0, in_credit: 0 }
   const [allowed] = await db.query<{ discount: number }>('SELECT SUM(discount) AS discount FROM acc_det WHERE acc_id = ? AND del_flag = 0', entry.id)
   const { in_cash = 0, in_bank = 0, in_credit = 0 } = (await splitOf(db, 'sale', entry.id)) ?? {}
   const discount_amount = allowed?.discount ?? 0
-  return { in_cash, in_bank, in_credit: toPaise(in_credit - discount_amount), discount_amount, linked_advance_amount: entry.adv_inv_amt }
+  const left = await leftOver(db, inv_id)
+  const linked_advance_amount = left ? toPaise(left.in_cash + left.in_bank) : 0
+  return { in_cash, in_bank, in_credit: toPaise(in_credit - discount_amount), discount_amount, linked_advance_amount }
 }
 
 /** The kinds of documents that are looked up by their number or id. */
@@ -43,7 +46,7 @@ export const printing: Subsystem = {
       const [bill] = doc_type ? [] : await db.query<Request>('SELECT * FROM bill_mas WHERE inv_num = ? AND del_flag = 0', String(inv_pass_num))
       const { created_at, created_by_name } = await made(db, 'bill_mas', bill)
       const [returned] = bill
-        ? await db.query<{ sum: number }>('SELECT SUM(tot_amt) AS sum FROM sales_return_mas WHERE inv_id = ? AND del_flag = 0', bill.id)
+        ? await db.query<{ sum: number }>('SELECT SUM(tot_amt) AS sum FROM sales_return_mas WHERE shown_inv_id = ? AND del_flag = 0', bill.id)
         : []
       return done({
         org: shown(org),

@@ -25,6 +25,8 @@ interface Spooler {
 /** Starting PowerShell takes one to three seconds, so an answer serves a whole print: from the warm-up until the bill is ready. */
 const KEPT_MS = 15_000
 const LIMIT_MS = 6000
+/** A printer elsewhere on the network can keep its queue waiting; whoever prints doesn't wait with it for ever. */
+const PRINT_MS = 60_000
 
 export function openPrinters(spooler: Spooler = process.platform === 'win32' ? windows : cups): Printers {
   let known: { at: number; printers: Printer[] | null } | undefined
@@ -47,14 +49,16 @@ export function openPrinters(spooler: Spooler = process.platform === 'win32' ? w
       const isKnown = known && Date.now() - known.at < (known.printers ? age : KEPT_MS)
       return isKnown ? known!.printers : (asking ??= ask())
     },
-    print: (file, printer) =>
-      spooler.print(file, printer).then(
-        () => true,
-        error => {
-          console.error(printer, error)
-          return false
-        },
-      ),
+    async print(file, printer) {
+      const tooLong = new Promise((_, fail) => setTimeout(fail, PRINT_MS, new Error('takes too long')).unref())
+      try {
+        await Promise.race([spooler.print(file, printer), tooLong])
+        return true
+      } catch (error) {
+        console.error(printer, (error as Error).message)
+        return false
+      }
+    },
   }
 }
 

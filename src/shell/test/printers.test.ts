@@ -41,6 +41,14 @@ test('those who ask at once share one question; a system that does not answer te
   expect(await openPrinters({ list: { program: 'no-such-program', args: [] }, read, print: async () => {} }).list()).toBe(null)
 })
 
+test('a queue that never answers has not printed', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const printed = openPrinters({ ...cups, print: () => new Promise(() => {}) }).print('bill.pdf', 'Counter')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await printed).toBe(false)
+})
+
 const admin = '/usr/sbin' // not on everybody's path
 
 /** A print server of the test's own. */
