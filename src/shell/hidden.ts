@@ -1,5 +1,5 @@
 // Documents are laid out where nobody sees them: in a second browser, started when first needed and closed when idle.
-import type { Browser, PDFOptions, Page as Tab } from 'puppeteer-core'
+import type { Browser, Page as Tab } from 'puppeteer-core'
 import { atHomeInIndia, home, intercept, openBrowser, type Served } from './browser.ts'
 
 /** Long enough for the next customer: starting the browser takes longer than a document. */
@@ -74,9 +74,8 @@ export function openHidden(file: (path: string) => Served | undefined) {
   return {
     use,
     warm,
-    /** On A4 with its backgrounds, unless the document or the options say otherwise. */
-    pdf: (html: string, options: PDFOptions = {}) =>
-      use(html, page => page.pdf({ format: 'A4', printBackground: true, preferCSSPageSize: true, tagged: false, ...options })),
+    /** On A4 with its backgrounds, unless the document has a page rule of its own. */
+    pdf: (html: string) => use(html, page => page.pdf({ format: 'A4', printBackground: true, preferCSSPageSize: true, tagged: false })),
     close,
   }
 }

@@ -2,7 +2,7 @@
 import { Upload } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
-import type { InvoiceData, Printed, PrintMeta } from '../rules/document.ts'
+import type { InvoiceData, PrintMeta } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
 import { hideOrgDetailsForPrint, resolveWalkinAwareCustomerFields } from '../rules/print-meta.ts'
 import { type TemplateId, templateOf } from '../rules/templates.ts'
@@ -25,7 +25,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     return { ...meta, org: hideOrgDetailsForPrint(meta.org), printed_at: new Date().toISOString() }
   }
 
-  async function drawn(template: TemplateId, data: InvoiceData): Promise<Printed> {
+  async function drawn(template: TemplateId, data: InvoiceData) {
     const { shows } = templateOf(template)
     const [meta] = await Promise.all([printMeta(data), shows === 'taxNames' && attachTaxNames(cloud, data)])
     // Nobody pays the company for what it bought itself.

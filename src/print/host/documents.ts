@@ -3,9 +3,9 @@ import { rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
+import type { Markup } from '../../toolkit/rules/html.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
-import type { Printed } from '../rules/document.ts'
 import { addToHtml } from '../rules/stamp.ts'
 import { openBillPrinter } from './bill-printer.ts'
 import type { DocStamp } from './doc-stamp.ts'
@@ -18,8 +18,8 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
   /** Pages may ask to see these, and no other files. */
   const shared = new Set<string>()
 
-  async function pdf({ html }: Printed) {
-    const [whole, stamp] = await Promise.all([withPictures(html), docStamp.currentStampText()])
+  async function pdf(document: Markup) {
+    const [whole, stamp] = await Promise.all([withPictures(document.text), docStamp.currentStampText()])
     return hidden.pdf(addToHtml(whole, stamp, docStamp.currentDineText()))
   }
 
@@ -27,8 +27,8 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
     pdf,
 
     /** `direct`: to the bill printer without a question. Otherwise, and when there is none, it opens as a PDF. */
-    async print(document: Printed, { direct = false, kind = 'Invoice' } = {}): Promise<PrintReply> {
-      const file = writeNew(kind, await pdf(document))
+    async print(document: Markup, { direct }: { direct: boolean }): Promise<PrintReply> {
+      const file = writeNew(await pdf(document))
       if (direct && (await printDirectWithFallback(file))) {
         rmSync(file, { force: true }) // the printer has its own copy
         return { success: true, direct: true }
@@ -38,7 +38,7 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
     },
 
     /** Puts the PDF on the clipboard as a file, to be pasted into a chat or a mail. */
-    async share(document: Printed, name: string): Promise<ShareReply> {
+    async share(document: Markup, name: string): Promise<ShareReply> {
       const filePath = join(tmpdir(), `${name.replace(/[\\/:*?"<>|]/g, '_')}.pdf`)
       const bytes = await pdf(document)
       rmSync(filePath, { force: true })
@@ -55,9 +55,9 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
 /** The temporary folder may be everybody's: a file there is this user's alone, and never one that lies there already. */
 const own = { flag: 'wx', mode: 0o600 }
 
-function writeNew(kind: string, bytes: Uint8Array) {
+function writeNew(bytes: Uint8Array) {
   for (let stamp = Date.now(); ; stamp++) {
-    const file = join(tmpdir(), `${kind}_${stamp}.pdf`)
+    const file = join(tmpdir(), `Invoice_${stamp}.pdf`)
     try {
       writeFileSync(file, bytes, own)
       return file

@@ -9,7 +9,7 @@ import { templates } from '../rules/templates.ts'
 export async function templateCards(name: string, current?: string) {
   const meta = sampleMeta(await ask('getOrganisation'))
   const sheet = (id: (typeof templates)[number]['id']) => {
-    const { html: page } = layouts[id](sampleBill, meta)
+    const { text: page } = layouts[id](sampleBill, meta)
     const isWide = /@page[^}]*landscape/.test(page)
     return html`<span class="template-sheet${isWide && ' wide'}"><iframe sandbox tabindex="-1" aria-hidden="true" srcdoc="${page}"></iframe></span>`
   }

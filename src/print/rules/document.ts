@@ -1,6 +1,7 @@
 // What a printed bill is made from: the payload that a screen sends, and what the server adds about the company and the document.
 import type { Party } from '../../masters/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
+import type { Markup } from '../../toolkit/rules/html.ts'
 
 /** The same layouts print five kinds of document; absent: a sales invoice or a fee receipt. */
 export type DocType = 'DC' | 'PROFORMA' | 'OFFLINE_SO' | 'PURCHASE'
@@ -114,11 +115,5 @@ export interface PrintMeta {
   printed_at?: string
 }
 
-/** A finished document: its markup with a page rule of its own, which decides paper and direction. */
-export interface Printed {
-  title: string
-  html: string
-}
-
-/** A layout. Pictures stored as web addresses are put into `meta` by the host before. */
-export type Template = (data: InvoiceData, meta: PrintMeta) => Printed
+/** A layout. It makes a whole page, with a page rule of its own that decides paper and direction. */
+export type Template = (data: InvoiceData, meta: PrintMeta) => Markup

@@ -1,7 +1,7 @@
 // What the layouts have in common: the page itself, and the pieces that more than one of them prints.
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
-import type { InvoiceData, Printed, PrintMeta } from './document.ts'
+import type { InvoiceData, PrintMeta } from './document.ts'
 import { isCompositionSaleDoc } from './print-meta.ts'
 import { serialNumHtml } from './rich-text.ts'
 
@@ -31,11 +31,8 @@ tr:not(.end), .last { break-inside: avoid }
 `
 
 /** `own` has the layout's page rule, which decides paper and direction. Sheets after the first say what they belong to. */
-export const printedPage = (title: string, own: Markup, body: Markup): Printed => ({
-  title,
-  html: html`<!doctype html><html lang="en" style="--title: ${JSON.stringify(title)}"><head><meta charset="utf-8"><title>${title}</title><style>${style}${own}</style></head><body>${body}</body></html>`
-    .text,
-})
+export const printedPage = (title: string, own: Markup, body: Markup) =>
+  html`<!doctype html><html lang="en" style="--title: ${JSON.stringify(title)}"><head><meta charset="utf-8"><title>${title}</title><style>${style}${own}</style></head><body>${body}</body></html>`
 
 export const COMPOSITION_DECLARATION_TEXT = 'Composition taxable person, not eligible to collect tax on supplies'
 

@@ -13,7 +13,7 @@ const unregistered = { ...shop, org_gst: '0' }
 const school = { ...shop, org_type: 5 }
 
 const printed = (template: keyof typeof layouts, bill: Partial<InvoiceData> = {}, meta: Partial<PrintMeta> = {}) =>
-  layouts[template](aBill(bill), { org: shop, ...meta }).html
+  layouts[template](aBill(bill), { org: shop, ...meta }).text
 /** What is read on paper, one text after the other. */
 const textOf = (page: string) =>
   page
@@ -81,7 +81,7 @@ test('a short bill keeps its shape, a long one has no blank rows; nothing is inv
   expect(bare).toContain('Bill To: Ravi Phone: 9845055555 8, Irwin Road, Mysuru GST: State: ()')
   expect(bare).toContain('Round Off ₹0.50 Grand Total ₹263.00')
   expect(bare).not.toMatch(/IRN|undefined|null|Scan/)
-  expect(layouts['9']({} as InvoiceData, { org: {} }).html).toContain('INR Zero Only')
+  expect(layouts['9']({} as InvoiceData, { org: {} }).text).toContain('INR Zero Only')
 })
 
 test.each<[InvoiceData['pending_amount'], Partial<PrintMeta>, object]>([
