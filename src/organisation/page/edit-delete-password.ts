@@ -1,6 +1,7 @@
 // Creates or resets the password that editing and deleting asks for, against a one-time password mailed to the organisation.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { guardians } from '../rules/lists.ts'
@@ -36,7 +37,7 @@ async function sendEditDeletePasswordOtp() {
   box('edOtp').focus()
 }
 
-async function submitEditDeletePassword() {
+const submitEditDeletePassword = once(async () => {
   const otp = box('edOtp').value.trim()
   const newPassword = box('edNewPassword').value
   if (!otp) return failed('Enter the OTP sent to your email')
@@ -47,7 +48,7 @@ async function submitEditDeletePassword() {
   box('edOtp').value = box('edNewPassword').value = ''
   the('#edPasswordStep2').hidden = true
   await refreshEditDeletePasswordStatus()
-}
+})
 
 export const passwordPane: Pane = {
   id: 'editDeletePassword',

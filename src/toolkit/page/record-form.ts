@@ -18,7 +18,7 @@ export interface Field<R> {
   label: string
   /** The box's id where others know it by another name than the field's. */
   id?: string
-  kind?: 'text' | 'area' | 'amount' | 'count' | 'date' | 'choice' | 'switch' | 'picture' | 'secret' | 'hidden'
+  kind?: 'text' | 'amount' | 'date' | 'choice' | 'switch' | 'picture' | 'secret' | 'hidden'
   /** What a new record holds. A field that starts with a number is read as a number. */
   start?: string | number
   options?: readonly Option[]
@@ -51,7 +51,7 @@ export interface Fault {
 type Found = Fault | boolean | undefined
 export type Check<R> = (record: R) => Found | Promise<Found>
 
-type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
+type Box = HTMLInputElement | HTMLSelectElement
 const isSwitch = (box: Box): box is HTMLInputElement => box instanceof HTMLInputElement && box.type === 'checkbox'
 
 const dataOf = ({ data = {} }: Option) => html`${Object.entries(data).map(([name, figure]) => html` data-${name}="${figure}"`)}`
@@ -74,12 +74,11 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
   const id = (name: string) => prefix + (fields.find(field => field.name === name)?.id ?? name)
   const box = (name: keyof R & string) => the<Box & HTMLElement>(`#${CSS.escape(id(name))}`)
   const start = ({ kind, start, options }: Field<R>) =>
-    start ?? (kind === 'choice' ? (options?.[0]?.value ?? '') : kind === 'switch' || kind === 'count' || kind === 'amount' ? 0 : '')
+    start ?? (kind === 'choice' ? (options?.[0]?.value ?? '') : kind === 'switch' || kind === 'amount' ? 0 : '')
 
   function control({ name, kind = 'text', options = [], required, longest, hint, whole, sides = {} }: Field<R>): Markup {
     const marks = html`id="${id(name)}" name="${name}"${required ? html` required` : ''}${longest ? html` maxlength="${longest}"` : ''}${hint ? html` placeholder="${hint}"` : ''}`
     if (kind === 'choice') return html`<select class="form-select" ${marks}>${optionList(options)}</select>`
-    if (kind === 'area') return html`<textarea class="form-control" rows="2" ${marks}></textarea>`
     if (kind === 'switch') {
       const [off, on] = Object.entries(sides).map(([id, text]) => html`<span id="${prefix}${id}">${text}</span>`)
       return html`<div class="form-check form-switch ${off && 'sides'}"><input class="form-check-input" type="checkbox" role="switch" ${marks}>${off}${on}</div>`
@@ -87,7 +86,7 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     if (kind === 'picture') return pictureBox(id(name), name, whole)
     if (kind === 'secret') return secretBox(html`${marks} autocomplete="new-password"`)
     if (kind === 'date') return html`<input class="form-control" type="date" ${marks}>`
-    if (kind === 'amount' || kind === 'count') return html`<input class="form-control amount" type="number" step="${kind === 'count' ? 1 : 'any'}" ${marks}>`
+    if (kind === 'amount') return html`<input class="form-control amount" type="number" step="any" ${marks}>`
     return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`
   }
 
