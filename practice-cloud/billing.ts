@@ -18,7 +18,8 @@ const entryOf = async (db: Database, inv_id: unknown) =>
 
 /** A bill's accounts keep the tax type of the party as it was then, so that a later change of the party moves no old tax. */
 async function accountsOf(db: Database, { advId, ...entry }: Request, inv_id: number) {
-  const { sales_type } = await findBill(db, inv_id)
+  const { sales_type, grand_tot_amt } = await findBill(db, inv_id)
+  needSum(grand_tot_amt, entry.inv_amt, 'The accounting entry')
   const [party] = await db.query<{ tax_type: number }>('SELECT tax_type FROM cus_mas WHERE id = ?', Number(entry.cus_id))
   await needOpenYear(db, entry.date)
   return { ...entry, adv_id: advId, sales_type, tax_type: party?.tax_type }

@@ -1,5 +1,7 @@
 // A counter that speaks to the practice cloud as the Sales page does: the same requests in the same order.
 import { onTestFinished } from 'vitest'
+import { openCloud } from '../../src/core/host/cloud.ts'
+import type { Session } from '../../src/core/host/session.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import type { Request } from '../answers.ts'
 import { practiceCloud } from '../server.ts'
@@ -19,6 +21,7 @@ export async function openTill() {
   onTestFinished(() => cloud.close())
   const db = cloud.books()
   await db.update('user_mas', {}, { desk_auth_key: 'till' })
+  const login = { getUserDetails: () => ({ user_id: 1, user_type: 1, desk_auth_key: 'till' }), getSecureCode: () => 'NIVRA1' } as unknown as Session
 
   const ask = async (endpoint: string, fields: object = {}, as = 1): Promise<Request> => {
     const login = { user_id: as, desk_auth_key: 'till', secure_code: 'NIVRA1' }
@@ -128,5 +131,14 @@ export async function openTill() {
       ),
     )
 
-  return { cloud, db, ask, must, sell, balances }
+  return {
+    cloud,
+    db,
+    ask,
+    must,
+    sell,
+    balances,
+    /** The same cloud as the host's own work speaks to it. */
+    host: openCloud(cloud.base, login),
+  }
 }

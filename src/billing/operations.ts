@@ -272,8 +272,10 @@ export interface BookedPayment {
   heads: Held
   /** By advance, what it would have left without this bill. */
   free: Record<number, number>
-  /** The receipt by which it cleared older bills. */
-  settled?: Pick<OldInvoiceDetails, 'settlement_group_id' | 'settlementAmount'>
+  /** The receipt by which it cleared older bills; 0 for a group that the server didn't tell. */
+  settled?: { settlement_group_id: number; settlementAmount: Received }
+  /** A receipt that may stand, and what those bills came to before it. */
+  unanswered?: { owed: number; received: Received }
 }
 
 export type PaymentAnswer =

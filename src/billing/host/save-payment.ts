@@ -2,13 +2,13 @@
 // and the advance that stays. The bill stands already, so nothing is taken back when a write fails: the answer tells what is booked, and the
 // next try goes on from there.
 import type { Cloud } from '../../core/host/cloud.ts'
-import { isDone, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { CutShort, isDone, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
-import { Refusal } from '../../toolkit/rules/operations.ts'
-import { type BookedPayment, billing, type OldInvoiceDetails, type PaymentAnswer, type Received, type SalePayment } from '../operations.ts'
+import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
+import { type BookedPayment, billing, type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type Received, type SalePayment } from '../operations.ts'
 import { balanceDeltas, holdings, saleHeads } from '../rules/balance-deltas.ts'
-import { receivedIn, sameMoney, sumOf } from '../rules/money-split.ts'
+import { receivedIn, type Split, sameMoney, sumOf } from '../rules/money-split.ts'
 
 const nothing: Received = { in_cash: 0, in_bank: 0 }
 
@@ -23,42 +23,55 @@ interface Before extends OldInvoiceDetails {
 
 export async function savePayment(cloud: Cloud, payment: SalePayment): Promise<PaymentAnswer> {
   const { invoiceId, cus_id, keeps } = payment
-  const old = await before(cloud, payment)
+  const settled = await receiptSoFar(cloud, payment)
+  const old = await before(cloud, payment, settled)
   await needOwed(cloud, payment, old)
   const booked: BookedPayment = {
-    heads: payment.booked?.heads ?? holdings(saleHeads, postedBefore(old, payment)),
+    heads: payment.booked?.heads ?? (old.old_det ? holdings(saleHeads, postedBefore(old.old_det, old, payment)) : {}), // they move once the payment is there
     free: payment.advances ? { ...(await freeAdvances(cloud, payment, old)), ...payment.booked?.free } : {},
-    settled: payment.booked?.settled,
+    settled,
   }
+  if (!payment.advances && compareMoney(payment.applied, old.adv_inv_amt) !== 0)
+    throw new Refusal('This bill was paid in another window meanwhile. Please open it again.')
   const advances = advancesLeft(payment, booked)
 
+  let balance: ApiReply = {}
   try {
     await writeSteps(async write => {
       const group = await clearOlderBills(cloud, write, payment, old, booked)
       for (const { adv_id, left } of advances) await write('The advance', () => cloud.send(billing.applyAdvanceAmount, { adv_id, amt: 0 - left }))
       await writeAccounts(cloud, write, payment, old, group)
-      if (!old.acc_id) await cloud.send(billing.claimPendingSalesReturns, { cus_id, inv_id: invoiceId })
+      const claimed = !old.acc_id && cloud.send(billing.claimPendingSalesReturns, { cus_id, inv_id: invoiceId })
+      const others = cloud.send(billing.getCustomerPendingAmountSigned, { cus_id, exclude_inv_id: invoiceId })
       await moveHeads(cloud, write, payment, booked)
+      await claimed
+      balance = await others
     })
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Accounts Not Saved', message: error.message, booked }
+    const isBegun = error instanceof Unsure || error instanceof CutShort
+    return {
+      success: false,
+      title: error instanceof Unsure ? 'No Answer' : 'Accounts Not Saved',
+      message: error.message,
+      booked: isBegun ? booked : undefined,
+    }
   }
 
   const group = booked.settled?.settlement_group_id ?? old.settlement_group_id
   const advance = old.linkedAdvance || receivedIn(keeps) > 0 ? await keepAdvance(cloud, payment, old, group) : undefined
-  const { final_credit } = await cloud.send(billing.getCustomerPendingAmountSigned, { cus_id, exclude_inv_id: invoiceId })
   return {
     success: true,
-    oldBalance: Number(final_credit) || 0,
+    oldBalance: Number(balance.final_credit) || 0,
     advanceProblem: advance && !isDone(advance) ? advance.message || 'unknown error' : undefined,
   }
 }
 
-async function before(cloud: Cloud, { invoiceId, cus_id, booked }: SalePayment): Promise<Before> {
-  const old = { ...(await cloud.must(billing.getOldInvoiceDetails, invoiceId)), ...booked?.settled }
+async function before(cloud: Cloud, { invoiceId, cus_id }: SalePayment, settled: BookedPayment['settled']): Promise<Before> {
+  const saved = await cloud.must(billing.getOldInvoiceDetails, invoiceId)
+  const old = saved.settlement_group_id ? saved : { ...saved, ...settled } // the server knows the receipt that its accounts name
   const header = old.acc_id ? await cloud.must(billing.getAccMasById, old.acc_id) : null
-  const isSameParty = booked?.settled !== undefined || (old.cus_id ?? cus_id) === cus_id
+  const isSameParty = settled !== undefined || (old.cus_id ?? cus_id) === cus_id
   return {
     ...old,
     adv_id: header?.adv_id ?? 0,
@@ -68,8 +81,8 @@ async function before(cloud: Cloud, { invoiceId, cus_id, booked }: SalePayment):
 }
 
 /** What the bill says to the ledgers as it was saved before. */
-const postedBefore = ({ old_det, old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, tax_type }: Before, { taxType, salesType }: SalePayment) => ({
-  ...(old_det ?? { ...nothing, in_credit: 0 }),
+const postedBefore = (split: Split, { old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, tax_type }: Before, { taxType, salesType }: SalePayment) => ({
+  ...split,
   total: old_inv_amt,
   cgst: tot_cgst,
   sgst: tot_sgst,
@@ -82,11 +95,26 @@ const postedBefore = ({ old_det, old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, t
 
 const olderBills = (cloud: Cloud, { cus_id, invoiceId }: SalePayment) => cloud.must(billing.getDebtorsList, { cus_id, exclude_inv_id: invoiceId })
 
-/** An unanswered receipt shows here: what it cleared is no longer owed. */
+const owedOn = (bills: PendingBill[]) => sumOf(bills.map(({ final_credit }) => final_credit))
+
+/**
+ * The receipt of an earlier try. One that was not answered shows in what is owed: when that fell by its amount it stands, though nobody knows
+ * its group. When the user has taken the money out of this payment since, it stands on its own.
+ */
+async function receiptSoFar(cloud: Cloud, payment: SalePayment): Promise<BookedPayment['settled']> {
+  const { booked, clears, keeps } = payment
+  if (booked?.settled?.settlement_group_id) return booked.settled
+  if (!booked || receivedIn(clears) + receivedIn(keeps) === 0) return
+  if (!booked.unanswered) return booked.settled
+  const { owed, received } = booked.unanswered
+  const stands = compareMoney(owedOn(await olderBills(cloud, payment)), owed - receivedIn(received)) === 0
+  return stands ? { settlement_group_id: 0, settlementAmount: received } : undefined
+}
+
 async function needOwed(cloud: Cloud, payment: SalePayment, { cleared }: Before) {
   const clears = receivedIn(payment.clears)
   if (clears === 0) return
-  const owed = sumOf((await olderBills(cloud, payment)).map(({ final_credit }) => final_credit)) + receivedIn(cleared)
+  const owed = owedOn(await olderBills(cloud, payment)) + receivedIn(cleared)
   if (compareMoney(clears, owed) > 0)
     throw new Refusal(
       `The customer now owes only ₹ ${money(owed)} on older bills; a part of this payment may be booked there already. Please check the amounts.`,
@@ -100,23 +128,27 @@ async function clearOlderBills(cloud: Cloud, write: Write, payment: SalePayment,
   const hadReceipt = receivedIn(old.settlementAmount ?? nothing) > 0
   const isSame = sameMoney(clears, old.cleared) && (!hadReceipt || (receivedIn(clears) > 0 && (old.date ?? date) === date))
   if (isSame) return group
+  if (hadReceipt && !group)
+    throw new CutShort(`₹ ${money(receivedIn(old.cleared))} of this payment has cleared older bills of the customer already. Please save it once more.`)
 
-  async function settle(received: Received, payments: { acc_id: number; amount: number }[]) {
-    const { group_id } = await write("The payment of the customer's older bills", () =>
-      cloud.send(billing.saveFullSettlement, {
-        ...received,
-        cus_id,
-        entry_date: date,
-        mode: received.in_bank > 0 && received.in_cash === 0 ? 'bank' : 'cash',
-        amount: receivedIn(received),
-        payments,
-        discounts: [],
-        org_bank_id: received.in_bank > 0 ? org_bank_id : 0,
-        bank_ref_no: bankReference(bankRef, received.in_bank),
-        group_id: group || null,
-        remarks: `Paid with invoice ${number}`,
-      }),
-    )
+  async function settle(received: Received, payments: { acc_id: number; amount: number }[], owed = 0) {
+    const settlement = {
+      ...received,
+      cus_id,
+      entry_date: date,
+      mode: received.in_bank > 0 && received.in_cash === 0 ? ('bank' as const) : ('cash' as const),
+      amount: receivedIn(received),
+      payments,
+      discounts: [],
+      org_bank_id: received.in_bank > 0 ? org_bank_id : 0,
+      bank_ref_no: bankReference(bankRef, received.in_bank),
+      group_id: group || null,
+      remarks: `Paid with invoice ${number}`,
+    }
+    const { group_id } = await write("The payment of the customer's older bills", () => cloud.send(billing.saveFullSettlement, settlement), {
+      stands: () => void (booked.unanswered = group ? undefined : { owed, received }),
+    })
+    booked.unanswered = undefined
     group = Number(group_id) || group
     booked.settled = { settlement_group_id: group, settlementAmount: received }
   }
@@ -124,12 +156,13 @@ async function clearOlderBills(cloud: Cloud, write: Write, payment: SalePayment,
   if (hadReceipt) await settle(nothing, [])
   let left = receivedIn(clears)
   if (left === 0) return group
-  const payments = (await olderBills(cloud, payment)).flatMap(({ acc_id, final_credit }) => {
+  const bills = await olderBills(cloud, payment)
+  const payments = bills.flatMap(({ acc_id, final_credit }) => {
     const amount = toPaise(Math.min(final_credit, left))
     left = toPaise(left - amount)
     return amount > 0 ? { acc_id, amount } : []
   })
-  await settle(clears, payments)
+  await settle(clears, payments, owedOn(bills))
   return group
 }
 
@@ -179,7 +212,7 @@ async function writeAccounts(cloud: Cloud, write: Write, payment: SalePayment, o
   const header = { date, inv_amt: total, cus_id, adv_inv_amt: applied, advId, tot_cgst: cgst, tot_sgst: sgst, settlement_group_id: group_id }
   const row = { ...split, org_bank_id, bank_ref_no: bankReference(bankRef, split.in_bank), group_id }
 
-  const reply = await write("The bill's accounts", () =>
+  const reply = await write("The bill's entry in the accounts", () =>
     old.acc_id ? cloud.send(billing.updateAccMas, { id: old.acc_id, ...header }) : cloud.send(billing.insertAccMas, { inv_id: invoiceId, ...header }),
   )
   const acc_id = old.acc_id ?? Number(reply.insertId)
@@ -193,14 +226,11 @@ async function writeAccounts(cloud: Cloud, write: Write, payment: SalePayment, o
 
 async function moveHeads(cloud: Cloud, write: Write, { split, total, cgst, sgst, taxType, applied, salesType, date }: SalePayment, { heads }: BookedPayment) {
   const now = { ...split, total, cgst, sgst, taxType, advance: applied, assets: salesType }
-  for (const { per_id, name, diff } of balanceDeltas(saleHeads, now, heads)) {
-    const before = heads[per_id] ?? 0
-    heads[per_id] = toPaise(before + diff) // also when the answer is lost: better once too few than twice
-    try {
-      await write(`${name} (₹ ${money(diff)})`, () => cloud.send(billing.updatePerMasAmount, { per_id, diff, date_d: date }))
-    } catch (error) {
-      if (!(error instanceof Unsure)) heads[per_id] = before
-      throw error
-    }
-  }
+  await Promise.all(
+    balanceDeltas(saleHeads, now, heads).map(({ per_id, name, diff }) =>
+      write(`${name} (₹ ${money(diff)})`, () => cloud.send(billing.updatePerMasAmount, { per_id, diff, date_d: date }), {
+        stands: () => void (heads[per_id] = toPaise((heads[per_id] ?? 0) + diff)),
+      }),
+    ),
+  )
 }

@@ -3,7 +3,7 @@
 import type { Cloud } from '../../core/host/cloud.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
-import { answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { billing, type InvoiceNumbers, type SaleAnswer, type SaleToSave } from '../operations.ts'
 import { heldBy, leavesStock, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
 
@@ -26,19 +26,16 @@ export async function saveSale(cloud: Cloud, sale: SaleToSave): Promise<SaleAnsw
   let saved: InvoiceNumbers
   try {
     saved = await writeSteps(async write => {
-      for (const move of stock.moves.filter(({ qty }) => qty !== 0)) {
-        const before = booked.get(move.prod_id) ?? 0
-        booked.set(move.prod_id, before + move.qty)
-        await write(
-          `The stock of ${names[move.prod_id] ?? `product ${move.prod_id}`}`,
-          () => book(move, move.qty),
-          async () => {
-            const reply = await book(move, -move.qty)
-            if (isDone(reply)) booked.set(move.prod_id, before)
-            return reply
-          },
-        )
-      }
+      const taken = stock.moves.filter(({ qty }) => qty !== 0)
+      await Promise.all(
+        taken.map(move => {
+          const before = booked.get(move.prod_id) ?? 0
+          return write(`The stock of ${names[move.prod_id] ?? `product ${move.prod_id}`}`, () => book(move, move.qty), {
+            undo: () => book(move, -move.qty),
+            stands: does => void booked.set(move.prod_id, does ? before + move.qty : before),
+          })
+        }),
+      )
       const { data } = await write('The bill', () => cloud.send(billing['generate-invoice'], bill))
       if (!data) throw new Unsure('The server did not name the bill. The bill may have been saved.')
       return data as InvoiceNumbers
@@ -110,11 +107,15 @@ async function shortage(cloud: Cloud, { bill }: SaleToSave, moves: StockMove[]) 
 /** What is written with the bill's id. The bill stands whatever becomes of it; answers what failed. */
 async function follow(cloud: Cloud, { bill }: SaleToSave, { moves, leaves, left, created_usr, names }: Stock, bill_mas_id: number) {
   const failed: string[] = []
-  for (const { prod_id, lines } of moves) {
-    const reply = await cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: bill.invDate, created_usr, bill_mas_id })
-    if (!isDone(reply)) failed.push(`the batches of ${names[prod_id] ?? `product ${prod_id}`}`)
-  }
-  if ((leaves || left) && !isDone(await cloud.send(billing.setBillStockSkip, { bill_id: bill_mas_id, skipped: leaves })))
-    failed.push('whether it took its stock')
+  const send = async (what: string, sent: Promise<ApiReply>) => void (isDone(await sent) || failed.push(what))
+  await Promise.all([
+    ...moves.map(({ prod_id, lines }) =>
+      send(
+        `the batches of ${names[prod_id] ?? `product ${prod_id}`}`,
+        cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: bill.invDate, created_usr, bill_mas_id }),
+      ),
+    ),
+    (leaves || left) && send('whether it took its stock', cloud.send(billing.setBillStockSkip, { bill_id: bill_mas_id, skipped: leaves })),
+  ])
   return failed
 }

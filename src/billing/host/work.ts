@@ -1,10 +1,15 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { billing } from '../operations.ts'
 import { savePayment } from './save-payment.ts'
 import { saveSale } from './save-sale.ts'
 
-export const billingWork = ({ cloud }: Host): WorkOf<typeof billing> => ({
-  saveSale: sale => saveSale(cloud, sale),
-  saveSalePayment: payment => savePayment(cloud, payment),
-})
+export const billingWork = ({ cloud }: Host): WorkOf<typeof billing> => {
+  // The same bill may be open in two windows: each save begins with what the other has written.
+  const saving = inTurn()
+  return {
+    saveSale: sale => saving(() => saveSale(cloud, sale)),
+    saveSalePayment: payment => saving(() => savePayment(cloud, payment)),
+  }
+}

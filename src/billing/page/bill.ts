@@ -3,6 +3,7 @@
 import type { Party, Product } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { hook } from '../../toolkit/page/hook.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import { type BillingItem, forCustomerType, type Pricing, withFigures } from '../rules/line.ts'
 import type { Split } from '../rules/money-split.ts'
@@ -102,7 +103,7 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
   let isStocked = false
   let stock = () => {}
   const stocked = new Promise<void>(done => void (stock = done))
-  let adding: Promise<unknown> = Promise.resolve()
+  const adding = inTurn()
   const subscribers: ((now: BillState, before: BillState) => void)[] = []
 
   function change(changes: Partial<BillState>) {
@@ -157,11 +158,7 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
       change({ inclusive, lines: state.lines.map(line => withFigures(line, inclusive)) })
     },
     /** Adds a product once those before it are added. Answers the line's place, or nothing when the stock is short. */
-    addLine(entry: Entry): Promise<number | undefined> {
-      const added = adding.then(() => addProduct(bill, entry))
-      adding = added.catch(() => {})
-      return added
-    },
+    addLine: (entry: Entry): Promise<number | undefined> => adding(() => addProduct(bill, entry)),
     putLine: (index: number, line: BillingItem) => change({ lines: state.lines.with(index, line) }),
     removeLine: (index: number) => change({ lines: state.lines.toSpliced(index, 1) }),
     /** Appends a line and lets others (a last price, for one) change it. Answers its place. */

@@ -47,8 +47,8 @@ export interface PaymentProfile {
   advances(due: Due): Promise<OpenAdvance[]>
   /** What the party owes on older documents. An error when it can't be told: money beyond a bill would go the wrong way. */
   owed(due: Due): Promise<number>
-  /** Records the payment. When it can't, it says why and answers false. */
-  save(due: Due, payment: Payment): Promise<boolean>
+  /** Records the payment, or tells the user why it can't. Begun: a part is booked, and the rest must follow. */
+  save(due: Due, payment: Payment): Promise<'saved' | 'begun' | 'refused'>
 }
 
 /** A button that saves the payment and goes on from there: to a new bill, a printout, an e-way bill. */
@@ -245,12 +245,14 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
     const beyond = spendExcess(excess, receivedIn(excess) > 0 ? await debt.catch(readDebt) : 0)
     if (!(await extraIsMeant(beyond))) return false
     const payment = { split: parts, ...beyond, advances: advances.now, org_bank_id: Number(bank.value), bankRef: BankRef.get(bank) }
-    const isSaved = await profile.save(due, payment)
-    if (!isSaved) readDebt().catch(console.error)
-    return isSaved
+    ended = await profile.save(due, payment)
+    if (ended !== 'saved') readDebt().catch(console.error)
+    return ended === 'saved'
   }
 
   let saving = false
+  /** Refused, it may be left: the document can be paid when it is opened again. */
+  let ended: Awaited<ReturnType<PaymentProfile['save']>> | undefined
   async function finish({ id, before = async () => true, next }: Finish) {
     if (saving || !due) return
     const paid = due
@@ -285,7 +287,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
     addKeys([{ key: added.key, layer: 'payment', label: added.label, when: isUsed, act: () => void finish(added) }])
   }
 
-  saveFirst(() => isOpen(modal.id))
+  saveFirst(() => isOpen(modal.id) && (ended === 'refused' ? 'ask' : true))
   focusFlow('#accountingModal', [{ at: 'input', Enter: along('#cashInput, #bankInput1, #creditInput, .btn-primary') }])
   addKeys(names.map(way => ({ key: ways[way].key, layer: 'payment' as const, label: `All ${ways[way].name}`, when: isUsed, act: () => fill(way) })))
 
@@ -307,6 +309,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
     due = { ...now, cleared: isOthers(now) || !now.old?.settlementAmount ? 0 : receivedIn(now.old.settlementAmount) }
     owed = 0
     cashTyped = false
+    ended = undefined
     const { party, old } = now
     advances.start(isOthers(now) ? 0 : (old?.adv_inv_amt ?? 0), isOthers(now))
     the('#payTitle').textContent = party.cus_name

@@ -37,9 +37,9 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     })
     if (!answer.success) {
       booked = answer.booked ?? booked
-      if (booked?.settled) due.cleared = receivedIn(booked.settled.settlementAmount ?? { in_cash: 0, in_bank: 0 })
-      await ui.alert(answer.title, html`${answer.message}<br><small>Saving again books nothing twice.</small>`, 'error')
-      return false
+      if (booked?.settled) due.cleared = receivedIn(booked.settled.settlementAmount)
+      await ui.alert(answer.title, html`${answer.message}${booked && html`<br><small>Saving again books nothing twice.</small>`}`, 'error')
+      return booked ? 'begun' : 'refused'
     }
     publish({ __lastOldBalance: answer.oldBalance })
     if (answer.advanceProblem)
@@ -50,7 +50,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       )
     await bill.paid.run({ ...payment.split, invoiceId: id, oldBalance: answer.oldBalance }).catch(console.error) // the payment stands
     ui.toast('Accounting entry saved!', 'success', '', 1500)
-    return true
+    return 'saved'
   }
 
   const popup = paymentPopup({

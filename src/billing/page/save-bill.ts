@@ -29,7 +29,11 @@ export async function saveBill(bill: Bill): Promise<boolean> {
   return saved !== undefined
 }
 
-async function mayBeSaved({ now: { savedId, savedDate, date } }: Bill) {
+async function mayBeSaved({ now: { savedId, savedDate, date }, totals }: Bill) {
+  if (totals().rounded < 0) {
+    await ui.alert('Discount Too High', 'The discount is more than the bill comes to.')
+    return false
+  }
   if (savedId && startYear(savedDate) !== startYear(date)) {
     await ui.alert('Cannot Update', `This bill belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`)
     return false

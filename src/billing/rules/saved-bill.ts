@@ -1,6 +1,6 @@
 // A saved bill back on the screen: its lines as they were typed.
 import type { Product } from '../../masters/operations.ts'
-import type { Catalogue, SavedBill, SavedLine } from '../operations.ts'
+import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
 import { type BillingItem, withFigures } from './line.ts'
 import { noTransport, type Transport } from './sales-invoice.ts'
 
@@ -54,7 +54,10 @@ export interface Reopened {
 export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>): Reopened {
   const inclusive = Number(bill.gst_price_mode) === 1
   const known = new Map(Number(bill.salesType) === 1 ? [] : products.map(product => [product.id, product]))
-  const barcodes = new Map(batches.map(batch => [batch.batch_id, batch.barcode]))
+  const soldFrom = new Set(bill.items.map(({ batch_id }) => batch_id))
+  const ofBatch = new Map<number | null, BatchRow>()
+  // One that has a product code comes twice: with its barcode, then with the code in its place.
+  for (const batch of batches) if (soldFrom.has(batch.batch_id) && !ofBatch.has(batch.batch_id)) ofBatch.set(batch.batch_id, batch)
   const gone: number[] = []
   const lines = bill.items.map((line, place) => {
     const found = known.get(line.prod_id)
@@ -64,9 +67,9 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
     return withFigures<Omit<BillingItem, 'amount' | 'exclusivePrice' | 'cgstAmount' | 'sgstAmount' | 'totalAmount'>>(
       {
         ...product,
+        ...ofBatch.get(batch_id), // an older one has its own barcode, and its own price for each type of customer
         ...rateOf(line, product, bill),
         batch_id,
-        barcode: (batch_id && barcodes.get(batch_id)) || product.barcode,
         ecom_stat: line.ecom_stat ?? product.ecom_stat ?? 0,
         ecom_batch_id: batch_id ?? product.batch_id ?? null,
         qty: Number(line.qty),

@@ -52,6 +52,7 @@ export interface BillTotals {
   subtotal: number
   cgst: number
   sgst: number
+  /** Of both halves as they are kept, in paise: the IGST of a bill between states. */
   tax: number
   grandTotal: number
   /** In whole rupees: what is paid. */
@@ -81,10 +82,9 @@ export function billTotals(
     sum.cgst += ((amount - given) * cgst) / 100
     sum.sgst += ((amount - given) * sgst) / 100
   }
-  const tax = sum.cgst + sum.sgst
-  const grandTotal = sum.subtotal + tax - overallDiscount
+  const grandTotal = sum.subtotal + sum.cgst + sum.sgst - overallDiscount
   const rounded = toRupee(grandTotal)
-  return { ...sum, tax, grandTotal, rounded, roundOff: rounded - grandTotal }
+  return { ...sum, tax: toPaise(toPaise(sum.cgst) + toPaise(sum.sgst)), grandTotal, rounded, roundOff: rounded - grandTotal }
 }
 
 /** Names the pair of rates that a line is taxed with: "9_9". */

@@ -3,18 +3,16 @@ import { openTill } from '../../../practice-cloud/test/till.ts'
 import { disagreements } from '../../books/agree.ts'
 import { pending } from '../../books/money.ts'
 import { settle } from '../../books/settlements.ts'
-import { type Cloud, openCloud } from '../../core/host/cloud.ts'
-import type { Session } from '../../core/host/session.ts'
+import type { Cloud } from '../../core/host/cloud.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { savePayment } from '../host/save-payment.ts'
 import type { SalePayment } from '../operations.ts'
 
 const day = today(new Date())
-const login = { getUserDetails: () => ({ user_id: 1, user_type: 1, desk_auth_key: 'till' }), getSecureCode: () => 'NIVRA1' } as unknown as Session
 
 /** A customer with ₹ 60 of advance who owes ₹ 100, and a saved bill of ₹ 525 that he pays with ₹ 700 in cash and ₹ 40 of the advance. */
 async function unpaid() {
-  const { db, must, sell, cloud } = await openTill()
+  const { db, must, sell, host } = await openTill()
   const [party] = await db.query('SELECT * FROM cus_mas WHERE id = 1001')
   const cus_id = await db.insert('cus_mas', { ...party, id: undefined, cus_name: 'Sharada Stores' })
   await settle(db, 'sale', { cus_id, entry_date: day, in_cash: 60, in_bank: 0 })
@@ -49,7 +47,7 @@ async function unpaid() {
     ),
     wrong: await disagreements(db),
   })
-  return { payment, books, cloud: openCloud(cloud.base, login) }
+  return { payment, books, cloud: host }
 }
 
 /** Refuses one of the writes, or does it and loses the answer. */
@@ -74,6 +72,12 @@ const corrected = (payment: SalePayment): SalePayment => ({
   advances: [],
 })
 
+/** He pays only a part of the ₹ 100 with it. */
+async function paidInPart() {
+  const { payment, ...rest } = await unpaid()
+  return { payment: corrected(payment), ...rest }
+}
+
 async function paid() {
   const { payment, ...rest } = await unpaid()
   await savePayment(rest.cloud, payment)
@@ -82,6 +86,7 @@ async function paid() {
 
 test.each([
   { what: 'payment', fault: 'refused', open: unpaid, owed: 0, advances: [20, 115], writes: 13 },
+  { what: 'payment of a part', fault: 'lost', open: paidInPart, owed: 65, advances: [60], writes: 10 },
   { what: 'correction', fault: 'lost', open: paid, owed: 65, advances: [60], writes: 13 },
 ] as const)('whichever write of a $what is $fault, the next try books what is missing and nothing twice', async ({ fault, open, writes, ...rest }) => {
   const settled = { owed: rest.owed, advances: rest.advances, wrong: [] }

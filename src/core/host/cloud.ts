@@ -15,6 +15,8 @@ export class Upload {
   ) {}
 }
 
+const PATIENCE_MS = 30_000
+
 export type Cloud = ReturnType<typeof openCloud>
 
 export function openCloud(base: string, session: Session) {
@@ -53,8 +55,14 @@ export function openCloud(base: string, session: Session) {
     return { ...user, secure_code: session.getSecureCode() }
   }
 
+  /** A request of the logged-in user, whose login fields always win over fields of the same name. The host's own work is made of these: none may take for ever. */
+  function userApi(endpoint: string, fields: object = {}) {
+    const payload = { ...fields, ...login() }
+    return post(endpoint, payload, { ...json(payload), signal: AbortSignal.timeout(PATIENCE_MS) }, 'Network error')
+  }
+
   /** The cloud's own reply to an operation, for work of the host that takes several. */
-  const send = <Args>(row: Forwarded<Args, unknown>, args: Args) => commonApi(row.endpoint, { ...row.send(args), ...login() })
+  const send = <Args>(row: Forwarded<Args, unknown>, args: Args) => userApi(row.endpoint, row.send(args))
 
   return {
     base,
@@ -69,8 +77,7 @@ export function openCloud(base: string, session: Session) {
     /** Tells a reply that is not JSON apart from a failed connection. */
     commonApinew: (endpoint: string, payload: object = {}) => post(endpoint, payload, json(payload), 'Server error'),
     login,
-    /** A request of the logged-in user. The login fields always win over fields of the same name. */
-    userApi: (endpoint: string, payload: object = {}) => commonApi(endpoint, { ...payload, ...login() }),
+    userApi,
     /** The same as a multipart form, in the order given and with the login last: files as they are, what isn't text as JSON. No reply step sees the answer. */
     userForm(endpoint: string, parts: Record<string, unknown>) {
       const own: Record<string, unknown> = login()

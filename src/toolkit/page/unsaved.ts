@@ -4,7 +4,8 @@
 // which the user started it. The page is one part; a pop-up (`.modal`) and a card with a save of its own (`data-own-save`) are others.
 //   data-saves-page   on a pop-up: its save completes the page's document
 //   data-no-unsaved   on an element: nothing in it counts as an entry
-//   saveFirst(() => …)  while this holds the page can't be left at all, because something must be saved first
+//   saveFirst(() => …)  while this is true the page can't be left at all, because something must be saved first; while it says "ask",
+//                       because the server doesn't take it, the user may give it up
 import { screenAt } from '../rules/screens.ts'
 import { watchSaves } from './ask.ts'
 import { publish } from './publish.ts'
@@ -12,11 +13,11 @@ import { ui } from './ui.ts'
 
 /** What the user changed, and when in the order of changes. */
 const marks = new Map<Element, number>()
-const rules: (() => boolean)[] = []
+const rules: (() => boolean | 'ask')[] = []
 let changes = 0
 let asking = false
 
-export const saveFirst = (open: () => boolean) => void rules.push(open)
+export const saveFirst = (open: (typeof rules)[number]) => void rules.push(open)
 
 const notEntries = '[data-no-unsaved], .swal2-container, #tf-root, .tf-dialog, .tf-bar, .tf-backdrop'
 const noEntryTypes = new Set(['search', 'button', 'submit', 'reset', 'file', 'hidden', 'image', 'range', 'color'])
@@ -47,10 +48,10 @@ const partOf = (element: Element | null) => element?.closest('.modal:not([data-s
 
 function isDirty() {
   for (const field of marks.keys()) if (!field.isConnected) marks.delete(field)
-  return marks.size > 0 && canSave()
+  return (marks.size > 0 && canSave()) || rules.some(open => open() === 'ask')
 }
 
-const isHeld = () => rules.some(open => open())
+const isHeld = () => rules.some(open => open() === true)
 
 const mustSaveFirst = () =>
   ui.alert('Please save first', 'Some details on this screen must be saved first (for example the Accounts popup). Please save them before leaving.', 'info')
@@ -72,7 +73,10 @@ async function mayLeave(closing = false) {
       no: 'No, stay (N)',
       loses: true,
     })
-    if (leaves) marks.clear()
+    if (leaves) {
+      marks.clear()
+      rules.length = 0
+    }
     return leaves
   } finally {
     asking = false

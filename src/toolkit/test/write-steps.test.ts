@@ -9,27 +9,29 @@ const silence: ApiReply = { success: false, message: 'Network error' }
 /** Writes A, B and C, of which C is answered as given, and tells what reached the server. */
 async function chain(last: ApiReply, undone: ApiReply = yes) {
   const sent: string[] = []
+  const stands: Record<string, boolean> = {}
   const send = (name: string, reply: ApiReply) => async () => {
     sent.push(name)
     return reply
   }
   const result = await writeSteps(async write => {
-    await write('A', send('A', yes), send('no A', undone))
-    await write('B', send('B', yes), send('no B', yes))
-    await write('C', send('C', last))
+    await write('A', send('A', yes), { undo: send('no A', undone), stands: does => (stands.A = does) })
+    await write('B', send('B', yes), { undo: send('no B', yes), stands: does => (stands.B = does) })
+    await write('C', send('C', last), { stands: does => (stands.C = does) })
     return 'saved'
   }).catch(error => error)
-  return { sent, result }
+  return { sent, result, stands }
 }
 
 test('a refused write takes back what went before it, latest first; silence takes back nothing', async () => {
-  expect(await chain(yes)).toEqual({ sent: ['A', 'B', 'C'], result: 'saved' })
+  expect(await chain(yes)).toEqual({ sent: ['A', 'B', 'C'], result: 'saved', stands: { A: true, B: true, C: true } })
 
   const refused = await chain(no)
-  expect(refused).toEqual({ sent: ['A', 'B', 'C', 'no B', 'no A'], result: new Refusal('C was not saved: The year is locked') })
-  expect((await chain(no, silence)).result.message).toContain('could not be taken back: A')
+  expect(refused).toEqual({ sent: ['A', 'B', 'C', 'no B', 'no A'], result: new Refusal('C was not saved: The year is locked'), stands: { A: false, B: false } })
+  const half = await chain(no, silence)
+  expect([half.result.message, half.stands]).toEqual([expect.stringContaining('could not be taken back: A'), { A: true, B: false }])
 
   const unsure = await chain(silence)
-  expect(unsure.sent).toEqual(['A', 'B', 'C'])
+  expect(unsure).toMatchObject({ sent: ['A', 'B', 'C'], stands: { A: true, B: true, C: true } })
   expect(unsure.result).toBeInstanceOf(Unsure)
 })

@@ -1,0 +1,134 @@
+// Bills that nobody thought of: made, corrected, paid and deleted by chance, while the server refuses requests or loses its answers.
+import { expect, test } from 'vitest'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import { disagreements } from '../../books/agree.ts'
+import { heads } from '../../books/heads.ts'
+import type { Party } from '../../masters/operations.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { savePayment } from '../host/save-payment.ts'
+import { saveSale } from '../host/save-sale.ts'
+import { type BookedPayment, billing, type SalePayment } from '../operations.ts'
+import { type BillingItem, editLine, type LineCell, newLine, type Pricing } from '../rules/line.ts'
+import { moneySplit, receivedIn, spendExcess, spreadAdvance, sumOf, type Typed } from '../rules/money-split.ts'
+import { noContact, noTransport, salesInvoice } from '../rules/sales-invoice.ts'
+import { billFromSaved } from '../rules/saved-bill.ts'
+import { billTotals } from '../rules/trade-math.ts'
+
+/** The same chances for the same seed. */
+function chances(seed: number) {
+  const next = () => {
+    seed = (seed * 48_271) % 2_147_483_647
+    return seed / 2_147_483_647
+  }
+  const whole = (from: number, to: number) => from + Math.floor(next() * (to - from + 1))
+  return { whole, once: (share: number) => next() < share, of: <T>(list: readonly T[]) => list[whole(0, list.length - 1)]! }
+}
+
+const writes = {
+  sale: ['generateInvoice_desk', 'saveStockSales_desk', 'saveStockSalesBatch_desk', 'getInvoiceProducts_desk'],
+  payment: ['updatePerMasAmount_desk', 'applyAdvanceAmount_desk', 'insertAccMas_desk', 'updateAccMas_desk', 'updateAccDet_desk'],
+}
+const cells: LineCell[] = ['qty', 'prod_price', 'discPercentage', 'productDiscount', 'displayPrice', 'free_qty']
+const day = today(new Date())
+
+test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to the paisa (%i)', async seed => {
+  const { cloud, db, ask, host } = await openTill()
+  const { whole, once, of } = chances(seed * 7919)
+  const catalogue = await host.must(billing.getBillingData, { inv_date: day })
+  /** By bill, what was typed. */
+  const sold = new Map<number, { party: Party; total: number } & Typed>()
+
+  const balance = async (head: number) => (await db.query<{ sum: number }>('SELECT SUM(per_amt) AS sum FROM per_mas_trans WHERE per_id = ?', head))[0]!.sum
+  const owedBy = async ({ id }: Party) => (await host.must(billing.getCustomerPendingAmountSigned, id)).final_credit
+  const figures = async () => [await balance(heads.cash), await balance(heads.bank), ...(await Promise.all(catalogue.customers.map(owedBy)))].map(toPaise)
+  const before = await figures()
+  const typed = () => {
+    const bills = [...sold.values()]
+    const sum = (figure: (bill: (typeof bills)[number]) => number) => sumOf(bills.map(figure))
+    const owed = catalogue.customers.map(({ id }) => sum(({ party, total, cash, bank }) => (party.id === id ? total - cash - bank : 0)))
+    return [sum(({ cash }) => cash), sum(({ bank }) => bank), ...owed].map((more, at) => toPaise(before[at]! + more))
+  }
+
+  /** Tries until it is done, with something going wrong at first. */
+  async function stubbornly<Answer extends { success: boolean }>(endpoints: string[], work: (last?: Answer) => Promise<Answer>) {
+    if (once(0.5)) cloud.misbehave(of(endpoints), of(['refuse', 'lost']), 1)
+    let answer: Answer | undefined
+    for (let tries = 0; tries < 4 && !answer?.success; tries++) {
+      answer = await work(answer).catch(() => answer)
+      cloud.behave()
+    }
+    expect(answer).toMatchObject({ success: true })
+    return answer as Extract<Answer, { success: true }>
+  }
+
+  for (let step = 0; step < 15; step++) {
+    const id = sold.size > 0 && once(0.5) ? of([...sold.keys()]) : null
+    if (id && once(0.3)) {
+      if ((await ask('markInvoiceDeleted_desk', { invoiceId: id })).success) sold.delete(id)
+      expect([await disagreements(db), await figures()]).toEqual([[], typed()])
+      continue
+    }
+    if (id && (await host.must(billing.checkSalesAccAdjusted, id))) continue
+
+    const saved = id ? billFromSaved((await host.must(billing.getInvoiceById, { invoiceId: id }))!, catalogue) : undefined
+    const inclusive = saved?.inclusive ?? once(0.5)
+    const pricing: Pricing = { inclusive, mrpPricing: inclusive && once(0.5), customerType: whole(0, 2), taxFree: saved?.estimate ?? once(0.1) }
+    const party = saved && once(0.8) ? saved.party! : of(catalogue.customers)
+    const added = Array.from({ length: whole(saved ? 0 : 1, 9) }, () => newLine(of(catalogue.products), whole(1, 40) / of([1, 8]), null, pricing))
+    const edited = (line: BillingItem) => (once(0.4) ? editLine(line, of(cells), whole(0, 4000) / 100, pricing).line : line)
+    const lines = [...(saved?.lines ?? []), ...added].map(edited)
+    const totals = billTotals(lines, { taxed: true, overallDiscount: once(0.3) ? whole(0, 900) / 100 : 0 })
+    const total = Math.max(totals.rounded, 0)
+    if (total !== totals.rounded) continue
+
+    const content = { party, lines, inclusive, date: day, number: '', contact: noContact, transport: noTransport, discountReason: '', note: '' }
+    const bill = salesInvoice(
+      { ...content, savedId: id, estimate: pricing.taxFree, salesType: 0 },
+      { taxed: true, userId: 1, customerType: pricing.customerType, totals },
+    )
+    const latest = async () => (await db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas'))[0]!.id
+    const newest = await latest()
+    const { invoiceId, old, number } = await stubbornly<Awaited<ReturnType<typeof saveSale>>>(writes.sale, async last => {
+      const made = await latest() // whose answer was lost: the user finds it, and saves that
+      const sale = { bill: made > newest ? { ...bill, invoiceId: made } : bill, names: {}, booked: last?.booked }
+      const answer = await saveSale(host, sale)
+      const { invoiceId } = answer.success ? answer : bill
+      return answer.success && answer.left.length > 0 ? saveSale(host, { ...sale, bill: { ...bill, invoiceId }, booked: answer.booked }) : answer
+    })
+
+    // As the payment popup works it out.
+    const isOthers = old?.cus_id !== undefined && old.cus_id !== Number(party.id)
+    const open = isWalkIn(party) ? [] : await host.must(billing.getCustomerAdvancesForBilling, { cus_id: party.id, exclude_invoice_adv_id: invoiceId })
+    const used = spreadAdvance(
+      whole(0, total),
+      open.map(({ rem_adv_amt }) => rem_adv_amt),
+      total,
+    )
+    const applied = sumOf(used)
+    const due = toPaise(total - applied)
+    const boxes = { cash: 0, bank: 0, credit: 0, [of(['cash', 'bank', 'credit'])]: due }
+    if (!isWalkIn(party) && once(0.4)) boxes.bank = toPaise(boxes.bank + whole(1, 90_000) / 100)
+    if (isWalkIn(party)) Object.assign(boxes, { cash: due, bank: 0, credit: 0 })
+    boxes.credit = Math.max(toPaise(due - boxes.cash - boxes.bank), 0)
+    const { excess, ...split } = moneySplit(due, boxes)!
+    let cleared = isOthers || !old?.settlementAmount ? 0 : receivedIn(old.settlementAmount)
+    let booked: BookedPayment | undefined
+    const paid = await stubbornly<Awaited<ReturnType<typeof savePayment>>>(writes.payment, async last => {
+      booked = (last && 'booked' in last && last.booked) || booked
+      if (booked?.settled) cleared = receivedIn(booked.settled.settlementAmount)
+      const owed = sumOf((await host.must(billing.getDebtorsList, { cus_id: party.id, exclude_inv_id: invoiceId })).map(({ final_credit }) => final_credit))
+      const payment: SalePayment = {
+        ...{ invoiceId, number, date: day, cus_id: Number(party.id), taxType: Number(party.tax_type), salesType: 0, org_bank_id: 1 },
+        ...{ total, cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), split, ...spendExcess(excess, owed + cleared) },
+        ...{ applied, advances: used.flatMap((amount, at) => (amount > 0 ? { id: open[at]!.id, amount } : [])), booked },
+      }
+      return savePayment(host, payment)
+    })
+    sold.set(invoiceId, { party, total, ...boxes })
+    expect([step, await disagreements(db)]).toEqual([step, []])
+    if (paid.advanceProblem) return // a later bill has used the old overpayment: it stays, and the user is told
+    expect([step, await figures()]).toEqual([step, typed()])
+  }
+})
