@@ -101,8 +101,13 @@ function answerOf(row: KeyRow, event: KeyboardEvent) {
   }
 }
 
+/** A finger that rests on Enter would go through the whole page, and save a bill that nobody has looked at. Only lines of text are made that way. */
+const isHeldEnter = ({ key, repeat, target }: KeyboardEvent) =>
+  repeat && key === 'Enter' && !(target instanceof HTMLTextAreaElement || (target as HTMLElement).isContentEditable)
+
 function route(event: KeyboardEvent) {
   if (!event.key || event.isComposing) return // filled in by the browser; a letter still being composed
+  if (isHeldEnter(event)) return consume(event)
   const name = keyName(event)
   let kept = false
   for (const layer of layers) {

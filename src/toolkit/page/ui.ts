@@ -20,7 +20,7 @@ const isOpen = (swal: Kit) => swal.getPopup()?.matches(':not(.swal2-hide)') ?? f
 const typedInto = 'textarea, select, [contenteditable], input:not([type=checkbox], [type=radio], [type=button], [type=submit])'
 
 /** Enter agrees, Esc goes back, Y and N answer a question. What lies behind the box sees no key. */
-function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey, repeat }: KeyboardEvent) {
+function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent) {
   const shown = (button: HTMLButtonElement | null) => (button?.checkVisibility() ? button : undefined)
   const [confirm, cancel, deny, close] = [swal.getConfirmButton(), swal.getCancelButton(), swal.getDenyButton(), swal.getCloseButton()].map(shown)
   if (key === 'Escape') {
@@ -34,8 +34,7 @@ function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey, repeat }: 
   if (key === 'Enter' && !shiftKey) {
     const chosen = focused instanceof HTMLButtonElement ? focused : confirm
     if (!chosen || chosen.disabled) return toFocus
-    if (!repeat) chosen.click() // the key that opened the box doesn't answer it
-    return
+    return chosen.click()
   }
   const answer = ctrlKey || altKey || metaKey || !cancel ? undefined : { y: confirm, n: cancel }[key.toLowerCase()]
   return answer ? answer.click() : toFocus

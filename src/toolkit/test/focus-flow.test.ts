@@ -17,6 +17,10 @@ test('Enter and arrows lead through a bill, also where a changed line is drawn a
     return seen
   }
   await page.focus('#invoiceNo')
+  for (let i = 0; i < 5; i++) await page.keyboard.down('Enter') // a finger that rests on it goes one step
+  await page.keyboard.up('Enter')
+  expect(await where()).toBe('type')
+  await page.focus('#invoiceNo')
   expect(await way('Enter', 'Enter', 'Enter')).toEqual(['type', 'productSearch', 'generate']) // the choice stands; the empty search has no more lines
   await page.click('[data-field=qty]', { count: 3 })
   await page.keyboard.type('30')
