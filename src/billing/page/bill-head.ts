@@ -5,6 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import type { Catalogue } from '../operations.ts'
 import type { Bill } from './bill.ts'
 import { follow } from './follow.ts'
 
@@ -25,14 +26,22 @@ export function showHead(bill: Bill) {
   box.addEventListener('blur', settled)
 }
 
-/** Fills the catalogue from this PC's copy at once, and from the server when it answers; another date brings the stock of that day. */
-export async function stockShelves(bill: Bill) {
-  const inv_date = bill.now.date
-  const reload = latest((day: string) => must('getBillingData', { inv_date: day }), bill.setCatalogue)
-  bill.whenChanged((now, before) => {
-    if (now.date && now.date !== before.date && now.salesType === 0) reload(now.date).catch(error => console.error(error)) // the earlier stock figures stay
-  })
-  const isCurrent = () => bill.now.date === inv_date
+/**
+ * Fetches the catalogue, from this PC's copy at once and from the server when it answers; that takes longest, so it begins before there is a bill.
+ * Another date then brings the stock of that day.
+ */
+export function openShelves(inv_date: string) {
+  let deliver: (fresh: Catalogue) => void
+  const delivered = new Promise<Catalogue>(done => (deliver = done))
   // One copy for all days: a new day opens with yesterday's.
-  bill.setCatalogue(await cachedFirst('getBillingData', { inv_date }, fresh => isCurrent() && bill.setCatalogue(fresh), 'getBillingData'))
+  const first = cachedFirst('getBillingData', { inv_date }, fresh => deliver(fresh), 'getBillingData')
+  first.catch(() => {}) // heard when the bill is stocked
+  return async (bill: Bill) => {
+    const reload = latest((day: string) => must('getBillingData', { inv_date: day }), bill.setCatalogue)
+    bill.whenChanged((now, before) => {
+      if (now.date && now.date !== before.date && now.salesType === 0) reload(now.date).catch(error => console.error(error)) // the earlier stock figures stay
+    })
+    bill.setCatalogue(await first)
+    void delivered.then(fresh => bill.now.date === inv_date && bill.setCatalogue(fresh))
+  }
 }

@@ -138,7 +138,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     if (now.party !== before.party) validate()
     if (bill.catalogue === known) return
     list.refresh()
-    requestIdleCallback(find)
+    requestIdleCallback(() => find().search(''))
   })
 
   return {

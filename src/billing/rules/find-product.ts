@@ -21,9 +21,9 @@ function barcodes<Row extends { barcode: string }>(rows: readonly Row[]) {
   }
 }
 
-/** Built once for a catalogue; a keystroke then only looks through what is ready. */
+/** Built once for a catalogue; a keystroke then only looks through what is ready. Names take longest, and a scan needs none. */
 export function productFinder({ products, batches }: Pick<Catalogue, 'products' | 'batches'>) {
-  const byName = nameSearch<Found>(products, ({ prod_name }) => prod_name)
+  let byName: ((typed: string) => readonly Found[]) | undefined
   const byId = new Map(products.map(product => [product.id, product]))
   const withCode = barcodes(products)
   const batchesWithCode = barcodes(batches)
@@ -36,6 +36,7 @@ export function productFinder({ products, batches }: Pick<Catalogue, 'products' 
   return {
     /** What the user typed: part of a name or its initials, or a whole barcode that is in no name. */
     search(typed: string): readonly Found[] {
+      byName ??= nameSearch<Found>(products, ({ prod_name }) => prod_name)
       const named = byName(typed)
       const code = plain(typed)
       if (!code || (named[0] && lower(named[0].prod_name).includes(code))) return named

@@ -79,7 +79,7 @@ const cameQuietly = () => (window as { __kbnavProgrammaticFocus?: boolean }).__k
 
 const rowHeight = 30
 /** Drawn above and below the rows in view. */
-const spare = 6
+const spare = 3
 
 export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): SuggestionList {
   let list: HTMLElement | undefined
@@ -116,9 +116,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     if (rows.length === 0 && !of.nothing) return close()
     list ??= open()
     list.scrollTop = 0
-    list.style.minWidth = `${box.offsetWidth}px`
     draw()
-    place()
   }
 
   function open() {
@@ -137,12 +135,16 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     })
     made.addEventListener('click', event => event.detail === 0 && press(event)) // by code or a screen reader
     box.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+    made.style.minWidth = `${box.offsetWidth}px`
     document.body.append(made)
     made.showPopover()
     opened = new AbortController()
     const { signal } = opened
     const scrolled = ({ target }: Event) => target !== box && !made.contains(target as Node) && close()
     addEventListener('resize', place, { signal })
+    const placed = new ResizeObserver(place) // once a frame, when it is laid out anyway
+    placed.observe(made)
+    signal.addEventListener('abort', () => placed.disconnect())
     requestAnimationFrame(() => addEventListener('scroll', scrolled, { signal, capture: true })) // bringing the box into view closes nothing
     return made
   }

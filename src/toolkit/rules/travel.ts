@@ -1,14 +1,33 @@
-// Answers on their way from the host to a page. A long list of alike rows travels as its columns: each name once, a third of the bytes.
+// Answers on their way from the host to a page. A long list of alike rows travels as its columns: each name once, and each value of a column that
+// has only a few. A shop's products have forty fields, and most say the same of all of them.
 import type { Outcome } from './operations.ts'
 
 const LONG = 200
+/** More different values than this are no few. */
+const FEW = 500
 
 interface Columns {
   /** Marks what was a list; no record of the cloud has such a field. */
-  '[columns]': [name: string, values: unknown[]][]
+  '[columns]': Column[]
 }
+/** The value of each row; or the few different ones, and which of them each row has. Nothing: all have the one. */
+type Column = [name: string, values: unknown[], which?: number[]]
 
 type Row = Record<string, unknown>
+
+function column(name: string, values: unknown[]): Column {
+  const few = new Map<unknown, number>()
+  const which: number[] = []
+  for (const value of values) {
+    let place = few.get(value)
+    if (place === undefined) {
+      if (few.size === FEW || (typeof value === 'object' && value !== null)) return [name, values]
+      few.set(value, (place = few.size))
+    }
+    which.push(place)
+  }
+  return [name, [...few.keys()], few.size > 1 ? which : []]
+}
 
 // Both directions go column by column: reading or writing one field in row after row is what the engine does fastest.
 
@@ -21,15 +40,18 @@ function columnsOf(rows: unknown): Columns | undefined {
   for (const name of names) {
     const values = rows.map((row: Row) => row[name])
     if (values.includes(undefined)) return
-    columns.push([name, values])
+    columns.push(columns.length === 0 ? [name, values] : column(name, values)) // the first tells how many rows there are
   }
   return { '[columns]': columns }
 }
 
 function rowsOf({ '[columns]': columns }: Columns) {
-  const blank: Row = Object.fromEntries(columns.map(([name]) => [name, null]))
+  const blank: Row = Object.fromEntries(columns.map(([name, values, which]) => [name, which?.length === 0 ? values[0] : null]))
   const rows = columns[0]![1].map(() => ({ ...blank }))
-  for (const [name, values] of columns) for (let place = 0; place < rows.length; place++) rows[place]![name] = values[place]
+  for (const [name, values, which] of columns) {
+    if (!which) for (let place = 0; place < rows.length; place++) rows[place]![name] = values[place]
+    else for (let place = 0; place < which.length; place++) rows[place]![name] = values[which[place]!]
+  }
   return rows
 }
 
