@@ -1,7 +1,8 @@
 // The buttons below the bill.
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type Bill, isComplete } from './bill.ts'
+import { isComplete } from '../rules/bill-state.ts'
+import type { Bill } from './bill.ts'
 
 export const billActions = html`<div class="bill-actions"><span class="muted" id="billCount"></span>
   <button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button>

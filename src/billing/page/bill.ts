@@ -1,42 +1,17 @@
 // The bill on the screen: one state, the changes that can be made to it, and the points at which others may act. Every button, key, scan and
 // add-on goes through here; what shows the bill subscribes with `whenChanged`.
-import type { Party, Product } from '../../masters/operations.ts'
+import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
+import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, forCustomerType, type Pricing, withFigures } from '../rules/line.ts'
 import type { Split } from '../rules/money-split.ts'
-import { type Contact, noContact, noTransport, type SalesInvoice, shipTo, type Transport } from '../rules/sales-invoice.ts'
+import { noContact, noTransport, type SalesInvoice, shipTo } from '../rules/sales-invoice.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
 import { addProduct, type Entry } from './line-entry.ts'
 import { saveBill } from './save-bill.ts'
-
-export interface BillState {
-  party: Party | null
-  /** The customer's type for this bill alone; null: the party's own. */
-  customerType: number | null
-  lines: BillingItem[]
-  number: string
-  date: string
-  /** Typed prices contain GST. */
-  inclusive: boolean
-  estimate: boolean
-  /** 0 revenue, 1 capital: fixed assets are sold. */
-  salesType: 0 | 1
-  overallDiscount: number
-  discountReason: string
-  note: string
-  /** Whom a walk-in bill names. */
-  contact: Contact
-  transport: Transport
-  /** The saved bill that is open; null while the bill is new. */
-  savedId: number | null
-  /** The date that it was saved with. */
-  savedDate: string
-  /** By product, what the saved bill has taken from the stock. */
-  held: ReadonlyMap<number, number>
-}
 
 /** Facts of the company that the bill follows; read when the page starts. */
 export interface BillFacts {
@@ -67,16 +42,6 @@ export interface PaidSale extends Split {
   invoiceId: number
   /** What the customer owes on all other bills; negative: paid in advance. */
   oldBalance: number
-}
-
-/** Thrown before a save: something must be entered first. */
-export class NotYet extends Error {
-  constructor(
-    readonly title: string,
-    message: string,
-  ) {
-    super(message)
-  }
 }
 
 export type Bill = ReturnType<typeof openBill>
@@ -189,12 +154,3 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
   }
   return bill
 }
-
-/** Whether the bill's tax is IGST. */
-export const betweenStates = ({ party }: BillState) => Number(party?.tax_type) === 1
-
-/** What a bill needs before it can be saved or printed. */
-export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number && date && lines.length > 0)
-
-/** A service has no stock. */
-export const isService = ({ ledg_stat }: Pick<Product, 'ledg_stat'>) => Number(ledg_stat) === 1

@@ -1,5 +1,6 @@
 import { the } from '../../toolkit/page/dom.ts'
-import type { Bill, BillState } from './bill.ts'
+import type { BillState } from '../rules/bill-state.ts'
+import type { Bill } from './bill.ts'
 
 interface Followed {
   read: (now: BillState) => string
@@ -21,4 +22,5 @@ export function follow(bill: Bill, selector: string, { read, type }: Followed) {
     bill.change(type(box.value))
     typing = false
   })
+  box.addEventListener('change', () => void (box.value = read(bill.now))) // as it was understood
 }

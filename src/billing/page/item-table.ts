@@ -3,9 +3,10 @@ import { warnCap } from '../../frame/page/number-boxes.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { type BillState, betweenStates, isService } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, type LineCell, unitDiscount } from '../rules/line.ts'
 import { inclusiveFigure, lineRate } from '../rules/trade-math.ts'
-import { type Bill, type BillState, betweenStates, isService } from './bill.ts'
+import type { Bill } from './bill.ts'
 import { editSerial } from './serial-numbers.ts'
 
 export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"><table class="list billing-table"><thead></thead><tbody id="billingTableBody"></tbody></table></div>`

@@ -2,8 +2,9 @@
 import type { Product } from '../../masters/operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { isService } from '../rules/bill-state.ts'
 import { editLine, newLine } from '../rules/line.ts'
-import { type Bill, isService } from './bill.ts'
+import type { Bill } from './bill.ts'
 
 export interface Entry {
   product: Product

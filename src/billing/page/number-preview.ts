@@ -1,7 +1,8 @@
 // The number that a new bill is expected to get. The server gives the real one when it saves the bill.
 import { ask } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
-import type { Bill, BillState } from './bill.ts'
+import type { BillState } from '../rules/bill-state.ts'
+import type { Bill } from './bill.ts'
 
 const isOrdinary = ({ salesType, estimate }: BillState) => salesType === 0 && !estimate
 

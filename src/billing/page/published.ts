@@ -3,9 +3,10 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { amountWords } from '../../toolkit/rules/amount-words.ts'
 import type { Catalogue } from '../operations.ts'
+import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, withFigures } from '../rules/line.ts'
 import { inclusiveFigure } from '../rules/trade-math.ts'
-import type { Bill, BillState } from './bill.ts'
+import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
 
 export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox) {

@@ -6,8 +6,9 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BookedPayment } from '../operations.ts'
+import { betweenStates } from '../rules/bill-state.ts'
 import { receivedIn, sumOf } from '../rules/money-split.ts'
-import { type Bill, betweenStates } from './bill.ts'
+import type { Bill } from './bill.ts'
 import { freshBill } from './fresh-bill.ts'
 import { notifyCustomer } from './notify-customer.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
@@ -77,7 +78,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
 
   /** Takes the payment of a bill that was saved earlier and is open on the page. */
   async function openSaved(invoiceId: number) {
-    const old = await ask('getOldInvoiceDetails', invoiceId)
+    const old = await must('getOldInvoiceDetails', invoiceId).catch(() => null) // "not answered" is not "never paid"
     if (!old) return false
     bill.change({ savedId: invoiceId })
     void open(invoiceId, old)

@@ -4,8 +4,19 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { SaleAnswer } from '../operations.ts'
+import { isComplete } from '../rules/bill-state.ts'
 import { salesInvoice } from '../rules/sales-invoice.ts'
-import { type Bill, isComplete, NotYet, type SavedSale } from './bill.ts'
+import type { Bill, SavedSale } from './bill.ts'
+
+/** Thrown before a save: something must be entered first. */
+export class NotYet extends Error {
+  constructor(
+    readonly title: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}
 
 let saving = false
 /** Where an earlier save that didn't run to its end left the stock, and whether it may have made the bill. */
@@ -30,14 +41,9 @@ export async function saveBill(bill: Bill): Promise<boolean> {
 }
 
 async function mayBeSaved({ now: { savedId, savedDate, date }, totals }: Bill) {
-  if (totals().rounded < 0) {
-    await ui.alert('Discount Too High', 'The discount is more than the bill comes to.')
-    return false
-  }
-  if (savedId && startYear(savedDate) !== startYear(date)) {
-    await ui.alert('Cannot Update', `This bill belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`)
-    return false
-  }
+  if (totals().rounded < 0) throw new NotYet('Discount Too High', 'The discount is more than the bill comes to.')
+  if (savedId && startYear(savedDate) !== startYear(date))
+    throw new NotYet('Cannot Update', `This bill belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`)
   if (savedId || !earlier.unsure) return true
   return ui.ask({
     title: 'Save it again?',

@@ -2,8 +2,9 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { betweenStates } from '../rules/bill-state.ts'
 import { type BillTotals, totalInWords } from '../rules/trade-math.ts'
-import { type Bill, betweenStates } from './bill.ts'
+import type { Bill } from './bill.ts'
 import { follow } from './follow.ts'
 
 const figure = (id: string) => html`<span id="${id}" class="amount">0.00</span>`
@@ -56,8 +57,8 @@ export function showTotals(bill: Bill) {
   draw()
 
   follow(bill, '#overallDiscountInput', {
-    read: now => (now.overallDiscount ? String(now.overallDiscount) : ''),
-    type: typed => ({ overallDiscount: Number(typed) || 0 }),
+    read: now => (now.overallDiscount ? now.overallDiscount.toFixed(2) : ''),
+    type: typed => ({ overallDiscount: toPaise(Math.max(Number(typed) || 0, 0)) }),
   })
   follow(bill, '#overallDiscountReason', { read: now => now.discountReason, type: discountReason => ({ discountReason }) })
   follow(bill, '#specialNote', { read: now => now.note, type: note => ({ note }) })

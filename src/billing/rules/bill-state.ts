@@ -1,0 +1,39 @@
+// What is known of the bill on the screen.
+import type { Party, Product } from '../../masters/operations.ts'
+import type { BillingItem } from './line.ts'
+import type { Contact, Transport } from './sales-invoice.ts'
+
+export interface BillState {
+  party: Party | null
+  /** The customer's type for this bill alone; null: the party's own. */
+  customerType: number | null
+  lines: BillingItem[]
+  number: string
+  date: string
+  /** Typed prices contain GST. */
+  inclusive: boolean
+  estimate: boolean
+  /** 0 revenue, 1 capital: fixed assets are sold. */
+  salesType: 0 | 1
+  overallDiscount: number
+  discountReason: string
+  note: string
+  /** Whom a walk-in bill names. */
+  contact: Contact
+  transport: Transport
+  /** The saved bill that is open; null while the bill is new. */
+  savedId: number | null
+  /** The date that it was saved with. */
+  savedDate: string
+  /** By product, what the saved bill has taken from the stock. */
+  held: ReadonlyMap<number, number>
+}
+
+/** Whether the bill's tax is IGST. */
+export const betweenStates = ({ party }: BillState) => Number(party?.tax_type) === 1
+
+/** What a bill needs before it can be saved or printed. */
+export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number && date && lines.length > 0)
+
+/** A service has no stock. */
+export const isService = ({ ledg_stat }: Pick<Product, 'ledg_stat'>) => Number(ledg_stat) === 1
