@@ -1,6 +1,6 @@
 // Recording how a saved bill is paid: the older bills that an overpayment clears, the advances that the bill uses, its accounts, the ledger heads,
-// and the advance that stays. The bill stands already, so nothing is taken back when a write fails: the answer tells what is booked, and the
-// next try goes on from there.
+// and the advance that stays. The bill stands already, so what is booked when a write fails mostly stands too: the answer tells it, and the next
+// try goes on from there.
 import type { Cloud } from '../../core/host/cloud.ts'
 import { CutShort, isDone, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
@@ -33,13 +33,14 @@ export async function savePayment(cloud: Cloud, payment: SalePayment): Promise<P
   }
   if (!payment.advances && compareMoney(payment.applied, old.adv_inv_amt) !== 0)
     throw new Refusal('This bill was paid in another window meanwhile. Please open it again.')
-  const advances = advancesLeft(payment, booked)
+  const advances = advancesLeft(payment, booked, old)
 
   let balance: ApiReply = {}
   try {
     await writeSteps(async write => {
       const group = await clearOlderBills(cloud, write, payment, old, booked)
-      for (const { adv_id, left } of advances) await write('The advance', () => cloud.send(billing.applyAdvanceAmount, { adv_id, amt: 0 - left }))
+      const leave = (adv_id: number, left: number) => () => cloud.send(billing.applyAdvanceAmount, { adv_id, amt: 0 - left })
+      for (const { adv_id, left, was } of advances) await write('The advance', leave(adv_id, left), { undo: leave(adv_id, was) })
       await writeAccounts(cloud, write, payment, old, group)
       const claimed = !old.acc_id && cloud.send(billing.claimPendingSalesReturns, { cus_id, inv_id: invoiceId })
       const others = cloud.send(billing.getCustomerPendingAmountSigned, { cus_id, exclude_inv_id: invoiceId })
@@ -181,9 +182,13 @@ async function freeAdvances(cloud: Cloud, { invoiceId, cus_id, advances = [] }: 
   return free
 }
 
-function advancesLeft({ advances = [] }: SalePayment, { free }: BookedPayment) {
+/** What each has left once the bill uses it, and what it has by the accounts that stand. */
+function advancesLeft({ advances = [] }: SalePayment, { free }: BookedPayment, old: Before) {
   const used = new Map(advances.map(({ id, amount }) => [id, amount]))
-  const left = Object.entries(free).map(([id, amount]) => ({ adv_id: Number(id), left: toPaise(amount - (used.get(Number(id)) ?? 0)) }))
+  const left = Object.entries(free).map(([id, amount]) => {
+    const adv_id = Number(id)
+    return { adv_id, left: toPaise(amount - (used.get(adv_id) ?? 0)), was: toPaise(amount - (adv_id === old.adv_id ? old.adv_inv_amt : 0)) }
+  })
   if (left.some(({ left }) => left < 0)) throw new Refusal("The customer's advances have changed meanwhile. Please enter the advance again.")
   return left
 }

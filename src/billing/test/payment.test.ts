@@ -201,3 +201,18 @@ test('a company can let advances be used by themselves: as much as cash and bank
   expect([await money(till), await advances(till, party)]).toMatchObject([[{ in_cash: 200, in_credit: 0, adv_inv_amt: 88 }], [72]])
   expect(await till.wrong()).toEqual([])
 })
+
+test('a payment must be saved before the page is left, but for one that the server refuses', async () => {
+  const till = await openTill()
+  await bill(till, 'Ganesh', 1)
+  const leave = async () => {
+    void till.page.goto(`${till.origin}/home`).catch(() => {})
+    return till.told()
+  }
+  expect(await leave()).toContain('Please save first')
+  till.cloud.misbehave('insertAccMas_desk', 'refuse', 1)
+  await till.press('s')
+  expect(await till.told()).toContain('Accounts Not Saved')
+  expect(await leave()).toContain('Leave without saving?')
+  await till.page.waitForSelector('.tile')
+})

@@ -102,3 +102,11 @@ test.each([
     expect([place, endpoint, again.success, await books()]).toEqual([place, endpoint, true, settled])
   }
 })
+
+test('accounts that are refused at once leave the advance as it was, and nothing to complete', async () => {
+  const { payment, books, cloud } = await unpaid()
+  const before = await books()
+  const plain = { ...payment, clears: { in_cash: 0, in_bank: 0 }, keeps: { in_cash: 0, in_bank: 0 } }
+  expect(await savePayment(failing(cloud, 2, 'refused').cloud, plain)).toMatchObject({ success: false, booked: undefined })
+  expect(await books()).toEqual(before)
+})

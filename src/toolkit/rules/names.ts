@@ -149,8 +149,8 @@ export function nameSearch<T>(list: readonly T[], getName: (item: T) => unknown,
     const others = (places: number[]) => places.filter(place => !texts[place]!.includes(text))
     const below = new Set(initials ? others(lettered(initials)) : [])
     if (words.length >= 2) for (const place of others(lettered(starts))) if (startsInTurn(names[place]!, words)) below.add(place)
-    return containing(text)
-      .concat([...below].sort((one, other) => one - other))
-      .map(place => list[place]!)
+    const found = containing(text)
+    for (const place of [...below].sort((one, other) => one - other)) found.push(place)
+    return found.map(place => list[place]!)
   }
 }
