@@ -126,3 +126,18 @@ test("with Don't Allow Negative Stock a bill leaves the stock alone, and takes i
     expect(await till.wrong()).toEqual([])
   }
 })
+
+test('the same bill saved in two windows at once keeps its stock right', async () => {
+  const till = await openTill()
+  await twoLines(till)
+  await till.save()
+  const invoiceId = Number(new URL(till.page.url()).searchParams.get('edit'))
+  const { data } = till.cloud.log.findLast(({ endpoint }) => endpoint === 'generateInvoice_desk')!.request
+  const save = (qty: number) => {
+    const bill = { ...data, invoiceId, items: [{ ...data.items[0], qty }] }
+    return till.host.ask('saveSale', { bill, names: {} }, till.windows.main)
+  }
+  await Promise.all([save(5), save(9)])
+  expect(await linesOf(till)).toMatchObject([{ qty: 9 }])
+  expect(await till.wrong()).toEqual([])
+})
