@@ -37,7 +37,7 @@ const productMaster: Row = {
   what: 'Opening product, 100,000 products',
   async go() {
     const time = await large.opens('product', 'input:focus')
-    await large.page.waitForNetworkIdle({ idleTime: 2000, timeout: 60_000 }) // reading 100,000 rows pauses for a while
+    await large.stocked() // or the next opening meets a busy host
     return time
   },
   against: blank,
@@ -52,7 +52,7 @@ const productSearch: Row = {
   async go() {
     if (!large.page.url().endsWith('/billing')) {
       await large.page.goto(`${large.origin}/billing`)
-      await large.page.waitForNetworkIdle({ idleTime: 1000, timeout: 60_000 })
+      await large.stocked()
       await large.page.click('#productSearch')
     }
     return large.presses(typed.shift() ?? 'Backspace')

@@ -36,6 +36,11 @@ export async function openTrial({ products }: { products?: number } = {}) {
       await page.removeScriptToEvaluateOnNewDocument(identifier)
       return at.jsonValue() as Promise<number>
     },
+    /** The page has its heavy list, fresh from the server, and has come to rest. */
+    async stocked() {
+      await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => name.endsWith('/host/readAndKeep')), { timeout: 60_000 })
+      await new Promise(done => setTimeout(done, 500))
+    },
     /** Milliseconds for which a key keeps the page at work, and the user waiting. */
     async presses(key: KeyInput) {
       const worked = async () => {
