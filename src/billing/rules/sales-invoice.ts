@@ -147,9 +147,25 @@ export interface Billed {
 
 const orNull = (text: string) => text.trim() || null
 
+/** Whom a walk-in bill names, as it is saved and printed; every other bill names its party. */
+export function namedOn({ party, contact }: BillContent) {
+  const { name, phone, address } = isWalkIn(party) ? contact : noContact
+  return { name: orNull(name), phone: orNull(phone), address: orNull(address) }
+}
+
+/** The bill's figures and words below its lines, as they are saved and printed. */
+export const figuresOf = (bill: BillContent, totals: BillTotals) => ({
+  discount: toPaise(totals.discount),
+  discountReason: bill.discountReason,
+  spec_note: bill.note,
+  subtotal: toPaise(totals.subtotal),
+  cgst: toPaise(totals.cgst),
+  sgst: toPaise(totals.sgst),
+})
+
 export function salesInvoice(bill: BillContent, { taxed, userId, customerType, totals }: Billed): SalesInvoice {
-  const { party, contact } = bill
-  const named = isWalkIn(party) ? contact : noContact
+  const { party } = bill
+  const named = namedOn(bill)
   const gst_price_mode = bill.inclusive ? 1 : 0
   return {
     ...bill.transport,
@@ -159,16 +175,11 @@ export function salesInvoice(bill: BillContent, { taxed, userId, customerType, t
     invNum: bill.number,
     invDate: bill.date,
     created_usr: userId,
-    walkinName: orNull(named.name),
-    walkinPhone: orNull(named.phone),
-    walkinAddr: orNull(named.address),
+    walkinName: named.name,
+    walkinPhone: named.phone,
+    walkinAddr: named.address,
     totals: {
-      discount: toPaise(totals.discount),
-      discountReason: bill.discountReason,
-      spec_note: bill.note,
-      subtotal: toPaise(totals.subtotal),
-      cgst: toPaise(totals.cgst),
-      sgst: toPaise(totals.sgst),
+      ...figuresOf(bill, totals),
       grandTotal: totals.rounded,
     },
     items: bill.lines.map(line => ({

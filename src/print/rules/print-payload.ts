@@ -1,9 +1,8 @@
 // A sales bill as it is printed, mailed and shared, made from the bill on the screen or from a saved one.
 
 import type { BillingItem } from '../../billing/rules/line.ts'
-import { type BillContent, type Billed, noContact } from '../../billing/rules/sales-invoice.ts'
+import { type BillContent, type Billed, figuresOf, namedOn } from '../../billing/rules/sales-invoice.ts'
 import { totalInWords } from '../../billing/rules/trade-math.ts'
-import { isWalkIn } from '../../masters/rules/party.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintedLine } from './document.ts'
 
@@ -42,18 +41,16 @@ export interface Printing {
   soldUnits: boolean
 }
 
-const orNull = (text: string) => text.trim() || null
-
 export function printPayload(bill: BillContent, { userId, customerType, totals }: Omit<Billed, 'taxed'>, { terms, pending, soldUnits }: Printing): InvoiceData {
   const { party, transport } = bill
-  const contact = isWalkIn(party) ? bill.contact : noContact
+  const named = namedOn(bill)
   return {
     invoiceNo: bill.number,
     invoiceDate: bill.date,
     customer: party,
-    walkin_name: orNull(contact.name),
-    walkin_phone: orNull(contact.phone),
-    walkin_addr: orNull(contact.address),
+    walkin_name: named.name,
+    walkin_phone: named.phone,
+    walkin_addr: named.address,
     ...(bill.inclusive && { cus_pr_type: customerType }),
     gst_price_mode: bill.inclusive ? 1 : 0,
     ...(pending !== undefined && { pending_amount: pending }),
@@ -71,12 +68,7 @@ export function printPayload(bill: BillContent, { userId, customerType, totals }
     items: bill.lines.map(line => ({ ...printedLine(line), ...(soldUnits && soldBy(line)) })),
     terms_rtf: terms,
     totals: {
-      discount: toPaise(totals.discount),
-      discountReason: bill.discountReason,
-      spec_note: bill.note,
-      subtotal: toPaise(totals.subtotal),
-      cgst: toPaise(totals.cgst),
-      sgst: toPaise(totals.sgst),
+      ...figuresOf(bill, totals),
       grandTotal: toPaise(totals.grandTotal),
       roundedGrandTotal: totals.rounded,
       roundingDifference: toPaise(totals.roundOff),
