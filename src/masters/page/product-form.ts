@@ -154,9 +154,10 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     /** Of the tax that is chosen. */
     rate,
 
-    /** To be called once the boxes are on the page; `foot` holds the form's buttons. */
-    async begin(element: HTMLFormElement, foot: HTMLElement) {
-      steps = formSteps(element, foot)
+    /** To be called once the boxes are on the page, with the form's buttons in its foot. */
+    placed() {
+      const element = form.box('id').form!
+      steps = formSteps(element, the('.form-foot', element))
       part.begin()
       const shown: [keyof Boxes, boolean][] = [
         ...identity.map((name): [keyof Boxes, boolean] => [name, facts.namedByIdentity]),
@@ -175,7 +176,10 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
         if (!isOn('loose_stat')) for (const name of ['sales_uom_id', 'loose_count'] as const) form.box(name).value = ''
         showLoose()
       })
+    },
 
+    /** Reads what the lists offer; what the user has typed by then stays. */
+    async begin() {
       const [uoms, rates] = await Promise.all([ask('getUoms'), ask('getTaxes')])
       units = uoms.map(({ id, uom_name }) => ({ value: id, text: uom_name }))
       taxes = rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))

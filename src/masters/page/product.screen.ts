@@ -2,9 +2,8 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
 import { goOn } from '../../toolkit/page/focus-flow.ts'
-import { needed } from '../../toolkit/page/needed.ts'
+import { lastKnown } from '../../toolkit/page/needed.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
@@ -18,8 +17,11 @@ import { allProducts, firstProducts, freshProducts } from './known-products.ts'
 import { productForm } from './product-form.ts'
 
 // Taken for "no GSTIN", an unanswered question would save products without their tax.
-const [org, settings] = await needed(Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf)]))
-const facts = productFacts(org, settings)
+const company = Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf)])
+const { facts, holds } = await lastKnown(
+  'productFacts',
+  company.then(([org, settings]) => productFacts(org, settings)),
+)
 
 let products: readonly Product[] = []
 let saved: SavedProduct & { asBatch?: true } = { success: false }
@@ -60,6 +62,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
   gate: guardEditDelete,
   load: async () => keep(await freshProducts()),
   async save(product) {
+    if (!(await holds)) return 'The company’s settings have changed. Please open this screen again.'
     saved = await form.save(product)
     return saved.success || (saved.message ?? '')
   },
@@ -105,7 +108,7 @@ function keep(list: readonly Product[]) {
 }
 
 publish({ moveNext: goOn }) // after a remembered value was taken
-const ready = form.begin(the('#productForm'), the('#productForm .form-foot'))
+const ready = form.begin()
 page.showRecords(await firstProducts())
 await ready
 

@@ -14,3 +14,23 @@ export async function needed<T>(answers: Promise<T>): Promise<T> {
     throw error
   }
 }
+
+/**
+ * The same for facts that seldom change: the screen opens at once with those of last time, and once more should they have changed. `holds` tells
+ * whether they are still true; by others nothing may be saved.
+ */
+export async function lastKnown<T>(name: string, answers: Promise<T>) {
+  const known = localStorage.getItem(name)
+  const fresh = needed(answers)
+  const holds = fresh.then(
+    facts => {
+      const now = JSON.stringify(facts)
+      if (now === known) return true
+      localStorage.setItem(name, now)
+      if (known !== null) location.reload()
+      return known === null
+    },
+    () => false,
+  )
+  return { facts: known === null ? await fresh : (JSON.parse(known) as T), holds }
+}

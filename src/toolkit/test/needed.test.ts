@@ -15,3 +15,14 @@ test('a screen that lacks an answer opens when it comes, or is left', async () =
   await page.goto(`${origin}/product`)
   await page.waitForSelector('#productForm')
 })
+
+test('a screen that opened with facts of last time opens again when they are others now', async () => {
+  const { page, origin } = await openScreen('product')
+  const offersHsn = () => page.waitForSelector('#hsn_code', { visible: true })
+  await offersHsn()
+  await page.evaluate(() => {
+    localStorage.productFacts = JSON.stringify({ ...JSON.parse(localStorage.productFacts), gst: false })
+  })
+  await page.goto(`${origin}/product`)
+  await offersHsn()
+})
