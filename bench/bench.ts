@@ -36,6 +36,7 @@ const screen = (address: string, ready: string): Row => ({
 const productMaster: Row = {
   what: 'Opening product, 100,000 products',
   async go() {
+    await large.opens('blank', 'input:focus') // the other screens are opened from there too
     const time = await large.opens('product', 'input:focus')
     await large.stocked() // or the next opening meets a busy host
     return time
