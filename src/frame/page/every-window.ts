@@ -16,7 +16,7 @@ addEventListener(
     const inMainWindow = top!.opener === null
     if (reload.test(name)) {
       event.preventDefault()
-      if (inMainWindow) top!.location.reload()
+      if (inMainWindow && !event.repeat) top!.location.reload() // held, it would ask the server for the same lists many times a second
     } else if (browsers.test(name) || (!inMainWindow && mainWindows.test(name))) event.preventDefault()
   },
   true,

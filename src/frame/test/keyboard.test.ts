@@ -60,6 +60,13 @@ test('function keys and the old Ctrl letters do nothing', async () => {
   expect(await seen()).toBe('(T)')
 })
 
+test('F5 opens the page once more, not again and again while it is held', async () => {
+  const { page } = await openScreen('login', { as: null })
+  await Promise.all([page.waitForNavigation(), page.keyboard.down('F5')])
+  for (let repeat = 0; repeat < 3; repeat++) await page.keyboard.down('F5')
+  await page.evaluate(() => new Promise(done => setTimeout(done, 200))) // fails in a page that goes
+})
+
 test('behind the accounting popup no Alt key acts; above another one the keys are for its own controls', async () => {
   const { page, seen } = await screenWith(`<button id="saveBtn">Save</button><div id="accountingModal" class="modal"></div>
     <div id="newParty" class="modal" style="display: block"><form onsubmit="return false"><button id="addParty">Add</button></form></div>`)
