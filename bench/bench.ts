@@ -5,7 +5,7 @@ import { atTheCounter } from './counter.ts'
 import { longSheet } from './long-sheet.ts'
 import { printedBill } from './paper.ts'
 import { roadOfARequest } from './road.ts'
-import { openTrial } from './trial.ts'
+import { openTrial, type Trial } from './trial.ts'
 
 export interface Measure {
   what: string
@@ -23,12 +23,13 @@ export interface Row extends Measure {
 const trial = await openTrial()
 const large = await openTrial({ products: 100_000 })
 
-const blank = { what: 'a blank page', go: () => trial.opens('blank', 'input:focus') }
+/** In the same window: a heavy page that was open there slows both. */
+const blankIn = ({ opens }: Trial) => ({ what: 'a blank page', go: () => opens('blank', 'input:focus') })
 /** From the start of opening a screen until what the user needs is there. */
 const screen = (address: string, ready: string): Row => ({
   what: `Opening ${address}`,
   go: () => trial.opens(address, ready),
-  against: blank,
+  against: blankIn(trial),
   limit: 3,
 })
 
@@ -36,12 +37,11 @@ const screen = (address: string, ready: string): Row => ({
 const productMaster: Row = {
   what: 'Opening product, 100,000 products',
   async go() {
-    await large.opens('blank', 'input:focus') // the other screens are opened from there too
     const time = await large.opens('product', 'input:focus')
     await large.stocked() // or the next opening meets a busy host
     return time
   },
-  against: blank,
+  against: blankIn(large),
   limit: 3,
   goes: 5,
 }
