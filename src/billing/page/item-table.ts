@@ -1,9 +1,10 @@
 // The bill's lines, one row each. Rows are changed in place, so that the cursor stays where the user is typing.
 import { warnCap } from '../../frame/page/number-boxes.ts'
+import { isService } from '../../masters/rules/product.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import { type BillState, betweenStates, isService } from '../rules/bill-state.ts'
+import { type BillState, betweenStates } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, type LineCell, unitDiscount } from '../rules/line.ts'
 import { inclusiveFigure, lineRate } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'

@@ -1,8 +1,8 @@
 // How a product becomes a line: one road for the Add button, scans, and everything that adds lines by itself.
 import type { Product } from '../../masters/operations.ts'
+import { isService } from '../../masters/rules/product.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { isService } from '../rules/bill-state.ts'
 import { editLine, newLine } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 

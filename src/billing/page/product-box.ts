@@ -1,11 +1,11 @@
 // What is sold: one box for typing and for the scanner, the quantity, and the Add button.
 import type { Product } from '../../masters/operations.ts'
+import { isService } from '../../masters/rules/product.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
-import { isService } from '../rules/bill-state.ts'
 import { type Found, productFinder } from '../rules/find-product.ts'
 import type { Bill } from './bill.ts'
 import type { ItemTable } from './item-table.ts'

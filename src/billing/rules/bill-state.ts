@@ -1,5 +1,5 @@
 // What is known of the bill on the screen.
-import type { Party, Product } from '../../masters/operations.ts'
+import type { Party } from '../../masters/operations.ts'
 import type { BillingItem } from './line.ts'
 import type { Contact, Transport } from './sales-invoice.ts'
 
@@ -34,6 +34,3 @@ export const betweenStates = ({ party }: BillState) => Number(party?.tax_type) =
 
 /** What a bill needs before it can be saved or printed. */
 export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number && date && lines.length > 0)
-
-/** A service has no stock. */
-export const isService = ({ ledg_stat }: Pick<Product, 'ledg_stat'>) => Number(ledg_stat) === 1

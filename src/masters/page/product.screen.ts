@@ -59,7 +59,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     grows: true,
     built: rows => void drawBarcodes(rows),
   },
-  gate: guardEditDelete,
+  gate: async action => ((await holds) ? guardEditDelete(action) : location.reload()), // a batch's prices follow from the facts too
   load: async () => keep(await freshProducts()),
   async save(product) {
     if (!(await holds)) return 'The company’s settings have changed. Please open this screen again.'

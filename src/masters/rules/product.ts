@@ -49,6 +49,7 @@ export function productFacts(org: Organisation, settings: Settings): ProductFact
   }
 }
 
+/** A service has no stock. */
 export const isService = ({ ledg_stat }: Pick<Product, 'ledg_stat'>) => Number(ledg_stat) === 1
 
 /** Manufacturers keep what they buy apart from what they sell. */
