@@ -10,6 +10,7 @@ import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
 import { organisationWork } from './organisation/host/work.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
+import { openDocuments } from './print/host/documents.ts'
 import { printWork } from './print/host/work.ts'
 import type { Page } from './shell/windows.ts'
 import { parcel } from './toolkit/host/parcel.ts'
@@ -23,6 +24,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
   cloud.addStep(notifyFyLock(around.windows.warn))
   const host: Host = { ...around, session, cloud }
   const docStamp = openDocStamp(cloud, session)
+  const documents = openDocuments(host, docStamp)
   const { ask, forget } = dispatcher(
     operations,
     {
@@ -32,7 +34,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
       ...organisationWork(host),
       ...mastersWork(host),
       ...billingWork(host),
-      ...printWork(host, docStamp),
+      ...printWork(host, documents, docStamp),
     },
     cloud,
     docStamp.around,

@@ -1,5 +1,5 @@
 // Documents on paper, as a PDF, by mail and on the clipboard. None of these changes the books, so what is kept of them stays.
-import { type Accepted, both, local, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, both, document, local, refused, write } from '../toolkit/rules/operations.ts'
 import type { InvoiceData } from './rules/document.ts'
 import type { Hint } from './rules/stamp.ts'
 
@@ -22,15 +22,15 @@ export const outsideApps = ['whatsapp', 'telegram', 'outlook', 'gmail', 'faceboo
 export type OutsideApp = (typeof outsideApps)[number]
 
 const notMade = (error: string) => ({ success: false, error })
-const printing = local<PrintReply, InvoiceData>('read', notMade)
-const mailing = local<Accepted, InvoiceData>('read', refused)
+const printing = document<PrintReply, InvoiceData>(notMade)
+const mailing = document<Accepted, InvoiceData>(refused)
 
 export const print = {
   'print-invoice': printing,
   'print-invoice-template9': printing,
   'send-invoice-mail_other': mailing,
   'send-invoice-mail_template9': mailing,
-  'copy-invoice-pdf-clipboard': local<ShareReply, { invoiceData: InvoiceData; templateId: string }>('read', notMade),
+  'copy-invoice-pdf-clipboard': document<ShareReply, { invoiceData: InvoiceData; templateId: string }>(notMade),
   /** Shows a file that was shared before. */
   'open-invoice-folder': local<boolean, string>('read', false),
   'open-external-app': local<boolean, OutsideApp>('read', false),

@@ -58,7 +58,8 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
   }
 
   return {
-    print: (template: TemplateId) => async (data: InvoiceData) => documents.print(await drawn(template, data), { direct: data.directPrint === true }),
+    print: (template: TemplateId) => async (data: InvoiceData) =>
+      documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
     /** Goes on while the user makes the next bill, so a failure is said on whatever page is open then. */
     mail: (template: TemplateId) => async (data: InvoiceData) => {
       const reply = await mail(template, data)

@@ -2,12 +2,12 @@
 // however many are made at once.
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Cloud } from '../../core/host/cloud.ts'
-import type { Around } from '../../core/host/dispatcher.ts'
+import type { AroundDocument } from '../../core/host/dispatcher.ts'
 import type { Session } from '../../core/host/session.ts'
 import { createdText, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
 import type { PrintMeta } from '../rules/document.ts'
-import { type Dine, dineLine, dineOf, type Hint, isDocument, type Made, stampLine } from '../rules/stamp.ts'
+import { type Dine, dineLine, dineOf, type Hint, type Made, stampLine } from '../rules/stamp.ts'
 
 interface Context {
   hint?: Hint
@@ -78,8 +78,7 @@ export function openDocStamp(cloud: Cloud, session: Session) {
 
   return {
     /** Gives each operation that makes a document a context of its own. */
-    around: ((name, args, work) =>
-      isDocument(name) ? contexts.run({ dine: dineOf((args as { dine_info?: unknown } | undefined)?.dine_info) }, work) : work()) as Around,
+    around: ((args, work) => contexts.run({ dine: dineOf((args as { dine_info?: unknown } | undefined)?.dine_info) }, work)) as AroundDocument,
     /** Names the record that is printed, where its print data doesn't. */
     setHint(hint: Hint) {
       const context = contexts.getStore()

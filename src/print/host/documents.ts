@@ -26,9 +26,9 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
   return {
     pdf,
 
-    /** `direct`: to the bill printer without a question. Otherwise, and when there is none, it opens as a PDF. */
-    async print(document: Markup, { direct }: { direct: boolean }): Promise<PrintReply> {
-      const file = writeNew(await pdf(document))
+    /** `direct`: to the bill printer without a question. Otherwise, and when there is none, it opens as a PDF, whose file begins with the name. */
+    async print(document: Markup, name: string, { direct }: { direct: boolean }): Promise<PrintReply> {
+      const file = writeNew(name, await pdf(document))
       if (direct && (await printDirectWithFallback(file))) {
         rmSync(file, { force: true }) // the printer has its own copy
         return { success: true, direct: true }
@@ -39,7 +39,7 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
 
     /** Puts the PDF on the clipboard as a file, to be pasted into a chat or a mail. */
     async share(document: Markup, name: string): Promise<ShareReply> {
-      const filePath = join(tmpdir(), `${name.replace(/[\\/:*?"<>|]/g, '_')}.pdf`)
+      const filePath = join(tmpdir(), `${fileName(name)}.pdf`)
       const bytes = await pdf(document)
       rmSync(filePath, { force: true })
       writeFileSync(filePath, bytes, own)
@@ -55,9 +55,11 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
 /** The temporary folder may be everybody's: a file there is this user's alone, and never one that lies there already. */
 const own = { flag: 'wx', mode: 0o600 }
 
-function writeNew(bytes: Uint8Array) {
+const fileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_')
+
+function writeNew(name: string, bytes: Uint8Array) {
   for (let stamp = Date.now(); ; stamp++) {
-    const file = join(tmpdir(), `Invoice_${stamp}.pdf`)
+    const file = join(tmpdir(), `${fileName(name)}_${stamp}.pdf`)
     try {
       writeFileSync(file, bytes, own)
       return file

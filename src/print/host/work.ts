@@ -6,7 +6,7 @@ import type { OutsideApp, print } from '../operations.ts'
 import { templateOf } from '../rules/templates.ts'
 import { openBills } from './bills.ts'
 import type { DocStamp } from './doc-stamp.ts'
-import { openDocuments } from './documents.ts'
+import type { Documents } from './documents.ts'
 
 const apps: Record<OutsideApp, string> = {
   whatsapp: 'https://web.whatsapp.com/',
@@ -18,9 +18,7 @@ const apps: Record<OutsideApp, string> = {
   linkedin: 'https://www.linkedin.com/messaging/',
 }
 
-export const printWork = (host: Host, docStamp: DocStamp): WorkOf<typeof print> => {
-  const { desktop, hidden, printers, folder } = host
-  const documents = openDocuments(host, docStamp)
+export const printWork = ({ folder, desktop, hidden, printers, ...host }: Host, documents: Documents, docStamp: DocStamp): WorkOf<typeof print> => {
   const bills = openBills(host, documents)
   const preview = jsonFile<{ preview: boolean }>(join(folder, 'invoice-print-preview.json'))
 

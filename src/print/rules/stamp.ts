@@ -2,20 +2,6 @@
 import { dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { escaped, html } from '../../toolkit/rules/html.ts'
 
-const others = new Set([
-  'copy-invoice-pdf-clipboard',
-  'poSharePdf',
-  'poDownloadPdf',
-  'poMailPdf',
-  'exportFinancialStatement',
-  'harloHtmlToPdf',
-  'harloPrintHtml',
-])
-
-/** Whether an operation makes a document. Labels are none. */
-export const isDocument = (operation: string) =>
-  (/^(print-|send-invoice-mail)/.test(operation) || others.has(operation)) && !/barcode|printer|preview|-mode$/i.test(operation)
-
 /** What a document prints, where its print data doesn't say: "NOW" is made as it prints, the others are looked up. */
 export interface Hint {
   type: string

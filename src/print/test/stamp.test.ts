@@ -1,16 +1,10 @@
 import { expect, test } from 'vitest'
-import { addToHtml, dineLine, dineOf, isDocument, stampLine } from '../rules/stamp.ts'
+import { addToHtml, dineLine, dineOf, stampLine } from '../rules/stamp.ts'
 
 test('the stamp names who made the document, or who prints it now', () => {
   const now = new Date('2026-11-11T18:35:00Z')
   expect(stampLine({ at: '11 Nov 2026', by: '', user: 'Asha Rao' }, now)).toBe('Created on: 11 Nov 2026 | Created by: Asha Rao')
   expect(stampLine({ at: '', by: 'Dev', user: '' }, now)).toBe('Printed on: 12 Nov 2026, 12:05 AM | Printed by: -')
-})
-
-test('labels, printers and previews are no documents', () => {
-  const names =
-    'print-kot print-invoice-thermal send-invoice-mail_other poSharePdf print-barcode-labels-raw get-printer-list print-preview set-print-mode getSettings'
-  expect(names.split(' ').filter(isDocument)).toEqual(['print-kot', 'print-invoice-thermal', 'send-invoice-mail_other', 'poSharePdf'])
 })
 
 test('the bill just made knows its table, the saved one its waiter', () => {
