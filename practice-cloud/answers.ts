@@ -1,6 +1,7 @@
 // How the practice cloud's subsystems are written: tables, first rows, and an answer for each endpoint.
 import type { Database } from '../src/books/database.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
+import type { Table } from './tables.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: requests come from outside; each answer reads the fields it knows
 export type Request = Record<string, any>
@@ -40,7 +41,7 @@ export interface Company {
 }
 
 export interface Subsystem {
-  tables: Record<string, string>
+  tables: Record<string, Table>
   /** Columns that large tables are searched by. */
   indexes?: Record<string, string[]>
   /** The first rows of a new company. */
@@ -51,16 +52,6 @@ export interface Subsystem {
   /** The user types that may ask; an endpoint that isn't named is for everybody. */
   only?: Record<string, number[]>
 }
-
-/** The columns of a table by what they hold. */
-export const columns = ({ whole = '', money = '', text = '' }) =>
-  [
-    [whole, 'INTEGER DEFAULT 0'],
-    [money, 'REAL DEFAULT 0'],
-    [text, "TEXT DEFAULT ''"],
-  ]
-    .flatMap(([names, type]) => names!.split(/\s+/).flatMap(name => (name ? `"${name}" ${type}` : [])))
-    .join(', ')
 
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })
 export const refuse = (message: string, status = 400, beside: object = {}): ApiReply => ({ status, success: false, message, ...beside })

@@ -10,8 +10,9 @@ import { useBatches, useStock } from '../src/books/stock.ts'
 import { needOpenYear } from '../src/books/years.ts'
 import { createdText, shownDay, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
-import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { seedHistory } from './seed/history.ts'
+import { columns } from './tables.ts'
 
 const entryOf = async (db: Database, inv_id: unknown) =>
   (await db.query<Request>('SELECT * FROM acc_mas WHERE inv_id = ? AND del_flag = 0', Number(inv_id) || -1))[0] ?? null
@@ -58,7 +59,9 @@ export async function leftOver(db: Database, inv_id: number) {
 export const billing: Subsystem = {
   tables: {
     bill_mas: columns({
-      whole: 'cus_id sales_type est_stat pos_stat gst_price_mode cus_pr_type stock_skip trans_type existingPerformaId created_usr',
+      entered: true,
+      keeps: { cus_id: 'sales' },
+      whole: 'sales_type est_stat pos_stat gst_price_mode cus_pr_type stock_skip trans_type existingPerformaId created_usr',
       money: 'discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt',
       text: `inv_num resp_num inv_date created_at discount_reason spec_note walkin_name walkin_phone walkin_addr driver_name vehicle_no distance vehicleType
         transactionType ewayDocType ewaySupplyType ewaySubSupplyType shippingName shippingGst shippingNumber shippingCity shippingState shippingStateCode
@@ -66,22 +69,28 @@ export const billing: Subsystem = {
         irn ack_no ack_date einvoice_pdf_url einvoice_qr ewb_no ewb_date ewb_pdf_url`,
     }),
     bill_det: columns({
-      whole: 'bill_mas_id prod_id batch_id part ledg_stat',
+      entered: true,
+      keeps: { prod_id: 'sales' },
+      whole: 'bill_mas_id batch_id part ledg_stat',
       money: 'qty free_qty mrp price disc_percentage productDiscount tot_price tot_cgst tot_sgst tax_percent part_wdv',
       text: 'serial_num',
     }),
     acc_mas: columns({
-      whole: 'inv_id cus_id adv_id sales_type tax_type settlement_group_id',
+      entered: true,
+      keeps: { cus_id: 'opening balances' },
+      whole: 'inv_id adv_id sales_type tax_type settlement_group_id',
       money: 'inv_amt adv_inv_amt tot_cgst tot_sgst',
       text: 'date',
     }),
     acc_det: columns({
-      whole: 'acc_id per_id org_bank_id entry_stat group_id created_usr',
+      entered: true,
+      keeps: { org_bank_id: 'sales' },
+      whole: 'acc_id per_id entry_stat group_id created_usr',
       money: 'in_cash in_bank in_credit discount',
       text: 'bank_ref_no entry_date',
     }),
-    money_group: columns({ whole: 'cus_id org_bank_id created_usr', text: 'entry_date bank_ref_no remarks' }),
-    sales_return_mas: columns({ whole: 'inv_id cus_id shown_inv_id', money: 'tot_amt', text: 'salesrt_date' }),
+    money_group: columns({ entered: true, whole: 'cus_id org_bank_id created_usr', text: 'entry_date bank_ref_no remarks' }),
+    sales_return_mas: columns({ entered: true, keeps: { cus_id: 'sales returns' }, whole: 'inv_id shown_inv_id', money: 'tot_amt', text: 'salesrt_date' }),
   },
   indexes: { bill_mas: ['inv_num', 'cus_id'], bill_det: ['bill_mas_id'], acc_mas: ['inv_id', 'cus_id'], acc_det: ['acc_id', 'group_id'] },
 

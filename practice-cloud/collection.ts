@@ -2,9 +2,10 @@
 import type { Database } from '../src/books/database.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import type { Request } from './answers.ts'
+import { useOf } from './tables.ts'
 
-/** `usedBy`: the columns of other tables that name a record, "table.column", each with what to call it. `among`: the records whose names must differ. */
-export function collection(table: string, name: string, usedBy: Record<string, string> = {}, among = '1 = 1') {
+/** `among`: the records whose names must differ. */
+export function collection(table: string, name: string, among = '1 = 1') {
   const taken = async (db: Database, value: unknown, except: unknown = 0, column = name) => {
     const wanted = String(value ?? '').trim()
     const found = await db.query(
@@ -17,17 +18,8 @@ export function collection(table: string, name: string, usedBy: Record<string, s
   const unique = async (db: Database, record: Request, id?: number) => {
     if (record[name] !== undefined && (await taken(db, record[name], id))) throw new Refusal(`${record[name]} already exists`)
   }
-  const use = async (db: Database, id: number) => {
-    for (const [place, what] of Object.entries(usedBy)) {
-      const [users, column] = place.split('.')
-      if ((await db.query(`SELECT id FROM ${users} WHERE ${column} = ? AND del_flag = 0 LIMIT 1`, id)).length > 0) return what
-    }
-    return null
-  }
   return {
     taken,
-    /** What uses the record, in words; null when nothing does. */
-    use,
     list: <R = Request>(db: Database, order = name) => db.query<R>(`SELECT * FROM ${table} WHERE del_flag = 0 ORDER BY ${order}`),
     find: async (db: Database, id: unknown) => (await db.query<Request>(`SELECT * FROM ${table} WHERE id = ? AND del_flag = 0`, Number(id)))[0] ?? null,
     async add(db: Database, record: Request) {
@@ -39,7 +31,7 @@ export function collection(table: string, name: string, usedBy: Record<string, s
       if (!(await db.update(table, { id, del_flag: 0 }, { ...record, id: undefined }))) throw new Refusal('This record no longer exists')
     },
     async remove(db: Database, id: number) {
-      const what = await use(db, id)
+      const what = await useOf(db, table, id)
       if (what) throw new Refusal(`It is used in ${what} and can't be deleted`)
       await db.update(table, { id }, { del_flag: 1 })
     },

@@ -3,7 +3,8 @@ import { randomBytes } from 'node:crypto'
 import { hashed, isPassword } from '../src/core/host/password.ts'
 import { settingSentAs } from '../src/core/rules/settings.ts'
 import { managers } from '../src/organisation/rules/lists.ts'
-import { columns, done, refuse, type Subsystem } from './answers.ts'
+import { done, refuse, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
 
 /** The password of every user of the practice companies. */
 export const practicePassword = 'nivra123'
@@ -22,7 +23,10 @@ export const users = [
 
 export const core: Subsystem = {
   tables: {
-    user_mas: columns({ whole: 'user_type godown_id', text: 'email_id username password f_name l_name mobile desk_auth_key otp' }),
+    user_mas: columns({
+      keeps: { user_type: 'the users of this type', godown_id: 'users' },
+      text: 'email_id username password f_name l_name mobile desk_auth_key otp',
+    }),
     app_settings: columns({ text: 'name value' }),
     state_mas: columns({ text: 'st_code st_name' }),
     menu_access: columns({ whole: 'user_type menu_id stat' }),

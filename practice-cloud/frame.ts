@@ -6,8 +6,9 @@ import { stockValue } from '../src/books/stock-value.ts'
 import { activeYear } from '../src/books/years.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
 import { type ScreenName, screens } from '../src/toolkit/rules/screens.ts'
-import { columns, done, type Subsystem } from './answers.ts'
+import { done, type Subsystem } from './answers.ts'
 import { users } from './core.ts'
+import { columns, enteredTables } from './tables.ts'
 
 const salesPerson: ScreenName[] = ['billing', 'so_order', 'beat_today', 'debtors', 'customer', 'stock_report', 'invoiceReport']
 const managersOnly: ScreenName[] = ['organisation', 'fy_master', 'audit_trail', 'hr']
@@ -59,16 +60,11 @@ const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postin
 const byMonth = (db: Database, table: string) =>
   db.query(`SELECT SUBSTR(inv_date, 1, 7) AS ym, ROUND(SUM(grand_tot_amt), 2) AS total FROM ${table} WHERE del_flag = 0 GROUP BY SUBSTR(inv_date, 1, 7)`)
 
-/** What people entered; the masters and the company's record stay. */
-const entered =
-  `bill_mas bill_det acc_mas acc_det pur_order_mas pur_order_det pur_acc_mas pur_acc_det exp_mas exp_det adv_pay adv_det other_income reserve_fund sales_return_mas money_group
-  stock_mas stock_use_mas stock_batch_use per_mas_trans money_group sales_return_mas`.split(/\s+/)
-
 export const frame: Subsystem = {
   tables: {
     widget_access: columns({ whole: 'user_type widg_id stat' }),
     release_notes: columns({ whole: 'release_active active', text: 'release_mas ridrect_url' }),
-    reserve_fund: columns({ whole: 'fund_id', money: 'fund_amt', text: 'fund_date' }),
+    reserve_fund: columns({ entered: true, whole: 'fund_id', money: 'fund_amt', text: 'fund_date' }),
   },
 
   async seed(db) {
@@ -90,7 +86,7 @@ export const frame: Subsystem = {
     getReserveFundTotal_desk: async (_request, { db }) => done(await row(db, { total: sumOf('fund_amt', 'reserve_fund') })),
     getDashboardMonthlyTrend_desk: async (_request, { db }) => done({ sales: await byMonth(db, 'bill_mas'), purchase: await byMonth(db, 'pur_order_mas') }),
     async deleteDemoData(_request, { db }) {
-      for (const table of entered) await db.remove(table, {})
+      for (const table of enteredTables()) await db.remove(table, {})
       return done()
     },
     getDashboardWidgets: async (_request, { db, user }) => done(await db.query('SELECT widg_id, stat FROM widget_access WHERE user_type = ?', user.user_type)),

@@ -1,5 +1,6 @@
 // Who made and changed what. Every write of a user leaves a row; lists, the audit trail and edit logs read them.
-import { columns, done, type Subsystem } from './answers.ts'
+import { done, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
 
 /** The kinds of records that lists and logs ask for: their tables, and the column with the day that a record of former years keeps. */
 const records: Record<string, [table: string, made: string]> = {
@@ -12,7 +13,7 @@ const records: Record<string, [table: string, made: string]> = {
 }
 
 export const history: Subsystem = {
-  tables: { history: `${columns({ whole: 'row_id', text: 'what at' })}, "by" INTEGER, "before" TEXT, "after" TEXT` },
+  tables: { history: columns({ whole: 'row_id by', text: 'what at before after' }) },
   indexes: { history: ['row_id'] },
 
   async seed() {},

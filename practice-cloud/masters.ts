@@ -5,19 +5,12 @@ import { activeYear } from '../src/books/years.ts'
 import { student } from '../src/masters/rules/party.ts'
 import { storedTime } from '../src/toolkit/rules/calendar.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
-import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
 import { seedMasters } from './seed/masters.ts'
+import { columns, useOf } from './tables.ts'
 
-const uses = {
-  'bill_mas.cus_id': 'sales',
-  'pur_order_mas.cus_id': 'purchases',
-  'exp_mas.cus_id': 'expenses',
-  'adv_pay.cus_id': 'advances',
-  'acc_mas.cus_id': 'opening balances',
-  'pur_acc_mas.cus_id': 'opening balances',
-}
-const parties = collection('cus_mas', 'cus_name', uses, `cus_cat <> ${student}`)
+const parties = collection('cus_mas', 'cus_name', `cus_cat <> ${student}`)
 
 /** A party's name or GSTIN that another one has. Students may share names. */
 const taken = async (db: Database, { id, cus_name, gst_num, cus_cat }: Request) =>
@@ -51,7 +44,7 @@ export const masters: Subsystem = {
     getCustomers_desk: async (_request, { db }) => done(await listedParties(db)),
     getPartyList_desk: async (_request, { db }) => done(await listedParties(db)),
     checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),
-    deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === 1000 || (await parties.use(db, Number(id))) !== null }),
+    deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === 1000 || (await useOf(db, 'cus_mas', Number(id))) !== null }),
     addCustomer_desk: async ({ customer }, { db }) => saveParty(db, { ...customer, id: undefined }),
     updateCustomer_desk: async ({ customer }, { db }) => saveParty(db, customer),
     async deleteCustomer_desk({ id }, { db }) {

@@ -5,17 +5,13 @@ import type { Year } from '../src/books/years.ts'
 import { hashed, isPassword } from '../src/core/host/password.ts'
 import { guardians, managers } from '../src/organisation/rules/lists.ts'
 import { financialYear, startYear, today, yearLabel } from '../src/toolkit/rules/calendar.ts'
-import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
 import { gstin } from './gstin.ts'
+import { columns, useOf } from './tables.ts'
 
-const banks = collection('org_bank', 'org_acc_no', {
-  'acc_det.org_bank_id': 'sales',
-  'pur_acc_det.org_bank_id': 'purchases',
-  'exp_det.org_bank_id': 'expenses',
-  'adv_det.org_bank_id': 'advances',
-})
-const godowns = collection('godown_mas', 'godown_name', { 'user_mas.godown_id': 'users', 'stock_use_mas.created_godown_id': 'stock entries' })
+const banks = collection('org_bank', 'org_acc_no')
+const godowns = collection('godown_mas', 'godown_name')
 
 /** Changes the listed accounts, adds those without an id, drops the named ones. */
 async function keepBanks(db: Database, org_id: number, given: Request[] = [], dropped: number[] = []) {
@@ -93,7 +89,7 @@ export const organisation: Subsystem = {
       return done()
     },
     async deleteOrgBank_desk({ bank_id }, { db }) {
-      const what = await banks.use(db, bank_id)
+      const what = await useOf(db, 'org_bank', Number(bank_id))
       if (what) return refuse(`This bank account is used in ${what} and can't be deleted`, 400, { used: true })
       if (!(await banks.find(db, bank_id))) return refuse('This bank account no longer exists')
       await banks.remove(db, bank_id)

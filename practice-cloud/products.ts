@@ -5,21 +5,18 @@ import { activeYear } from '../src/books/years.ts'
 import { addDays, storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
-import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
 import { listedParties } from './masters.ts'
 import { seedProducts } from './seed/products.ts'
+import { columns, useOf } from './tables.ts'
 
 const prices = 'cp prod_price mrp disc_ret disc_dis disc_wh ret_sel_price dis_sel_price wh_sel_price'
 const texts = 'barcode barcode_type batch_no expire prod_code'
 const batchFields = `${prices} ${texts}`.split(' ')
 const current = batchFields.map(field => `b.${field}`).join(', ')
 
-const products = collection('prod_mas', 'prod_name', {
-  'bill_det.prod_id': 'sales',
-  'pur_order_det.prod_id': 'purchases',
-  'stock_use_mas.prod_id': 'stock entries',
-})
+const products = collection('prod_mas', 'prod_name')
 const batches = collection('prod_batch', 'prod_code')
 
 /** Products with the fields of their current batch beside their own. */
@@ -100,14 +97,21 @@ async function openingStock(db: Database, prod_id: number, qty: unknown) {
 export const productMaster: Subsystem = {
   tables: {
     prod_mas: columns({
-      whole: 'uom_id tax_id prod_cat ledg_stat spec_stat manufacture_stat ecom_stat loose_stat sales_uom_id created_usr',
+      keeps: { tax_id: 'products' },
+      whole: 'uom_id prod_cat ledg_stat spec_stat manufacture_stat ecom_stat loose_stat sales_uom_id created_usr',
       money: 'cgst sgst loose_count',
       text: 'prod_name brand_name category model_name variant prod_img hsn_code uom sales_uom_name create_date',
     }),
     prod_batch: columns({ whole: 'prod_id', money: prices, text: `${texts} create_date` }),
-    stock_mas: columns({ whole: 'prod_id batch_id pur_id created_godown_id created_usr', money: 'qty stock_amt', text: 'stock_date' }),
-    stock_use_mas: columns({ whole: 'prod_id created_godown_id created_usr', money: 'qty', text: 'use_date' }),
-    stock_batch_use: columns({ whole: 'bill_mas_id prod_id batch_id created_usr', money: 'qty', text: 'use_date' }),
+    stock_mas: columns({ entered: true, whole: 'prod_id batch_id pur_id created_godown_id created_usr', money: 'qty stock_amt', text: 'stock_date' }),
+    stock_use_mas: columns({
+      entered: true,
+      keeps: { prod_id: 'stock entries', created_godown_id: 'stock entries' },
+      whole: 'created_usr',
+      money: 'qty',
+      text: 'use_date',
+    }),
+    stock_batch_use: columns({ entered: true, whole: 'bill_mas_id prod_id batch_id created_usr', money: 'qty', text: 'use_date' }),
   },
   indexes: {
     prod_batch: ['prod_id', 'barcode', 'prod_code'],
@@ -202,7 +206,7 @@ export const productMaster: Subsystem = {
     },
     checkProdCodeExists_desk: async ({ prod_code, exclude_batch_id }, { db }) => done({ exists: await batches.taken(db, prod_code, exclude_batch_id) }),
     checkProductExist_desk: async ({ prod_name, id }, { db }) => done({ exists: await products.taken(db, prod_name, id) }),
-    checkProductForDel: async ({ prod_id }, { db }) => done((await products.use(db, Number(prod_id))) !== null),
+    checkProductForDel: async ({ prod_id }, { db }) => done((await useOf(db, 'prod_mas', Number(prod_id))) !== null),
     async checkOpeningStockExist_desk({ prod_id }, { db }) {
       return done({ exists: (await opening(db, prod_id)) !== undefined })
     },

@@ -1,10 +1,19 @@
 import Sqlite from 'better-sqlite3'
 import type { Database, Row, Value } from '../src/books/database.ts'
+import type { Table } from './tables.ts'
 
 /** Told of every change, with the row before and after it. */
 export type Watcher = (table: string, id: number, before: Row | undefined, after: Row | undefined) => void
 
 export type BooksFile = ReturnType<typeof openBooks>
+
+/** By which version of the tables the books in a file are kept. What a power cut left beside the file is written into it first. */
+export function versionOf(file: string) {
+  const store = new Sqlite(file)
+  const version = store.pragma('user_version', { simple: true }) as number
+  store.close()
+  return version
+}
 
 /** The books of one company in an SQLite file, or in memory. */
 export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
@@ -69,7 +78,7 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
       const point = `level${++depth}`
       store.exec(`SAVEPOINT ${point}`)
       try {
-        const result = await work()
+        const result = await work(db)
         store.exec(`RELEASE ${point}`)
         return result
       } catch (error) {
@@ -84,9 +93,9 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
   return {
     db,
     /** Makes the tables and columns that aren't there yet; answers whether none of the tables was. */
-    createTables(tables: Record<string, string>, indexes: Record<string, string[]> = {}) {
+    createTables(tables: Record<string, Table>, indexes: Record<string, string[]> = {}) {
       let isNew = true
-      for (const [table, columns] of Object.entries(tables)) {
+      for (const [table, { columns }] of Object.entries(tables)) {
         const known = new Set((store.pragma(`table_info("${table}")`) as { name: string }[]).map(({ name }) => name))
         if (known.size === 0) {
           store.exec(`CREATE TABLE "${table}" (id INTEGER PRIMARY KEY, ${columns}, del_flag INTEGER DEFAULT 0)`)
@@ -105,6 +114,7 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
       await db.transaction(work)
       watched = true
     },
+    setVersion: (version: number) => store.pragma(`user_version = ${version}`),
     copy: () => store.serialize(),
     close: () => void store.close(),
   }

@@ -4,7 +4,8 @@ import { postings } from '../src/books/documents.ts'
 import { stockValue } from '../src/books/stock-value.ts'
 import type { Year } from '../src/books/years.ts'
 import { addDays } from '../src/toolkit/rules/calendar.ts'
-import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
 
 /** The days that a statement covers: a financial year, or a part of it. */
 async function period(db: Database, { fy_id, customFrom, customTo }: Request) {
@@ -23,12 +24,14 @@ export const statements: Subsystem = {
   tables: {
     income_mas: columns({ text: 'income_name' }),
     other_income: columns({
-      whole: 'inc_id cus_id tax_id tax_type org_bank_id created_usr',
+      entered: true,
+      keeps: { cus_id: 'other income', tax_id: 'other income', org_bank_id: 'other income' },
+      whole: 'inc_id tax_type created_usr',
       money: 'other_amt in_cash in_bank in_credit cgst sgst',
       text: 'other_date inc_descr other_cus_name bank_ref_no',
     }),
     block_mas: columns({ whole: 'status acc_map_id', money: 'blk_amt', text: 'block_name' }),
-    block_sub: columns({ whole: 'block_id black_sub_mas_id tax_id', money: 'dep_rate cgst sgst prod_price', text: 'item_name' }),
+    block_sub: columns({ keeps: { tax_id: 'assets' }, whole: 'block_id black_sub_mas_id', money: 'dep_rate cgst sgst prod_price', text: 'item_name' }),
   },
   async seed() {},
 

@@ -1,8 +1,9 @@
 // Tax rates. Each is a whole percentage under a name; what uses a rate keeps it as it was.
 import type { Database } from '../src/books/database.ts'
 import { managers } from '../src/organisation/rules/lists.ts'
-import { columns, done, refuse, type Subsystem } from './answers.ts'
+import { done, refuse, type Subsystem } from './answers.ts'
 import { seededRates } from './seed/masters.ts'
+import { columns, keepersOf } from './tables.ts'
 
 interface Tax {
   id: number
@@ -14,7 +15,9 @@ interface Tax {
 
 const rates = (db: Database) =>
   db.query<Tax>(
-    `SELECT t.*, (SELECT COUNT(*) FROM prod_mas WHERE tax_id = t.id) + (SELECT COUNT(*) FROM exp_mas WHERE tax_id = t.id) AS used
+    `SELECT t.*, ${keepersOf('tax_mas')
+      .map(({ table, column }) => `(SELECT COUNT(*) FROM ${table} WHERE ${column} = t.id)`)
+      .join(' + ')} AS used
      FROM tax_mas t WHERE t.del_flag = 0 ORDER BY t.tax_val, t.tax_name`,
   )
 

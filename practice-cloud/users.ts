@@ -4,11 +4,12 @@ import { hashed } from '../src/core/host/password.ts'
 import { tiles } from '../src/frame/rules/tiles.ts'
 import { managers, permitters, superAdmin, userTypes } from '../src/organisation/rules/lists.ts'
 import { screens } from '../src/toolkit/rules/screens.ts'
-import { columns, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
+import { columns } from './tables.ts'
 
 const users = collection('user_mas', 'username')
-const types = collection('user_type_mas', 'user_type_name', { 'user_mas.user_type': 'the users of this type' })
+const types = collection('user_type_mas', 'user_type_name')
 
 const managed = 'orgUsersList orgUsersCreate orgUsersUpdate orgUserMapType orgUserTypeCreate orgUserTypeDelete orgAuditorLockGet orgAuditorLockSet'.split(' ')
 const accounts = 3

@@ -2,10 +2,11 @@
 import { moveHead } from '../src/books/balances.ts'
 import { heads } from '../src/books/heads.ts'
 import { needOpenYear } from '../src/books/years.ts'
-import { columns, done, type Subsystem } from './answers.ts'
+import { done, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
 
 const split = 'in_cash in_bank in_credit discount'
-const entry = 'org_bank_id entry_stat group_id created_usr'
+const entry = 'entry_stat group_id created_usr'
 
 export const vouchers: Subsystem = {
   tables: {
@@ -13,19 +14,29 @@ export const vouchers: Subsystem = {
     acc_sub_map: columns({ whole: 'acc_main_id stat', text: 'descr' }),
     per_mas: columns({ whole: 'ord_id status acc_map_id apply_show', text: 'p_name' }),
     per_sub: columns({ whole: 'per_id', text: 'per_sub_name' }),
-    per_mas_trans: columns({ whole: 'per_id fy', money: 'per_amt', text: 'trans_date' }),
+    per_mas_trans: columns({ entered: true, whole: 'per_id fy', money: 'per_amt', text: 'trans_date' }),
     adv_pay: columns({
-      whole: 'per_sub_id cus_id emp_id adv_stat inv_id group_id opening created_usr',
+      entered: true,
+      keeps: { cus_id: 'advances' },
+      whole: 'per_sub_id emp_id adv_stat inv_id group_id opening created_usr',
       money: 'adv_amt rem_adv_amt',
       text: 'adv_no adv_date description adv_name',
     }),
-    adv_det: columns({ whole: `adv_id ${entry}`, money: 'in_cash in_bank', text: 'bank_ref_no entry_date' }),
+    adv_det: columns({ entered: true, keeps: { org_bank_id: 'advances' }, whole: `adv_id ${entry}`, money: 'in_cash in_bank', text: 'bank_ref_no entry_date' }),
     exp_mas: columns({
-      whole: 'per_sub_id cus_id adv_id tax_type tax_id inv_id created_usr',
+      entered: true,
+      keeps: { cus_id: 'expenses', tax_id: 'expenses' },
+      whole: 'per_sub_id adv_id tax_type inv_id created_usr',
       money: 'exp_amt adv_inv_amt cgst sgst',
       text: 'exp_date exp_descr party_name exp_cus_name invoice_doc',
     }),
-    exp_det: columns({ whole: `exp_id per_id ${entry}`, money: `${split} in_provision`, text: 'bank_ref_no entry_date remarks' }),
+    exp_det: columns({
+      entered: true,
+      keeps: { org_bank_id: 'expenses' },
+      whole: `exp_id per_id ${entry}`,
+      money: `${split} in_provision`,
+      text: 'bank_ref_no entry_date remarks',
+    }),
   },
   indexes: { adv_det: ['adv_id'], exp_det: ['exp_id'], per_mas_trans: ['per_id'] },
 

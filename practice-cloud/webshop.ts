@@ -1,5 +1,6 @@
 // A company's web shop. It starts without goods, and a company without any there isn't linked.
-import { columns, done, type Subsystem } from './answers.ts'
+import { done, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
 
 export const webshop: Subsystem = {
   tables: {

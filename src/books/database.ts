@@ -12,6 +12,6 @@ export interface Database {
   /** Adds amounts to columns of such rows; answers how many there were. */
   add(table: string, where: object, amounts: Record<string, number>): Promise<number>
   remove(table: string, where: object): Promise<number>
-  /** All or nothing. A transaction inside another is part of it. */
-  transaction<T>(work: () => Promise<T>): Promise<T>
+  /** All or nothing. The work uses the database that it gets, for one with many connections does a transaction on one of them. Inside another it is part of it. */
+  transaction<T>(work: (db: Database) => Promise<T>): Promise<T>
 }

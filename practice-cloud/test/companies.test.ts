@@ -1,0 +1,29 @@
+import { mkdtempSync, readdirSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { practiceCloud } from '../server.ts'
+import { openBooks } from '../sqlite.ts'
+
+test('books go on as they were left; those of another version are put aside, and a new company begins', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-books-'))
+  const open = async () => {
+    const cloud = await practiceCloud({ folder })
+    const classes = async () => (await cloud.books().query("SELECT id FROM class_mas WHERE class_name = 'Kept'")).length
+    return { ...cloud, classes }
+  }
+  const first = await open()
+  await first.books().insert('class_mas', { class_name: 'Kept' })
+  await first.close()
+  const second = await open()
+  expect(await second.classes()).toBe(1)
+  await second.close()
+
+  const books = openBooks(join(folder, 'NIVRA1.db'))
+  books.setVersion(1)
+  books.close()
+  const third = await open()
+  expect(await third.classes()).toBe(0)
+  await third.close()
+  expect(readdirSync(folder).sort()).toEqual(['NIVRA1.db', 'NIVRA1.db.version-1', 'NIVRA2.db'])
+})
