@@ -2,38 +2,71 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path/posix'
 
-const subsystems = ['organisation', 'masters', 'billing', 'print', 'billing-addons', 'webshop', 'vouchers', 'settlements', 'ledgers', 'statements']
-const order = {
-  rules: ['toolkit', 'core', 'frame', ...subsystems],
-  page: ['toolkit', 'core', 'frame', ...subsystems],
-  host: ['shell', 'core', 'toolkit', 'frame', ...subsystems],
+/** The folders that each one stands on. It may also use what those stand on; all may use the ground. */
+const standsOn = {
+  books: ['organisation'],
+  organisation: [],
+  masters: ['organisation'],
+  trade: ['masters', 'books'],
+  billing: ['trade'],
+  print: ['billing'],
+  'billing-addons': ['print'],
+  webshop: ['billing'],
+  vouchers: ['print'],
+  settlements: ['vouchers'],
+  ledgers: ['settlements'],
+  statements: ['ledgers'],
 }
-/** What each room may touch beside itself. */
-const mayTouch = { rules: ['operations'], page: ['rules', 'operations'], host: ['rules', 'operations'], operations: ['rules'] }
+/** What all stand on, in the order of building; the host begins with the session and the cloud. */
+const ground = { rules: ['toolkit', 'core', 'frame'], page: ['toolkit', 'core', 'frame'], host: ['shell', 'core', 'toolkit', 'frame'] }
+/** What each room may touch beside itself. The practice cloud is a room of its own, on which nothing stands. */
+const mayTouch = {
+  rules: ['operations'],
+  page: ['rules', 'operations'],
+  host: ['rules', 'operations'],
+  operations: ['rules'],
+  cloud: ['rules', 'operations', 'host'],
+}
+
+const faults = new Set()
+
+function below(folder, above = []) {
+  if (above.includes(folder)) faults.add(`${[...above, folder].join(' stands on ')}`)
+  else return (standsOn[folder] ?? []).flatMap(lower => [lower, ...(below(lower, [...above, folder]) ?? [])])
+}
 
 const place = file => {
-  const [, folder, room] = file.split('/')
+  const [top, folder, room] = file.split('/')
+  if (top === 'practice-cloud') return { folder: top, room: folder === 'test' ? 'test' : 'cloud' }
+  if (folder === 'books') return { folder, room: 'rules' }
   if (folder === 'shell' && room !== 'page' && room !== 'test') return { folder, room: 'host' }
   return { folder, room: room === 'operations.ts' ? 'operations' : room }
 }
 
-const faults = []
-for (const name of readdirSync('src', { recursive: true })) {
-  const file = `src/${name.replaceAll('\\', '/')}`
-  if (!file.endsWith('.ts') || !/^src\/[^/]+\/[^/]+/.test(file)) continue
+/** Whether a file of one folder may use a room of another. */
+function mayUse(here, there) {
+  if (here.folder === there.folder || here.room === 'cloud') return true
+  const order = ground[there.room] ?? ground.rules
+  if (order.includes(here.folder)) return order.indexOf(there.folder) >= 0 && order.indexOf(there.folder) < order.indexOf(here.folder)
+  return order.includes(there.folder) || below(here.folder).includes(there.folder)
+}
+
+const sources = ['src', 'practice-cloud'].flatMap(top => readdirSync(top, { recursive: true }).map(name => `${top}/${name.replaceAll('\\', '/')}`))
+for (const file of sources) {
+  if (!file.endsWith('.ts') || (file.startsWith('src/') && !/^src\/[^/]+\/[^/]+/.test(file))) continue
   const here = place(file)
   if (!mayTouch[here.room]) continue
   for (const [, target] of readFileSync(file, 'utf8').matchAll(/(?:from|import)\s*\(?['"](\.[^'"]+)['"]/g)) {
     const other = join(dirname(file), target)
-    if (other === 'src/operations.ts' || other.startsWith('src/books/') || other.startsWith('assets/')) continue
+    if (other === 'src/operations.ts' || other.startsWith('assets/')) continue
     const there = place(other)
-    if (there.room !== here.room && !mayTouch[here.room].includes(there.room)) faults.push(`${file} (${here.room}) may not import ${other}`)
-    const folders = order[there.room] ?? order.rules
-    if (folders.indexOf(there.folder) > folders.indexOf(here.folder)) faults.push(`${file}: ${there.folder} is built after ${here.folder} (${other})`)
-    if (!folders.includes(there.folder)) faults.push(`${there.folder} has no place in the order of scripts/rooms.mjs`)
+    if (there.room !== here.room && !mayTouch[here.room].includes(there.room)) faults.add(`${file} (${here.room}) may not import ${other}`)
+    else if (!mayUse(here, there)) faults.add(`${file}: ${here.folder} doesn't stand on ${there.folder} (${other})`)
   }
+  if (here.folder !== 'practice-cloud' && !standsOn[here.folder] && !Object.values(ground).flat().includes(here.folder))
+    faults.add(`${here.folder} has no place in scripts/rooms.mjs`)
 }
-if (faults.length > 0) {
-  console.error([...new Set(faults)].join('\n'))
+if (faults.size > 0) {
+  console.error([...faults].join('\n'))
   process.exit(1)
 }
