@@ -22,6 +22,7 @@ import { publishBill } from './published.ts'
 import { takePayments } from './sale-payment.ts'
 import { salesPage } from './sales-page.ts'
 import { showTotals, totalsBlock } from './totals-block.ts'
+import './billing.css'
 
 show(html`<div class="page-head"><h1>Sales bill</h1><span id="gstPriceModeMount"></span>
     <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" readonly tabindex="-1"><label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date" data-until-today></div></div>

@@ -10,6 +10,7 @@ import { isRefusal, isSecureCode, whyNot } from '../rules/login.ts'
 import { request, type Step, say, shownStep, showStep } from './login-card.ts'
 import { emptyOtp, otpBoxes } from './otp-boxes.ts'
 import { installRegistration, registrationSteps } from './registration.ts'
+import './login.css'
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const typed = (id: string) => box(id).value.trim()

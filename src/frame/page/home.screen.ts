@@ -19,6 +19,7 @@ import { take } from './home-fast.ts'
 import { showNotices } from './home-notices.ts'
 import { installTrend } from './home-trend.ts'
 import { followMenu, mayOpen } from './menu.ts'
+import './home.css'
 
 const weekdays = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ')
 const longDay = (day: string) => `${weekdays[weekday(day)]}, ${Number(day.slice(8))} ${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`

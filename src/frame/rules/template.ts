@@ -64,8 +64,8 @@ const icon = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><rect width="32" height="32" rx="7" fill="#0b7a6f"/><path d="M10 23V9l12 14V9" fill="none" stroke="#fff" stroke-width="3.4"/></svg>',
 )}`
 
-/** `built` names the pages that exist, `parts` the scripts that this page's own scripts import. */
-export function pageTemplate(name: string, built: ReadonlySet<string>, parts: string[]) {
+/** `built` names the pages that exist, `parts` the scripts that this page's own scripts import, `sheets` its style sheets. */
+export function pageTemplate(name: string, built: ReadonlySet<string>, parts: string[], sheets: string[]) {
   const screen = screenAt(name)
   const frame = (): Markup => {
     const menu = offered(built)
@@ -77,7 +77,7 @@ export function pageTemplate(name: string, built: ReadonlySet<string>, parts: st
 <meta charset="utf-8">
 <title>${screen ? `${screen.title} · Nivra` : 'Nivra'}</title>
 <link rel="icon" href="${icon}">
-<link rel="stylesheet" href="/look.css">
+${sheets.map(sheet => html`<link rel="stylesheet" href="/${sheet}">`)}
 <link rel="preload" as="font" type="font/woff2" href="/inter-latin-wght-normal.woff2" crossorigin>
 ${parts.map(part => html`<link rel="modulepreload" href="/${part}">`)}
 <script type="module" src="/every-screen.js"></script>

@@ -6,11 +6,11 @@ import { pageTemplate } from '../rules/template.ts'
 const built = new Set(['home', 'billing', 'customer', 'settings', 'bank_reconciliation', 'table_master'])
 
 test('the frame offers the pages that exist, locked until the rights are known', () => {
-  const markup = pageTemplate('billing', built, [])
+  const markup = pageTemplate('billing', built, [], [])
   expect(markup).toContain('<title>Sales · Nivra</title>')
   expect(markup).toMatch(/nav-link-item active menu-locked" href="\/billing" data-menu="billing" data-menu-stid="1"/)
   expect(markup).not.toContain('data-menu="expense"')
-  expect(pageTemplate('login', built, [])).not.toContain('custom-titlebar')
+  expect(pageTemplate('login', built, [], [])).not.toContain('custom-titlebar')
 })
 
 test('the menu follows the rights, and is worked by keys', async () => {

@@ -7,6 +7,7 @@ import { type Check, type Field, recordForm } from '../../toolkit/page/record-fo
 import { gstin, hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
 import type { Party } from '../operations.ts'
 import { priceTypes, stateDigits, stateOfGstin, student, taxTypeBetween, usualState } from '../rules/party.ts'
+import './masters.css'
 
 /** What the boxes hold; code and name of the state come from the state master. */
 type Boxes = Omit<Party, 'state_code' | 'state_name' | 'p_class' | 'class_name'>

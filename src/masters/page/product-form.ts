@@ -10,6 +10,7 @@ import { batchIn, composedName, findByName, isHsn, type ProductFacts } from '../
 import { askAddAsBatch } from './add-as-batch.ts'
 import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
 import { type FormSteps, formSteps, steppedMarkup } from './form-steps.ts'
+import './masters.css'
 
 /** What the boxes hold; the names of units and the halves of the tax come from the lists. */
 type Boxes = BatchBoxes &

@@ -6,6 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { TaxAnswer, TaxMaster, TaxRow } from '../operations.ts'
 import { lockedText, taxHint, usageText, usualName, whyKept } from '../rules/tax.ts'
+import './masters.css'
 
 show(html`<div class="page-head"><h1>Tax Master</h1><span class="badge-soft" id="activeTaxes"></span><span class="muted" id="inactiveTaxes"></span></div>
   <form id="taxForm" class="sheet tax-form" autocomplete="off" hidden><div class="inner">

@@ -1,5 +1,6 @@
 // Settings open over whatever screen there is.
 import { publish } from '../../toolkit/page/publish.ts'
+import './settings-panel.css'
 
 const panel = () => import('./settings-panel.ts')
 publish({

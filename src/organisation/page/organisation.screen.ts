@@ -12,6 +12,7 @@ import { godownPane, userGodownPane } from './godowns.ts'
 import { organisationForm as form, sentOf, type WholeOrganisation } from './organisation-form.ts'
 import { openPanes } from './panes.ts'
 import { usersPane } from './users.ts'
+import './organisation.css'
 
 const panes = [godownPane, userGodownPane, passwordPane, usersPane]
 

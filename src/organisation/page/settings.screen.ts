@@ -9,6 +9,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type Preference, type SettingsPage, settingsPage } from './settings-page.ts'
 import { installSearch, installSections, openPanel } from './settings-sections.ts'
+import './settings.css'
 
 type Values = Partial<Record<SettingName, string>>
 

@@ -8,6 +8,7 @@ import type { OrgUser, People, UserType } from '../operations.ts'
 import { managers, permitters } from '../rules/lists.ts'
 import type { Pane } from './panes.ts'
 import { nameOf, ownType, typeChoices, userForm, userFormMarkup } from './user-form.ts'
+import './people.css'
 
 let people: People = { users: [], types: [], me: { id: 0 } }
 let form: ReturnType<typeof userForm>

@@ -132,7 +132,7 @@ test('an outside site shows in a window of its own, only itself; other addresses
 test('a warning stays until it was read, also when the page is left meanwhile', async () => {
   const { page, windows, origin } = await openScreen('login')
   const warned = windows.warn('Financial year locked', 'Entry not saved', 'FY 2025-26 is <closed>')
-  const shown = () => page.waitForFunction(() => document.querySelector('.swal2-show')?.textContent?.includes('FY 2025-26 is <closed>'))
+  const shown = () => page.waitForFunction(() => document.querySelector('.swal2-popup')?.textContent?.includes('FY 2025-26 is <closed>'))
   await shown()
   await page.goto(`${origin}/home`)
   await shown()

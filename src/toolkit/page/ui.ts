@@ -44,6 +44,7 @@ const said = (text: string | Markup): Pick<SweetAlertOptions, 'html'> => ({ html
 const look: SweetAlertOptions = {
   buttonsStyling: false,
   returnFocus: false,
+  showClass: { popup: '', backdrop: '', icon: '' }, // there at once: a press on a button that still moves would be lost
   hideClass: { popup: '', backdrop: '' }, // gone at once: one that fades in a modal that closes would never be gone
   customClass: { popup: 'say', confirmButton: 'btn btn-primary', cancelButton: 'btn btn-quiet', denyButton: 'btn btn-quiet', actions: 'say-buttons' },
 }

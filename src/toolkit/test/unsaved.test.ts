@@ -4,7 +4,7 @@ import { openScreen } from '../../test/open-screen.ts'
 
 const isDirty = (page: Tab) => page.evaluate(() => (window as unknown as { __unsavedGuardIsDirty(): boolean }).__unsavedGuardIsDirty())
 const title = async (page: Tab) => {
-  await page.waitForSelector('.swal2-popup.swal2-show .swal2-title')
+  await page.waitForSelector('.swal2-popup .swal2-title')
   return page.$eval('.swal2-title', title => title.textContent)
 }
 const answer = async (page: Tab, key: 'n' | 'y') => {

@@ -1,4 +1,0 @@
-declare module '*.wav' {
-  const address: string
-  export default address
-}
