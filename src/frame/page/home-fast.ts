@@ -1,7 +1,9 @@
 // Everything that Home asks for starts at once, before the page is drawn. Whoever needs an answer takes it here; the next one is asked for afresh.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { type ProfitLossParts, yearOf } from '../rules/home.ts'
+import { yearOf } from '../rules/home.ts'
+import { netResult } from '../rules/net-result.ts'
+import { resultParts } from './result-parts.ts'
 
 async function activeYear() {
   const [active] = await ask('getActiveFY')
@@ -9,16 +11,9 @@ async function activeYear() {
 }
 
 /** Null while the company has no financial year. */
-async function profitLossParts(): Promise<ProfitLossParts | null> {
+async function result() {
   const fy_id = await activeYear()
-  if (!fy_id) return null
-  const [stockData, rows, otherIncome, blockPL] = await Promise.all([
-    ask('getStockPLData', { fy_id }),
-    ask('getTradingPL', { fy_id }),
-    ask('getOtherIncomePL', { fy_id }),
-    ask('getBlockProfitLoss', { fy_id }),
-  ])
-  return { fy_id, stockData, rows, otherIncome, blockPL }
+  return fy_id ? netResult(await resultParts({ fy_id })) : null
 }
 
 const requests = {
@@ -28,7 +23,7 @@ const requests = {
   settings: () => ask('getSettings'),
   stats: () => ask('getDashboardStats'),
   dailyCB: () => ask('getDailyCashBank'),
-  pl: profitLossParts,
+  result,
   stock: () => ask('getClosingStock'),
   reserve: () => ask('getReserveFundTotal'),
   notes: () => ask('getReleaseNotes'),

@@ -92,8 +92,8 @@ const write = (id: string, text: string) => {
   the(id).textContent = text
 }
 async function showProfitLoss() {
-  const parts = await take('pl')
-  if (parts) write('#plcTotal', profitLoss(parts))
+  const result = await take('result')
+  if (result) write('#plcTotal', profitLoss(result))
 }
 const showStock = async () => write('#stockCount', exactRupees((await take('stock')).stock))
 const showReserve = async () => write('#reserveFundCount', exactRupees((await take('reserve')).total))

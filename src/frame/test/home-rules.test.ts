@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { lastMonths, profitLoss, yearOf } from '../rules/home.ts'
 import { menuAccess } from '../rules/menu-access.ts'
+import { netResult } from '../rules/net-result.ts'
 import { connection } from '../rules/network.ts'
 import { type Arrow, tileBeside } from '../rules/tiles.ts'
 
@@ -27,23 +28,24 @@ test('menu entries open, lock or hide by their row, by the entry they came from,
 })
 
 test('the P&L tile sets income against cost', () => {
-  const parts = { fy_id: 1, stockData: { opening: 0, closing: 0 }, rows: [], otherIncome: [], blockPL: [] }
-  expect(profitLoss(parts)).toBe('Loss : ₹ 0.00')
+  const parts = { stockData: { opening: 0, closing: 0 }, rows: [], otherIncome: [], blockPL: [] }
+  expect(profitLoss(netResult(parts))).toBe('Loss : ₹ 0.00')
   expect(
-    profitLoss({
-      ...parts,
-      stockData: { opening: 10_000, closing: 30_000 },
-      rows: [
-        { per_amt: 60_000, stat: 1 },
-        { per_amt: 29_000.5, stat: 0 },
-        { per_amt: 5_000_000, stat: 2 },
-      ],
-      otherIncome: [{ total_amt: 8_000 }],
-      blockPL: [{ total_profit: 2_000, total_loss: 1_000 }],
-    }),
+    profitLoss(
+      netResult({
+        stockData: { opening: 10_000, closing: 30_000 },
+        rows: [
+          { per_amt: 60_000, stat: 1 },
+          { per_amt: 29_000.5, stat: 0 },
+          { per_amt: 5_000_000, stat: 2 },
+        ],
+        otherIncome: [{ total_amt: 8_000 }],
+        blockPL: [{ total_profit: 2_000, total_loss: 1_000 }],
+      }),
+    ),
   ).toBe('Profit : ₹ 59,999.50')
   // What sums of paise leave over is neither profit nor loss.
-  expect(profitLoss({ ...parts, rows: [0.1, 0.2].map(per_amt => ({ per_amt, stat: 1 })).concat({ per_amt: 0.3, stat: 0 }) })).toBe('Loss : ₹ 0.00')
+  expect(profitLoss(netResult({ ...parts, rows: [0.1, 0.2].map(per_amt => ({ per_amt, stat: 1 })).concat({ per_amt: 0.3, stat: 0 }) }))).toBe('Loss : ₹ 0.00')
 })
 
 test('a trend shows three months across the new year, and the later of two rows', () => {

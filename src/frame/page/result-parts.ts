@@ -1,0 +1,13 @@
+import { must } from '../../toolkit/page/ask.ts'
+import type { ResultParts } from '../rules/net-result.ts'
+
+/** What `netResult` is worked out from. One answer that is missing would make another profit, so all must be there. */
+export async function resultParts(period: { fy_id: number; range?: { from: string; to: string } }) {
+  const [stockData, rows, otherIncome, blockPL] = await Promise.all([
+    must('getStockPLData', period),
+    must('getTradingPL', period),
+    must('getOtherIncomePL', period),
+    must('getBlockProfitLoss', period),
+  ])
+  return { stockData, rows, otherIncome, blockPL } satisfies ResultParts
+}
