@@ -24,6 +24,9 @@ export const borderlessFillerRows = (rows: number, columns: number) =>
     () => html`<tr class="blank-filler-row"><td>&nbsp;</td>${Array.from({ length: columns - 1 }, () => html`<td></td>`)}</tr>`,
   )
 
+/** So many lines go along with the sums to another sheet, which would look like a bill for nothing without them. */
+const carried = 3
+
 export interface LineTable {
   lines: PrintedLine[]
   /** Of the row under the lines. */
@@ -44,12 +47,15 @@ export interface Amount {
 export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [], end }: LineTable): Markup {
   const columns = all.filter(({ when = true }) => when)
   const labelled = columns.findIndex(({ sum }) => sum !== undefined)
+  const rowOf = (line: PrintedLine, index: number) => html`<tr>${columns.map(column => cell(column, column.cell(line, index)))}</tr>\n`
+  const fillers = borderlessFillerRows(rows - lines.length, columns.length)
+  const drawn = lines.map(rowOf)
+  const last = fillers.length > 0 ? [] : drawn.splice(-carried)
   return html`<table class="lines">
 <colgroup>${columns.map(({ width }) => html`<col${width && html` style="width:${width}%"`}>`)}</colgroup>
 <thead><tr>${columns.map(column => html`<th${aligned(column)}>${column.head}</th>`)}</tr></thead>
-<tbody>${lines.map((line, index) => html`<tr>${columns.map(column => cell(column, column.cell(line, index)))}</tr>\n`)}
-${borderlessFillerRows(rows - lines.length, columns.length)}</tbody>
-<tbody class="last"><tr class="sums"><td colspan="${labelled}">${label}</td>${columns.slice(labelled).map(column => cell(column, column.sum))}</tr>
+<tbody>${drawn}${fillers}</tbody>
+<tbody class="last">${last}<tr class="sums"><td colspan="${labelled}">${label}</td>${columns.slice(labelled).map(column => cell(column, column.sum))}</tr>
 ${amounts.map(
   row =>
     row && html`<tr class="${row.isLast ? 'grand' : 'sum'}"><td colspan="${columns.length - 1}">${row.label}</td><td class="amount">${row.amount}</td></tr>\n`,

@@ -1,5 +1,5 @@
 // What the layouts have in common: the page itself, and the pieces that more than one of them prints.
-import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 import { isCompositionSaleDoc } from './print-meta.ts'
@@ -10,19 +10,20 @@ const style = html`
 @page :first { @bottom-right { content: none } }
 :root { --sheet: var(--title) " | Page " counter(page) " of " counter(pages) }
 * { box-sizing: border-box }
-body { margin: 0; -webkit-print-color-adjust: exact }
+body { margin: 0; overflow-wrap: anywhere; -webkit-print-color-adjust: exact }
 table { border-collapse: collapse }
 th { text-align: left }
 tr:not(.end), .last { break-inside: avoid }
 .lines { width: 100% }
 .amount { text-align: right; white-space: nowrap }
 .middle { text-align: center }
+.lines :is(th, .middle) { overflow-wrap: normal }
 .lines .blank-filler-row td { border-top: none; border-bottom: none }
 .lines > * > .end > td { padding: 0 }
 .serial { font-size: 10px; font-weight: 400; color: #555 }
 .serial :is(ul, ol) { margin: 1px 0 0 14px; padding: 0 }
 .serial li { margin: 0; padding: 0 }
-.rich { contain: inline-size paint; overflow-wrap: anywhere }
+.rich { contain: inline-size paint }
 .rich img { max-width: 100% }
 .rich :is(p, div, ul, ol) { margin: 0 }
 .rich :is(ul, ol) { padding-left: 18px }
@@ -42,6 +43,7 @@ export const compositionDeclarationHtml = ({ org }: PrintMeta, data: InvoiceData
 
 export const picture = (source: string | undefined, kind: string) => source && html`<img class="${kind}" src="${source}" alt="">`
 
-export const serialNumber = (text: string) => text && html`<div class="serial">${serialNumHtml(text)}</div>`
+/** Several numbers without blanks go on in the next line as whole ones. */
+export const serialNumber = (text: string) => text && html`<div class="serial">${asMarkup(serialNumHtml(text).text.replaceAll(',', ',<wbr>'))}</div>`
 
 export const rupees = (amount: number | undefined) => `₹${money(amount)}`

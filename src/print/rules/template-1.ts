@@ -41,7 +41,7 @@ h1 { margin: 3px 0; padding: 1px 0; border: solid #0f2027; border-width: 1px 0; 
 .pair > :first-child { flex: 1 }
 .pair > :last-child { flex: 0 1 38% }
 .party { font-size: 12px }
-.e-invoice { margin-bottom: 4px; overflow-wrap: anywhere }
+.e-invoice { margin-bottom: 4px }
 .lines { flex: 1 }
 .lines :is(thead, .last, tr:not(.blank-filler-row)) { height: 1px }
 .lines > * > tr > * { padding: 1px 4px; border: solid #c3ccca; border-width: 0 1px; vertical-align: baseline }

@@ -74,6 +74,11 @@ test('the figures of a counter bill: what each line costs, what the columns sum 
 test('a short bill keeps its shape, a long one has no blank rows; nothing is invented where something is missing', () => {
   const fillers = (lines: number) => printed('1', { items: Array.from({ length: lines }, () => aLine()) }).split('class="blank-filler-row"').length - 1
   expect([3, 10, 12].map(fillers)).toEqual([14, 0, 0]) // on two copies
+  const items = [7, 8, 9, 10, 11].map(number => aLine({ prod_name: `No ${number}` }))
+  for (const template of ['1', '9'] as const) {
+    const last = /class="last">.*/s.exec(printed(template, { items: [...items, ...items] }))![0] // may go to another sheet
+    expect(last.match(/No \d+/g)?.slice(0, 3)).toEqual(['No 9', 'No 10', 'No 11'])
+  }
   const hidden = textOf(printed('1', {}, { org: { ...shop, hide_org_print: 1 } }))
   expect(hidden.trimStart()).toMatch(/^TAX INVOICE \(ORIGINAL\)/)
   const walkIn = { customer: aParty({ id: 1000, cus_name: 'Walk-in Customer', gst_num: '', state_name: '', state_code: '' }), walkin_name: 'Ravi', irn: ' ' }

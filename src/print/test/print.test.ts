@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Page } from '../../shell/windows.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
+import { layouts } from '../rules/layouts.ts'
 import { aBill, aLine, aParty } from './a-bill.ts'
 
 /** Nivra with one printer on the counter; what it prints is seen as it was laid out. */
@@ -75,6 +76,20 @@ test("a short bill fits its sheet, whatever else it has to say; the company's lo
   expect(printers.printed.map(({ pdf }) => pdf.toString('latin1').match(/\/Type ?\/Page\b/g)!.length)).toEqual([1, 1])
   expect(fetched).toBe(1)
   for (const paper of papers()) expect(paper).toContain('src="data:image/png;base64,bG9nbw=="')
+})
+
+test('long texts without blanks break in their own column, so that the amounts stay on the sheet', async () => {
+  const { hidden } = await openScreen('login')
+  const long = 'https://shop.example/'.padEnd(120, 'x')
+  const items = [aLine({ prod_name: long, serial_num: Array(5).fill('SN88012345678901').join(',') })]
+  for (const [template, draw] of Object.entries(layouts)) {
+    const { text } = draw(aBill({ items, customer: aParty({ cus_name: long, cus_addr: long }) }), { org: { org_name: long, org_gst: '29ABCDE1234F1Z5' } })
+    const beyond = await hidden.use(text, async page => {
+      await page.setViewport({ width: 1100, height: 760 })
+      return page.$$eval('.lines', tables => tables.map(table => table.getBoundingClientRect().right - table.parentElement!.getBoundingClientRect().right))
+    })
+    expect([template, Math.max(...beyond) <= 0]).toEqual([template, true])
+  }
 })
 
 test('two bills printed at once each say who made them, and when; without print data nothing is printed', async () => {
