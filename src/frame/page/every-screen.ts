@@ -30,6 +30,7 @@ import { installOptionKey } from './option-key.ts'
 import { installRail } from './rail.ts'
 import { installStandardKeys } from './standard-keys.ts'
 import { installTitleBar } from './title-bar.ts'
+import { installTools } from './tools.ts'
 
 type Installer = [name: string, install: () => void]
 
@@ -37,6 +38,7 @@ type Installer = [name: string, install: () => void]
 const frame: Installer[] = [
   ['shortcut rail', installRail],
   ['title bar', installTitleBar],
+  ['tools', installTools],
   ['menu', installMenu],
   ['back', installBack],
   ['network', installNetworkMonitor],

@@ -25,7 +25,7 @@ export function addTitleIcon({ id, icon, title, press, key }: TitleIcon): HTMLBu
   )
   const button = the<HTMLButtonElement>(`#${id}`)
   button.addEventListener('click', press)
-  if (key) addKeys([{ key, says: title, layer: 'frame', act: button }])
+  if (key) addKeys([{ key, says: title, layer: 'frame', when: () => !button.hidden, act: () => press() }])
   return button
 }
 
@@ -64,6 +64,7 @@ export async function showCompany() {
 }
 
 export function installTitleBar() {
+  the('.action-buttons').addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box, and is there when a tool closes
   the('#logoutBtn').addEventListener('click', logout)
   if (isBuilt('settings')) {
     the('#settingsTitlebarBtn').addEventListener('click', goToSettings)

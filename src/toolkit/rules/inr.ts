@@ -6,10 +6,13 @@ export function groupDigits(digits: string) {
   return head < 1 ? digits : `${digits.slice(0, head).replace(/\B(?=(\d\d)+$)/g, ',')},${digits.slice(head)}`
 }
 
-const inFull = new Intl.NumberFormat('en', { useGrouping: false, maximumFractionDigits: 20 })
-
 /** A number's digits, never as "1e-7": what is left of a balance after subtracting is often that small. */
-export const plainNumber = (value: number) => (/e/.test(String(value)) ? inFull.format(value) : String(value))
+export function plainNumber(value: number) {
+  const [, sign, whole, decimals = '', power] = /^(-?)(\d+)\.?(\d*)e(.+)$/.exec(String(value)) ?? []
+  if (!whole) return String(value)
+  const point = Number(power) + 1
+  return point > 0 ? sign + (whole + decimals).padEnd(point, '0') : `${sign}0.${'0'.repeat(-point)}${whole}${decimals}`
+}
 
 /** Groups whatever digits a text or number has and keeps its decimals: "₹ 1500" → "1,500", -1234.5 → "-1,234.5". */
 export function grouped(value: number | string | null | undefined) {

@@ -1,0 +1,21 @@
+// The small tools of the title bar. Their modules load when they are first opened.
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+
+/** One at a time, and none over another pop-up. */
+export const openTool = once(async (open: () => Promise<unknown>) => {
+  if (!topModal()) await open()
+})
+
+const tools: [button: string, key: string, says: string, open: () => Promise<unknown>][] = [
+  ['#calculatorBtn', 'Alt+Shift+C', 'Calculator', async () => (await import('./calculator.ts')).openCalculator()],
+]
+
+export function installTools() {
+  for (const [button, key, says, open] of tools) {
+    the(button).addEventListener('click', () => openTool(open))
+    addKeys([{ key, says, layer: 'frame', act: () => void openTool(open) }])
+  }
+}
