@@ -14,6 +14,7 @@ import { openDocuments } from './print/host/documents.ts'
 import { printWork } from './print/host/work.ts'
 import type { Page } from './shell/windows.ts'
 import { parcel } from './toolkit/host/parcel.ts'
+import { openUnfinished } from './toolkit/host/unfinished.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 
@@ -25,10 +26,11 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
   const host: Host = { ...around, session, cloud }
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
+  const unfinished = openUnfinished(around.folder, cloud)
   const { ask, forget } = dispatcher(
     operations,
     {
-      ...toolkitWork(host, (...asked) => ask(...asked)),
+      ...toolkitWork(host, unfinished, (...asked) => ask(...asked)),
       ...coreWork(host),
       ...frameWork(host),
       ...organisationWork(host),

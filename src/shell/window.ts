@@ -6,6 +6,8 @@ import { run } from './run.ts'
 export interface Page {
   /** Sends the page the event `nivra:NAME`. */
   tell(event: string, detail?: unknown): void
+  /** The user has closed it. */
+  closed?: true
 }
 
 export interface Window {

@@ -33,7 +33,10 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     if (targetId === mainId || opener) {
       const window = newWindow(root, control, opener)
       windows.set(targetId, window)
-      void window.closed.then(() => windows.delete(targetId))
+      void window.closed.then(() => {
+        windows.delete(targetId)
+        window.page.closed = true
+      })
       void atHomeInIndia(control)
       control.send('Page.addScriptToEvaluateOnNewDocument', { source: everyWindow, runImmediately: true }).catch(() => {}) // closed at once
     }

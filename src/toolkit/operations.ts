@@ -1,5 +1,5 @@
 // What screens of every subsystem ask for.
-import { local, read } from './rules/operations.ts'
+import { type Accepted, local, read, refused } from './rules/operations.ts'
 
 export interface CreatedInfo {
   success: boolean
@@ -9,6 +9,30 @@ export interface CreatedInfo {
 
 /** The server answers no more at a time. */
 const MOST_IDS = 20_000
+
+/** A save that has not come to its end. */
+export interface Leftover {
+  name: string
+  /** Who may open this screen may complete it. */
+  screen: string
+  party: string
+  number: string
+  amount: number
+  /** Why the last try ended there. */
+  why: string
+  /** This user hasn't seen it in the list yet. */
+  isNew: boolean
+  /** Movements of sums of which nothing but the books can tell whether they arrived. */
+  amounts: { place: number; what: string }[]
+  /** The document is complete but for these. */
+  isWhole: boolean
+}
+
+export type Completed =
+  /** `opens` is the address where the user goes on with it. */
+  | { success: true; message?: string; opens?: string }
+  /** `asks`: was it entered on another PC? The next try brings the answer. */
+  | { success: false; message: string; asks?: boolean }
 
 /** Said in place of an answer that the page knows already. */
 export const unchanged = 'unchanged'
@@ -22,6 +46,12 @@ export const toolkit = {
    * was kept (`known`) is told when that still holds, for a large list takes it as long to read.
    */
   readAndKeep: local<unknown, { name: string; args: unknown; key: string; known?: boolean }>('read', null),
+
+  /** Saves that were cut off, of this company. */
+  getUnfinished: local<Leftover[]>('read', []),
+  completeUnfinished: local<Completed, { name: string; elsewhere?: boolean }>('write', message => ({ success: false, message })),
+  /** The user has looked: the movement is missing and is booked now, or it is there. */
+  settleAmount: local<Accepted, { name: string; place: number; isMissing: boolean }>('write', refused),
 
   /** When and by whom records of one kind were made. */
   getCreatedInfo: read<CreatedInfo, { module: string; ids: (string | number)[] }>('getCreatedInfo_desk', {

@@ -1,7 +1,7 @@
 // The one client of the cloud server. It never throws: a failure is a reply without a status.
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { applyGstSchemeToResponse } from '../rules/composition.ts'
-import type { Session } from './session.ts'
+import type { LoggedIn, Session } from './session.ts'
 
 /** Looks at a reply, and may change it, before anyone else sees it. */
 export type ReplyStep = (endpoint: string, payload: object, reply: ApiReply) => void
@@ -18,6 +18,9 @@ export class Upload {
 const PATIENCE_MS = 30_000
 
 export type Cloud = ReturnType<typeof openCloud>
+/** The cloud as one user asks it. */
+export type UserCloud = ReturnType<Cloud['asNow']>
+type Login = LoggedIn & { secure_code: string | null }
 
 export function openCloud(base: string, session: Session) {
   const steps: ReplyStep[] = [applyGstSchemeToResponse]
@@ -55,38 +58,49 @@ export function openCloud(base: string, session: Session) {
     return { ...user, secure_code: session.getSecureCode() }
   }
 
-  /** A request of the logged-in user, whose login fields always win over fields of the same name. The host's own work is made of these: none may take for ever. */
-  function userApi(endpoint: string, fields: object = {}) {
-    const payload = { ...fields, ...login() }
-    return post(endpoint, payload, { ...json(payload), signal: AbortSignal.timeout(PATIENCE_MS) }, 'Network error')
-  }
+  const requestsAs = (login: () => Login) => {
+    /** A request of the logged-in user, whose login fields always win over fields of the same name. The host's own work is made of these: none may take for ever. */
+    function userApi(endpoint: string, fields: object = {}) {
+      const payload = { ...fields, ...login() }
+      return post(endpoint, payload, { ...json(payload), signal: AbortSignal.timeout(PATIENCE_MS) }, 'Network error')
+    }
 
-  /** The cloud's own reply to an operation, for work of the host that takes several. */
-  const send = <Args>(row: Forwarded<Args, unknown>, args: Args) => userApi(row.endpoint, row.send(args))
+    /** The cloud's own reply to an operation, for work of the host that takes several. */
+    const send = <Args>(row: Forwarded<Args, unknown>, args: Args) => userApi(row.endpoint, row.send(args))
+
+    return {
+      login,
+      userApi,
+      send,
+      /** A read that decides a write: when it isn't answered, the work ends there. */
+      async must<Args, Answer>(row: Forwarded<Args, Answer>, args: Args): Promise<Answer> {
+        const reply = await send(row, args)
+        if (!row.done(reply)) throw new Refusal(reply.message || 'The server refused this request')
+        return row.answer(reply)
+      },
+      /** The same as a multipart form, in the order given and with the login last: files as they are, what isn't text as JSON. No reply step sees the answer. */
+      userForm(endpoint: string, parts: Record<string, unknown>) {
+        const own: Record<string, unknown> = { ...login() }
+        const body = new FormData()
+        for (const [name, value] of [...Object.entries(parts).filter(([name]) => !(name in own)), ...Object.entries(own)]) {
+          if (value instanceof Upload) body.append(name, new Blob([value.bytes as Uint8Array<ArrayBuffer>], { type: value.type }), value.name)
+          else body.append(name, value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
+        }
+        return post(endpoint, parts, { body }, 'Server error', [])
+      },
+    }
+  }
 
   return {
     base,
     commonApi,
-    send,
-    /** A read that decides a write: when it isn't answered, the work ends there. */
-    async must<Args, Answer>(row: Forwarded<Args, Answer>, args: Args): Promise<Answer> {
-      const reply = await send(row, args)
-      if (!row.done(reply)) throw new Refusal(reply.message || 'The server refused this request')
-      return row.answer(reply)
-    },
     /** Tells a reply that is not JSON apart from a failed connection. */
     commonApinew: (endpoint: string, payload: object = {}) => post(endpoint, payload, json(payload), 'Server error'),
-    login,
-    userApi,
-    /** The same as a multipart form, in the order given and with the login last: files as they are, what isn't text as JSON. No reply step sees the answer. */
-    userForm(endpoint: string, parts: Record<string, unknown>) {
-      const own: Record<string, unknown> = login()
-      const body = new FormData()
-      for (const [name, value] of [...Object.entries(parts).filter(([name]) => !(name in own)), ...Object.entries(own)]) {
-        if (value instanceof Upload) body.append(name, new Blob([value.bytes as Uint8Array<ArrayBuffer>], { type: value.type }), value.name)
-        else body.append(name, value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
-      }
-      return post(endpoint, parts, { body }, 'Server error', [])
+    ...requestsAs(login),
+    /** For work that must end as it began, whoever logs in meanwhile and into whichever company. */
+    asNow() {
+      const now = login()
+      return requestsAs(() => now)
     },
     /** Later steps run after the earlier ones. */
     addStep: (step: ReplyStep) => void steps.push(step),

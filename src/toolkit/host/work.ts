@@ -6,9 +6,10 @@ import { fileName, writeWhole } from '../../core/host/json-file.ts'
 import { type toolkit, unchanged } from '../operations.ts'
 import { Refusal } from '../rules/operations.ts'
 import { Parcel, parcelOf } from './parcel.ts'
+import type { Unfinished } from './unfinished.ts'
 
 /** `ask` is the dispatcher's, for operations that carry out another one. */
-export const toolkitWork = ({ folder, session }: Host, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
+export const toolkitWork = ({ folder, session }: Host, unfinished: Unfinished, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
   /** Each company has copies of its own, kept as they are sent. */
   const copy = (key: string) => {
     const company = session.getSecureCode()
@@ -36,5 +37,9 @@ export const toolkitWork = ({ folder, session }: Host, ask: ReturnType<typeof di
       }
       return ready
     },
+
+    getUnfinished: (_, from) => unfinished.list(from),
+    completeUnfinished: ({ name, elsewhere }) => unfinished.complete(name, elsewhere),
+    settleAmount: ({ name, place, isMissing }) => unfinished.settle(name, place, isMissing),
   }
 }
