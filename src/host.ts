@@ -5,6 +5,7 @@ import { dispatcher } from './core/host/dispatcher.ts'
 import type { Host } from './core/host/host.ts'
 import { openSession } from './core/host/session.ts'
 import { coreWork } from './core/host/work.ts'
+import { openTold } from './frame/host/told.ts'
 import { frameWork } from './frame/host/work.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
@@ -23,7 +24,8 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
   const session = openSession(around.folder)
   const cloud = openCloud(cloudBase, session)
   cloud.addStep(notifyFyLock(around.windows.warn))
-  const host: Host = { ...around, session, cloud }
+  const { tell, dress } = openTold(around.windows)
+  const host: Host = { ...around, session, cloud, tell }
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
   const unfinished = openUnfinished(around.folder, cloud)
@@ -42,7 +44,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
     docStamp.around,
   )
   session.onChange(forget)
-  return { ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)), session, close: () => session.close() }
+  return { ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)), tell, dress, session, close: () => session.close() }
 }
 
 export type OpenHost = ReturnType<typeof openHost>

@@ -10,6 +10,8 @@ export type { Page }
 
 export interface Answers {
   file(path: string): Served | undefined
+  /** Puts into one of Nivra's pages, as it leaves, what holds now. */
+  dress?(page: Served, path: string): Served
   /** The answer as it travels to the page: a text, or one that was squeezed. */
   ask(name: string, args: unknown, from: Page): Promise<string | Buffer>
   /** Opens an address that isn't Nivra's in the default browser. */
@@ -63,7 +65,8 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     const path = decodeURIComponent(url.pathname)
     if (!path.startsWith('/host/')) {
       if (shown) shown.used = true
-      return answers.file(path) ?? 404
+      const served = answers.file(path)
+      return served?.type.startsWith('text/html') && answers.dress ? answers.dress(served, path) : (served ?? 404)
     }
     // Only Nivra's own pages reach the host; a foreign page in a frame shows its own origin here.
     const window = from === origin ? await windowOf(frame) : undefined

@@ -25,7 +25,12 @@ export async function openNivra({ browser, hidden, file, origin, as, products }:
   const desktop = recordedDesktop(folder)
   const printers = recordedPrinters()
   const page = await browser.newPage()
-  const windows = await openWindows(browser, page, { file, ask: (...asked) => host.ask(...asked), browse: desktop.browse }, origin)
+  const windows = await openWindows(
+    browser,
+    page,
+    { file, ask: (...asked) => host.ask(...asked), dress: (...page) => host.dress(...page), browse: desktop.browse },
+    origin,
+  )
   const host: OpenHost = openHost({ folder, cloudBase: cloud.base, hidden, windows, desktop, printers })
   if (as !== null) {
     const [user] = await cloud.books().query<{ id: number; user_type: number }>('SELECT id, user_type FROM user_mas WHERE id = ?', as)

@@ -3,6 +3,7 @@ import type { Desktop } from '../../shell/desktop/desktop.ts'
 import type { Printers } from '../../shell/desktop/printers.ts'
 import type { Hidden } from '../../shell/hidden.ts'
 import type { Windows } from '../../shell/windows.ts'
+import type { Told } from '../../toolkit/rules/told.ts'
 import type { Cloud } from './cloud.ts'
 import type { Session } from './session.ts'
 
@@ -15,5 +16,7 @@ export interface Host {
   /** Lays out documents and makes PDFs of them. */
   hidden: Pick<Hidden, 'use' | 'pdf' | 'warm'>
   desktop: Desktop
+  /** Says something to every page, the open one and those to come. */
+  tell<Name extends keyof Told>(name: Name, fact: Told[Name]): void
   printers: Printers
 }

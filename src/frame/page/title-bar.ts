@@ -1,4 +1,5 @@
 // The title bar: whose books these are, and the tools that every screen has.
+import type { Operations } from '../../operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
@@ -6,6 +7,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import type { Asked } from '../../toolkit/rules/operations.ts'
 
 export interface TitleIcon {
   id: string
@@ -15,13 +17,36 @@ export interface TitleIcon {
   press: () => void
   /** "Alt+Shift+A" */
   key?: string
+  /** The id of the mark on it, which `setBadge` writes. */
+  badge?: string
 }
 
-/** A tool of a later subsystem, left of those that stand already. The answer is its button; `data-count` puts a mark on it. */
-export function addTitleIcon({ id, icon, title, press, key }: TitleIcon): HTMLButtonElement {
+/** The mark on a title bar's button: a count, a dot, or nothing. */
+export function setBadge(id: string, count: number | boolean) {
+  const badge = the(`#${id}`)
+  badge.hidden = !count
+  badge.textContent = typeof count === 'boolean' ? '' : count > 99 ? '99+' : String(count)
+}
+
+/** The cursor stands in the screen, or it has no place for one. */
+const usable = new Promise(done => {
+  addEventListener('focusin', done, { once: true })
+  setTimeout(done, 2000)
+})
+
+/** What a badge shows is asked for when the screen can be used, for nobody waits for it. Its operation is `cached`: other pages ask soon again. */
+export async function askLater<K extends keyof Operations & string>(name: K, ...args: Asked<Operations[K]>) {
+  await usable
+  await new Promise(done => requestIdleCallback(done, { timeout: 2000 }))
+  return ask(name, ...args)
+}
+
+/** A tool of a later subsystem, left of those that stand already. The answer is its button. */
+export function addTitleIcon({ id, icon, title, press, key, badge }: TitleIcon): HTMLButtonElement {
   the('.action-buttons').insertAdjacentHTML(
     'afterbegin',
-    html`<button class="icon-btn" id="${id}" title="${title}${key && ` (${key})`}"><i class="bi ${icon}"></i></button>`.text,
+    html`<button class="icon-btn" id="${id}" title="${title}${key && ` (${key})`}"><i class="bi ${icon}"></i>${badge && html`<span class="icon-badge" id="${badge}" hidden></span>`}</button>`
+      .text,
   )
   const button = the<HTMLButtonElement>(`#${id}`)
   button.addEventListener('click', press)
