@@ -1,6 +1,5 @@
 // A year behind the counter: bills, purchases, expenses, receipts and advances up to today, booked by the same rules as any other.
 
-import { billTotals, lineFigures } from '../../src/billing/rules/trade-math.ts'
 import { saveAdvance } from '../../src/books/advances.ts'
 import { rebook } from '../../src/books/balances.ts'
 import { saveBill } from '../../src/books/bills.ts'
@@ -11,6 +10,7 @@ import { settle } from '../../src/books/settlements.ts'
 import { useBatches, useStock } from '../../src/books/stock.ts'
 import { addDays, type Day, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../../src/toolkit/rules/inr.ts'
+import { billTotals, lineFigures } from '../../src/trade/rules/trade-math.ts'
 
 interface Good {
   id: number

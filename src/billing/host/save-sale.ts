@@ -4,6 +4,7 @@ import type { Cloud } from '../../core/host/cloud.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { trade } from '../../trade/operations.ts'
 import { billing, type InvoiceNumbers, type SaleAnswer, type SaleToSave } from '../operations.ts'
 import { heldBy, leavesStock, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
 
@@ -99,7 +100,7 @@ async function planStock(cloud: Cloud, { bill, booked, names }: SaleToSave): Pro
 async function shortage(cloud: Cloud, { bill }: SaleToSave, moves: StockMove[]) {
   const services = new Set(bill.items.flatMap(({ prod_id, ledg_stat }) => (ledg_stat === 1 ? prod_id : [])))
   const wanted = moves.filter(({ prod_id, qty }) => qty > 0 && !services.has(prod_id))
-  const onHand = await Promise.all(wanted.map(({ prod_id }) => cloud.must(billing.getTotalPlateByProduct, { prod_id, inv_date: bill.invDate })))
+  const onHand = await Promise.all(wanted.map(({ prod_id }) => cloud.must(trade.getTotalPlateByProduct, { prod_id, inv_date: bill.invDate })))
   const place = wanted.findIndex(({ qty }, at) => onHand[at]!.total_plate < qty)
   return place < 0 ? undefined : { prod_id: wanted[place]!.prod_id, left: onHand[place]!.total_plate }
 }

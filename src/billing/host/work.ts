@@ -1,8 +1,8 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
+import { savePayment } from '../../trade/host/save-payment.ts'
 import type { billing } from '../operations.ts'
-import { savePayment } from './save-payment.ts'
 import { saveSale } from './save-sale.ts'
 
 export const billingWork = ({ cloud }: Host): WorkOf<typeof billing> => {

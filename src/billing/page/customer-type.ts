@@ -2,7 +2,7 @@
 import { priceTypes } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { Bill } from './bill.ts'
+import type { Bill } from '../../trade/page/bill.ts'
 
 export const customerType = html`<span class="type-chip" id="custTypeChip" hidden><select aria-label="Customer type on this bill" data-no-search="true">${priceTypes.map(
   (type, value) => html`<option value="${value}">${type}</option>`,

@@ -1,3 +1,3 @@
-import { forward } from './old-address.ts'
+import { forward } from '../../trade/page/old-address.ts'
 
 forward(1)

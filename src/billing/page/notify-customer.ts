@@ -3,7 +3,7 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { plainText } from '../../toolkit/page/rich-text.ts'
 import { money } from '../../toolkit/rules/inr.ts'
-import type { Due } from './payment-popup.ts'
+import type { Due } from '../../trade/page/payment-popup.ts'
 
 const usual = 'Hello {name},\nYour invoice {inv_no} is ready.\nAmount: ₹{amount}\nThank you 🙏'
 

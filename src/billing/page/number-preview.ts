@@ -1,8 +1,8 @@
 // The number that a new bill is expected to get. The server gives the real one when it saves the bill.
 import { ask } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
-import type { BillState } from '../rules/bill-state.ts'
-import type { Bill } from './bill.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import type { BillState } from '../../trade/rules/bill-state.ts'
 
 const isOrdinary = ({ salesType, estimate }: BillState) => salesType === 0 && !estimate
 

@@ -2,8 +2,8 @@
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { BillingItem } from './line.ts'
-import { type BillTotals, lineRate } from './trade-math.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
+import { type BillTotals, lineRate } from '../../trade/rules/trade-math.ts'
 
 /** How the goods travel, and between which places; kept with the bill under the same names. Codes are those of the e-way bill. */
 export interface Transport {

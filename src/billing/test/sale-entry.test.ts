@@ -1,7 +1,7 @@
 // Bills are typed and scanned here as at a counter: a person needs more than 80 ms for a key, a scanner less.
 import { expect, test } from 'vitest'
 import type { SettingName } from '../../core/rules/settings.ts'
-import type { BillingItem } from '../rules/line.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
 import { openTill } from './till.ts'
 
 async function openCounter({ address = 'billing', settings = {} as Partial<Record<SettingName, string>>, customer = '' } = {}) {

@@ -1,9 +1,9 @@
 // A sales bill as it is printed, mailed and shared, made from the bill on the screen or from a saved one.
 
-import type { BillingItem } from '../../billing/rules/line.ts'
 import { type BillContent, type Billed, figuresOf, namedOn } from '../../billing/rules/sales-invoice.ts'
-import { totalInWords } from '../../billing/rules/trade-math.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
+import { totalInWords } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine } from './document.ts'
 
 /** The unit that the customer bought by: pieces, of a product that is sold loose. */

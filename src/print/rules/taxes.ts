@@ -1,6 +1,7 @@
 // A bill's taxes as it prints them: a row for each tax and rate, and the names that the company gave its taxes.
-import { lineRate, rateGroup } from '../../billing/rules/trade-math.ts'
+
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { lineRate, rateGroup } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine } from './document.ts'
 import { sumOf } from './print-meta.ts'
 

@@ -1,9 +1,10 @@
 // Template 9: the counter bill under a red banner, which tells the customer what is still owed.
-import { lineRate, withoutGst } from '../../billing/rules/trade-math.ts'
+
 import { amountToWords } from '../../toolkit/rules/amount-words.ts'
 import { createdClock, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { asMarkup, html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
+import { lineRate, withoutGst } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
 import { compositionDeclarationHtml, picture, printedPage, serialNumber } from './pieces.ts'

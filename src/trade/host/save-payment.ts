@@ -1,12 +1,14 @@
 // Recording how a saved bill is paid: the older bills that an overpayment clears, the advances that the bill uses, its accounts, the ledger heads,
 // and the advance that stays. The bill stands already, so what is booked when a write fails mostly stands too: the answer tells it, and the next
 // try goes on from there.
+
+import { billing } from '../../billing/operations.ts'
 import type { Cloud } from '../../core/host/cloud.ts'
 import { CutShort, isDone, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
-import { type BookedPayment, billing, type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type Received, type SalePayment } from '../operations.ts'
+import { type BookedPayment, type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type Received, type SalePayment, trade } from '../operations.ts'
 import { balanceDeltas, holdings, saleHeads } from '../rules/balance-deltas.ts'
 import { receivedIn, type Split, sameMoney, sumOf } from '../rules/money-split.ts'
 
@@ -39,7 +41,7 @@ export async function savePayment(cloud: Cloud, payment: SalePayment): Promise<P
   try {
     await writeSteps(async write => {
       const group = await clearOlderBills(cloud, write, payment, old, booked)
-      const leave = (adv_id: number, left: number) => () => cloud.send(billing.applyAdvanceAmount, { adv_id, amt: 0 - left })
+      const leave = (adv_id: number, left: number) => () => cloud.send(trade.applyAdvanceAmount, { adv_id, amt: 0 - left })
       for (const { adv_id, left, was } of advances) await write('The advance', leave(adv_id, left), { undo: leave(adv_id, was) })
       await writeAccounts(cloud, write, payment, old, group)
       const claimed = !old.acc_id && cloud.send(billing.claimPendingSalesReturns, { cus_id, inv_id: invoiceId })
@@ -195,7 +197,7 @@ function advancesLeft({ advances = [] }: SalePayment, { free }: BookedPayment, o
 
 /** Money beyond the bill makes, changes or cancels the one advance that belongs to it. */
 const keepAdvance = (cloud: Cloud, { invoiceId, number, date, cus_id, keeps, org_bank_id, bankRef }: SalePayment, old: Before, group_id: number) =>
-  cloud.send(billing.reconcileInvoiceAdvance, {
+  cloud.send(trade.reconcileInvoiceAdvance, {
     cus_id,
     invoice_adv_id: invoiceId,
     adv_id: old.linkedAdvance?.adv_id ?? null,

@@ -1,11 +1,12 @@
 // Opens a saved bill: to correct it, or as the pattern of a new one.
+
+import type { SavedBill } from '../../billing/operations.ts'
+import { quantities } from '../../billing/rules/stock-plan.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import type { SavedBill } from '../operations.ts'
 import { billFromSaved } from '../rules/saved-bill.ts'
-import { quantities } from '../rules/stock-plan.ts'
 import type { Bill } from './bill.ts'
 
 /** The bill that the page's address names. A copy is a new bill: its own number, today's date, paid afresh. */

@@ -1,5 +1,7 @@
 // A sales bill is paid as soon as it is saved. What follows a payment stands behind the popup's buttons; printing, sharing and e-way bills add
 // theirs with `offer`, and whoever must know of a payment listens to `bill.paid`.
+
+import { notifyCustomer } from '../../billing/page/notify-customer.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -10,7 +12,6 @@ import { betweenStates } from '../rules/bill-state.ts'
 import { receivedIn, sumOf } from '../rules/money-split.ts'
 import type { Bill } from './bill.ts'
 import { freshBill } from './fresh-bill.ts'
-import { notifyCustomer } from './notify-customer.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 
 export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }) {

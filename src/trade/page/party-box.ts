@@ -1,4 +1,6 @@
 // Who buys: the search box, the party's card with what is open between us, and the contact boxes of a walk-in customer.
+
+import { customerType, showCustomerType } from '../../billing/page/customer-type.ts'
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -8,7 +10,6 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { nameMatch, nameSort } from '../../toolkit/rules/names.ts'
 import type { PartyCard } from '../operations.ts'
 import type { Bill } from './bill.ts'
-import { customerType, showCustomerType } from './customer-type.ts'
 import { follow } from './follow.ts'
 
 export const partyBox = html`<div class="bill-party">

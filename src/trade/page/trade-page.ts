@@ -3,4 +3,4 @@ import { hook } from '../../toolkit/page/hook.ts'
 import type { Bill } from './bill.ts'
 import type { PaymentPopup } from './payment-popup.ts'
 
-export const salesPage = hook<{ bill: Bill; payment: PaymentPopup }>()
+export const tradePage = hook<{ bill: Bill; payment: PaymentPopup }>()

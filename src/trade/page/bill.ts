@@ -1,5 +1,7 @@
 // The bill on the screen: one state, the changes that can be made to it, and the points at which others may act. Every button, key, scan and
 // add-on goes through here; what shows the bill subscribes with `whenChanged`.
+
+import { noContact, noTransport, type SalesInvoice, shipTo } from '../../billing/rules/sales-invoice.ts'
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { hook } from '../../toolkit/page/hook.ts'
@@ -8,7 +10,6 @@ import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, forCustomerType, type Pricing, withFigures } from '../rules/line.ts'
 import type { Split } from '../rules/money-split.ts'
-import { noContact, noTransport, type SalesInvoice, shipTo } from '../rules/sales-invoice.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
 import { addProduct, type Entry } from './line-entry.ts'
 import { saveBill } from './save-bill.ts'

@@ -1,7 +1,8 @@
 // What is known of the bill on the screen.
+
+import type { Contact, Transport } from '../../billing/rules/sales-invoice.ts'
 import type { Party } from '../../masters/operations.ts'
 import type { BillingItem } from './line.ts'
-import type { Contact, Transport } from './sales-invoice.ts'
 
 export interface BillState {
   party: Party | null

@@ -1,8 +1,10 @@
 // A saved bill back on the screen: its lines as they were typed.
+
+import type { SavedBill, SavedLine } from '../../billing/operations.ts'
+import { noTransport, type Transport } from '../../billing/rules/sales-invoice.ts'
 import type { Product } from '../../masters/operations.ts'
-import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
+import type { BatchRow, Catalogue } from '../operations.ts'
 import { type BillingItem, withFigures } from './line.ts'
-import { noTransport, type Transport } from './sales-invoice.ts'
 
 /** A product that is no longer in the list, as far as the saved line tells of it. */
 function goneProduct(line: SavedLine): Product {

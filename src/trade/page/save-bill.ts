@@ -1,11 +1,12 @@
 // Saving the bill on the screen: one save at a time, and the user is told how it ended.
+
+import type { SaleAnswer } from '../../billing/operations.ts'
+import { salesInvoice } from '../../billing/rules/sales-invoice.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { SaleAnswer } from '../operations.ts'
 import { isComplete } from '../rules/bill-state.ts'
-import { salesInvoice } from '../rules/sales-invoice.ts'
 import type { Bill, SavedSale } from './bill.ts'
 
 /** Thrown before a save: something must be entered first. */

@@ -1,0 +1,194 @@
+// What bills, purchases and orders have in common: what they are made from, and what is recorded of their payment.
+import type { Party, Product } from '../masters/operations.ts'
+import { type Accepted, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { Held } from './rules/balance-deltas.ts'
+import type { Split } from './rules/money-split.ts'
+
+/** A batch of any product, for finding what a barcode belongs to. */
+export type BatchRow = Pick<
+  Product,
+  'cp' | 'prod_price' | 'mrp' | 'disc_ret' | 'disc_dis' | 'disc_wh' | 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price' | 'barcode' | 'prod_code'
+> & { batch_id: number; prod_id: number }
+
+/** Everything a bill is made from, with the stock of one day. */
+export interface Catalogue {
+  products: Product[]
+  batches: BatchRow[]
+  customers: Party[]
+}
+
+/** What of a product is in stock on a day; an order being billed keeps its reserved goods. */
+export interface StockOnHand {
+  success: boolean
+  total_plate: number
+}
+
+export interface PartyCard {
+  cus_phone: string | null
+  cus_address: string | null
+  gst_number: string | null
+}
+
+/** What was received in each way. */
+export interface Received {
+  in_cash: number
+  in_bank: number
+}
+
+/** How a saved bill was settled so far. */
+export interface OldInvoiceDetails {
+  /** Its accounting header; null when no accounts were saved yet. */
+  acc_id: number | null
+  old_inv_amt: number
+  tot_cgst: number
+  tot_sgst: number
+  /** The advances that it used, and the one that the header names. */
+  adv_inv_amt: number
+  adv_id?: number
+  old_det: (Received & { in_credit: number; org_bank_id: number; bank_ref_no: string }) | null
+  /** What its overpayment became: an advance, and money for the customer's older bills. */
+  linkedAdvance?: (Received & { adv_id: number; rem_adv_amt: number }) | null
+  settlement_group_id?: number
+  settlementAmount?: Received | null
+  /** The party and the kind of tax (1: IGST) of then, whose heads hold the tax. */
+  cus_id?: number
+  tax_type?: number
+  date?: string
+}
+
+/** Money of a party that no bill has used yet. */
+export interface OpenAdvance extends Received {
+  id: number
+  adv_no: string
+  cus_name: string
+  rem_adv_amt: number
+}
+
+/** The header of a bill's accounts. `advId` names one of the advances that it used, and is read back as `adv_id`. */
+export interface AccountsHeader {
+  date: string
+  inv_amt: number
+  cus_id: number
+  adv_inv_amt: number
+  advId: number
+  tot_cgst: number
+  tot_sgst: number
+  settlement_group_id: number
+}
+
+export type SavedHeader = Omit<AccountsHeader, 'advId'> & { id: number; inv_id: number; adv_id: number }
+
+/** An absent bank reference keeps the one that the server has; an empty one clears it. */
+export interface SplitRow extends Split {
+  acc_id: number
+  org_bank_id: number
+  bank_ref_no?: string
+  group_id: number
+}
+
+export interface PendingBill {
+  acc_id: number
+  inv_id: number
+  cus_id: number
+  cus_name: string
+  inv_num: string
+  /** What is still owed on it. */
+  final_credit: number
+}
+
+/** One receipt for several bills of a party, saved whole; with a group it replaces what the group held. */
+export interface FullSettlement extends Received {
+  cus_id: number
+  entry_date: string
+  mode: 'cash' | 'bank'
+  amount: number
+  payments: { acc_id: number; amount: number }[]
+  discounts: { acc_id: number; amount: number }[]
+  org_bank_id: number
+  bank_ref_no?: string
+  group_id: number | null
+  remarks: string
+}
+
+/** The one advance that a bill's overpayment makes; targets of 0 cancel it. */
+export interface LinkedAdvance {
+  cus_id: number
+  invoice_adv_id: number
+  adv_id: number | null
+  target_cash: number
+  target_bank: number
+  entry_date: string
+  org_bank_id: number
+  bank_ref_no?: string
+  description: string
+  cancel_if_zero: boolean
+  group_id: number
+}
+
+/** Everything that is to be recorded of a bill's payment. */
+export interface SalePayment {
+  invoiceId: number
+  number: string
+  date: string
+  cus_id: number
+  /** 1: the bill's tax is IGST. */
+  taxType: number
+  salesType: 0 | 1
+  total: number
+  cgst: number
+  sgst: number
+  split: Split
+  /** Money beyond the bill: what clears the customer's older bills, and what stays as an advance. */
+  clears: Received
+  keeps: Received
+  /** Advances that the bill uses, in all and one by one; without the list they stay as they were saved. */
+  applied: number
+  advances?: { id: number; amount: number }[]
+  org_bank_id: number
+  bankRef?: string
+  /** Where an earlier try was cut short. */
+  booked?: BookedPayment
+}
+
+export interface BookedPayment {
+  heads: Held
+  /** By advance, what it would have left without this bill. */
+  free: Record<number, number>
+  /** The receipt by which it cleared older bills; 0 for a group that the server didn't tell. */
+  settled?: { settlement_group_id: number; settlementAmount: Received }
+  /** A receipt that may stand, and what those bills came to before it. */
+  unanswered?: { owed: number; received: Received }
+}
+
+export type PaymentAnswer =
+  | {
+      success: true
+      /** What the customer owes on all other bills; negative: paid in advance. */
+      oldBalance: number
+      /** Why the advance from the overpayment is not as it should be. */
+      advanceProblem?: string
+    }
+  | { success: false; title: string; message: string; booked?: BookedPayment }
+
+export interface Inserted {
+  success: boolean
+  insertId: number | null
+}
+
+export const trade = {
+  getCustomerDetails: read<PartyCard | null, { customerId: number | string }>('getCustomerDetails_desk', { otherwise: null }),
+  getTotalPlateByProduct: read<StockOnHand, { prod_id: number; inv_date: string; exclude_so_id?: number }>('getTotalPlateByProduct_desk', {
+    answer: ({ total_plate }) => ({ success: true, total_plate: Number(total_plate) || 0 }),
+    otherwise: { success: false, total_plate: 0 },
+  }),
+  /** What is left of the advance becomes the size of `amt`. */
+  applyAdvanceAmount: write<{ success: boolean; error?: string }, { adv_id: number; amt: number }>('applyAdvanceAmount_desk', {
+    send: data => ({ data }),
+    answer: () => ({ success: true }),
+    otherwise: error => ({ success: false, error }),
+  }),
+  reconcileInvoiceAdvance: write<Accepted & { adv_id?: number | null; rem_adv_amt?: number }, LinkedAdvance>('reconcileInvoiceAdvance_desk', {
+    answer: ({ adv_id, rem_adv_amt }) => ({ success: true, adv_id: adv_id as number | null, rem_adv_amt: Number(rem_adv_amt) || 0 }),
+    otherwise: message => refused(message || 'Error'),
+  }),
+}
