@@ -37,6 +37,8 @@ export const print = {
 
   /** Asks the printers how they are, and starts what lays out documents, while the bill is still being made. */
   'warm-bill-printer': local<boolean>('read', false),
+  /** The queue's own name, and the one to show. */
+  'get-printer-list': local<{ name: string; displayName: string }[]>('read', []),
   /** On this PC: bills open as a PDF instead of going to the printer. */
   'get-invoice-print-preview': local<{ preview: boolean }>('read', { preview: false }),
   'set-invoice-print-preview': local<PrintReply & { preview?: boolean }, unknown>('read', notMade),

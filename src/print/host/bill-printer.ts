@@ -17,7 +17,8 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
   const getSavedBillPrinterName = () => file.read()?.printerName ?? ''
 
-  const realPrinters = async (age?: number) => ((await printers.list(age)) ?? []).filter(({ name }) => !isVirtualPrinterName(name))
+  const realPrinters = async (age?: number) =>
+    ((await printers.list(age)) ?? []).filter(({ name, takesOnlyStreams }) => !isVirtualPrinterName(name) && !takesOnlyStreams)
 
   function resolveBillPrinter(real: Printer[]) {
     const saved = getSavedBillPrinterName()

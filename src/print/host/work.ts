@@ -32,10 +32,11 @@ export const printWork = ({ folder, desktop, hidden, printers, ...host }: Host, 
     'open-external-app': app => (Object.hasOwn(apps, app) ? desktop.browse(apps[app]) : false),
 
     'warm-bill-printer'() {
-      void printers.list()
+      printers.warm()
       hidden.warm()
       return true
     },
+    'get-printer-list': async () => ((await printers.list()) ?? []).map(({ name, displayName = name }) => ({ name, displayName })),
     'get-invoice-print-preview': () => ({ preview: preview.read()?.preview === true }),
     'set-invoice-print-preview'(value) {
       const on = [true, 1, '1'].includes(value as never)

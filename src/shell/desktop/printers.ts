@@ -1,41 +1,84 @@
-// The printers of this PC. A document reaches them as a PDF, for the browser prints silently to none but the default one.
-import { type Command, finish } from './command.ts'
+// The printers of this PC. Documents reach them through their driver; receipts, kitchen tickets and labels also as streams of the printer's own commands.
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
+import { cups, folderOf, isOffice, type Spooler } from './spoolers.ts'
+import { windows } from './windows-spooler.ts'
+import { Unconfirmed } from './worker.ts'
 
 export interface Printer {
   name: string
+  /** What people call it, where that is another name. */
+  displayName?: string
   isDefault: boolean
   /** Switched on, connected and without a fault, as far as the system knows. */
   isReady: boolean
+  /** A queue without a driver: a document would come out as its code, sheet after sheet. */
+  takesOnlyStreams?: boolean
+}
+
+/** In millimetres. */
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Job {
+  printer: string
+  /** The one that the queue gave it. */
+  id: string
+}
+
+/** `refused`: it never reached the queue. `waits`: it may still be printed. */
+export type Sent = { outcome: 'printed' } | { outcome: 'refused' | 'waits'; why: string; job?: Job }
+
+export interface Sending {
+  /** Labels can take several seconds. */
+  isLong?: boolean
+  /** The printer may say that it is offline: some always do. */
+  isTrusted?: boolean
 }
 
 export interface Printers {
   /** In the system's own order, as they were at most so many milliseconds ago; null when the system doesn't tell. */
   list(age?: number): Promise<Printer[] | null>
-  /** Whether the printer's queue took the PDF. */
-  print(file: string, printer: string): Promise<boolean>
-}
-
-/** How a system is asked. */
-interface Spooler {
-  list: Command
-  read(written: string): Printer[]
-  print(file: string, printer: string): Promise<unknown>
+  /** Whether the printer's queue took the file: a PDF or, with a size, a PNG that fills a page of that size. */
+  print(file: string, printer: string, size?: Size): Promise<boolean>
+  /** Hands over the bytes of a file as they are. An office printer would print them as pages of text, and gets none. */
+  send(file: string, printer: string, how?: Sending): Promise<Sent>
+  /** Takes back what waits, so that it can go another way. Answers what became of it. */
+  withdraw(sent: Sent): Promise<Sent['outcome']>
+  /** A print is about to come. */
+  warm(): void
 }
 
 /** Starting PowerShell takes one to three seconds, so an answer serves a whole print: from the warm-up until the bill is ready. */
 const KEPT_MS = 15_000
-const LIMIT_MS = 6000
 /** A printer elsewhere on the network can keep its queue waiting; whoever prints doesn't wait with it for ever. */
 const PRINT_MS = 60_000
+const LOOK_MS = 250
+const [LOOKS, LONG_LOOKS] = [16, 40]
 
-export function openPrinters(spooler: Spooler = process.platform === 'win32' ? windows : cups): Printers {
+/** What a queue says of a job that doesn't print; some printers always say that they are offline. */
+const stops = (status: string, isTrusted: boolean) => /error|paperout|paused|blocked|userintervention/i.test(status) || (!isTrusted && /offline/i.test(status))
+
+const notPrinted = (status: string) =>
+  `Job reached the printer but did not print - status: ${status}. Check paper/labels, ribbon and that the printer is powered on, then clear its queue.`
+
+export function openPrinters(spooler: Spooler = usual()): Printers {
   let known: { at: number; printers: Printer[] | null } | undefined
   /** Those who ask meanwhile share the answer. */
   let asking: Promise<Printer[] | null> | undefined
+  /** One job at a time for each queue. */
+  const turns = new Map<string, ReturnType<typeof inTurn>>()
+  const offices = new Map<string, Promise<boolean>>()
+
+  async function list(age = KEPT_MS) {
+    const isKnown = known && Date.now() - known.at < (known.printers ? age : KEPT_MS)
+    return isKnown ? known!.printers : (asking ??= ask())
+  }
 
   async function ask() {
     const at = Date.now()
-    const printers = await finish(spooler.list, LIMIT_MS).then(spooler.read, error => {
+    const printers = await spooler.list().catch(error => {
       console.error('Printers:', error.message)
       return null
     })
@@ -44,66 +87,67 @@ export function openPrinters(spooler: Spooler = process.platform === 'win32' ? w
     return printers
   }
 
+  /** Where nobody knows, the stream goes. */
+  function isOfficePrinter(printer: string) {
+    const isOne = offices.get(printer) ?? spooler.driver(printer).then(isOffice)
+    offices.set(printer, isOne)
+    return isOne.catch(error => {
+      console.error(printer, error.message)
+      offices.delete(printer)
+      return false
+    })
+  }
+
+  async function follow(job: Job, { isLong = false, isTrusted = false }: Sending): Promise<Sent> {
+    let status: string | undefined = ''
+    for (let looks = isLong ? LONG_LOOKS : LOOKS; looks > 0; looks--) {
+      await new Promise(done => setTimeout(done, LOOK_MS))
+      status = await spooler.look(job).catch(() => undefined) // it was taken whole, and nobody can say more
+      if (status === undefined || (isLong && /printing/i.test(status))) return { outcome: 'printed' }
+      if (stops(status, isTrusted)) return { outcome: 'waits', why: notPrinted(status), job }
+    }
+    return { outcome: 'waits', why: spooler.stuck(status), job }
+  }
+
   return {
-    async list(age = KEPT_MS) {
-      const isKnown = known && Date.now() - known.at < (known.printers ? age : KEPT_MS)
-      return isKnown ? known!.printers : (asking ??= ask())
-    },
-    async print(file, printer) {
+    list,
+    async print(file, printer, size) {
       const tooLong = new Promise((_, fail) => setTimeout(fail, PRINT_MS, new Error('takes too long')).unref())
       try {
-        await Promise.race([spooler.print(file, printer), tooLong])
+        await Promise.race([spooler.print(file, printer, size), tooLong])
         return true
       } catch (error) {
         console.error(printer, (error as Error).message)
         return false
       }
     },
+    async send(file, printer, how = {}) {
+      if (await isOfficePrinter(printer)) return { outcome: 'refused', why: `${printer} is an office printer: it prints no receipts or labels by itself.` }
+      const turn = turns.get(printer) ?? inTurn()
+      turns.set(printer, turn)
+      return turn(async () => {
+        try {
+          return await follow(await spooler.queue(file, printer, how), how)
+        } catch (error) {
+          return { outcome: error instanceof Unconfirmed ? 'waits' : 'refused', why: (error as Error).message }
+        }
+      })
+    },
+    async withdraw(sent) {
+      if (sent.outcome !== 'waits' || !sent.job) return sent.outcome
+      const { job } = sent
+      try {
+        await spooler.withdraw(job)
+        return 'refused'
+      } catch {
+        return (await spooler.look(job).catch(() => '')) === undefined ? 'printed' : 'waits'
+      }
+    },
+    warm() {
+      void list()
+      spooler.warm?.()
+    },
   }
 }
 
-const lines = (written: string) => written.split(/\r?\n/)
-
-/** What Windows calls a printer that can't print now; a printer can be several of these at once. */
-const faults = /\b(offline|error|notavailable|serverunknown|paperjam|paperout|paperproblem|notoner|dooropen|userintervention)\b/i
-
-export const windows: Spooler = {
-  list: {
-    program: 'powershell.exe',
-    args: [
-      '-NoProfile',
-      '-NonInteractive',
-      '-Command', // no double quotes in the script: Windows would parse them
-      `$ErrorActionPreference = 'Stop'; [Console]::OutputEncoding = [Text.Encoding]::UTF8
-       $default = (Get-CimInstance Win32_Printer -Filter 'Default = TRUE' | Select-Object -First 1).Name
-       Get-Printer | ForEach-Object { ([int]($_.Name -eq $default), [string]$_.PrinterStatus, $_.Name) -join [char]9 }`,
-    ],
-  },
-  read: written =>
-    lines(written).flatMap(line => {
-      const [isDefault, status, name] = line.split('\t')
-      return name ? [{ name, isDefault: isDefault === '1', isReady: !faults.test(status!) }] : []
-    }),
-  async print(file, printer) {
-    const { print } = await import('pdf-to-printer')
-    await print(file, { printer, silent: true })
-  },
-}
-
-/** Linux and Macs. */
-export const cups: Spooler = {
-  list: { program: 'lpstat', args: ['-l', '-p', '-d'], env: { LC_ALL: 'C' } },
-  read(written) {
-    const chosen = /^system default destination: (.+)$/m.exec(written)?.[1]
-    return written
-      .split(/^printer /m)
-      .slice(1)
-      .map(part => {
-        const [, name, state] = /^(\S+) (.*)/.exec(part)!
-        const alerts = /^\s+Alerts: (.*)$/m.exec(part)?.[1] ?? ''
-        const isReady = !state!.startsWith('disabled') && !/offline|paused|-error|media-(empty|jam|needed)|door-open/.test(alerts)
-        return { name: name!, isDefault: name === chosen, isReady }
-      })
-  },
-  print: (file, printer) => finish({ program: 'lp', args: ['-d', printer, '--', file] }),
-}
+const usual = () => (process.env.NIVRA_PRINTERS ? folderOf(process.env.NIVRA_PRINTERS) : process.platform === 'win32' ? windows : cups)

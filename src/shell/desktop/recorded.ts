@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop, Proposal } from './desktop.ts'
-import type { Printer, Printers } from './printers.ts'
+import type { Printer, Printers, Sending, Sent, Size } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
 /** Files are saved into `folder`. */
@@ -34,18 +34,34 @@ export function recordedDesktop(folder: string) {
 /** Printers for tests: there are none until a test puts some into `installed`. */
 export function recordedPrinters() {
   const installed: Printer[] = []
-  const printed: { printer: string; pdf: Buffer }[] = []
+  const printed: { printer: string; pdf: Buffer; size?: Size }[] = []
+  const sent: { printer: string; stream: Buffer; how?: Sending }[] = []
+  const withdrawn: Sent[] = []
   /** Printers that refuse what they get. */
   const refuses = new Set<string>()
+  /** What becomes of a stream, and of one that is taken back. */
+  const fate: { sent: Sent; withdrawn: Sent['outcome'] } = { sent: { outcome: 'printed' }, withdrawn: 'refused' }
   return {
     installed,
     printed,
+    sent,
+    withdrawn,
     refuses,
+    fate,
     list: async () => [...installed],
-    async print(file: string, printer: string) {
+    async print(file: string, printer: string, size?: Size) {
       if (refuses.has(printer)) return false
-      printed.push({ printer, pdf: readFileSync(file) })
+      printed.push({ printer, pdf: readFileSync(file), ...(size && { size }) })
       return true
     },
+    async send(file: string, printer: string, how?: Sending) {
+      sent.push({ printer, stream: readFileSync(file), how })
+      return fate.sent
+    },
+    async withdraw(waiting: Sent) {
+      withdrawn.push(waiting)
+      return fate.withdrawn
+    },
+    warm() {},
   } satisfies Printers & Record<string, unknown>
 }

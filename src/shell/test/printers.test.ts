@@ -1,12 +1,17 @@
 import { execFileSync, spawn } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { cups, openPrinters, windows } from '../desktop/printers.ts'
+import { openPrinters, type Sending, type Sent } from '../desktop/printers.ts'
+import { cups, isOffice, readCups, type Spooler } from '../desktop/spoolers.ts'
+import { readWindows } from '../desktop/windows-spooler.ts'
+import { openWorker, Unconfirmed } from '../desktop/worker.ts'
 
 test('what Windows and CUPS write of their printers is read whole', () => {
-  expect(windows.read('0\tOffline\tO\'Neil $x "HP"\r\n1\tNormal\tCounter\r\n0\tError, PaperOut\tBack\r\n0\tTonerLow\tStore\r\n')).toEqual([
+  expect(readWindows('0\tOffline\tO\'Neil $x "HP"\r\n1\tNormal\tCounter\r\n0\tError, PaperOut\tBack\r\n0\tTonerLow\tStore\r\n')).toEqual([
     { name: 'O\'Neil $x "HP"', isDefault: false, isReady: false },
     { name: 'Counter', isDefault: true, isReady: true },
     { name: 'Back', isDefault: false, isReady: false },
@@ -14,39 +19,133 @@ test('what Windows and CUPS write of their printers is read whole', () => {
   ])
   const written = `printer Back disabled since Tue Dec 22 19:06:58 2026 -
 \tout of paper
+\tDescription:
 \tAlerts: paused
 printer Counter now printing Counter-3.  enabled since Tue Dec 22 19:06:58 2026
 \tDescription: printer Hall
 \tAlerts: none
+\tInterface: /etc/cups/ppd/Counter.ppd
 printer Store is idle.  enabled since Tue Dec 22 19:06:58 2026
 \tAlerts: offline-report
 system default destination: Counter
 `
-  expect(cups.read(written)).toEqual([
-    { name: 'Back', isDefault: false, isReady: false },
-    { name: 'Counter', isDefault: true, isReady: true },
-    { name: 'Store', isDefault: false, isReady: false },
+  expect(readCups(written)).toEqual([
+    { name: 'Back', displayName: 'Back', isDefault: false, isReady: false, takesOnlyStreams: true },
+    { name: 'Counter', displayName: 'printer Hall', isDefault: true, isReady: true, takesOnlyStreams: false },
+    { name: 'Store', displayName: 'Store', isDefault: false, isReady: false, takesOnlyStreams: true },
   ])
-  expect(cups.read('no system default destination\n')).toEqual([])
+  expect(readCups('no system default destination\n')).toEqual([])
+})
+
+test.each([
+  ['HP LaserJet', 'A4 A5 EnvMonarch 69x95mm 76x127mm 216x356mm', true],
+  ['Generic / Text Only', 'A4 Letter', false],
+  ['EPSON TM-T82', 'A4 80x297mm', false],
+  ['Zebra ZPL Label Printer', 'A4 w90h18 w288h432', false],
+  ['Some label printer', '102x152mm', false],
+])('%s with the papers %s is an office printer: %s', (name, papers, is) => {
+  expect(isOffice({ name, papers: papers.split(' ') })).toBe(is)
+})
+
+/** Printers whose queue says of a job what a test wants, look by look; then the job has left it. */
+function queueThatSays(...said: (string | Error)[]) {
+  const jobs: string[] = []
+  const spooler: Spooler = {
+    list: async () => [],
+    print: async () => {},
+    driver: async () => ({ name: '', papers: [] }),
+    queue: async (file, printer) => ({ printer, id: String(jobs.push(file)) }),
+    async look() {
+      const next = said.shift()
+      if (next instanceof Error) throw next
+      return next
+    },
+    stuck: status => `stuck: ${status}`,
+    withdraw: async () => {},
+  }
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  return { jobs, spooler, ...openPrinters(spooler) }
+}
+
+test.each<[string, string[], Sending, Sent['outcome']]>([
+  ['gone at the second look', ['Printing'], {}, 'printed'],
+  ['out of paper', ['Printing', 'Error, PaperOut'], {}, 'waits'],
+  ['said to be offline', ['Offline'], {}, 'waits'],
+  ['said to be offline, where that is not believed', ['Offline'], { isTrusted: true }, 'printed'],
+  ['stuck for four seconds', Array(16).fill('Spooling'), {}, 'waits'],
+  ['of labels, at work', ['Spooling', 'Printing'], { isLong: true }, 'printed'],
+  ['of labels, slow to begin', Array(39).fill('Spooling'), { isLong: true }, 'printed'],
+])('a job %s', async (_name, said, how, outcome) => {
+  const { send } = queueThatSays(...said)
+  const sent = send('receipt.bin', 'Counter', how)
+  await vi.runAllTimersAsync()
+  expect(await sent).toMatchObject({ outcome, ...(outcome === 'waits' && { why: expect.stringMatching(said.at(-1)!), job: { printer: 'Counter', id: '1' } }) })
+})
+
+test('a queue gets one job after the other, and other queues do not wait for it; nobody knows of a job that was not confirmed', async () => {
+  const { send, withdraw, spooler, jobs } = queueThatSays('Printing', 'Printing')
+  const sent = [send('1', 'Counter'), send('2', 'Counter'), send('3', 'Kitchen')]
+  await vi.advanceTimersByTimeAsync(0)
+  expect(jobs).toEqual(['1', '3'])
+  await vi.runAllTimersAsync()
+  expect((await Promise.all(sent)).map(({ outcome }) => outcome)).toEqual(['printed', 'printed', 'printed'])
+  expect(jobs).toEqual(['1', '3', '2'])
+
+  spooler.queue = async () => Promise.reject(new Unconfirmed('Raw print timed out'))
+  const unknown = await send('4', 'Counter')
+  expect([unknown, await withdraw(unknown)]).toEqual([{ outcome: 'waits', why: 'Raw print timed out' }, 'waits'])
+  spooler.queue = async () => Promise.reject(new Error('no such printer'))
+  expect(await send('5', 'Counter')).toEqual({ outcome: 'refused', why: 'no such printer' })
+})
+
+test('a job that leaves while it is taken back has been printed', async () => {
+  const { withdraw, spooler } = queueThatSays()
+  spooler.withdraw = async () => Promise.reject(new Error('too late'))
+  const waiting: Sent = { outcome: 'waits', why: '', job: { printer: 'Counter', id: '1' } }
+  expect(await withdraw(waiting)).toBe('printed')
+  spooler.look = async () => 'Printing'
+  expect(await withdraw(waiting)).toBe('waits')
 })
 
 test('those who ask at once share one question; a system that does not answer tells nothing', async () => {
-  const asked = { program: process.execPath, args: ['-e', 'console.log(process.hrtime.bigint())'] }
-  const read = vi.fn((name: string) => [{ name, isDefault: true, isReady: true }])
-  const printers = openPrinters({ list: asked, read, print: async () => {} })
+  const { spooler } = queueThatSays()
+  vi.useRealTimers()
+  const list = vi.spyOn(spooler, 'list').mockImplementation(async () => [{ name: String(Math.random()), isDefault: true, isReady: true }])
+  const printers = openPrinters(spooler)
   const [one, other] = await Promise.all([printers.list(), printers.list()])
   expect(one).toBe(other)
   expect(await printers.list(0)).not.toEqual(one)
-  expect(read).toHaveBeenCalledTimes(2)
-  expect(await openPrinters({ list: { program: 'no-such-program', args: [] }, read, print: async () => {} }).list()).toBe(null)
+  expect(list).toHaveBeenCalledTimes(2)
+  list.mockRejectedValue(new Error('no such program'))
+  expect(await openPrinters(spooler).list()).toBe(null)
 })
 
 test('a queue that never answers has not printed', async () => {
-  vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
-  const printed = openPrinters({ ...cups, print: () => new Promise(() => {}) }).print('bill.pdf', 'Counter')
+  const { spooler } = queueThatSays()
+  spooler.print = () => new Promise(() => {})
+  const printed = openPrinters(spooler).print('bill.pdf', 'Counter')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await printed).toBe(false)
+})
+
+/** Answers as the program of Windows does; "die" ends it without a word. */
+const worker = `let asked = 0
+require('readline').createInterface({ input: process.stdin }).on('line', line => {
+  const { do: what } = JSON.parse(line)
+  if (what === 'die') process.exit(1)
+  console.log(JSON.stringify(what === 'fail' ? { error: 'no paper' } : { value: what + ' ' + asked++ }))
+})`
+
+test('one program takes all questions in turn; when it dies, the next one begins and what was asked stays unconfirmed', async () => {
+  const { ask } = openWorker({ program: process.execPath, args: ['-e', worker] }, 200)
+  expect(await Promise.all(['नमक', '2'].map(what => ask({ do: what }, 5000)))).toEqual(['नमक 1', '2 2'])
+  await expect(ask({ do: 'fail' }, 5000)).rejects.toThrow('no paper')
+  await expect(ask({ do: 'die' }, 5000)).rejects.toThrow(Unconfirmed)
+  expect(await ask({ do: 'again' }, 5000)).toBe('again 1')
+  await new Promise(done => setTimeout(done, 400))
+  expect(await ask({ do: 'after a rest' }, 5000)).toBe('after a rest 1')
+  await expect(openWorker({ program: 'no-such-program', args: [] }, 1).ask({}, 5000)).rejects.not.toThrow(Unconfirmed)
 })
 
 const admin = '/usr/sbin' // not on everybody's path
@@ -54,6 +153,7 @@ const admin = '/usr/sbin' // not on everybody's path
 /** A print server of the test's own. */
 async function cupsServer() {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-cups-'))
+  chmodSync(folder, 0o755) // what prints is another user
   const at = (name: string) => join(folder, name)
   for (const name of ['root', 'state', 'cache', 'spool', 'tmp']) mkdirSync(at(name))
   writeFileSync(
@@ -80,17 +180,28 @@ ErrorLog stderr\nAccessLog ${at('access')}\nPageLog ${at('page')}\nFileDevice Ye
 
 const mayServe = existsSync(`${admin}/cupsd`) && existsSync('/usr/bin/lp') && process.getuid?.() === 0
 
-test.skipIf(!mayServe)('a real CUPS queue takes a PDF as it is', async () => {
+test.skipIf(!mayServe)('real CUPS queues: a PDF and a stream arrive as they are, what nobody takes is withdrawn', async () => {
   const spool = await cupsServer()
+  const received: string[] = []
+  const printer = createServer(job => job.on('data', bytes => received.push(String(bytes)))).listen(0, '127.0.0.1')
+  onTestFinished(() => void printer.close())
+  await once(printer, 'listening')
+  const { port } = printer.address() as AddressInfo
   const lpadmin = (...args: string[]) => execFileSync(`${admin}/lpadmin`, args, { stdio: 'ignore' })
-  lpadmin('-p', 'Counter', '-E', '-v', 'file:///dev/null', '-m', 'raw')
+  lpadmin('-p', 'Counter', '-E', '-v', `socket://127.0.0.1:${port}`, '-m', 'raw')
+  lpadmin('-p', 'Unplugged', '-E', '-v', 'socket://127.0.0.1:1', '-m', 'raw')
   lpadmin('-d', 'Counter')
   const printers = openPrinters(cups)
-  expect(await printers.list()).toEqual([{ name: 'Counter', isDefault: true, isReady: true }])
-  const file = join(spool, '..', '-bill.pdf')
-  writeFileSync(file, '%PDF-1.4 bill')
+  expect(await printers.list()).toMatchObject([
+    { name: 'Counter', isDefault: true, isReady: true, takesOnlyStreams: true },
+    { name: 'Unplugged', isDefault: false },
+  ])
+  const file = join(spool, '..', '-bill')
+  writeFileSync(file, '\x1b@ bill')
+  const [counter, unplugged] = await Promise.all(['Counter', 'Unplugged'].map(name => printers.send(file, name)))
+  expect([counter, received]).toEqual([{ outcome: 'printed' }, ['\x1b@ bill']])
+  expect(unplugged).toMatchObject({ outcome: 'waits', job: { id: expect.stringMatching(/^Unplugged-\d+$/) } })
+  expect(await printers.withdraw(unplugged!)).toBe('refused')
   expect(await printers.print(file, 'Counter')).toBe(true)
-  const taken = readdirSync(spool).filter(name => name.startsWith('d'))
-  expect(taken.map(name => readFileSync(join(spool, name), 'utf8'))).toEqual(['%PDF-1.4 bill'])
   expect(await printers.print(file, 'Hall')).toBe(false)
 })

@@ -1,0 +1,116 @@
+// How a system is asked to print, one row each; Windows has a file of its own.
+import { copyFileSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { extname, join } from 'node:path'
+import { type Command, finish } from './command.ts'
+import type { Job, Printer, Sending, Size } from './printers.ts'
+import { Unconfirmed } from './worker.ts'
+
+/** What it refuses it says in words for the user. */
+export interface Spooler {
+  list(): Promise<Printer[]>
+  print(file: string, printer: string, size?: Size): Promise<unknown>
+  driver(printer: string): Promise<Driver>
+  /** Puts a stream into the printer's queue. */
+  queue(file: string, printer: string, how: Sending): Promise<Job>
+  /** How a job stands; nothing when it has left the queue. */
+  look(job: Job): Promise<string | undefined>
+  /** What the user is told of a job that the printer doesn't take. */
+  stuck(status: string): string
+  withdraw(job: Job): Promise<unknown>
+  /** Has ready what takes jobs. */
+  warm?(): void
+}
+
+export interface Driver {
+  name: string
+  /** "A4", "80x297mm", in points "w204h841". */
+  papers: string[]
+}
+
+/** What the system was asked is answered within this time, or not at all. */
+export const LIMIT_MS = 6000
+export const JOB_MS = 25_000
+
+/** Its driver offers A4, and neither rolls nor labels. Shops install receipt and label printers as "Generic / Text Only", which offers A4 too. */
+export const isOffice = ({ name, papers }: Driver) => papers.includes('A4') && !/generic.*text.*only/i.test(name) && !papers.some(isForSlips)
+
+function isForSlips(paper: string) {
+  const [, width, height] = /^w(\d+)h(\d+)$/.exec(paper)?.map(points => (Number(points) / 72) * 25.4) ?? /([\d.]+)x([\d.]+)mm$/i.exec(paper)?.map(Number) ?? []
+  return width !== undefined && width < 85 && (height! > 2.1 * width || height! < 60)
+}
+
+const inEnglish = { LC_ALL: 'C' }
+const asked = (program: string, ...args: string[]): Command => ({ program, args, env: inEnglish })
+
+/** Linux and Macs. */
+export const cups: Spooler = {
+  list: async () => readCups(await finish(asked('lpstat', '-l', '-p', '-d'), LIMIT_MS)),
+  /** A picture keeps its size where the printer has no such paper. */
+  print(file, printer, size) {
+    const page = size && [
+      '-o',
+      `media=Custom.${size.width}x${size.height}mm`,
+      '-o',
+      `ppi=${Math.ceil((widthOf(file) / size.width) * 25.4)}`,
+      '-o',
+      'position=top',
+    ]
+    return finish(asked('lp', '-d', printer, ...(page ?? []), '--', file))
+  },
+  async driver(printer) {
+    const written = await finish(asked('sh', '-c', 'lpoptions -p "$1"; lpoptions -p "$1" -l', 'sh', printer), LIMIT_MS)
+    const name = /printer-make-and-model='([^']*)/.exec(written)?.[1] ?? ''
+    const papers = /^PageSize\/[^:]*: (.*)$/m.exec(written)?.[1] ?? ''
+    return { name, papers: papers.split(' ').map(paper => paper.replace('*', '')) }
+  },
+  async queue(file, printer) {
+    const written = await finish(asked('lp', '-d', printer, '-o', 'raw', '-t', 'Barcode Label', '--', file), JOB_MS).catch(error => {
+      throw error.killed ? new Unconfirmed('Raw print timed out') : new Error(error.message.split('\n').slice(1).join(' ').trim() || error.message)
+    })
+    const id = /request id is (\S+)/.exec(written)?.[1]
+    if (!id) throw new Unconfirmed('Raw print did not confirm')
+    return { printer, id }
+  },
+  async look({ printer, id }) {
+    const lines = (await finish(asked('lpstat', '-l', '-o', printer), LIMIT_MS)).split('\n')
+    const at = lines.findIndex(line => line.startsWith(`${id} `))
+    return at < 0 ? undefined : lines[at + 1]!.replace(/^\s*Status: ?/, '')
+  },
+  stuck: status => `The job still waits in the printer's queue. ${status || 'Check that the printer is powered on and online.'}`,
+  withdraw: ({ id }) => finish(asked('cancel', id), LIMIT_MS),
+}
+
+const widthOf = (png: string) => readFileSync(png).readUInt32BE(16)
+
+export function readCups(written: string): Printer[] {
+  const chosen = /^system default destination: (.+)$/m.exec(written)?.[1]
+  return written
+    .split(/^printer /m)
+    .slice(1)
+    .map(part => {
+      const [, name, state] = /^(\S+) (.*)/.exec(part)!
+      const told = (what: string) => new RegExp(`^\\s+${what}: (.*)$`, 'm').exec(part)?.[1]
+      const isReady = !state!.startsWith('disabled') && !/offline|paused|-error|media-(empty|jam|needed)|door-open/.test(told('Alerts') ?? '')
+      return { name: name!, displayName: told('Description') || name!, isDefault: name === chosen, isReady, takesOnlyStreams: told('Interface') === undefined }
+    })
+}
+
+/** For trying things out without hardware: an office, a receipt and a label printer, whose jobs lie in a folder. */
+export function folderOf(folder: string): Spooler {
+  const papers: Record<string, string[]> = { Office: ['A4'], Receipt: ['80x297mm'], Label: ['50x25mm'] }
+  function keep(file: string, printer: string, kind = extname(file)) {
+    mkdirSync(folder, { recursive: true })
+    const id = String(readdirSync(folder).length + 1)
+    copyFileSync(file, join(folder, `${id} ${printer}${kind}`))
+    return { printer, id }
+  }
+  return {
+    list: async () => Object.keys(papers).map(name => ({ name, isDefault: name === 'Office', isReady: true })),
+    print: async (file, printer) => keep(file, printer),
+    driver: async printer => ({ name: printer, papers: papers[printer]! }),
+    queue: async (file, printer) => keep(file, printer, '.bin'),
+    look: async () => undefined,
+    stuck: status => status,
+    withdraw: async () => {},
+  }
+}
