@@ -55,3 +55,6 @@ export interface Subsystem {
 
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })
 export const refuse = (message: string, status = 400, beside: object = {}): ApiReply => ({ status, success: false, message, ...beside })
+
+/** A key or a password: a list of an empty text would read as one, and match who has none. */
+export const isText = (given: unknown): given is string => typeof given === 'string' && given !== ''

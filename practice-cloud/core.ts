@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { hashed, isPassword } from '../src/core/host/password.ts'
 import { settingSentAs } from '../src/core/rules/settings.ts'
 import { managers } from '../src/organisation/rules/lists.ts'
-import { done, refuse, type Subsystem } from './answers.ts'
+import { done, isText, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
 /** The password of every user of the practice companies. */
@@ -52,7 +52,7 @@ export const core: Subsystem = {
     },
     async verifyOtp_desk({ user_id, otp }, { db }) {
       const desk_auth_key = randomBytes(16).toString('hex')
-      const accepted = otp && (await db.update('user_mas', { id: user_id, otp: String(otp) }, { otp: null, desk_auth_key }))
+      const accepted = isText(otp) && (await db.update('user_mas', { id: user_id, otp }, { otp: null, desk_auth_key }))
       if (!accepted) return refuse('Invalid OTP', 401)
       const [user] = await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user_id)
       return done(user)

@@ -10,7 +10,7 @@ import { storedTime } from '../src/toolkit/rules/calendar.ts'
 import { inTurn } from '../src/toolkit/rules/in-turn.ts'
 import { type ApiReply, joined, Refusal } from '../src/toolkit/rules/operations.ts'
 import type { At, Company, Letter, Request, Subsystem, User } from './answers.ts'
-import { refuse } from './answers.ts'
+import { isText, refuse } from './answers.ts'
 import { billing } from './billing.ts'
 import { core } from './core.ts'
 import { frame } from './frame.ts'
@@ -172,12 +172,9 @@ export async function practiceCloud({
     who = at.user
     if (Object.hasOwn(open, endpoint)) return wholly(db, async db => open[endpoint]!(request, { ...at, db }))
     if (!Object.hasOwn(answers, endpoint)) return refuse(`There is no ${endpoint}`, 404)
-    const [user] = request.desk_auth_key
-      ? await db.query<User>(
-          'SELECT id, user_type FROM user_mas WHERE id = ? AND desk_auth_key = ? AND del_flag = 0',
-          Number(request.user_id),
-          String(request.desk_auth_key),
-        )
+    const key = request.desk_auth_key
+    const [user] = isText(key)
+      ? await db.query<User>('SELECT id, user_type FROM user_mas WHERE id = ? AND desk_auth_key = ? AND del_flag = 0', Number(request.user_id), key)
       : []
     if (!user) return refuse('Please log in again', 401)
     if (only[endpoint] && !only[endpoint].includes(user.user_type)) return refuse('You are not allowed to do this', 403)
@@ -192,6 +189,7 @@ export async function practiceCloud({
   async function serve(incoming: IncomingMessage, response: ServerResponse) {
     const endpoint = new URL(incoming.url!, 'http://cloud').pathname.slice(1)
     if (incoming.method === 'GET') return faults.has(endpoint) ? incoming.socket.destroy() : get(endpoint, response)
+    if (incoming.headers.origin) return response.writeHead(403).end() // a page in this PC's browser: Nivra asks from outside of it
     const request = await fields(incoming)
     const entry: (typeof log)[number] = { endpoint, request }
     log.push(entry)

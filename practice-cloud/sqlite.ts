@@ -27,24 +27,32 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
     return known
   }
   const bound = (value: unknown) => (value === undefined ? null : typeof value === 'boolean' ? Number(value) : value) as Value
+  const columnsOf = new Map<string, Set<string>>()
+  const readColumns = (table: string) => new Set((store.pragma(`table_info("${table}")`) as { name: string }[]).map(({ name }) => name))
+  /** Records come with requests: only the name of a column becomes a part of the SQL. */
+  function column(table: string, name: string) {
+    if (!columnsOf.has(table)) columnsOf.set(table, readColumns(table))
+    if (!columnsOf.get(table)!.has(name)) throw new Error(`${table} has no column ${name}`)
+    return `"${name}"`
+  }
   /** The columns that a record names, and their values; undefined ones are left out. */
-  function fields(row: object) {
+  function fields(table: string, row: object) {
     const names: string[] = []
     const values: Value[] = []
     for (const [name, value] of Object.entries(row)) {
       if (value === undefined) continue
-      names.push(name)
+      names.push(column(table, name))
       values.push(bound(value))
     }
     return { names, values }
   }
   /** An undefined value matches no row: it must never widen a change to the whole table. */
-  const matching = (where: object) =>
+  const matching = (table: string, where: object) =>
     Object.keys(where)
-      .map(name => `"${name}" IS ?`)
+      .map(name => `${column(table, name)} IS ?`)
       .join(' AND ') || '1'
   const matched = (where: object) => Object.values(where).map(bound)
-  const rows = (table: string, where: object) => statement(`SELECT * FROM "${table}" WHERE ${matching(where)}`).all(...matched(where)) as Row[]
+  const rows = (table: string, where: object) => statement(`SELECT * FROM "${table}" WHERE ${matching(table, where)}`).all(...matched(where)) as Row[]
   let watched = true
 
   function change(table: string, where: object, sql: string, amounts: Value[]) {
@@ -58,22 +66,24 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
   const db: Database = {
     query: async <R>(sql: string, ...given: Value[]) => statement(sql).all(...given) as R[],
     async insert(table, row) {
-      const { names, values } = fields(row)
-      const { lastInsertRowid } = statement(`INSERT INTO "${table}" ("${names.join('", "')}") VALUES (${'?, '.repeat(names.length - 1)}?)`).run(values)
+      const { names, values } = fields(table, row)
+      const { lastInsertRowid } = statement(`INSERT INTO "${table}" (${names}) VALUES (${'?, '.repeat(names.length - 1)}?)`).run(values)
       const id = Number(lastInsertRowid)
       if (watched) watcher(table, id, undefined, rows(table, { id })[0])
       return id
     },
     async update(table, where, changes) {
-      const { names, values } = fields(changes)
+      const { names, values } = fields(table, changes)
       if (names.length === 0) return rows(table, where).length
-      return change(table, where, `UPDATE "${table}" SET ${names.map(name => `"${name}" = ?`)} WHERE ${matching(where)}`, values)
+      return change(table, where, `UPDATE "${table}" SET ${names.map(name => `${name} = ?`)} WHERE ${matching(table, where)}`, values)
     },
     async add(table, where, amounts) {
-      const added = Object.keys(amounts).map(name => `"${name}" = ROUND(COALESCE("${name}", 0) + ?, 4)`)
-      return change(table, where, `UPDATE "${table}" SET ${added} WHERE ${matching(where)}`, Object.values(amounts))
+      const added = Object.keys(amounts)
+        .map(name => column(table, name))
+        .map(name => `${name} = ROUND(COALESCE(${name}, 0) + ?, 4)`)
+      return change(table, where, `UPDATE "${table}" SET ${added} WHERE ${matching(table, where)}`, Object.values(amounts))
     },
-    remove: async (table, where) => change(table, where, `DELETE FROM "${table}" WHERE ${matching(where)}`, []),
+    remove: async (table, where) => change(table, where, `DELETE FROM "${table}" WHERE ${matching(table, where)}`, []),
     async transaction(work) {
       const point = `level${++depth}`
       store.exec(`SAVEPOINT ${point}`)
@@ -96,7 +106,8 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
     createTables(tables: Record<string, Table>, indexes: Record<string, string[]> = {}) {
       let isNew = true
       for (const [table, { columns }] of Object.entries(tables)) {
-        const known = new Set((store.pragma(`table_info("${table}")`) as { name: string }[]).map(({ name }) => name))
+        const known = readColumns(table)
+        columnsOf.delete(table)
         if (known.size === 0) {
           store.exec(`CREATE TABLE "${table}" (id INTEGER PRIMARY KEY, ${columns}, del_flag INTEGER DEFAULT 0)`)
           continue

@@ -4,12 +4,12 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { hashed } from '../src/core/host/password.ts'
-import { userFolder } from '../src/shell/folder.ts'
+import { openFolder, userFolder } from '../src/shell/folder.ts'
 import { practiceOtp, practicePassword, users } from './core.ts'
 import { companies, practiceCloud } from './server.ts'
 
 // Everything of the practice company stays apart from what a real one leaves on this PC.
-const folder = join(userFolder(), 'practice')
+const folder = await openFolder(join(userFolder(), 'practice'))
 const books = join(folder, 'cloud')
 const cloud = await practiceCloud({
   folder: books,

@@ -8,14 +8,11 @@ import { type OpenHost, openHost } from './host.ts'
 import { openBrowser } from './shell/browser.ts'
 import { openDesktop } from './shell/desktop/desktop.ts'
 import { openPrinters } from './shell/desktop/printers.ts'
-import { userFolder } from './shell/folder.ts'
+import { openFolder, userFolder } from './shell/folder.ts'
 import { openHidden } from './shell/hidden.ts'
+import { plainPage } from './shell/plain-page.ts'
 import { comeFirst } from './shell/second-start.ts'
 import { openWindows, type Windows } from './shell/windows.ts'
-
-const splash = `<title>Nivra</title><style>
-body { display: grid; place-content: center; height: 100vh; margin: 0; background: #f8fafc; color: #0f2027; font: 600 40px system-ui, sans-serif }
-</style>Nivra`
 
 const noScreen =
   'Nivra needs a screen to open its windows on, and this session has none. Start it from the desktop, or on a PC without one: apt-get install xvfb, then xvfb-run -a npm start'
@@ -36,8 +33,7 @@ async function openMainWindow(folder: string) {
     mkdirSync(join(profile, 'Default'), { recursive: true })
     writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(preferences))
   }
-  const args = [`--app=data:text/html,${encodeURIComponent(splash)}`]
-  const browser = await openBrowser({ headless: false, profile, args }).catch(error => {
+  const browser = await openBrowser({ headless: false, profile, args: [plainPage('Nivra', 40)] }).catch(error => {
     throw /DISPLAY|X server/.test(error.message) ? new Error(noScreen) : error
   })
   const [tab] = await browser.pages()
@@ -52,8 +48,7 @@ async function openMainWindow(folder: string) {
 
 async function start() {
   const cloudBase = cloudAddress(process.env.NIVRA_CLOUD ?? '')
-  const folder = userFolder()
-  mkdirSync(folder, { recursive: true })
+  const folder = await openFolder(userFolder())
   let windows: Windows | undefined
   const first = await comeFirst(folder, () => void windows?.bringForward())
   if (!first) return console.log('Nivra is open already: its window is in front now.')

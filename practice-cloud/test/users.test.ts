@@ -44,3 +44,18 @@ test('what a user type may see is one list for the menu, Home and the permission
   const { data } = await ask('accessPermSave_desk', { target_type: 2, menus: hide(own.menus, forced[0].id), widgets: {} }, bharat)
   expect(data.menus.find(({ id }: { id: number }) => id === forced[0].id).stat).toBe(1)
 })
+
+test('a list is neither a login key nor a password, a field name is no SQL, and a web page in the browser is not answered', async () => {
+  const { cloud, db, must } = await openTill()
+  await db.update('user_mas', {}, { desk_auth_key: '', otp: '' })
+  const post = (endpoint: string, fields: object, headers = {}) =>
+    fetch(cloud.base + endpoint, { method: 'POST', headers, body: JSON.stringify({ secure_code: 'NIVRA1', user_id: 1, ...fields }) })
+  const success = async (reply: Promise<Response>) => ((await (await reply).json()) as { success: boolean }).success
+  expect(await success(post('getStates_desk', { desk_auth_key: [''] }))).toBe(false)
+  expect(await success(post('verifyOtp_desk', { otp: [''] }))).toBe(false)
+  expect((await post('validateSecureCode', {}, { origin: 'https://games.example' })).status).toBe(403)
+
+  await db.update('user_mas', {}, { desk_auth_key: 'till' })
+  const injected = { id: 1001, cus_name: 'Ganesh', 'cus_addr" = (SELECT password FROM user_mas), "cus_city': 'Udupi' }
+  await expect(must('updateCustomer_desk', { customer: injected })).rejects.toThrow('The server failed')
+})

@@ -1,5 +1,8 @@
-import { homedir } from 'node:os'
+import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { openBrowser } from './browser.ts'
+import { plainPage } from './plain-page.ts'
 
 /** Where Nivra keeps what belongs to this user on this PC. */
 export function userFolder({ env, platform } = process) {
@@ -7,4 +10,46 @@ export function userFolder({ env, platform } = process) {
   if (platform === 'win32') return join(env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'), 'Nivra')
   if (platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'Nivra')
   return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'nivra')
+}
+
+/** Makes the folder this user's alone, for it holds the login, and sees whether anything can be kept there. Else the error says why, to the user. */
+export function prepareFolder(folder: string) {
+  const trial = join(folder, 'trial')
+  try {
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(trial, Buffer.alloc(1_000_000), { flush: true })
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException
+    throw new Error(
+      code === 'ENOSPC' || code === 'EDQUOT'
+        ? `The disk of this PC is full. Nivra needs some room in ${folder}: delete what you don't need, and start Nivra again.`
+        : `Nivra can't work, for nothing can be kept in ${folder}: ${message}.`,
+    )
+  } finally {
+    if (existsSync(trial)) rmSync(trial)
+  }
+  try {
+    chmodSync(folder, 0o700)
+  } catch (error) {
+    console.error(error) // a disk that knows no owners
+  }
+}
+
+/** The program ends here when the folder is of no use. Who starts it from the desktop sees no terminal: a window says why. */
+export async function openFolder(folder: string) {
+  try {
+    prepareFolder(folder)
+    return folder
+  } catch (error) {
+    const { message } = error as Error
+    console.error(message)
+    await openBrowser({ headless: false, profile: join(tmpdir(), 'nivra-says'), args: [plainPage(message, 18)] })
+      .then(async browser => {
+        const [tab] = await browser.pages()
+        await new Promise(closed => tab!.once('close', closed))
+        await browser.close()
+      })
+      .catch(() => {}) // there is no screen either
+    return process.exit(1)
+  }
 }

@@ -1,0 +1,9 @@
+import { html } from '../toolkit/rules/html.ts'
+
+/** How a browser is told to open with a few words, before there is a Nivra that could answer it. */
+export const plainPage = (words: string, size: number) =>
+  `--app=data:text/html;charset=utf-8,${encodeURIComponent(
+    html`<title>Nivra</title><style>
+body { display: grid; place-content: center; height: 100vh; margin: 0 10%; background: #f8fafc; color: #0f2027; font: 600 ${size}px/1.5 system-ui, sans-serif }
+</style>${words}`.text,
+  )}`
