@@ -20,6 +20,6 @@ try {
     console.error(missing.message)
     process.exit(1)
   }
-  console.log('Installing Chromium, which draws the windows …')
-  execSync('apt-get update -q && apt-get install -qy chromium', { stdio: 'inherit' })
+  console.log('Installing Chromium, which draws the windows, and fonts for every script of India …')
+  execSync('apt-get update -q && apt-get install -qy chromium fonts-noto-core fonts-noto-color-emoji', { stdio: 'inherit' })
 }

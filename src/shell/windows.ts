@@ -1,4 +1,6 @@
 // The windows of the desktop: one main window that every screen loads into, the pop-ups that pages open, and outside sites in windows of their own.
+import { readFileSync } from 'node:fs'
+import { basename } from 'node:path'
 import type { Browser, Page as Tab } from 'puppeteer-core'
 import { type Answered, type Asked, atHomeInIndia, home, intercept, type Served } from './browser.ts'
 import { guardLeaving, mayLeave } from './leaving.ts'
@@ -49,6 +51,8 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   const main = windows.get(mainId)!
   await guardLeaving(main.control, mainId)
   const sites = outsideSites(main, answers.browse)
+  /** PDFs that have a window of their own, by their addresses there. */
+  const papers = new Map<string, string>()
 
   async function windowOf(frame: string): Promise<Window | undefined> {
     const own = windows.get(frame)
@@ -65,6 +69,8 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     const path = decodeURIComponent(url.pathname)
     if (!path.startsWith('/host/')) {
       if (shown) shown.used = true
+      const paper = papers.get(path)
+      if (paper) return { type: 'application/pdf', body: readFileSync(paper) }
       const served = answers.file(path)
       return served?.type.startsWith('text/html') && answers.dress ? answers.dress(served, path) : (served ?? 404)
     }
@@ -122,6 +128,13 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     },
 
     visit: sites.visit,
+
+    /** Shows a PDF in a window of its own, from where it can be printed. */
+    async showPdf(file: string) {
+      const address = `/${basename(file)}`
+      papers.set(address, file)
+      await run(main.control, `void open(${JSON.stringify(encodeURI(address))}, '', 'popup,width=900,height=700')`)
+    },
 
     /** Ends when the main window has been closed. */
     closed: main.closed,

@@ -12,7 +12,7 @@ export interface Host {
   folder: string
   session: Session
   cloud: Cloud
-  windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'warn' | 'consult' | 'visit'>
+  windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'warn' | 'consult' | 'visit' | 'showPdf'>
   /** Lays out documents and makes PDFs of them. */
   hidden: Pick<Hidden, 'use' | 'pdf' | 'warm'>
   desktop: Desktop

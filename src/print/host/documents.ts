@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
-import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
 import { addToHtml } from '../rules/stamp.ts'
 import { openBillPrinter } from './bill-printer.ts'
@@ -33,7 +32,7 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
         rmSync(file, { force: true }) // the printer has its own copy
         return { success: true, direct: true }
       }
-      if (!(await desktop.open(file))) throw new Refusal(`This PC has no program that opens a PDF. The document is kept as ${file}`)
+      if (!(await desktop.open(file))) await host.windows.showPdf(file) // this PC has no program for it
       return { success: true }
     },
 

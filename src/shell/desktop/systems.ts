@@ -128,7 +128,16 @@ export const linux: System = {
       `--file-filter=${kind} | *.${extension}`,
     ],
   }),
-  open: target => ({ program: 'xdg-open', args: [target] }),
+  // A file that no program is for would go to a text browser that nobody sees, and count as opened.
+  open: target => ({
+    program: 'sh',
+    args: [
+      '-c',
+      'kind=$(xdg-mime query filetype "$1"); [ -n "$kind" ] && [ -z "$(xdg-mime query default "$kind")" ] || exec xdg-open "$1"; exit 1',
+      '',
+      target,
+    ],
+  }),
   reveal: file => ({ program: 'xdg-open', args: [dirname(file)] }),
   copyFile: file => xclip('text/uri-list', `${pathToFileURL(file)}\r\n`),
   copyText: text => xclip('UTF8_STRING', text),

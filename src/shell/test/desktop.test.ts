@@ -40,6 +40,12 @@ test('names and texts from outside reach programs as they are', async () => {
   expect(told()).toContain(`--filename=${join(folder, nasty)}\n`)
 })
 
+test('a file that no program is for does not count as opened', async () => {
+  program('xdg-open')
+  program('xdg-mime', 'if [ "$2" = filetype ]; then echo application/pdf; fi')
+  expect(await openDesktop(folder, linux).open(join(folder, 'Bill.pdf'))).toBe(false)
+})
+
 test('only web addresses are browsed', async () => {
   program('xdg-open')
   const desktop = openDesktop(folder, linux)
