@@ -158,6 +158,8 @@ export const billing: Subsystem = {
       done((await db.query('SELECT id FROM sales_return_mas WHERE inv_id = ? AND del_flag = 0', Number(invoiceId) || -1)).length > 0),
     checkSalesAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, invoiceId ?? -1)),
 
+    checkSalesExistStat: async ({ invoiceId }, { db }) => done((await findBill(db, invoiceId ?? -1)).sales_type === 1),
+
     getAccMasByInvoice_desk: async ({ inv_id }, { db }) => done(await entryOf(db, inv_id)),
     getAccMasById_desk: async ({ accMasId }, { db }) =>
       done((await db.query('SELECT * FROM acc_mas WHERE id = ? AND del_flag = 0', Number(accMasId)))[0] ?? null),

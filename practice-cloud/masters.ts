@@ -4,6 +4,7 @@ import { saveOpening } from '../src/books/openings.ts'
 import { activeYear } from '../src/books/years.ts'
 import { student } from '../src/masters/rules/party.ts'
 import { storedTime } from '../src/toolkit/rules/calendar.ts'
+import { nameSearch } from '../src/toolkit/rules/names.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -43,6 +44,10 @@ export const masters: Subsystem = {
   answers: {
     getCustomers_desk: async (_request, { db }) => done(await listedParties(db)),
     getPartyList_desk: async (_request, { db }) => done(await listedParties(db)),
+    getCustomersBySearch_desk: async ({ q }, { db }) => {
+      const customers = await db.query<{ cus_name: string }>('SELECT * FROM cus_mas WHERE cus_cat <> 1 AND del_flag = 0 ORDER BY cus_name')
+      return done(nameSearch(customers, ({ cus_name }) => cus_name)(String(q ?? '')))
+    },
     checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),
     deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === 1000 || (await useOf(db, 'cus_mas', Number(id))) !== null }),
     addCustomer_desk: async ({ customer }, { db }) => saveParty(db, { ...customer, id: undefined }),

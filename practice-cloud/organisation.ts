@@ -100,6 +100,11 @@ export const organisation: Subsystem = {
 
     getGodowns_desk: async ({ org_id }, { db }) =>
       done(await db.query('SELECT * FROM godown_mas WHERE org_id = ? AND del_flag = 0 ORDER BY godown_name', Number(org_id))),
+    async getStockLocations_desk(_request, { db }) {
+      const [org] = await db.query('SELECT org_name AS name FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
+      const others = await db.query("SELECT id AS loc_id, godown_name AS name, 'godown' AS loc_type FROM godown_mas WHERE del_flag = 0 ORDER BY godown_name")
+      return done([{ loc_id: 0, name: org?.name ?? '', loc_type: 'org' }, ...others])
+    },
     addGodown_desk: async (godown, { db }) => done(undefined, { godown_id: await godowns.add(db, godown) }),
     async updateGodown_desk({ data: { id, ...godown } }, { db }) {
       await godowns.update(db, id, godown)

@@ -21,6 +21,7 @@ import { printing } from './print.ts'
 import { productMaster } from './products.ts'
 import { purchase } from './purchase.ts'
 import { type Desk, registration } from './registration.ts'
+import { reports } from './reports.ts'
 import { type BooksFile, openBooks, versionOf } from './sqlite.ts'
 import { statements } from './statements.ts'
 import { addTables } from './tables.ts'
@@ -43,6 +44,7 @@ export const subsystems: Subsystem[] = [
   webshop,
   printing,
   statements,
+  reports,
   frame,
   people,
 ]

@@ -12,6 +12,7 @@ const standsOn = {
   print: ['billing'],
   'billing-addons': ['print'],
   webshop: ['billing'],
+  reports: ['print', 'webshop'],
   vouchers: ['print'],
   settlements: ['vouchers'],
   ledgers: ['settlements'],

@@ -68,6 +68,38 @@ export interface SavedBill extends Partial<Transport> {
   items: SavedLine[]
 }
 
+/** A saved bill as lists show it. Amounts may come as text. */
+export interface InvoiceReportRow {
+  id: number
+  inv_date: string
+  inv_num: string
+  est_stat: number
+  /** Not 0: cancelled. */
+  del_flag: number
+  cus_name: string
+  created_at?: string | null
+  created_by_name?: string | null
+  walkin_name: string | null
+  walkin_phone: string | null
+  walkin_addr: string | null
+  av_amt: number | string
+  cgst_amt: number | string
+  sgst_amt: number | string
+  igst_amt: number | string
+  grand_tot_amt: number | string
+}
+
+/** Which bills are listed; what is left out doesn't narrow them, but for `estStat`: without it there are no estimates. */
+export interface InvoiceReportFilter {
+  fromDate: string
+  toDate: string
+  customerId: number | null
+  /** "all", "0" for the main outlet, or a godown. */
+  locId: string
+  estStat: string
+  custType: string
+}
+
 /** A bill to be saved, with everything that belongs to it. */
 export interface SaleToSave {
   bill: SalesInvoice
@@ -175,6 +207,11 @@ export const billing = {
   setBillStockSkip: write<boolean, { bill_id: number; skipped: boolean }>('setBillStockSkip_desk', { answer: () => true, otherwise: false }),
   checkSalesReturnExists: stands('checkSalesReturnExists'),
   checkSalesAccAdjusted: stands('checkSalesAccAdjusted'),
+  /** Whether a bill sells a fixed asset. */
+  checkSaleseexiststat: stands('checkSalesExistStat'),
+  getInvoiceReport: read<InvoiceReportRow[], Partial<InvoiceReportFilter>>('getInvoiceReport_desk', { otherwise: [] }),
+  /** The bill stays and is marked as cancelled. */
+  markInvoiceDeleted: write<Accepted, { invoiceId: number }>('markInvoiceDeleted_desk', { answer: () => ({ success: true }), otherwise: refused }),
 
   // What a new bill's number is expected to be. The server gives the real one when the bill is saved.
   getlastinvoicenumber: nextNumber('getLastInvoiceNumber_desk'),

@@ -190,6 +190,7 @@ const changedTaxes = { answer: ({ message, data }: ApiReply) => ({ success: true
 export const masters = {
   getCustomers: read<Party[]>('getCustomers_desk', { otherwise: [] }),
   getPartyList: read<Party[], number>('getPartyList_desk', { send: cus_cat => ({ cus_cat }), otherwise: [] }),
+  getCustomersBySearch: read<(Party & { id: number })[], string>('getCustomersBySearch_desk', { send: q => ({ q }), otherwise: [] }),
   addCustomer: local<boolean, Omit<Party, 'id'> & { id?: number | string }>('write', false),
   updateCustomer: local<boolean, Party>('write', false),
   deleteCustomer: write<boolean, number | string>('deleteCustomer_desk', { send: id => ({ id }), answer: done, otherwise: false }),

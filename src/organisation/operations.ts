@@ -64,6 +64,13 @@ export interface Godown {
   godown_pin: string
 }
 
+/** A place where stock is kept; the main outlet is 0. */
+export interface StockLocation {
+  loc_id: number
+  name: string
+  loc_type: 'org' | 'godown'
+}
+
 /** `godown_id` 0: the main outlet. */
 export interface GodownMapUser {
   id: number
@@ -181,6 +188,7 @@ export const organisation = {
   }),
   updateGodown: write<Kept, Godown>('updateGodown_desk', { ...kept, send: data => ({ data }) }),
   deleteGodown: write<Kept, number>('deleteGodown_desk', { ...kept, send: id => ({ id }) }),
+  getStockLocations: read<StockLocation[]>('getStockLocations_desk', { otherwise: [] }),
   getUsersForGodownMap: read<GodownMapUser[]>('getUsersForGodownMap_desk', { otherwise: [] }),
   mapUserGodown: write<Kept, { target_user_id: number; godown_id: number }>('mapUserGodown_desk', kept),
 

@@ -18,7 +18,7 @@ const moving = html`<h2>Moving</h2>${[
 
 const headingOf = ({ group = 'This screen' }: KeyRow) => group
 /** The screen's own headings come first. */
-const shared = ['Go to', 'Everywhere']
+const shared = ['Row', 'List filter', 'Go to', 'Everywhere']
 
 /** Each key for the layer that is asked first, and each control once. */
 function groups() {

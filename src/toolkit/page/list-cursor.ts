@@ -1,17 +1,24 @@
-// Walks a list by keys: first row by row, then along the buttons of a row.
-import { consume } from './keys.ts'
+// Walks a list by keys: row by row, then along the buttons of a row.
+import { addKeys, consume } from './keys.ts'
 import type { ListTable } from './list-table.ts'
 
 const inTextBox = () => document.activeElement?.matches('input:not([type=checkbox]):not([type=radio]), textarea, select, [contenteditable]') ?? false
 
-export interface ListCursorOptions {
+/** How far PageUp and PageDown go. */
+const leap = 10
+
+export interface ListCursorOptions<Row> {
   /** Whether the list has the keys now: shown, and nothing in front of it. */
   active: () => boolean
   /** Where Up leads from the first row. */
   leave: () => void
+  /** From this box Enter and Down lead into the list. */
+  search?: HTMLInputElement
+  /** What Enter does with a row; otherwise it leads to the row's buttons. */
+  open?: { label: string; act: (row: Row) => unknown }
 }
 
-export function listCursor<Row>(list: ListTable<Row>, { active, leave }: ListCursorOptions) {
+export function listCursor<Row>(list: ListTable<Row>, { active, leave, search, open }: ListCursorOptions<Row>) {
   let onButtons = false
   const rows = () => [...list.body.querySelectorAll<HTMLElement>('tr[data-rk]')]
   const current = () => list.body.querySelector<HTMLElement>('tr.current')
@@ -32,7 +39,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave }: ListCur
     button.focus({ preventScroll: true })
   }
 
-  function step(by: 1 | -1) {
+  function step(by: number) {
     const now = current()
     if (!now) return mark(rows()[0])
     const next = list.beside(now, by)
@@ -45,6 +52,10 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave }: ListCur
   const keys: Record<string, () => unknown> = {
     ArrowDown: () => step(1),
     ArrowUp: () => step(-1),
+    PageDown: () => step(leap),
+    PageUp: () => current() && list.beside(current()!, -1) && step(-leap),
+    Home: () => mark(rows()[0]),
+    End: () => mark(rows().at(-1)),
     ArrowRight() {
       const all = buttons()
       markButton(onButtons ? all[(all.findIndex(button => button.classList.contains('current')) + 1) % all.length] : all[0])
@@ -56,7 +67,10 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave }: ListCur
       now > 0 ? markButton(all[now - 1]) : mark(current() ?? undefined)
     },
     Enter() {
-      if (!onButtons) return markButton(buttons()[0])
+      if (!onButtons) {
+        const row = list.rowOf(current())
+        return open && row ? void open.act(row) : markButton(buttons()[0])
+      }
       buttons()
         .find(button => button.classList.contains('current'))
         ?.click()
@@ -66,14 +80,28 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave }: ListCur
       mark(current() ?? undefined)
     },
   }
+  const begins = ['ArrowDown', 'ArrowUp', 'Home', 'End']
 
   // The list's own keys come after everything that stands before it: dialogs, suggestion lists, the screen.
   document.addEventListener('keydown', event => {
     const key = event.ctrlKey || event.altKey || event.metaKey ? undefined : keys[event.key]
     if (!key || event.defaultPrevented || !active() || inTextBox() || rows().length === 0) return
-    if (!current() && event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
+    if (!current() && !begins.includes(event.key)) return
+    if (event.key === 'Enter' && !onButtons && document.activeElement instanceof HTMLButtonElement) return // it presses the button
     if (key() !== false) consume(event)
   })
+
+  const intoList = () => {
+    list.search()
+    search!.blur()
+    mark(rows()[0])
+  }
+  const isOnRow = () => active() && !inTextBox() && current() !== null
+  addKeys([
+    ...['ArrowDown', 'Enter'].map(key => ({ key, when: () => search !== undefined && document.activeElement === search, act: intoList })),
+    // For the rail alone: the list answers them itself.
+    ...(open ? [{ key: 'Enter', label: open.label, group: 'Row', when: isOnRow, act: () => false }] : []),
+  ])
 
   return {
     /** Marks the first row, or the row of a record. */

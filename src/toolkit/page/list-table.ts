@@ -1,22 +1,24 @@
-// Every list: 20 rows a page, search, and the buttons of a row. Rows live here, the page holds only those on show.
-// A list that `grows` fills the window instead of having pages: more rows are built as the user comes near its end.
-import { type Column, cellValue, rowText } from '../rules/columns.ts'
-import { html } from '../rules/html.ts'
+// Every list: search, filter, sort and pages of 20 rows. Records live here, the page holds only the rows on show.
+//
+//   const list = listTable({ into: the('#list'), columns, record: ({ id }) => `sales:${id}`, empty: 'No bills yet' })
+//   list.show(bills)                                                          // records alone
+//   list.show([new Line('head', 'Kaveri'), ...products, new Line('sum', 'Total', () => ({ qty: 931 }))])
+//
+// A list that `grows` fills the window instead of having pages: more rows are built as the user comes near its end. So does every list under
+// a filter or a sort.
+import { type Column, cellAmount, circle, isFigure, rowText, rupees, shownCell } from '../rules/columns.ts'
+import { html, type Markup } from '../rules/html.ts'
+import { grouped } from '../rules/inr.ts'
+import { type Entry, isLine, type Line, narrowed, recordsBelow, recordsOf, type Sort, sorted } from '../rules/list-lines.ts'
 import { nameSearch } from '../rules/names.ts'
 import { the } from './dom.ts'
+import { type RowAction, rowMenu } from './row-menu.ts'
+import './list-table.css'
 
 const rowsAPage = 20
 const rowsAtOnce = 100
 /** Milliseconds without a key before a list is searched. */
 const pause = 250
-
-export interface RowAction<Row> {
-  name: string
-  label: string
-  look?: 'quiet' | 'danger'
-  when?: (row: Row) => boolean
-  act: (row: Row) => unknown
-}
 
 export interface ListTableOptions<Row> {
   into: HTMLElement
@@ -26,6 +28,10 @@ export interface ListTableOptions<Row> {
   /** Names a row's record, such as "party:12". */
   record: (row: Row) => string
   actions?: RowAction<Row>[]
+  /** The actions stand behind one "⋮". */
+  menu?: boolean
+  /** Why a record counts for nothing, such as "Cancelled": it is listed, but not summed, and nothing can be done with it. */
+  off?: (row: Row) => string | false
   search?: HTMLInputElement
   /** What a search looks through, when that isn't what the columns show. */
   words?: (row: Row) => string
@@ -35,103 +41,219 @@ export interface ListTableOptions<Row> {
   grows?: boolean
   /** Gets the rows just built, for what markup alone can't show. */
   built?: (rows: HTMLElement[]) => void
+  /** The sums below the list have changed. */
+  summed?: (sums: Record<string, number>) => void
+}
+
+/** What a filter leaves, and marks. */
+export interface Narrowing<Row> {
+  stays: (row: Row) => boolean
+  /** The names of the columns that matched. */
+  hits?: (row: Row) => readonly string[]
 }
 
 export type ListTable<Row> = ReturnType<typeof listTable<Row>>
 
 export function listTable<Row>(options: ListTableOptions<Row>) {
-  const { into, bodyId, record, actions = [], search, words, name, empty, grows = false, built } = options
+  const { into, bodyId, record, actions = [], menu = false, off = () => false, search, words, name, empty, grows = false, built } = options
   let columns = options.columns
-  let rows: readonly Row[] = []
-  /** Looks for a text in the rows; made when something is first looked for. */
+  let entries: readonly Entry<Row>[] = []
+  /** Looks for a text in the records; made when something is first looked for. */
   let finder: ((typed: string) => readonly Row[]) | undefined
-  let found: readonly Row[] = []
-  /** Of `found`, the rows that stand on the page: from the first up to, not with, the end. */
+  let narrowing: Narrowing<Row> | undefined
+  let sort: Sort | undefined
+  /** What search, filter and sort leave, and where its records stand, when there are lines between them. */
+  let found: readonly Entry<Row>[] = []
+  let numbers: number[] | undefined
+  let count = 0
+  /** Of `found`, what stands on the page: from the first up to, not with, the end. */
   let first = 0
   let end = 0
-  let everyRow = false
   /** Said when there is nothing to show. */
   let nothing = empty
 
   into.innerHTML =
-    html`<div class="sheet list-sheet ${grows && 'grows'}" data-own-save><div class="list-scroll"><table class="list"><thead></thead><tbody id="${bodyId}"></tbody></table></div>
-    <div class="list-foot"><span class="muted"></span><span class="pager"></span></div></div>`.text
+    html`<div class="sheet list-sheet" data-own-save><div class="list-scroll"><table class="list"><thead></thead><tbody id="${bodyId}"></tbody><tfoot></tfoot></table></div></div>`.text
+  const sheet = the('.list-sheet', into)
   const head = the('thead', into)
   const body = the('tbody', into)
-  const foot = the('.list-foot .muted', into)
-  const pager = the('.pager', into)
+  const foot = the('tfoot', into)
+  const scroll = the('.list-scroll', into)
 
-  const side = ({ kind, wide }: Column<Row>) => (kind === 'amount' || kind === 'count' ? 'amount' : wide && 'wide')
+  const shownColumns = () => columns.filter(({ fileOnly }) => !fileOnly)
+  const isLong = () => grows || narrowing !== undefined || sort !== undefined
+  const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest'].filter(Boolean).join(' ')
 
   function drawHead() {
-    head.innerHTML = html`<tr><th class="amount">#</th>${columns.map(
+    the('.list', into).classList.toggle(
+      'tall',
+      shownColumns().some(({ second }) => second),
+    )
+    head.innerHTML = html`<tr><th class="amount">#</th>${shownColumns().map(
       column => html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}">${column.head}</th>`,
     )}${actions.length > 0 && html`<th></th>`}</tr>`.text
   }
 
-  const cell = (column: Column<Row>, row: Row) => {
+  function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
+    const shown = shownCell(column, row)
     const second = column.second?.(row)
-    return html`<td class="${side(column)}">${column.show ? column.show(row) : cellValue(column, row)}${second && html`<span class="second">${second}</span>`}</td>`
+    const under = second && html`<span class="second ${column.kind === 'date' && 'hangs'}">${second}</span>`
+    const isZero = column.kind === 'amount' && !column.show && cellAmount(column, row) === 0
+    const look = [
+      side(column),
+      column.kind === 'amount' && !column.show && 'rupees',
+      isZero && 'zero',
+      column.sum === 'main' && 'main',
+      hits.includes(column.name) && 'tf-hit',
+    ]
+    return html`<td class="${look.filter(Boolean).join(' ')}">${
+      column.party ? html`<div class="party-name">${circle(String(shown))}<span>${shown}</span>${under}</div>` : html`${shown}${under}`
+    }</td>`
   }
 
-  const buttons = (row: Row) =>
-    html`<td class="row-actions">${actions
+  function buttons(row: Row) {
+    const why = off(row)
+    if (why) return html`<td class="row-actions"><span class="badge-soft off">${why}</span></td>`
+    if (menu)
+      return html`<td class="row-actions"><button type="button" tabindex="-1" class="row-more" title="Actions"><i class="bi bi-three-dots-vertical"></i></button></td>`
+    return html`<td class="row-actions">${actions
       .filter(({ when }) => when?.(row) ?? true)
       .map(
         ({ name, label, look }) =>
           html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}">${label}</button>`,
       )}</td>`
-
-  const line = (row: Row, place: number) => {
-    const rk = record(row)
-    return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}"><td class="amount muted">${place + 1}</td>${columns.map(
-      column => cell(column, row),
-    )}${actions.length > 0 && buttons(row)}</tr>`
   }
 
-  const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: the('.list-scroll', into), rootMargin: '400px' })
+  function recordRow(row: Row, place: number) {
+    const rk = record(row)
+    const hits = narrowing?.hits?.(row) ?? []
+    return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${off(row) && 'off'}"><td class="amount muted">${
+      numbers ? numbers[place]! : place + 1
+    }</td>${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>`
+  }
+
+  /** The text reaches up to the first column that has something. */
+  function lineRow(line: Line<Row>, place: number) {
+    const cells = line.cells(line.kind === 'head' ? recordsBelow(found, place) : [])
+    const shown = shownColumns()
+    const filled = shown.findIndex(({ name }) => name in cells)
+    const from = filled < 0 ? shown.length : filled
+    const figure = (column: Column<Row>) => {
+      const value = cells[column.name]
+      return typeof value === 'number' ? (column.kind === 'amount' ? rupees(value) : grouped(value)) : value
+    }
+    return html`<tr class="line ${line.kind} depth-${line.depth}"><td colspan="${from + 1}">${line.text}</td>${shown
+      .slice(from)
+      .map(column => html`<td class="${side(column)}">${figure(column)}</td>`)}${actions.length > 0 && html`<td></td>`}</tr>`
+  }
+
+  const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: scroll, rootMargin: '400px' })
 
   /** Puts so many more rows below those on the page. */
-  function build(count: number) {
+  function build(many: number) {
     const from = end
-    end = Math.min(from + count, found.length)
+    end = Math.min(from + many, found.length)
     nearEnd.disconnect()
     body.querySelector('.more')?.remove()
-    body.insertAdjacentHTML('beforeend', html`${found.slice(from, end).map((row, index) => line(row, from + index))}`.text)
-    built?.([...body.querySelectorAll<HTMLElement>('[data-place]')].slice(from - first))
-    if (grows && end < found.length) {
+    body.insertAdjacentHTML(
+      'beforeend',
+      html`${found.slice(from, end).map((entry, index) => (isLine(entry) ? lineRow(entry, from + index) : recordRow(entry, from + index)))}`.text,
+    )
+    built?.([...body.querySelectorAll<HTMLElement>('[data-place]')].filter(row => Number(row.dataset.place) >= from))
+    if (isLong() && end < found.length) {
       body.insertAdjacentHTML('beforeend', '<tr class="more"><td colspan="99">Loading more…</td></tr>')
       nearEnd.observe(body.lastElementChild!)
     }
-    foot.textContent = end - first < found.length ? `${first + 1}–${end} of ${found.length}` : ''
   }
 
-  const pageSize = () => (everyRow || grows ? Math.max(1, found.length) : rowsAPage)
+  const pageSize = () => (isLong() ? Math.max(1, found.length) : rowsAPage)
 
-  /** Draws the page on which this row of `found` stands. Behind another tab a list waits until it is opened. */
+  /** Draws the page on which this entry of `found` stands. Behind another tab a list waits until it is opened. */
   function draw(place = first) {
     if (into.hidden) return void (body.innerHTML = '')
     const pages = Math.max(1, Math.ceil(found.length / pageSize()))
     const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
     first = end = page * pageSize()
-    body.innerHTML = found.length > 0 ? '' : html`<tr class="nothing"><td colspan="99">${rows.length === 0 ? nothing : 'Nothing found'}</td></tr>`.text
-    build(everyRow ? found.length : grows ? rowsAtOnce : rowsAPage)
-    pager.innerHTML = pages > 1 ? pageButtons(page, pages).text : ''
+    sheet.classList.toggle('grows', isLong())
+    body.innerHTML = found.length > 0 ? '' : html`<tr class="nothing"><td colspan="99">${entries.length === 0 ? nothing : 'Nothing found'}</td></tr>`.text
+    build(isLong() ? rowsAtOnce : rowsAPage)
+    drawFoot(page, pages)
+    scroll.scrollTop = 0
   }
 
+  /** The pager, and the sums of all pages under their columns. */
+  function drawFoot(page: number, pages: number) {
+    const shown = shownColumns()
+    const summed = shown.findIndex(({ sum }) => sum)
+    const from = summed < 0 ? shown.length : summed
+    const sums = sumsOf(shown)
+    const showing =
+      count > 0 &&
+      !isLong() &&
+      (pages > 1 || summed >= 0) &&
+      `Showing ${numberAt(first)} to ${numberAt(end - 1)} of ${grouped(count)} ${count === 1 ? 'entry' : 'entries'}`
+    foot.innerHTML =
+      !showing && summed < 0
+        ? ''
+        : html`<tr><td colspan="${from + 1}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${shown
+            .slice(from)
+            .map(column =>
+              column.sum
+                ? html`<td class="amount ${column.kind === 'amount' && 'rupees'} ${column.sum}">${column.kind === 'amount' ? rupees(sums[column.name]!) : grouped(sums[column.name])}</td>`
+                : html`<td></td>`,
+            )}${actions.length > 0 && html`<td></td>`}</tr>`.text
+    options.summed?.(sums)
+  }
+  const numberAt = (place: number) => (numbers ? numbers[place]! : place + 1)
+
+  function sumsOf(shown: Column<Row>[]) {
+    const summed = shown.filter(({ sum }) => sum)
+    const sums = Object.fromEntries(summed.map(({ name }) => [name, 0]))
+    if (summed.length > 0)
+      for (const entry of found) if (!isLine(entry) && !off(entry)) for (const column of summed) sums[column.name]! += cellAmount(column, entry)
+    return sums
+  }
+
+  /** Works out what search, filter and sort leave. */
   function find(place = 0) {
     const query = search?.value.trim() ?? ''
-    if (query) finder ??= nameSearch(rows, name ?? (() => ''), words ?? (row => rowText(columns, row)))
-    found = query ? finder!(query) : rows
+    found = entries
+    if (query) {
+      finder ??= nameSearch(recordsOf(entries), name ?? (() => ''), words ?? (row => rowText(columns, row)))
+      const hits = finder(query)
+      const all = new Set(hits)
+      found = entries.some(isLine) ? narrowed(entries, row => all.has(row)) : hits // in groups, what is found by initials stays with its group
+    }
+    if (narrowing) found = narrowed(found, narrowing.stays)
+    const by = sort && columns.find(({ name }) => name === sort!.column)
+    if (by) found = sorted(found, by, sort!.down)
+    count = 0
+    numbers = found.some(isLine) ? found.map(entry => (isLine(entry) ? count : ++count)) : undefined
+    if (!numbers) count = found.length
     draw(place)
   }
 
   /** The page's row for a record at a place of `found`; turns the page, or builds on, when it isn't there yet. */
   function rowAt(place: number) {
     if (place < 0 || place >= found.length) return
-    if (grows && place >= end) build(place + rowsAtOnce - end)
+    if (isLong() && place >= end) build(place + rowsAtOnce - end)
     else if (place < first || place >= end) draw(place)
     return the(`[data-place="${place}"]`, body)
+  }
+
+  /** So many records further down, or up when `by` is below 0; the last one there is. */
+  function beside(row: HTMLElement, by: number) {
+    const step = Math.sign(by)
+    let place = Number(row.dataset.place)
+    let reached: number | undefined
+    for (let left = Math.abs(by); left > 0; ) {
+      place += step
+      if (place < 0 || place >= found.length) break
+      if (isLine(found[place]!)) continue
+      reached = place
+      left--
+    }
+    return reached === undefined ? undefined : rowAt(reached)
   }
 
   let waiting: ReturnType<typeof setTimeout>
@@ -139,26 +261,28 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     clearTimeout(waiting)
     waiting = setTimeout(find, pause)
   })
-  pager.addEventListener('click', event => {
+  foot.addEventListener('click', event => {
     const wanted = (event.target as HTMLElement).closest<HTMLElement>('[data-page]')?.dataset.page
     if (wanted === undefined) return
     draw(Number(wanted) * rowsAPage)
     into.scrollIntoView({ block: 'nearest' })
   })
-  const rowOf = (element: Element | null) => {
+  const rowOf = (element: Element | null): Row | undefined => {
     const row = element?.closest<HTMLElement>('tr[data-place]')
-    return row ? found[Number(row.dataset.place)] : undefined
+    return row ? (found[Number(row.dataset.place)] as Row) : undefined
   }
   body.addEventListener('click', event => {
-    const button = (event.target as Element).closest<HTMLElement>('[data-action]')
+    const button = (event.target as Element).closest<HTMLButtonElement>('[data-action], .row-more')
     const row = rowOf(button)
-    if (row) void actions.find(({ name }) => name === button!.dataset.action)?.act(row)
+    if (!button || !row) return
+    if (button.matches('.row-more')) rowMenu(button, actions, row)
+    else void actions.find(({ name }) => name === button.dataset.action)?.act(row)
   })
 
   // A text that is cut off is told in full under the mouse.
   body.addEventListener('mouseover', ({ target }) => {
-    const cell = (target as Element).closest('td')
-    if (cell && cell.scrollWidth > cell.clientWidth) cell.title = cell.textContent!.trim()
+    const cut = (target as Element).closest<HTMLElement>('td, .party-name > span')
+    if (cut && cut.scrollWidth > cut.clientWidth) cut.title = cut.textContent!.trim()
   })
 
   drawHead()
@@ -166,26 +290,30 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     body,
     /** The record behind an element of the list. */
     rowOf,
-    /** Every row, whatever the search; `found` are those that it leaves. */
-    rows: () => rows,
+    /** Every record, whatever the search. */
+    rows: () => recordsOf(entries),
+    /** What search, filter and sort leave, with the lines between. */
     found: () => found,
     /** Searches now, without waiting for the typist. */
     search() {
       clearTimeout(waiting)
       find()
     },
-    /** Shows the rows as they are now. Search, place and the marked row stay. */
-    show(changed: readonly Row[]) {
+    /** Shows the records as they are now. Search, filter and sort stay, and unless the list is another one (`anew`) the place and the marked row. */
+    show(changed: readonly Entry<Row>[], { anew = false } = {}) {
       const before = end
+      const { scrollTop } = scroll
       const marked = body.querySelector<HTMLElement>('tr.current')?.dataset.rk
-      rows = changed
+      entries = changed
       nothing = empty
       finder = undefined
-      find(first)
-      if (grows && before > end) build(before - end)
+      find(anew ? 0 : first)
+      if (anew) return
+      if (isLong() && before > end) build(before - end)
+      scroll.scrollTop = scrollTop
       if (marked) body.querySelector(`tr[data-rk="${CSS.escape(marked)}"]`)?.classList.add('current')
     },
-    /** The rows could not be read: what is there stays, and an empty list doesn't pass for "none". */
+    /** The records could not be read: what is there stays, and an empty list doesn't pass for "none". */
     unread(why: string) {
       nothing = `The list could not be read. ${why}`
       draw()
@@ -197,28 +325,29 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       draw()
     },
     columns: () => columns,
-    /** Filters, sorts and exports need every row on the page for a while. */
-    showAll(on: boolean) {
-      everyRow = on
-      draw()
+    narrow(by: Narrowing<Row> | undefined) {
+      narrowing = by
+      find()
     },
-    /** The row above (-1) or below (1), on another page if need be. */
-    beside: (row: HTMLElement, by: 1 | -1) => rowAt(Number(row.dataset.place) + by),
+    sort(by: Sort | undefined) {
+      sort = by
+      find()
+    },
+    beside,
     /** Draws the rows as they are, for a list that was hidden. */
     draw,
-    holds: (rk: string) => found.some(row => record(row) === rk),
+    holds: (rk: string) => found.some(entry => !isLine(entry) && record(entry) === rk),
     /** Turns to the page that holds the record, and answers its row on the page. */
-    reveal: (rk: string) => rowAt(found.findIndex(row => record(row) === rk)),
+    reveal: (rk: string) => rowAt(found.findIndex(entry => !isLine(entry) && record(entry) === rk)),
   }
 }
 
-/** The first and last page, and those around the present one. */
-function pageButtons(page: number, pages: number) {
-  const near = [...new Set([0, page - 1, page, page + 1, pages - 1])].filter(number => number >= 0 && number < pages)
-  const button = (to: number, label: unknown, name: string, current = false) =>
-    html`<button type="button" class="btn btn-row ${current && 'current'}" data-page="${to}" aria-label="${name}"${to < 0 || to >= pages ? html` disabled` : ''}>${label}</button>`
-  return html`${button(page - 1, html`<i class="bi bi-chevron-left"></i>`, 'Earlier page')}${near.map((number, index) => [
-    index > 0 && number - near[index - 1]! > 1 && html`<span class="muted">…</span>`,
-    button(number, number + 1, `Page ${number + 1}`, number === page),
-  ])}${button(page + 1, html`<i class="bi bi-chevron-right"></i>`, 'Next page')}`
+/** At most five numbers, around the present page. */
+function pageButtons(page: number, pages: number): Markup {
+  const from = Math.max(0, Math.min(page - 2, pages - 5))
+  const button = (to: number, label: string | number, name: string) =>
+    html`<button type="button" class="btn btn-row ${to === page && 'current'}" data-page="${to}" aria-label="${name}"${(to < 0 || to >= pages) && html` disabled`}>${label}</button>`
+  return html`<span class="pager">${button(page - 1, '«', 'Earlier page')}${Array.from({ length: Math.min(5, pages) }, (_, index) =>
+    button(from + index, from + index + 1, `Page ${from + index + 1}`),
+  )}${button(page + 1, '»', 'Next page')}</span>`
 }

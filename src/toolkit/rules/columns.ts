@@ -1,7 +1,10 @@
-// A list's columns: what a row holds there, for showing, searching, sorting and every export alike.
-import type { Markup } from './html.ts'
+// A list's columns: what a row holds there, for showing, searching, filtering, sorting and every file alike.
+import { formatDisplayDate } from './calendar.ts'
+import { html, type Markup } from './html.ts'
+import { money } from './inr.ts'
 
 export type ColumnKind = 'text' | 'count' | 'amount' | 'date'
+export type CellValue = string | number | null | undefined
 
 export interface Column<Row> {
   /** The field, or a name of its own where `value` works it out. */
@@ -9,19 +12,48 @@ export interface Column<Row> {
   head: string
   kind?: ColumnKind
   /** The raw value; the field itself when left out. */
-  value?: (row: Row) => string | number | null | undefined
-  /** How the cell shows it; the value when left out. */
+  value?: (row: Row) => CellValue
+  /** How the cell shows it; by its kind when left out. */
   show?: (row: Row) => string | Markup
+  /** What it says to who can't see it, a filter or a file, where `show` draws a picture or a badge. */
+  words?: (row: Row) => string
   /** A quieter second line. */
   second?: (row: Row) => string | null | undefined
+  /** Summed below the list; prices and rates are not. The `main` sum is what the user came for. */
+  sum?: true | 'main'
   /** Never cut off: long texts take a second line. */
   wide?: true
+  /** Takes the room that the other columns leave; a longer text ends in "…". */
+  rest?: true
+  /** A party's name, behind a circle with its initials. */
+  party?: true
+  /** Files have it, the page doesn't. */
+  fileOnly?: true
   /** The id of the head cell, where others look for it. */
   headId?: string
 }
 
-export const cellValue = <Row>(column: Column<Row>, row: Row) =>
-  column.value ? column.value(row) : ((row as Record<string, string | number | null | undefined>)[column.name] ?? '')
+export const cellValue = <Row>(column: Column<Row>, row: Row): CellValue =>
+  column.value ? column.value(row) : ((row as Record<string, CellValue>)[column.name] ?? '')
+
+export const isFigure = ({ kind }: Pick<Column<never>, 'kind'>) => kind === 'amount' || kind === 'count'
+
+/** The figure behind a cell; stored amounts may come as text. */
+export const cellAmount = <Row>(column: Column<Row>, row: Row) => Number(cellValue(column, row)) || 0
+
+/** What a cell says, in words. */
+export function cellText<Row>(column: Column<Row>, row: Row) {
+  if (column.words) return column.words(row)
+  const value = cellValue(column, row)
+  if (value === null || value === undefined || value === '') return ''
+  return column.kind === 'amount' ? money(value) : column.kind === 'date' ? formatDisplayDate(value) : String(value)
+}
+
+export const rupees = (amount: number) => `₹${money(amount)}`
+
+/** What a cell shows. */
+export const shownCell = <Row>(column: Column<Row>, row: Row): string | Markup =>
+  column.show?.(row) ?? (column.kind === 'amount' ? rupees(cellAmount(column, row)) : cellText(column, row))
 
 /** What a search looks through. */
 export const rowText = <Row>(columns: Column<Row>[], row: Row) =>
@@ -30,3 +62,22 @@ export const rowText = <Row>(columns: Column<Row>[], row: Row) =>
     .filter(value => value !== null && value !== undefined && value !== '')
     .join(' ')
     .toLowerCase()
+
+// ---- the circle before a party's name
+
+const tints = ['#84690c', '#3b7d3b', '#2b4fa8', '#a03b63', '#6b5aa8', '#1f7396', '#a4502a', '#4b6b1f', '#8a3fa0', '#0b7a6f']
+
+/** The same name always gets the same colour. */
+const tintOf = (name: string) => {
+  let sum = 0
+  for (let at = 0; at < name.length; at++) sum += name.charCodeAt(at)
+  return tints[sum % tints.length]!
+}
+
+/** The first letters of the first two words, or the first two of a single one. */
+export function initials(name: string) {
+  const [first = '?', second] = name.trim().split(/\s+/).filter(Boolean)
+  return (second ? first.charAt(0) + second.charAt(0) : first.slice(0, 2)).toUpperCase()
+}
+
+export const circle = (name: string) => html`<span class="avatar" style="--tint: ${tintOf(name || '?')}" aria-hidden="true">${initials(name)}</span>`

@@ -1,0 +1,48 @@
+// What the invoice report shows and finds of a saved bill.
+import type { InvoiceReportRow } from '../../billing/operations.ts'
+import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+const joined = (texts: (string | null | undefined)[]) =>
+  texts
+    .map(text => text?.trim())
+    .filter(Boolean)
+    .join(' · ')
+
+const isEstimate = ({ est_stat }: InvoiceReportRow) => Number(est_stat) === 1
+
+export const invoiceColumns: Column<InvoiceReportRow>[] = [
+  {
+    name: 'inv_date',
+    head: 'Invoice Date',
+    kind: 'date',
+    second({ created_at }) {
+      const created = created_at && createdText(created_at)
+      return created && `Created: ${created}`
+    },
+  },
+  {
+    name: 'inv_num',
+    head: 'Invoice No',
+    show: bill => html`${bill.inv_num}${isEstimate(bill) && html` <span class="badge-soft off">Estimated</span>`}`,
+    words: bill => `${bill.inv_num}${isEstimate(bill) ? ' (Estimated)' : ''}`,
+  },
+  {
+    name: 'cus_name',
+    head: 'Customer',
+    party: true,
+    rest: true,
+    second: ({ walkin_name, walkin_phone, created_by_name }) =>
+      joined([walkin_name, walkin_phone, created_by_name?.trim() && `Created by: ${created_by_name}`]),
+  },
+  { name: 'av_amt', head: 'AV', kind: 'amount', sum: true },
+  { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true },
+  { name: 'sgst_amt', head: 'SGST', kind: 'amount', sum: true },
+  { name: 'igst_amt', head: 'IGST', kind: 'amount', sum: true },
+  { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
+]
+
+/** What a search looks through, beside the customer's initials. */
+export const invoiceFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: InvoiceReportRow) =>
+  [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')

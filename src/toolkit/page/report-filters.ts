@@ -1,0 +1,89 @@
+// The boxes above a report: what it is read for. Each stands under the name that the reading has for it.
+import { html, type Markup } from '../rules/html.ts'
+import { the } from './dom.ts'
+import { addKeys } from './keys.ts'
+import { suggest } from './suggest.ts'
+
+export interface ReportFilter<Value> {
+  markup: Markup
+  /** The box is on the page now. */
+  placed?(changed: () => unknown): void
+  value(): Value
+}
+
+/** A day, or an empty text. */
+export const day = ({ id, label, begins }: { id: string; label: string; begins: string }): ReportFilter<string> => ({
+  markup: html`<label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" value="${begins}">`,
+  placed(changed) {
+    the(`#${id}`).addEventListener('change', changed)
+  },
+  value: () => the<HTMLInputElement>(`#${id}`).value,
+})
+
+export type Choice = [value: string, text: string]
+
+/** One of a few; others may be `added` once they are known. Anything but the first is a chip that comes off with ×. */
+export function choice({ id, label = '', says, choices, added }: { id: string; label?: string; says: string; choices: Choice[]; added?: Promise<Choice[]> }) {
+  const box = () => the<HTMLSelectElement>(`#${id}`)
+  const options = (given: Choice[]) => html`${given.map(([value, text]) => html`<option value="${value}">${text}</option>`)}`
+  const filter: ReportFilter<string> = {
+    markup: html`<label class="filter">${label}<select class="form-select" id="${id}" data-no-search="true" aria-label="${says}">${options(choices)}</select><button
+      type="button" class="take-off" tabindex="-1" aria-label="${choices[0]![1]}" hidden>×</button></label>`,
+    placed(changed) {
+      const select = box()
+      const off = the<HTMLButtonElement>('.take-off', select.parentElement!)
+      const choose = () => {
+        off.hidden = select.selectedIndex <= 0
+        select.parentElement!.classList.toggle('set', !off.hidden)
+        void changed()
+      }
+      select.addEventListener('change', choose)
+      off.addEventListener('click', event => {
+        event.preventDefault()
+        select.selectedIndex = 0
+        choose()
+      })
+      void added?.then(given => select.insertAdjacentHTML('beforeend', options(given).text))
+    },
+    value: () => box().value,
+  }
+  return filter
+}
+
+/** A party, found by name. What is typed drops the chosen one; the report is read again when another is chosen, or the box emptied. */
+export function party<Found extends { id: number }>({
+  id,
+  hint,
+  says,
+  find,
+  name,
+}: {
+  id: string
+  hint: string
+  says: string
+  find: (typed: string) => Promise<readonly Found[]>
+  name: (found: Found) => string
+}): ReportFilter<number | null> {
+  let chosen: number | null = null
+  return {
+    markup: html`<input type="search" class="form-control party" id="${id}" placeholder="${hint}" aria-label="${says}">`,
+    placed(changed) {
+      const box = the<HTMLInputElement>(`#${id}`)
+      suggest<Found>(box, {
+        rows: typed => (typed.trim() ? find(typed.trim()) : []),
+        text: name,
+        key: found => found.id,
+        pick(found) {
+          chosen = found.id
+          void changed()
+        },
+      })
+      box.addEventListener('input', () => {
+        chosen = null
+        if (!box.value.trim()) void changed()
+      })
+      addKeys([{ key: 'Alt+F', label: says, act: `#${id}` }])
+    },
+    value: () => chosen,
+  }
+}

@@ -1,0 +1,80 @@
+// A report: filters in one line, a list that fills the window, its sums at the foot. What it lists, and for what, is a table:
+//
+//   reportPage<InvoiceRow, InvoiceReportFor>({
+//     filters: { fromDate: day({ id: 'fromDate', … }), locId: choice({ … }) },
+//     read: filter => must('getInvoiceReport', filter),
+//     search: 'invoiceSearch',
+//     list: { columns, record: ({ id }) => `sales:${id}`, empty: 'No invoices found' },
+//   })
+
+import { rupees } from '../rules/columns.ts'
+import { html } from '../rules/html.ts'
+import type { Entry } from '../rules/list-lines.ts'
+import { type ScreenName, screens } from '../rules/screens.ts'
+import { Unanswered } from './ask.ts'
+import { show, the } from './dom.ts'
+import { addKeys } from './keys.ts'
+import { latest } from './latest.ts'
+import { type ListCursorOptions, listCursor } from './list-cursor.ts'
+import { type ListTableOptions, listTable } from './list-table.ts'
+import type { ReportFilter } from './report-filters.ts'
+import { ui } from './ui.ts'
+import './report-page.css'
+
+export interface ReportPageOptions<Row, Asked> {
+  filters: { [Field in keyof Asked]-?: ReportFilter<Asked[Field]> }
+  /** Throws `Unanswered` when the report can't be read. */
+  read: (asked: Asked) => Promise<readonly Entry<Row>[]>
+  /** The id of the box that searches the list. */
+  search: string
+  list: Omit<ListTableOptions<Row>, 'into' | 'search' | 'menu' | 'summed'>
+  /** What Enter does with a row. */
+  open?: ListCursorOptions<Row>['open']
+  /** Where a new one is entered. */
+  create?: { label: string; act: () => unknown }
+}
+
+export function reportPage<Row, Asked>({ filters, read, search: searchId, list: listed, open, create }: ReportPageOptions<Row, Asked>) {
+  const { title } = screens[document.body.dataset.screen as ScreenName]
+  const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
+  show(html`<div class="page-head"><h1>${title}</h1><span class="figure rupees"></span>
+      <div class="head-tools">${create && html`<button type="button" class="btn btn-primary" id="newBtn">+ ${create.label} <span class="key">ALT+N</span></button>`}</div></div>
+    <div class="filters">${boxes.map(([, { markup }]) => markup)}
+      <input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off"></div>
+    <section class="report-list"></section>`)
+
+  const search = the<HTMLInputElement>(`#${searchId}`)
+  const main = listed.columns.find(({ sum }) => sum === 'main')
+  const list = listTable<Row>({
+    ...listed,
+    into: the('.report-list'),
+    search,
+    menu: true,
+    summed: sums => void (the('.page-head .figure').textContent = main ? rupees(sums[main.name]!) : ''),
+  })
+  listCursor(list, { active: () => true, leave: () => search.focus(), search, open })
+
+  const load = latest(
+    async (anew?: boolean) => {
+      const asked = Object.fromEntries(boxes.map(([field, box]) => [field, box.value()])) as Asked
+      try {
+        return { rows: await read(asked), fault: '', anew }
+      } catch (error) {
+        if (!(error instanceof Unanswered)) throw error
+        return { rows: [], fault: error.message, anew }
+      }
+    },
+    ({ rows, fault, anew }) => {
+      list.show(rows, { anew })
+      if (!fault) return
+      list.unread(fault)
+      ui.toast('The list could not be read', 'error', fault)
+    },
+  )
+  for (const [, box] of boxes) box.placed?.(() => load(true))
+  if (create) {
+    the('#newBtn').addEventListener('click', () => create.act())
+    addKeys([{ key: 'Alt+N', label: create.label, group: 'Go to', act: '#newBtn' }])
+  }
+  return { list, /** Reads the rows again, for the filters as they stand. */ load: () => load() }
+}

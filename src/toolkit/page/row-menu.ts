@@ -1,0 +1,77 @@
+// What can be done with a row of a list: buttons in the row, or a menu behind its "⋮".
+import { html } from '../rules/html.ts'
+import { addKeys } from './keys.ts'
+
+export interface RowAction<Row> {
+  name: string
+  label: string
+  /** Of the menu. */
+  icon?: string
+  look?: 'quiet' | 'danger'
+  when?: (row: Row) => boolean
+  act: (row: Row) => unknown
+  /** A small button at the end of its line in the menu. */
+  aside?: { icon: string; title: string; act: () => unknown }
+}
+
+let close: (() => void) | undefined
+let openedBy: HTMLElement | undefined
+
+/** Opens the menu of a button; a second press closes it. */
+export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[], row: Row) {
+  const again = openedBy === button
+  close?.()
+  if (again) return
+  const offered = actions.filter(({ when }) => when?.(row) ?? true)
+  const menu = document.createElement('div')
+  menu.className = 'row-menu'
+  menu.role = 'menu'
+  menu.innerHTML = html`${offered.map(
+    ({ label, icon, look, aside }, index) => html`<div class="${look === 'danger' && 'danger'}">
+      <button type="button" role="menuitem" data-index="${index}"><i class="bi ${icon}"></i>${label}</button>
+      ${aside && html`<button type="button" tabindex="-1" class="aside" data-aside="${index}" title="${aside.title}"><i class="bi ${aside.icon}"></i></button>`}</div>`,
+  )}`.text
+  document.body.append(menu)
+  const entries = [...menu.querySelectorAll<HTMLElement>('[role=menuitem]')]
+
+  const { right, top, bottom } = button.getBoundingClientRect()
+  const below = bottom + 4
+  menu.style.left = `${Math.max(8, Math.min(right - menu.offsetWidth, innerWidth - menu.offsetWidth - 8))}px`
+  menu.style.top = `${below + menu.offsetHeight > innerHeight - 8 ? top - menu.offsetHeight - 4 : below}px`
+  button.setAttribute('aria-expanded', 'true')
+  openedBy = button
+
+  const opened = new AbortController()
+  const removeKeys = addKeys(
+    Object.entries({
+      ArrowDown: () => step(1),
+      ArrowUp: () => step(-1),
+      Enter: () => (document.activeElement as HTMLElement).click(),
+      Escape() {
+        close?.()
+        button.focus({ preventScroll: true })
+      },
+    }).map(([key, act]) => ({ key, layer: 'popup', when: () => menu.contains(document.activeElement), act })),
+  )
+  const step = (by: 1 | -1) => entries.at((entries.indexOf(document.activeElement as HTMLElement) + by) % entries.length)!.focus()
+  close = () => {
+    opened.abort()
+    removeKeys()
+    menu.remove()
+    button.removeAttribute('aria-expanded')
+    close = openedBy = undefined
+  }
+
+  menu.addEventListener('click', ({ target }) => {
+    const { index, aside } = (target as Element).closest('button')?.dataset ?? {}
+    if (index === undefined && aside === undefined) return
+    close?.()
+    if (aside !== undefined) void offered[Number(aside)]!.aside!.act()
+    else void offered[Number(index)]!.act(row)
+  })
+  const { signal } = opened
+  const outside = ({ target }: Event) => !menu.contains(target as Node) && !button.contains(target as Node) && close?.()
+  document.addEventListener('click', outside, { signal, capture: true })
+  for (const type of ['scroll', 'resize']) window.addEventListener(type, () => close?.(), { signal, capture: true })
+  entries[0]?.focus({ preventScroll: true })
+}

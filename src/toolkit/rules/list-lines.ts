@@ -1,0 +1,95 @@
+// What stands in a list: records, and the lines between them. Searching, filtering and sorting leave a list that still makes sense.
+import { type Column, cellAmount, cellText, cellValue, isFigure } from './columns.ts'
+import type { Markup } from './html.ts'
+
+/** Figures and texts of a line under the names of their columns. */
+export type LineCells = Record<string, number | string | Markup>
+
+/** A line that is no record: the head of a group, or an opening, closing or total line. Of groups within groups the inner ones are deeper. */
+export class Line<Row = unknown> {
+  constructor(
+    readonly kind: 'head' | 'sum',
+    /** Stands from the left up to the first cell. */
+    readonly text: string | Markup,
+    /** A head may sum up the records below it that are on show. */
+    readonly cells: (rows: readonly Row[]) => LineCells = () => ({}),
+    readonly depth = 0,
+  ) {}
+}
+export type Entry<Row> = Row | Line<Row>
+
+export const isLine = <Row>(entry: Entry<Row>): entry is Line<Row> => entry instanceof Line
+export const recordsOf = <Row>(entries: readonly Entry<Row>[]) =>
+  entries.some(isLine) ? entries.filter((entry): entry is Row => !isLine(entry)) : (entries as readonly Row[])
+
+/** The records below a head: up to the next one that is no deeper. */
+export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number) {
+  const { depth } = entries[place] as Line<Row>
+  const end = entries.findIndex((entry, at) => at > place && isLine(entry) && entry.kind === 'head' && entry.depth <= depth)
+  return recordsOf(entries.slice(place + 1, end < 0 ? undefined : end))
+}
+
+/** Leaves some records. The sums are those of the whole list and go; a head goes with its last record. */
+export function narrowed<Row>(entries: readonly Entry<Row>[], stays: (row: Row) => boolean): readonly Entry<Row>[] {
+  const left = entries.filter(entry => (isLine(entry) ? entry.kind === 'head' : stays(entry)))
+  if (!left.some(isLine)) return left
+  let below = -1 // how deep a head must be to have a record below it; none has, to begin with
+  return left
+    .reverse()
+    .filter(entry => {
+      if (!isLine(entry)) {
+        below = Number.POSITIVE_INFINITY
+        return true
+      }
+      const holds = entry.depth < below
+      if (holds) below = entry.depth
+      return holds
+    })
+    .reverse()
+}
+
+export interface Sort {
+  column: string
+  down: boolean
+}
+
+const texts = new Intl.Collator('en', { numeric: true, sensitivity: 'base' })
+
+/** Sorts the records between two lines among themselves. What is blank comes last, either way; what is equal stays in order. */
+export function sorted<Row>(entries: readonly Entry<Row>[], column: Column<Row>, down: boolean): Entry<Row>[] {
+  const { kind = 'text' } = column
+  const keyOf = (row: Row) => {
+    const value = kind === 'text' ? cellText(column, row) : cellValue(column, row)
+    return value === '' || value === null || value === undefined
+      ? undefined
+      : kind === 'date'
+        ? String(value)
+        : isFigure(column)
+          ? cellAmount(column, row)
+          : value
+  }
+  const compare = kind === 'text' ? texts.compare : (one: never, other: never) => (one < other ? -1 : one > other ? 1 : 0)
+  const run = (rows: Row[]) => {
+    const keyed: { row: Row; key: never }[] = []
+    const blank: Row[] = []
+    for (const row of rows) {
+      const key = keyOf(row)
+      if (key === undefined) blank.push(row)
+      else keyed.push({ row, key: key as never })
+    }
+    keyed.sort(down ? (one, other) => compare(other.key, one.key) : (one, other) => compare(one.key, other.key))
+    return [...keyed.map(({ row }) => row), ...blank]
+  }
+  const result: Entry<Row>[] = []
+  let rows: Row[] = []
+  for (const entry of entries) {
+    if (!isLine(entry)) rows.push(entry)
+    else {
+      for (const row of run(rows)) result.push(row)
+      rows = []
+      result.push(entry)
+    }
+  }
+  for (const row of run(rows)) result.push(row)
+  return result
+}
