@@ -1,6 +1,7 @@
 // Documents are laid out where nobody sees them: in a second browser, started when first needed and closed when idle.
 import type { Browser, Page as Tab } from 'puppeteer-core'
 import { atHomeInIndia, home, intercept, openBrowser, type Served } from './browser.ts'
+import { openDots } from './dots.ts'
 
 /** Long enough for the next customer: starting the browser takes longer than a document. */
 const IDLE_MS = 5 * 60_000
@@ -76,6 +77,7 @@ export function openHidden(file: (path: string) => Served | undefined) {
     warm,
     /** On A4 with its backgrounds, unless the document has a page rule of its own. */
     pdf: (html: string) => use(html, page => page.pdf({ format: 'A4', printBackground: true, preferCSSPageSize: true, tagged: false })),
+    dots: openDots(use, () => String(file('/dots.js')?.body)),
     close,
   }
 }

@@ -13,8 +13,8 @@ export interface Host {
   session: Session
   cloud: Cloud
   windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'warn' | 'consult' | 'visit' | 'showPdf'>
-  /** Lays out documents and makes PDFs of them. */
-  hidden: Pick<Hidden, 'use' | 'pdf' | 'warm'>
+  /** Lays out documents and makes PDFs of them, or dots for printers. */
+  hidden: Pick<Hidden, 'use' | 'pdf' | 'dots' | 'warm'>
   desktop: Desktop
   /** Says something to every page, the open one and those to come. */
   tell<Name extends keyof Told>(name: Name, fact: Told[Name]): void

@@ -1,0 +1,44 @@
+// What printers get as dots is drawn in a hidden page, whose canvas tells its pixels.
+import type { Page as Tab } from 'puppeteer-core'
+import type { Drawing } from '../toolkit/rules/drawing.ts'
+import type { Ink, PackedBitmap } from '../toolkit/rules/one-bit.ts'
+
+interface Packed extends Omit<PackedBitmap, 'packed'> {
+  packed: string
+}
+
+const unpacked = (bitmap: Packed): PackedBitmap => ({ ...bitmap, packed: Buffer.from(bitmap.packed, 'base64') })
+
+/** Denser than any slip printer, so that letters keep their shape. */
+const SCALE = 4
+/** The browser takes no picture of more than 16,000 pixels. */
+const STRIP = 2000
+
+/** `script` is the code that draws. */
+export function openDots(use: <T>(html: string, work: (page: Tab) => Promise<T>) => Promise<T>, script: () => string) {
+  const draw = <T>(page: Tab, what: 'picture' | 'texts', how: object) => page.evaluate(`${script()};nivraDots.${what}(${JSON.stringify(how)})`) as Promise<T>
+
+  return {
+    /** A page of so many millimetres as it looks, down to the end of what stands on it. */
+    page: (html: string, width: number, ink: Ink = {}) =>
+      use(html, async page => {
+        const wide = Math.round((width * 96) / 25.4)
+        await page.setViewport({ width: wide, height: 10, deviceScaleFactor: SCALE })
+        const tall = Math.ceil((await page.evaluate('document.body.getBoundingClientRect().bottom')) as number)
+        const strips: PackedBitmap[] = []
+        for (let y = 0; y < tall; y += STRIP) {
+          const clip = { x: 0, y, width: wide, height: Math.min(STRIP, tall - y) }
+          const shot = await page.screenshot({ clip, encoding: 'base64', optimizeForSpeed: true })
+          strips.push(unpacked(await draw<Packed>(page, 'picture', { source: `data:image/png;base64,${shot}`, ...ink })))
+        }
+        const { rowBytes } = strips[0]!
+        return { width: wide * SCALE, height: tall * SCALE, rowBytes, packed: Buffer.concat(strips.map(({ packed }) => packed)) } as PackedBitmap
+      }),
+
+    /** A picture brought to a height, and to a width of whole steps. Fails when it is none. */
+    picture: (source: string, how: Ink & { height: number; step?: number }) =>
+      use('', async page => unpacked(await draw<Packed>(page, 'picture', { source, ...how }))),
+
+    texts: (drawings: Drawing[]) => use('', async page => (await draw<Packed[]>(page, 'texts', drawings)).map(unpacked)),
+  }
+}
