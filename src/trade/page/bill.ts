@@ -84,6 +84,7 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     mrpPricing: state.inclusive && facts.mrpEnabled,
     customerType: customerType(),
     taxFree: state.estimate || (state.inclusive && !facts.taxed),
+    untaxed: !facts.taxed,
   })
 
   const bill = {
@@ -121,7 +122,7 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     },
     /** Typed prices, discounts and rates stay; only their reading changes. */
     setInclusive(inclusive: boolean) {
-      change({ inclusive, lines: state.lines.map(line => withFigures(line, inclusive)) })
+      change({ inclusive, lines: state.lines.map(line => withFigures(line, { inclusive, untaxed: !facts.taxed })) })
     },
     /** Adds a product once those before it are added. Answers the line's place, or nothing when the stock is short. */
     addLine: (entry: Entry): Promise<number | undefined> => adding(() => addProduct(bill, entry)),

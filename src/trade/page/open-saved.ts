@@ -22,7 +22,11 @@ export async function openAddressed(bill: Bill, address: URLSearchParams) {
 }
 
 export async function fillBill(bill: Bill, saved: SavedBill, { copied = false } = {}) {
-  const { lines, gone, party, inclusive, estimate, salesType, savedId, savedDate, number, date, ...typed } = billFromSaved(saved, bill.catalogue)
+  const { lines, gone, party, inclusive, estimate, salesType, savedId, savedDate, number, date, ...typed } = billFromSaved(
+    saved,
+    bill.catalogue,
+    !bill.facts.taxed,
+  )
   bill.change({ inclusive, estimate, salesType, ...(!copied && { savedId, savedDate, number, date }) })
   if (party) await bill.setParty(party)
   const notSold = copied ? gone : []

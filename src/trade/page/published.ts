@@ -48,7 +48,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     checkFormValidity: () => bill.change({}),
     processBarcodeScan: scanned,
     removeItem: bill.removeLine,
-    updateRowCalculations: (index: number) => bill.putLine(index, withFigures(bill.now.lines[index]!, bill.now.inclusive)),
+    updateRowCalculations: (index: number) => bill.putLine(index, withFigures(bill.now.lines[index]!, bill.pricing())),
     renderBillingTable: lookAgain,
     updateTotals: lookAgain,
     getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, bill.facts.taxed).toFixed(2),

@@ -20,7 +20,7 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   ecom_batch_id: number | null
 }
 
-/** How this bill prices its lines. */
+/** How this document prices its lines. */
 export interface Pricing {
   /** Typed prices contain GST. */
   inclusive: boolean
@@ -30,6 +30,12 @@ export interface Pricing {
   customerType: number
   /** Estimates carry no GST, nor do the bills of a business without a GSTIN whose prices include it. */
   taxFree: boolean
+  /** The seller charges no GST: lines keep their rates, but prices hold none. */
+  untaxed?: boolean
+  /** Where the rate of a new line comes from, the first that its product has. A sale asks the selling price, a purchase the cost. */
+  rates?: readonly ('prod_price' | 'cp')[]
+  /** What a discount is taken on, in rupees as in percent. */
+  discountOn?: 'unit' | 'line'
 }
 
 const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_stat' | 'loose_count'>) =>
@@ -44,21 +50,29 @@ export function typeDiscount(product: Product, unitPrice: number, customerType: 
   return { discPercentage, perUnit }
 }
 
-export const withFigures = <Line extends PricedLine>(line: Line, inclusive: boolean): Line & LineFigures => ({ ...line, ...lineFigures(line, inclusive) })
+export const withFigures = <Line extends PricedLine>(line: Line, { inclusive, untaxed }: Pick<Pricing, 'inclusive' | 'untaxed'>): Line & LineFigures => ({
+  ...line,
+  ...lineFigures(line, inclusive, !untaxed),
+})
+
+/** What is bought stands in the books at its rate. */
+const atRate = (prod_price: number, { rates }: Pricing) => ({ prod_price, ...(rates?.includes('cp') && { cp: prod_price }) })
 
 export function newLine(product: Product, qty: number, batchId: number | null, pricing: Pricing): BillingItem {
   const mrp = Number(product.mrp) || 0
   const unitMrp = pricing.mrpPricing && mrp > 0 ? toPaise(mrp / piecesInUnit(product)) : 0
   const { discPercentage, perUnit } = unitMrp > 0 ? typeDiscount(product, unitMrp, pricing.customerType) : { discPercentage: 0, perUnit: 0 }
+  const { rates = ['prod_price'] } = pricing
+  const rate = unitMrp || rates.map(field => Number(product[field])).find(price => price > 0) || 0
   return withFigures(
     {
       ...product,
+      ...atRate(rate, pricing),
       batch_id: batchId,
       ecom_batch_id: batchId ?? product.batch_id ?? null,
       qty,
       free_qty: 0,
       mrp: unitMrp || mrp,
-      prod_price: unitMrp || Number(product.prod_price) || 0,
       discPercentage,
       productDiscount: toPaise(perUnit * qty),
       cgst: pricing.taxFree ? 0 : Number(product.cgst) || 0,
@@ -69,7 +83,7 @@ export function newLine(product: Product, qty: number, batchId: number | null, p
       part_wdv: 0,
       serial_num: '',
     },
-    pricing.inclusive,
+    pricing,
   )
 }
 
@@ -77,7 +91,7 @@ export function newLine(product: Product, qty: number, batchId: number | null, p
 export function forCustomerType(line: BillingItem, pricing: Pricing): BillingItem {
   if (!pricing.mrpPricing || line.part === 1) return line
   const { discPercentage, perUnit } = typeDiscount(line, line.prod_price, pricing.customerType)
-  return withFigures({ ...line, discPercentage, productDiscount: toPaise(perUnit * line.qty) }, pricing.inclusive)
+  return withFigures({ ...line, discPercentage, productDiscount: toPaise(perUnit * line.qty) }, pricing)
 }
 
 export type LineCell = 'qty' | 'free_qty' | 'prod_price' | 'mrp' | 'displayPrice' | 'discPercentage' | 'productDiscount'
@@ -88,41 +102,49 @@ export interface LineEdit {
   warning?: string
 }
 
-/** A discount is stored for the whole line and typed for one unit. */
 export const unitDiscount = ({ productDiscount, qty }: Pick<BillingItem, 'productDiscount' | 'qty'>) => (qty > 0 ? toPaise(productDiscount / qty) : 0)
+
+/** A discount is stored for the whole line. Here, what it is typed for, and how many of that the line has. */
+const discounted = ({ prod_price, qty }: BillingItem, { discountOn }: Pricing) =>
+  discountOn === 'line' ? { whole: toPaise(prod_price * qty), times: 1 } : { whole: prod_price, times: qty }
+
+/** The discount as it is typed. */
+export const shownDiscount = (line: BillingItem, { discountOn }: Pricing) => (discountOn === 'line' ? line.productDiscount : unitDiscount(line))
 
 const percentOf = (part: number, whole: number) => (whole > 0 ? toPaise((part / whole) * 100) : 0)
 
 /** The line after a cell was typed into; the same line when the text is no amount. */
 export function editLine(line: BillingItem, cell: LineCell, typed: number, pricing: Pricing): LineEdit {
   if (!Number.isFinite(typed) || typed < 0) return { line }
-  const done = (changes: Partial<BillingItem>, warning?: string): LineEdit => ({ line: withFigures({ ...line, ...changes }, pricing.inclusive), warning })
-  const price = line.prod_price
+  const done = (changes: Partial<BillingItem>, warning?: string): LineEdit => ({ line: withFigures({ ...line, ...changes }, pricing), warning })
+  const { whole, times } = discounted(line, pricing)
 
   if (cell === 'displayPrice') {
-    const perUnit = toPaise(price - typed) // above the MRP it is negative: the customer pays what was typed
-    return done({ discPercentage: percentOf(perUnit, price), productDiscount: toPaise(perUnit * line.qty) })
+    const perUnit = toPaise(line.prod_price - typed) // above the MRP it is negative: the customer pays what was typed
+    return done({ discPercentage: percentOf(perUnit, line.prod_price), productDiscount: toPaise(perUnit * line.qty) })
   }
   if (cell === 'productDiscount') {
-    const tooMuch = price > 0 && typed > price
-    const perUnit = tooMuch ? price : typed
+    const tooMuch = whole > 0 && typed > whole
+    const off = tooMuch ? whole : typed
     return done(
-      { productDiscount: toPaise(perUnit * line.qty), discPercentage: percentOf(perUnit, price) },
-      tooMuch ? `Discount cannot be more than the price (max ₹${price.toFixed(2)})` : undefined,
+      { productDiscount: toPaise(off * times), discPercentage: percentOf(off, whole) },
+      tooMuch ? `Discount cannot be more than the price (max ₹${whole.toFixed(2)})` : undefined,
     )
   }
   if (cell === 'discPercentage') {
     const discPercentage = Math.min(typed, 100)
-    const productDiscount = toPaise(toPaise((price * discPercentage) / 100) * line.qty)
+    const productDiscount = toPaise(toPaise((whole * discPercentage) / 100) * times)
     return done({ discPercentage, productDiscount }, typed > 100 ? 'Discount % cannot be more than 100' : undefined)
   }
 
   // Worked out from the rounded percentage, ₹10 off a dear product would be another amount for two of them.
-  if (cell === 'qty' && line.qty > 0) return done({ qty: typed, productDiscount: toPaise(unitDiscount(line) * typed) })
+  if (cell === 'qty' && line.qty > 0 && pricing.discountOn !== 'line') return done({ qty: typed, productDiscount: toPaise(unitDiscount(line) * typed) })
 
-  const changed = { ...line, [cell]: typed, ...(cell === 'mrp' && pricing.mrpPricing && { prod_price: typed }) }
+  const isRate = cell === 'prod_price' || (cell === 'mrp' && pricing.mrpPricing)
+  const changed = { ...line, [cell]: typed, ...(isRate && atRate(typed, pricing)) }
   if (cell !== 'free_qty' && changed.discPercentage > 0) {
-    changed.productDiscount = toPaise(toPaise((changed.prod_price * changed.discPercentage) / 100) * changed.qty) // the percentage stays
+    const { whole, times } = discounted(changed, pricing)
+    changed.productDiscount = toPaise(toPaise((whole * changed.discPercentage) / 100) * times) // the percentage stays
   }
   return done(changed)
 }

@@ -53,7 +53,7 @@ export interface Reopened {
   gone: number[]
 }
 
-export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>): Reopened {
+export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>, untaxed = false): Reopened {
   const inclusive = Number(bill.gst_price_mode) === 1
   const known = new Map(Number(bill.salesType) === 1 ? [] : products.map(product => [product.id, product]))
   const soldFrom = new Set(bill.items.map(({ batch_id }) => batch_id))
@@ -86,17 +86,17 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
         part_wdv: Number(line.part_wdv) || 0,
         serial_num: line.serial_num ?? '',
       },
-      inclusive,
+      { inclusive, untaxed },
     )
   })
   return { lines, gone }
 }
 
 /** A saved bill as the Sales page holds it: for opening it there, and for printing it elsewhere. */
-export function billFromSaved(saved: SavedBill, catalogue: Catalogue) {
+export function billFromSaved(saved: SavedBill, catalogue: Catalogue, untaxed = false) {
   const inclusive = Number(saved.gst_price_mode) === 1
   return {
-    ...reopenedLines(saved, catalogue),
+    ...reopenedLines(saved, catalogue, untaxed),
     party: catalogue.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer ?? null,
     savedId: saved.id,
     savedDate: saved.inv_date,

@@ -32,12 +32,14 @@ export const lineRate = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => (
 /** The discount comes off before any GST is backed out. */
 const netOf = ({ qty, prod_price, productDiscount }: PricedLine) => Math.max(toPaise((qty || 0) * (prod_price || 0)) - (productDiscount || 0), 0)
 
-export function lineFigures(line: PricedLine, inclusive: boolean): LineFigures {
-  const rate = lineRate(line)
+/** `taxed`: the seller charges GST. Else the line keeps its rates, but holds no tax. */
+export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true): LineFigures {
+  const { cgst, sgst } = taxed ? line : { cgst: 0, sgst: 0 }
+  const rate = lineRate({ cgst, sgst })
   const net = netOf(line)
   const amount = inclusive ? toPaise(withoutGst(net, rate)) : net
-  const cgstAmount = toPaise((amount * (line.cgst || 0)) / 100)
-  const sgstAmount = toPaise((amount * (line.sgst || 0)) / 100)
+  const cgstAmount = toPaise((amount * (cgst || 0)) / 100)
+  const sgstAmount = toPaise((amount * (sgst || 0)) / 100)
   return { exclusivePrice: withoutGst(line.prod_price || 0, rate), amount, cgstAmount, sgstAmount, totalAmount: toPaise(amount + cgstAmount + sgstAmount) }
 }
 
@@ -46,7 +48,7 @@ export const inclusiveFigure = (line: PricedLine & { amount: number }, inclusive
   inclusive ? netOf(line) : line.amount + (line.amount * (taxed ? lineRate(line) : 0)) / 100
 
 export interface BillTotals {
-  /** Group discounts and the overall discount together. */
+  /** Group discounts and the overall discount together; on orders also what the lines have. */
   discount: number
   /** Taxable. */
   subtotal: number
@@ -63,7 +65,7 @@ export interface BillTotals {
 /** Tax is taken on each rate group's taxable total, so it may differ by a paisa from the sum of the lines' taxes. The overall discount comes off after tax. */
 export function billTotals(
   lines: readonly (PricedLine & { amount: number })[],
-  { taxed, overallDiscount }: { taxed: boolean; overallDiscount: number },
+  { taxed, overallDiscount, showsLines = false }: { taxed: boolean; overallDiscount: number; showsLines?: boolean },
 ): BillTotals {
   const groups = new Map<string, { cgst: number; sgst: number; amount: number; discount: number }>()
   for (const line of lines) {
@@ -73,7 +75,8 @@ export function billTotals(
     group.discount = line.groupDiscount || group.discount
     groups.set(key, group)
   }
-  const sum = { discount: overallDiscount, subtotal: 0, cgst: 0, sgst: 0 }
+  const onLines = showsLines ? lines.reduce((sum, { productDiscount }) => sum + productDiscount, 0) : 0
+  const sum = { discount: overallDiscount + onLines, subtotal: 0, cgst: 0, sgst: 0 }
   for (const { cgst, sgst, amount, discount } of groups.values()) {
     const given = Math.min(discount, amount)
     sum.discount += given

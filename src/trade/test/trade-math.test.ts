@@ -103,3 +103,36 @@ describe('typing into a line', () => {
     expect(editLine(sold, 'qty', typed, plain).line).toBe(sold)
   })
 })
+
+describe('what a supplier bills', () => {
+  const purchase: Pricing = { inclusive: true, mrpPricing: false, customerType: 0, taxFree: false, rates: ['cp', 'prod_price'], discountOn: 'line' }
+  const tea = { id: 1, prod_name: 'Tea', cp: 80, prod_price: 100, cgst: 9, sgst: 9 } as Product
+  const bought = newLine(tea, 3, null, purchase)
+
+  test('comes at its cost, which a new rate replaces', () => {
+    expect(bought).toMatchObject({ prod_price: 80, cp: 80 })
+    expect(newLine({ ...tea, cp: 0 }, 1, null, purchase)).toMatchObject({ prod_price: 100, cp: 100 })
+    expect(editLine(bought, 'prod_price', 90, purchase).line).toMatchObject({ prod_price: 90, cp: 90 })
+  })
+  test('has its discount on the whole line; a percentage follows the quantity, an amount that comes to none stays', () => {
+    const { line: less } = editLine(bought, 'productDiscount', 24, purchase)
+    expect(less).toMatchObject({ productDiscount: 24, discPercentage: 10 })
+    expect(editLine(less, 'qty', 5, purchase).line).toMatchObject({ productDiscount: 40 })
+    const { line: paisa } = editLine(bought, 'productDiscount', 0.01, purchase)
+    expect(editLine(paisa, 'qty', 5, purchase).line).toMatchObject({ productDiscount: 0.01, discPercentage: 0 })
+    expect(editLine(bought, 'productDiscount', 300, purchase)).toMatchObject({
+      line: { productDiscount: 240, amount: 0 },
+      warning: 'Discount cannot be more than the price (max ₹240.00)',
+    })
+  })
+  test('holds no tax when the supplier has no GSTIN, and its lines keep their rates for one who has', () => {
+    const untaxed = newLine(tea, 3, null, { ...purchase, untaxed: true })
+    expect(untaxed).toMatchObject({ cgst: 9, amount: 240, cgstAmount: 0, exclusivePrice: 80 })
+    expect(editLine(untaxed, 'qty', 3, purchase).line).toMatchObject({ amount: 203.39, cgstAmount: 18.31 })
+  })
+  test('shows the discount of its lines too, on an order', () => {
+    const lines = [{ ...bought, productDiscount: 24 }]
+    expect(billTotals(lines, { taxed: true, overallDiscount: 5, showsLines: true }).discount).toBe(29)
+    expect(billTotals(lines, { taxed: true, overallDiscount: 5 }).discount).toBe(5)
+  })
+})
