@@ -1,6 +1,6 @@
 // Products with their batches, prices, codes and barcodes. The newest batch is the current one: lists show its prices, older ones keep theirs.
 import type { Database } from '../src/books/database.ts'
-import { endOf, stockOf, stockOn } from '../src/books/stock.ts'
+import { bookStock, correctStock, endOf, stockOn, unbookStock } from '../src/books/stock.ts'
 import { activeYear } from '../src/books/years.ts'
 import { addDays, storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
@@ -88,10 +88,10 @@ async function openingStock(db: Database, prod_id: number, qty: unknown) {
     prod_id,
   )
   const { cp, batch_id, loose_stat, loose_count } = product!
-  const opening = { prod_id, pur_id: -1, del_flag: 0 }
-  const row = { qty: Number(qty), stock_amt: loose_stat && loose_count ? toPaise(cp / loose_count) : cp }
-  if (await db.update('stock_mas', opening, row)) return
-  if (row.qty) await db.insert('stock_mas', { ...opening, ...row, batch_id, stock_date: addDays((await activeYear(db)).from_dt, -1) })
+  const opening = { qty: Number(qty), cost: loose_stat && loose_count ? toPaise(cp / loose_count) : cp }
+  const [saved] = await db.query<{ id: number }>("SELECT id FROM stock_mas WHERE prod_id = ? AND kind = 'opening' AND del_flag = 0", prod_id)
+  if (saved) await correctStock(db, saved.id, opening)
+  else await bookStock(db, 'opening', { ...opening, prod_id, batch_id, day: addDays((await activeYear(db)).from_dt, -1) })
 }
 
 export const productMaster: Subsystem = {
@@ -103,21 +103,9 @@ export const productMaster: Subsystem = {
       text: 'prod_name brand_name category model_name variant prod_img hsn_code uom sales_uom_name create_date',
     }),
     prod_batch: columns({ whole: 'prod_id', money: prices, text: `${texts} create_date` }),
-    stock_mas: columns({ entered: true, whole: 'prod_id batch_id pur_id created_godown_id created_usr', money: 'qty stock_amt', text: 'stock_date' }),
-    stock_use_mas: columns({
-      entered: true,
-      keeps: { prod_id: 'stock entries', created_godown_id: 'stock entries' },
-      whole: 'created_usr',
-      money: 'qty',
-      text: 'use_date',
-    }),
-    stock_batch_use: columns({ entered: true, whole: 'bill_mas_id prod_id batch_id created_usr', money: 'qty', text: 'use_date' }),
   },
   indexes: {
     prod_batch: ['prod_id', 'barcode', 'prod_code'],
-    stock_mas: ['prod_id', 'batch_id'],
-    stock_use_mas: ['prod_id'],
-    stock_batch_use: ['bill_mas_id', 'batch_id'],
   },
 
   seed: seedProducts,
@@ -128,13 +116,11 @@ export const productMaster: Subsystem = {
     getProductBatches_desk: async ({ prod_id }, { db }) =>
       done(await db.query('SELECT * FROM prod_batch WHERE prod_id = ? AND del_flag = 0 ORDER BY id DESC', Number(prod_id))),
     async getBillingData_desk({ inv_date }, { db }) {
-      const day = endOf(inv_date || today(new Date()))
       return done({
         products: await db.query(
-          `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS available_stock FROM ${withBatch} LEFT JOIN ${stockOn} s ON s.prod_id = p.id
+          `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS available_stock FROM ${withBatch} LEFT JOIN ${stockOn()} s ON s.prod_id = p.id
            WHERE p.del_flag = 0 AND p.prod_cat = 0 ORDER BY p.id DESC`,
-          day,
-          day,
+          endOf(inv_date || today(new Date())),
         ),
         // A product code is scanned and typed like a barcode.
         batches: [
@@ -174,7 +160,7 @@ export const productMaster: Subsystem = {
     async deleteProduct_desk({ id }, { db }) {
       await products.remove(db, Number(id))
       await db.update('prod_batch', { prod_id: id }, { del_flag: 1 })
-      await db.update('stock_mas', { prod_id: id }, { del_flag: 1 })
+      for (const kind of ['opening', 'entry'] as const) await unbookStock(db, kind, 'prod_id = ?', id)
       return done()
     },
     async importProductsExcel_desk({ products: rows }, { db }) {
@@ -211,10 +197,8 @@ export const productMaster: Subsystem = {
       return done({ exists: (await opening(db, prod_id)) !== undefined })
     },
     getOpeningStock_desk: async ({ prod_id }, { db }) => done((await opening(db, prod_id)) ?? null),
-    getTotalPlateByProduct_desk: async ({ prod_id, inv_date }, { db }) =>
-      done(undefined, { total_plate: await stockOf(db, Number(prod_id), inv_date || today(new Date())) }),
   },
 }
 
 const opening = async (db: Database, prod_id: unknown) =>
-  (await db.query('SELECT qty, stock_amt FROM stock_mas WHERE prod_id = ? AND pur_id = -1 AND del_flag = 0', Number(prod_id)))[0]
+  (await db.query("SELECT qty, stock_amt FROM stock_mas WHERE prod_id = ? AND kind = 'opening' AND del_flag = 0", Number(prod_id)))[0]

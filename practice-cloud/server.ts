@@ -24,6 +24,7 @@ import { type Desk, registration } from './registration.ts'
 import { reports } from './reports.ts'
 import { type BooksFile, openBooks, versionOf } from './sqlite.ts'
 import { statements } from './statements.ts'
+import { stock } from './stock.ts'
 import { addTables } from './tables.ts'
 import { taxes } from './taxes.ts'
 import { people } from './users.ts'
@@ -41,6 +42,7 @@ export const subsystems: Subsystem[] = [
   productMaster,
   purchase,
   billing,
+  stock,
   webshop,
   printing,
   statements,
@@ -68,7 +70,7 @@ const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) a
 export const endpoints = [open, answers, registration].flatMap(table => Object.keys(table))
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
-const version = 2
+const version = 3
 
 /** Gives a company the tables that it lacks, and fills the subsystems that are new to it: books of an earlier Nivra go on. */
 const furnish = (books: BooksFile, company: Company) =>
@@ -128,7 +130,7 @@ export async function practiceCloud({
   async function openCompany(company: Company) {
     const file = folder && join(folder, `${company.code}.db`)
     const watcher = (table: string, id: number, before?: Row, after?: Row) => {
-      if (table === 'history') return
+      if (table === 'history' || table === 'stock_worth') return
       void companyBooks.db.insert('history', {
         what: table,
         row_id: id,

@@ -7,7 +7,7 @@ import type { Database } from '../../src/books/database.ts'
 import { heads } from '../../src/books/heads.ts'
 import { pending, writeSplit } from '../../src/books/money.ts'
 import { settle } from '../../src/books/settlements.ts'
-import { useBatches, useStock } from '../../src/books/stock.ts'
+import { bookStock } from '../../src/books/stock.ts'
 import { addDays, type Day, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../../src/toolkit/rules/inr.ts'
 import { billTotals, lineFigures } from '../../src/trade/rules/trade-math.ts'
@@ -68,10 +68,11 @@ export async function seedHistory(db: Database) {
     const lines = linesOf([...chosen], 'prod_price')
     const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
     const totals = { discount: 0, subtotal: toPaise(subtotal), cgst: toPaise(cgst), sgst: toPaise(sgst), grandTotal: rounded }
+    const created_usr = 1 + roll(3)
     const { invoiceId } = await saveBill(db, {
       customerId: party.id,
       invDate: day,
-      created_usr: 1 + roll(3),
+      created_usr,
       totals,
       items: lines.map(line => ({
         prod_id: line.good.id,
@@ -87,8 +88,7 @@ export async function seedHistory(db: Database) {
     await db.update('bill_mas', { id: invoiceId }, { created_at: day })
     for (const { good, qty } of lines) {
       good.left -= qty
-      await useStock(db, good.id, qty, day)
-      await useBatches(db, invoiceId, good.id, [{ batch_id: null, qty }], day)
+      await bookStock(db, 'sale', { prod_id: good.id, qty, day, doc_id: invoiceId, created_usr })
     }
     const way = party.id === 1000 ? roll(2) : 1 + roll(3)
     const paid = { in_cash: way === 0 ? rounded : 0, in_bank: way === 1 ? rounded : 0, in_credit: way > 1 ? rounded : 0, org_bank_id: 1 }
@@ -115,7 +115,7 @@ export async function seedHistory(db: Database) {
     for (const { good, qty, prod_price, amount, cgstAmount, sgstAmount, cgst, sgst } of lines) {
       const line = { bill_mas_id: pur_id, prod_id: good.id, qty, price: prod_price, tot_price: amount }
       await db.insert('pur_order_det', { ...line, tot_cgst: cgstAmount, tot_sgst: sgstAmount, tax_percent: cgst + sgst })
-      await db.insert('stock_mas', { prod_id: good.id, batch_id: good.batch_id, pur_id, qty, stock_amt: good.cp, stock_date: `${day} 10:00:00` })
+      await bookStock(db, 'purchase', { prod_id: good.id, batch_id: good.batch_id, qty, day, doc_id: pur_id, cost: good.cp, created_usr: made.created_usr })
       good.left += qty
     }
     const half = toRupee(rounded / 2)

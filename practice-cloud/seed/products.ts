@@ -1,6 +1,7 @@
 // What stands on the shop's shelves.
 
 import type { Database } from '../../src/books/database.ts'
+import { bookStock } from '../../src/books/stock.ts'
 import { addDays, financialYear, startYear, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import type { Company } from '../answers.ts'
@@ -100,9 +101,9 @@ async function stock(
   const older = place % 7 === 3 && (await db.insert('prod_batch', { ...batch, ...priced(toPaise(mrp * 0.95)), barcode: articleNumber(2_000_000 + place) }))
   const batch_id = await db.insert('prod_batch', { ...batch, ...priced(mrp), barcode: articleNumber(1_032_700 + place * 37) })
   const left = older ? Math.round(opening / 4) : 0
-  const row = { prod_id, pur_id: -1, stock_amt: cp, stock_date: days.opened }
-  if (older) await db.insert('stock_mas', { ...row, pur_id: 0, batch_id: older, qty: left })
-  await db.insert('stock_mas', { ...row, batch_id, qty: opening - left })
+  const row = { prod_id, cost: cp, day: days.opened }
+  if (older) await bookStock(db, 'entry', { ...row, batch_id: older, qty: left })
+  await bookStock(db, 'opening', { ...row, batch_id, qty: opening - left })
 }
 
 /** `products` more come from a catalogue of made-up goods, for trying how Nivra feels in a large shop. */

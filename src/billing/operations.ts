@@ -105,6 +105,8 @@ export interface SaleToSave {
   bill: SalesInvoice
   /** What the products are called, for messages. */
   names: Record<number, string>
+  /** The day that the saved bill has now. */
+  savedDate?: string
   /** By product, what an earlier, unanswered try of this bill took from the stock. */
   booked?: [prod_id: number, qty: number][]
 }

@@ -1,7 +1,10 @@
 // Whether the books agree with themselves: what is kept as a sum must be the sum of the documents.
+import { today } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { postings } from './documents.ts'
+import { endOf, stockMoves, stockOn } from './stock.ts'
+import { stockLeft } from './stock-value.ts'
 
 interface Difference {
   what: string
@@ -16,14 +19,17 @@ const checks: Record<string, string> = {
       SELECT p.head, y.id, 0, p.amount FROM ${postings} p LEFT JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
     ) sums JOIN (SELECT id, p_name AS name FROM per_mas) h ON h.id = sums.head GROUP BY sums.head, sums.fy, name`,
   'stock sold': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-      SELECT prod_id, qty AS kept, 0 AS documents FROM stock_use_mas WHERE del_flag = 0 UNION ALL
-      SELECT l.prod_id, 0, l.qty + l.free_qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
+      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'sale' UNION ALL
+      SELECT b.id, l.prod_id, b.inv_date, 0, l.qty + l.free_qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
       WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.sales_type = 0 AND b.stock_skip = 0
-    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.prod_id, p.prod_name`,
-  'batches of': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-      SELECT prod_id, qty AS kept, 0 AS documents FROM stock_batch_use WHERE del_flag = 0 UNION ALL
-      SELECT prod_id, 0, qty FROM stock_use_mas WHERE del_flag = 0
-    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.prod_id, p.prod_name`,
+    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
+  // Of goods that are sold loose, purchases count boxes and the stock counts pieces.
+  'stock purchased': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'purchase' UNION ALL
+      SELECT b.id, l.prod_id, b.inv_date, 0, (l.qty + l.free_qty) * CASE WHEN g.loose_stat = 1 AND g.loose_count > 0 THEN g.loose_count ELSE 1 END
+      FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id JOIN prod_mas g ON g.id = l.prod_id
+      WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.purchase_type = 0
+    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
   'advances used by': `SELECT c.cus_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT cus_id, per_sub_id, adv_amt - rem_adv_amt AS kept, 0 AS documents FROM adv_pay WHERE del_flag = 0 UNION ALL
       SELECT cus_id, 13, 0, adv_inv_amt FROM acc_mas WHERE del_flag = 0 UNION ALL
@@ -37,5 +43,22 @@ export async function disagreements(db: Database): Promise<string[]> {
   for (const [kind, sql] of Object.entries(checks))
     for (const { what, kept, documents } of await db.query<Difference>(`${sql} HAVING ABS(SUM(kept) - SUM(documents)) >= 0.005`))
       found.push(`${kind} ${what}: ${money(kept)} is kept, the documents come to ${money(documents)}`)
+  return [...found, ...(await stockDifferences(db))]
+}
+
+/** What is there of a product is one number at each place, whether movements are summed or the oldest leave first. */
+async function stockDifferences(db: Database) {
+  const now = today(new Date())
+  const places = await db.query<{ id: number }>('SELECT id FROM godown_mas')
+  const found = []
+  for (const place of [undefined, 0, ...places.map(({ id }) => id)]) {
+    const sums = await db.query<{ prod_id: number; qty: number }>(`SELECT * FROM ${stockOn(place)}`, endOf(now))
+    const left = new Map((await stockLeft(db, now, { place })).map(row => [row.id, row]))
+    for (const { prod_id, qty } of sums) {
+      const { closing_qty = 0, overflow_qty = 0 } = left.get(prod_id) ?? {}
+      if (Math.abs(qty - closing_qty - overflow_qty) >= 0.001)
+        found.push(`stock of product ${prod_id} at ${place ?? 'all places'}: the movements come to ${qty}, ${closing_qty} and ${overflow_qty} are left`)
+    }
+  }
   return found
 }

@@ -157,8 +157,8 @@ export async function deleteBill(db: Database, id: number) {
       id,
     )
     for (const { prod_id, qty } of sold) {
-      await useStock(db, prod_id, -qty, bill.inv_date)
-      await useBatches(db, id, prod_id, [], bill.inv_date)
+      await useStock(db, prod_id, -qty, bill.inv_date, bill.created_usr)
+      await useBatches(db, id, prod_id, [], bill.inv_date, bill.created_usr)
     }
   }
   const [entry] = await db.query<{ id: number; cus_id: number; adv_id: number; adv_inv_amt: number; settlement_group_id: number }>(

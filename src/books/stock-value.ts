@@ -1,20 +1,93 @@
-// What the stock is worth: the oldest goods leave first, and what is left is valued at what it cost.
+// What the stock is worth: the oldest goods leave first, and what is left is valued at what it cost. Every screen's figure comes from here.
 import type { Day } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
-import { endOf } from './stock.ts'
+import { normalizeStockMoves } from './normalize-stock.ts'
+import { endOf, movedAt, stockMoves } from './stock.ts'
 
-/** The value at the end of a day. What was used beyond the stock in hand comes off later goods. */
+/** What is left of a product or batch, and apart from it what went out beyond all that came in: 0 or below. Amounts aren't rounded. */
+export interface Left {
+  id: number
+  closing_qty: number
+  closing_amt: number
+  overflow_qty: number
+  overflow_amt: number
+}
+
+export interface Where {
+  /** Left out, it is the whole company. */
+  place?: number
+  by?: 'prod_id' | 'batch_id'
+}
+
+interface Move {
+  id: number
+  flow: 1 | -1
+  qty: number
+  cost: number
+  pur_id: number
+  moment: string
+}
+
+/** The movements up to a day's end, and which products or batches need a closer look: something went back, or more went out than came in. */
+function counted({ place, by = 'prod_id' }: Where) {
+  const moves = `(SELECT ${by} AS id, id AS row_id, flow, qty, cost, pur_id, moment FROM ${stockMoves} WHERE ${movedAt(place)} AND moment < ?)`
+  return { moves, odd: `(SELECT id FROM ${moves} GROUP BY id HAVING MIN(qty) < 0 OR SUM(flow * qty) < 0)` }
+}
+
+/** The others, whose rows the database goes through itself: `id`, `closing_qty`, `closing_amt`. A day's end is bound three times. */
+function plain(where: Where) {
+  const { moves, odd } = counted(where)
+  return `(SELECT id, SUM(rest) AS closing_qty, SUM(rest * cost) AS closing_amt FROM (
+    SELECT l.id, cost, CASE WHEN so_far <= COALESCE(used, 0) THEN 0 WHEN so_far - COALESCE(used, 0) < qty THEN so_far - COALESCE(used, 0) ELSE qty END AS rest
+    FROM (SELECT id, qty, cost, SUM(qty) OVER (PARTITION BY id ORDER BY moment, row_id) AS so_far FROM ${moves} WHERE flow = 1) l
+    LEFT JOIN (SELECT id, SUM(qty) AS used FROM ${moves} WHERE flow = -1 GROUP BY id) u ON u.id = l.id
+  ) layers WHERE id NOT IN ${odd} GROUP BY id)`
+}
+
+async function oddOnes(db: Database, day: Day, where: Where) {
+  const { moves, odd } = counted(where)
+  const rows = await db.query<Move>(`SELECT * FROM ${moves} WHERE id IN ${odd} ORDER BY id, moment, row_id`, endOf(day), endOf(day))
+  const left: Left[] = []
+  for (let from = 0, to = 0; from < rows.length; from = to) {
+    const { id } = rows[from]!
+    while (rows[to]?.id === id) to++
+    left.push({ id, ...remainder(rows.slice(from, to)) })
+  }
+  return left
+}
+
+/** What was used beyond the stock in hand comes off later goods. */
+function remainder(moves: Move[]) {
+  const ins = moves.flatMap(({ flow, moment: stock_date, ...move }) => (flow === 1 ? { ...move, stock_date } : []))
+  const outs = moves.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { qty, use_date } : []))
+  const { stocks, uses } = normalizeStockMoves(ins, outs)
+  let used = uses.reduce((sum, { qty }) => sum + qty, 0)
+  let [closing_qty, closing_amt] = [0, 0]
+  for (const { qty, cost } of stocks) {
+    const taken = Math.min(qty, used)
+    used -= taken
+    closing_qty += qty - taken
+    closing_amt += (qty - taken) * cost
+  }
+  const overflow_qty = used > 1e-6 ? -used : 0
+  return { closing_qty, closing_amt, overflow_qty, overflow_amt: overflow_qty * (ins.at(-1)?.cost ?? 0) }
+}
+
+/** What is left at the end of a day, product by product or batch by batch. What never moved isn't among them. */
+export async function stockLeft(db: Database, day: Day, where: Where = {}): Promise<Left[]> {
+  const end = endOf(day)
+  const left = await db.query<Left>(`SELECT *, 0 AS overflow_qty, 0 AS overflow_amt FROM ${plain(where)}`, end, end, end)
+  return [...left, ...(await oddOnes(db, day, where))]
+}
+
+/** The value of all stock at the end of a day, to the paisa. It is kept until stock moves on or before that day. */
 export async function stockValue(db: Database, day: Day) {
-  const [sum] = await db.query<{ value: number }>(
-    `SELECT ROUND(COALESCE(SUM(cost * CASE WHEN so_far <= used THEN 0 WHEN so_far - used < qty THEN so_far - used ELSE qty END), 0), 2) AS value
-     FROM (SELECT s.qty, s.stock_amt AS cost, s.stock_date, SUM(s.qty) OVER (PARTITION BY s.prod_id ORDER BY s.stock_date, s.id) AS so_far,
-         COALESCE(u.used, 0) AS used
-       FROM stock_mas s LEFT JOIN (SELECT prod_id, SUM(qty) AS used FROM stock_use_mas WHERE del_flag = 0 AND use_date < ? GROUP BY prod_id) u
-         ON u.prod_id = s.prod_id
-       WHERE s.del_flag = 0 AND s.qty > 0) layers
-     WHERE stock_date < ?`,
-    endOf(day),
-    endOf(day),
-  )
-  return sum!.value
+  const [kept] = await db.query<{ value: number }>('SELECT value FROM stock_worth WHERE day = ?', day)
+  if (kept) return kept.value
+  const end = endOf(day)
+  const [sum] = await db.query<{ value: number }>(`SELECT COALESCE(SUM(closing_amt), 0) AS value FROM ${plain({})}`, end, end, end)
+  const value = toPaise((await oddOnes(db, day, {})).reduce((total, { closing_amt }) => total + closing_amt, sum!.value))
+  await db.insert('stock_worth', { day, value })
+  return value
 }

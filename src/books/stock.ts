@@ -1,66 +1,214 @@
-// Stock in (`stock_mas`) and out (`stock_use_mas`): what is there on a day is the sum of the movements up to it, whole batches included.
+// The one book of stock. Rows of `stock_mas` come in, rows of `stock_use_mas` go out, each of a kind and of a document; a row below 0 goes back.
+// A transfer does both. Every figure of stock is a filter or a sum over these movements.
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
-import type { Database } from './database.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import type { Database, Value } from './database.ts'
 import { moment } from './money.ts'
 
-/** Books stock out; a negative quantity gives it back. A product has one row for a day and place. */
-export async function useStock(db: Database, prod_id: number, qty: number, day: Day, created_usr = 0, created_godown_id = 0) {
-  const [row] = await db.query<{ id: number }>(
-    'SELECT id FROM stock_use_mas WHERE prod_id = ? AND use_date >= ? AND use_date < ? AND created_godown_id = ? AND del_flag = 0',
-    prod_id,
-    day,
-    endOf(day),
-    created_godown_id,
-  )
-  if (row) await db.add('stock_use_mas', { id: row.id }, { qty })
-  else await db.insert('stock_use_mas', { prod_id, qty, use_date: moment(day), created_usr, created_godown_id })
+const kinds = {
+  opening: 'stock_mas',
+  entry: 'stock_mas',
+  purchase: 'stock_mas',
+  /** Below 0: goods that go back to their supplier. */
+  purchaseReturn: 'stock_mas',
+  sale: 'stock_use_mas',
+  /** What an order keeps for its customer. */
+  hold: 'stock_use_mas',
+  /** Below 0: what an order kept is free again. */
+  release: 'stock_use_mas',
+  /** Below 0: goods that a customer brings back. */
+  salesReturn: 'stock_use_mas',
+  /** What the business uses up itself. */
+  use: 'stock_use_mas',
+} as const
+type Kind = keyof typeof kinds
+
+/** A movement as `stockMoves` has it. */
+export interface Moved {
+  id: number
+  kind: Kind | 'transfer'
+  /** The document's id among those of its kind. */
+  doc: number
+  /** The purchase that the goods came with; -1 for opening stock. */
+  pur_id: number
+  prod_id: number
+  batch_id: number
+  /** 0 is the main outlet, any other a godown. */
+  place: number
+  moment: string
+  /** 1 comes in, -1 goes out: the stock is the sum of `flow * qty`. */
+  flow: 1 | -1
+  qty: number
+  /** What a unit cost that came in. */
+  cost: number
 }
 
-/** Each product's stock at the end of a day, as a table to join: `prod_id`, `qty`. The day is bound twice. */
-export const stockOn = `(SELECT prod_id, ROUND(SUM(qty), 4) AS qty FROM (
-  SELECT prod_id, qty FROM stock_mas WHERE del_flag = 0 AND stock_date < ? UNION ALL
-  SELECT prod_id, -qty FROM stock_use_mas WHERE del_flag = 0 AND use_date < ?) moved GROUP BY prod_id)`
-/** What to bind for the end of a day. */
+/** The movements as a table to select from. */
+export const stockMoves = `(
+  SELECT id, kind, doc_id AS doc, pur_id, prod_id, batch_id, 0 AS place, stock_date AS moment, 1 AS flow, qty, stock_amt AS cost
+  FROM stock_mas WHERE del_flag = 0
+  UNION ALL SELECT id, kind, doc_id, 0, prod_id, batch_id, created_godown_id, use_date, -1, qty, 0 FROM stock_use_mas WHERE del_flag = 0
+  UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.to_stk, t.stk_trans_date, 1, d.prod_qty, d.stock_amt
+  FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id WHERE d.del_flag = 0
+  UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.from_stk, t.stk_trans_date, -1, d.prod_qty, 0
+  FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id WHERE d.del_flag = 0)`
+
+/** The movements that count at a place; without one, for the whole company, where a transfer moves nothing. */
+export const movedAt = (place?: number) => (place === undefined ? "kind <> 'transfer'" : `place = ${Number(place)}`)
+/** What to bind for the end of a day: what moved before it counts. */
 export const endOf = (day: Day) => addDays(day, 1)
 
-export async function stockOf(db: Database, prod_id: number, day: Day) {
+/** Each product's stock at the end of a day, as a table to join: `prod_id`, `qty`. The day's end is bound. */
+export const stockOn = (place?: number) =>
+  `(SELECT prod_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} WHERE ${movedAt(place)} AND moment < ? GROUP BY prod_id)`
+
+/** What is there of a product at the end of a day. What the order `heldBy` keeps counts as free. */
+export async function stockOf(db: Database, prod_id: number, day: Day, { place, heldBy = 0 }: { place?: number; heldBy?: number } = {}) {
   const [sum] = await db.query<{ qty: number }>(
-    `SELECT ROUND((SELECT COALESCE(SUM(qty), 0) FROM stock_mas WHERE del_flag = 0 AND prod_id = ? AND stock_date < ?)
-       - (SELECT COALESCE(SUM(qty), 0) FROM stock_use_mas WHERE del_flag = 0 AND prod_id = ? AND use_date < ?), 4) AS qty`,
+    `SELECT ROUND(COALESCE(SUM(flow * qty), 0), 4) AS qty FROM ${stockMoves}
+     WHERE prod_id = ? AND ${movedAt(place)} AND moment < ? AND NOT (kind IN ('hold', 'release') AND doc = ?)`,
     prod_id,
     endOf(day),
-    prod_id,
-    endOf(day),
+    heldBy,
   )
   return sum!.qty
 }
 
+/** Where a user's goods leave: the godown that he belongs to, else the main outlet. */
+export async function placeOf(db: Database, user_id: number) {
+  const [user] = await db.query<{ godown_id: number | null }>('SELECT godown_id FROM user_mas WHERE id = ?', user_id)
+  return user?.godown_id || 0
+}
+
 export interface BatchLine {
-  batch_id: number | null
+  batch_id?: number | null
   qty: number
 }
 
-/** Replaces what a bill takes from a product's batches. A line that names none takes from the oldest batch that has some. */
-export async function useBatches(db: Database, bill_mas_id: number, prod_id: number, lines: BatchLine[], day: Day, created_usr = 0) {
-  await db.remove('stock_batch_use', { bill_mas_id, prod_id })
-  const take = (batch_id: number, qty: number) => db.insert('stock_batch_use', { bill_mas_id, prod_id, batch_id, qty, use_date: moment(day), created_usr })
-  for (const { batch_id, qty } of lines) {
-    if (!qty) continue
-    if (batch_id) {
-      await take(batch_id, qty)
-      continue
+/** Shares a quantity among a product's batches: the oldest that have some at the place, and the newest for the rest and for what comes back. */
+async function shared(db: Database, prod_id: number, { batch_id, qty }: BatchLine, place: number): Promise<{ batch_id: number | undefined; qty: number }[]> {
+  if (batch_id) return [{ batch_id, qty }]
+  const batches = await db.query<{ id: number; qty: number }>(
+    `SELECT b.id, COALESCE(m.qty, 0) AS qty FROM prod_batch b
+     LEFT JOIN (SELECT batch_id, SUM(flow * qty) AS qty FROM ${stockMoves} WHERE prod_id = ? AND ${movedAt(place)} GROUP BY batch_id) m ON m.batch_id = b.id
+     WHERE b.prod_id = ? AND b.del_flag = 0 ORDER BY b.id`,
+    prod_id,
+    prod_id,
+  )
+  const newest = batches.pop()?.id
+  const parts = []
+  for (const batch of batches) {
+    const part = Math.min(batch.qty, qty)
+    if (part <= 0) continue
+    parts.push({ batch_id: batch.id, qty: part })
+    qty = Number((qty - part).toFixed(4))
+  }
+  return qty ? [...parts, { batch_id: newest, qty }] : parts
+}
+
+async function newestBatch(db: Database, prod_id: number) {
+  const [batch] = await db.query<{ id: number }>('SELECT COALESCE(MAX(id), 0) AS id FROM prod_batch WHERE prod_id = ? AND del_flag = 0', prod_id)
+  return batch!.id
+}
+
+export interface StockMove extends BatchLine {
+  prod_id: number
+  day: Day
+  /** The document that moves it. */
+  doc_id?: number
+  /** What a unit costs that comes in. */
+  cost?: number
+  /** The purchase whose goods go back. */
+  pur_id?: number
+  /** Where it leaves; what comes in comes to the main outlet. */
+  place?: number
+  created_usr?: number
+}
+
+export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, ...own }: StockMove) {
+  await forgetValues(db, day)
+  const row = { kind, prod_id, ...own }
+  if (kinds[kind] === 'stock_mas') {
+    const purchase = kind === 'opening' ? -1 : kind === 'purchase' ? own.doc_id : pur_id
+    const batch = batch_id || (await newestBatch(db, prod_id))
+    await db.insert('stock_mas', { ...row, qty, batch_id: batch, pur_id: purchase, stock_amt: cost, stock_date: moment(day) })
+  } else
+    for (const part of await shared(db, prod_id, { batch_id, qty }, place))
+      await db.insert('stock_use_mas', { ...row, ...part, created_godown_id: place, use_date: moment(day) })
+}
+
+/** Corrects how much came in with a row of `stock_mas`, and what it cost. */
+export async function correctStock(db: Database, id: number, { qty, cost }: { qty: number; cost: number }) {
+  const [row] = await db.query<{ stock_date: string }>('SELECT stock_date FROM stock_mas WHERE id = ? AND del_flag = 0', id)
+  if (!row) throw new Refusal('This entry no longer exists')
+  await forgetValues(db, row.stock_date.slice(0, 10))
+  await db.update('stock_mas', { id }, { qty, stock_amt: cost })
+}
+
+/** Takes movements of a kind out of the book again: those that a condition on `stockMoves` finds, such as `doc = ?`. Answers them. */
+export async function unbookStock(db: Database, kind: Kind, which: string, ...values: Value[]) {
+  const rows = await db.query<Moved>(`SELECT * FROM ${stockMoves} WHERE kind = ? AND ${which} ORDER BY moment`, kind, ...values)
+  for (const { id } of rows) await db.remove(kinds[kind], { id })
+  if (rows[0]) await forgetValues(db, rows[0].moment.slice(0, 10))
+  return rows
+}
+
+const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total + qty, 0)
+
+/** What a bill takes more than before. It is booked before a new bill has its number: `useBatches` names it then. */
+export async function useStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
+  await forgetValues(db, day)
+  await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: await placeOf(db, created_usr), use_date: moment(day) })
+}
+
+/** Says which batches a bill takes of a product. How much leaves was said by `useStock`, and stays the same. */
+export async function useBatches(db: Database, bill_mas_id: number, prod_id: number, lines: BatchLine[], day: Day, created_usr: number) {
+  const before = await unbookStock(db, 'sale', 'doc = ? AND prod_id = ?', bill_mas_id, prod_id)
+  const place = before[0]?.place ?? (await placeOf(db, created_usr))
+  for (const line of lines) if (line.qty) await bookStock(db, 'sale', { ...line, prod_id, day, doc_id: bill_mas_id, place, created_usr })
+  const unnamed = await db.query<{ id: number; qty: number }>("SELECT id, qty FROM stock_use_mas WHERE kind = 'sale' AND doc_id = 0 AND prod_id = ?", prod_id)
+  if (Math.abs(sum(unnamed) + sum(before) - sum(lines)) < 0.0001) {
+    for (const { id } of unnamed) await db.remove('stock_use_mas', { id })
+    return
+  }
+  const rest = [...before, { qty: -sum(lines), place, moment: moment(day) }]
+  for (const { qty, place, moment } of rest)
+    if (qty) await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: place, use_date: moment })
+}
+
+export interface Transfer {
+  stk_trans_date: Day
+  from_stk: number
+  to_stk: number
+  items: { prod_id: number; prod_qty: number }[]
+  created_usr: number
+}
+
+export async function transferStock(db: Database, { items, ...transfer }: Transfer) {
+  const { from_stk: place, to_stk, stk_trans_date: day } = transfer
+  if (place === to_stk) throw new Refusal('From and To location cannot be the same')
+  await forgetValues(db, day)
+  const stk_trans_id = await db.insert('stk_transfer_mas', transfer)
+  for (const { prod_id, prod_qty } of items) {
+    const left = await stockOf(db, prod_id, day, { place })
+    if (!(prod_qty > 0) || prod_qty > left + 1e-9) {
+      const [product] = await db.query<{ prod_name: string }>('SELECT prod_name FROM prod_mas WHERE id = ?', prod_id)
+      throw new Refusal(`${product?.prod_name ?? `Product ${prod_id}`} has only ${left} available`)
     }
-    const batches = await db.query<{ id: number; qty: number }>(
-      `SELECT b.id, COALESCE((SELECT SUM(qty) FROM stock_mas s WHERE s.batch_id = b.id AND s.del_flag = 0), 0)
-         - COALESCE((SELECT SUM(qty) FROM stock_batch_use u WHERE u.batch_id = b.id AND u.del_flag = 0), 0) AS qty
-       FROM prod_batch b WHERE b.prod_id = ? AND b.del_flag = 0 ORDER BY b.id`,
-      prod_id,
-    )
-    let left = qty
-    for (const [place, batch] of batches.entries()) {
-      const part = place === batches.length - 1 ? left : Math.min(Math.max(batch.qty, 0), left)
-      if (part > 0) await take(batch.id, part)
-      left -= part
+    for (const { batch_id, qty } of await shared(db, prod_id, { qty: prod_qty }, place)) {
+      const [came] = await db.query<{ cost: number }>(
+        `SELECT cost FROM ${stockMoves} WHERE prod_id = ? AND batch_id = ? AND flow = 1 AND place = ? ORDER BY moment DESC, id DESC LIMIT 1`,
+        prod_id,
+        batch_id ?? 0,
+        place,
+      )
+      await db.insert('stk_transfer_det', { stk_trans_id, prod_id, batch_id, prod_qty: qty, stock_amt: came?.cost })
     }
   }
+  return stk_trans_id
+}
+
+/** What the stock was worth on a day is kept (`stock_worth`) until something moves on or before that day. */
+async function forgetValues(db: Database, day: Day) {
+  for (const { id } of await db.query<{ id: number }>('SELECT id FROM stock_worth WHERE day >= ?', day)) await db.remove('stock_worth', { id })
 }

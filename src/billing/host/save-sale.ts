@@ -76,14 +76,14 @@ interface Stock {
 }
 const nothingMoves: Stock = { moves: [], held: new Map(), checked: false, created_usr: 0, names: {}, leaves: false, left: false }
 
-async function planStock(cloud: Cloud, { bill, booked, names }: SaleToSave): Promise<Stock> {
+async function planStock(cloud: Cloud, { bill, savedDate, booked, names }: SaleToSave): Promise<Stock> {
   const { invoiceId, items } = bill
   const [settings, saved, left] = await Promise.all([
     cloud.userApi('getSettings').then(reply => settingsOf(answered(reply))),
     invoiceId ? cloud.must(billing.getInvoiceProducts, invoiceId) : [],
     invoiceId ? cloud.send(billing.getBillStockSkip, invoiceId).then(({ skipped }) => skipped === true) : false,
   ])
-  const holding = { saved, skipped: left, booked: booked && new Map(booked) }
+  const holding = { saved, skipped: left, booked: booked && new Map(booked), onOtherDay: Boolean(savedDate) && savedDate !== bill.invDate }
   const leaves = leavesStock(settings)
   return {
     moves: leaves ? stockReturned(holding) : stockPlan(items, holding),

@@ -48,18 +48,20 @@ export interface Holding {
   skipped?: boolean
   /** An earlier try booked this much, and it isn't known whether the bill itself was saved. */
   booked?: ReadonlyMap<number, number>
+  /** The bill gets another day, and all that it holds moves along. */
+  onOtherDay?: boolean
 }
 
 /** By product, what the bill has of the stock. */
 export const heldBy = ({ saved, skipped, booked }: Holding): ReadonlyMap<number, number> => booked ?? quantities(skipped ? [] : saved)
 
 export function stockPlan(lines: readonly StockLine[], holding: Holding): StockMove[] {
-  const { saved, booked } = holding
+  const { saved, booked, onOtherDay } = holding
   const held = heldBy(holding)
   const wanted = quantities(lines)
   return [...new Set([...held.keys(), ...wanted.keys()])].flatMap(prod_id => {
     const move = { prod_id, qty: round((wanted.get(prod_id) ?? 0) - (held.get(prod_id) ?? 0)), lines: takenOf(lines, prod_id) }
-    const isMoved = move.qty !== 0 || booked !== undefined || JSON.stringify(move.lines) !== JSON.stringify(takenOf(saved, prod_id))
+    const isMoved = move.qty !== 0 || booked !== undefined || onOtherDay || JSON.stringify(move.lines) !== JSON.stringify(takenOf(saved, prod_id))
     return isMoved ? move : []
   })
 }

@@ -5,7 +5,7 @@ import { disagreements } from '../../books/agree.ts'
 import { heads } from '../../books/heads.ts'
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { savePayment } from '../../trade/host/save-payment.ts'
 import type { BookedPayment, SalePayment } from '../../trade/operations.ts'
@@ -84,7 +84,8 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
     const total = Math.max(totals.rounded, 0)
     if (total !== totals.rounded) continue
 
-    const content = { party, lines, inclusive, date: day, number: '', contact: noContact, transport: noTransport, discountReason: '', note: '' }
+    const date = of([day, addDays(day, -3)])
+    const content = { party, lines, inclusive, date, number: '', contact: noContact, transport: noTransport, discountReason: '', note: '' }
     const bill = salesInvoice(
       { ...content, savedId: id, estimate: pricing.taxFree, salesType: 0 },
       { taxed: true, userId: 1, customerType: pricing.customerType, totals },
@@ -93,7 +94,7 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
     const newest = await latest()
     const { invoiceId, old, number } = await stubbornly<Awaited<ReturnType<typeof saveSale>>>(writes.sale, async last => {
       const made = await latest() // whose answer was lost: the user finds it, and saves that
-      const sale = { bill: made > newest ? { ...bill, invoiceId: made } : bill, names: {}, booked: last?.booked }
+      const sale = { bill: made > newest ? { ...bill, invoiceId: made } : bill, names: {}, savedDate: saved?.savedDate, booked: last?.booked }
       const answer = await saveSale(host, sale)
       const { invoiceId } = answer.success ? answer : bill
       return answer.success && answer.left.length > 0 ? saveSale(host, { ...sale, bill: { ...bill, invoiceId }, booked: answer.booked }) : answer
@@ -121,7 +122,7 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
       if (booked?.settled) cleared = receivedIn(booked.settled.settlementAmount)
       const owed = sumOf((await host.must(billing.getDebtorsList, { cus_id: party.id, exclude_inv_id: invoiceId })).map(({ final_credit }) => final_credit))
       const payment: SalePayment = {
-        ...{ invoiceId, number, date: day, cus_id: Number(party.id), taxType: Number(party.tax_type), salesType: 0, org_bank_id: 1 },
+        ...{ invoiceId, number, date, cus_id: Number(party.id), taxType: Number(party.tax_type), salesType: 0, org_bank_id: 1 },
         ...{ total, cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), split, ...spendExcess(excess, owed + cleared) },
         ...{ applied, advances: used.flatMap((amount, at) => (amount > 0 ? { id: open[at]!.id, amount } : [])), booked },
       }

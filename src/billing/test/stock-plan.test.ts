@@ -38,6 +38,7 @@ const cases: [what: string, lines: StockLine[], holding: Holding, moved: [prod_i
       ],
     ],
   ],
+  ['a bill on another day takes what it has along', [line(1, 5)], { saved: [line(1, 5)], onOtherDay: true }, [[1, 0, [{ batch_id: null, qty: 5 }]]]],
   ['a bill that took nothing takes all of it now', [line(1, 5)], { saved: [line(1, 5)], skipped: true }, [[1, 5, [{ batch_id: null, qty: 5 }]]]],
 ]
 

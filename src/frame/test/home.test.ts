@@ -1,5 +1,6 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
+import { bookStock } from '../../books/stock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
@@ -31,12 +32,9 @@ test('the demo data goes after a Yes; what is entered then moves the tiles', asy
   const sale = { inv_id: 1, date: day, inv_amt: 175_300, tot_cgst: 7_650, tot_sgst: 7_650 }
   await books.insert('acc_det', { acc_id: await books.insert('acc_mas', sale), in_cash: 100_000, in_credit: 75_300 })
   await books.insert('per_mas_trans', { per_id: 3, per_amt: 75_300 })
-  for (const [stock_date, qty, stock_amt] of [
-    ['2025-05-01', 10, 5],
-    ['2025-06-01', 10, 8],
-  ])
-    await books.insert('stock_mas', { prod_id: 1, stock_date, qty, stock_amt })
-  await books.insert('stock_use_mas', { prod_id: 1, use_date: `${day} 18:00:00`, qty: 14 })
+  await bookStock(books, 'entry', { prod_id: 1, day: '2025-05-01', qty: 10, cost: 5 })
+  await bookStock(books, 'entry', { prod_id: 1, day: '2025-06-01', qty: 10, cost: 8 })
+  await bookStock(books, 'use', { prod_id: 1, day, qty: 14 })
 
   await page.reload()
   await showsText(page, 'dailySales', '₹ 1,75,300')

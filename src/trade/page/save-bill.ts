@@ -60,7 +60,7 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
   const wasSaved = now.savedId !== null
   const record = await bill.beforeSave.run(salesInvoice({ ...now, party: now.party! }, { ...facts, customerType: bill.customerType(), totals: bill.totals() }))
   const names = Object.fromEntries(now.lines.map(line => [line.id, line.prod_name]))
-  const answer = await ui.busy('Saving…', () => must('saveSale', { bill: record, names, booked: earlier.booked }))
+  const answer = await ui.busy('Saving…', () => must('saveSale', { bill: record, names, savedDate: now.savedDate, booked: earlier.booked }))
   if (!answer.success) {
     const { title, message, detail, booked, unsure } = answer
     if (booked || unsure) earlier = { booked, unsure }
