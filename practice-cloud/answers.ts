@@ -25,6 +25,8 @@ export interface At {
   /** Who asks; before the login nobody does, and `id` is 0. */
   user: User
   code: string
+  /** This cloud's own address. */
+  base: string
   send(letter: Letter): void
 }
 

@@ -63,7 +63,6 @@ const byMonth = (db: Database, table: string) =>
 export const frame: Subsystem = {
   tables: {
     widget_access: columns({ whole: 'user_type widg_id stat' }),
-    release_notes: columns({ whole: 'release_active active', text: 'release_mas ridrect_url' }),
     reserve_fund: columns({ entered: true, whole: 'fund_id', money: 'fund_amt', text: 'fund_date' }),
   },
 
@@ -90,7 +89,5 @@ export const frame: Subsystem = {
       return done()
     },
     getDashboardWidgets: async (_request, { db, user }) => done(await db.query('SELECT widg_id, stat FROM widget_access WHERE user_type = ?', user.user_type)),
-    getReleaseNotes_desk: async (_request, { db }) =>
-      done(await db.query('SELECT id, release_mas, release_active, active, ridrect_url FROM release_notes WHERE del_flag = 0 ORDER BY id DESC')),
   },
 }

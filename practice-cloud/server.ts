@@ -16,11 +16,13 @@ import { core } from './core.ts'
 import { frame } from './frame.ts'
 import { history } from './history.ts'
 import { masters } from './masters.ts'
+import { notes } from './notes.ts'
 import { organisation } from './organisation.ts'
 import { printing } from './print.ts'
 import { productMaster } from './products.ts'
 import { purchase } from './purchase.ts'
 import { type Desk, registration } from './registration.ts'
+import { releaseDetails, releaseNotes, releasePage } from './release-notes.ts'
 import { reports } from './reports.ts'
 import { type BooksFile, openBooks, versionOf } from './sqlite.ts'
 import { statements } from './statements.ts'
@@ -49,6 +51,8 @@ export const subsystems: Subsystem[] = [
   reports,
   frame,
   people,
+  notes,
+  releaseNotes,
 ]
 
 /** NIVRA1 is the shop to try things in; NIVRA2 is another company of other people. */
@@ -172,7 +176,7 @@ export async function practiceCloud({
     const company = books.get(String(request.secure_code))
     if (!company) return refuse('Invalid Secure Code', 404)
     const { db } = company
-    const at: At = { db, user: { id: 0, user_type: 0 }, code: request.secure_code, send: desk.send }
+    const at: At = { db, user: { id: 0, user_type: 0 }, code: request.secure_code, base: base(), send: desk.send }
     who = at.user
     if (Object.hasOwn(open, endpoint)) return wholly(db, async db => open[endpoint]!(request, { ...at, db }))
     if (!Object.hasOwn(answers, endpoint)) return refuse(`There is no ${endpoint}`, 404)
@@ -212,6 +216,7 @@ export async function practiceCloud({
     response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(entry.reply))
   }
 
+  const base = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
   const server = createServer((incoming, response) => {
     serve(incoming, response).catch(error => {
       console.error(error)
@@ -221,7 +226,7 @@ export async function practiceCloud({
   await new Promise<void>(done => server.listen(port, '127.0.0.1', done))
 
   return {
-    base: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+    base: base(),
     /** Every request that came in, and what it was answered. */
     log,
     outbox,
@@ -269,6 +274,7 @@ const misbehaviour: Record<'refuse' | 'locked' | 401 | 423, ApiReply> = {
 function get(path: string, response: ServerResponse) {
   if (path === 'generate_204') return void response.writeHead(204).end()
   if (path === 'latest.yml') return void response.end('version: 1.0.0\nnotes: ""\nmandatory: false\n')
+  if (path === releasePage) return void response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(releaseDetails)
   response.writeHead(404).end()
 }
 

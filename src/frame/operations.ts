@@ -1,5 +1,5 @@
 // What the title bar and Home ask for.
-import { type ApiReply, both, local, read, write } from '../toolkit/rules/operations.ts'
+import { type ApiReply, both, cached, local, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
 /** A widget may have several rows; one with `stat` 1 is enough to show it. */
 export interface WidgetAccessRow {
@@ -53,6 +53,38 @@ export interface ReleaseNote {
   ridrect_url: string | null
 }
 
+/** Task statuses: 0 pending, 1 in progress, 2 completed. */
+export interface StickyNote {
+  id: number
+  stick_date: string | null
+  notes: string
+  /** The logged-in user wrote it. */
+  is_owner: boolean
+  created_by_name: string
+  my_task_status: number | null
+  assignees: { user_id: number; name: string; task_status: number }[]
+}
+export interface StickyUser {
+  id: number
+  f_name: string | null
+  l_name: string | null
+  username: string | null
+}
+export interface NoteRecord {
+  stick_date: string
+  notes: string
+  assign_user_ids: number[]
+}
+export interface NoteSaved {
+  success: boolean
+  sticky_id?: number
+  error?: string
+}
+const note = {
+  answer: (): NoteSaved => ({ success: true }),
+  otherwise: (error: string, reply: ApiReply): NoteSaved => ({ success: false, error: whyUnsaved(error, reply) }),
+}
+
 export const frame = {
   /** Was this the installation's Settings password? The host compares; a PC without one refuses every word. */
   checkSettingsPassword: local<boolean, string>('read', false),
@@ -69,6 +101,20 @@ export const frame = {
   }),
   getReserveFundTotal: read<{ total: number }>('getReserveFundTotal_desk', { otherwise: { total: 0 } }),
   getDashboardMonthlyTrend: read<MonthlyTrend>('getDashboardMonthlyTrend_desk', { otherwise: {} }),
-  getReleaseNotes: read<ReleaseNote[]>('getReleaseNotes_desk', { otherwise: [] }),
+  /** Home asks for them at the same moment as the title bar. */
+  getReleaseNotes: cached<ReleaseNote[]>('getReleaseNotes_desk', { otherwise: [] }),
+
+  getStickyNotes: cached<StickyNote[]>('getStickyNotes_desk', { otherwise: [] }),
+  /** Everybody whom a note can be given to; the day book offers them too. */
+  getStickyAssignableUsers: cached<StickyUser[]>('getStickyAssignableUsers_desk', { otherwise: [] }),
+  addStickyNote: write<NoteSaved, NoteRecord>('addStickyNote_desk', {
+    ...note,
+    send: data => ({ data }),
+    answer: ({ sticky_id }) => ({ success: true, sticky_id: sticky_id as number }),
+  }),
+  updateStickyNote: write<NoteSaved, NoteRecord & { id: number }>('updateStickyNote_desk', { ...note, send: data => ({ data }) }),
+  updateStickyTaskStatus: write<NoteSaved, { sticky_id: number; task_status: number }>('updateStickyTaskStatus_desk', note),
+  deleteStickyNote: write<NoteSaved, number>('deleteStickyNote_desk', { ...note, send: id => ({ id }) }),
+
   'delete-data-for-demo': write<ApiReply>('deleteDemoData', { answer: reply => reply, otherwise: (message, reply) => ({ ...reply, success: false, message }) }),
 }

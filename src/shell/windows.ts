@@ -86,6 +86,8 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   await browser
     .defaultBrowserContext()
     .overridePermissions(origin, ['camera', 'microphone', 'geolocation', 'clipboard-read', 'clipboard-write', 'notifications'])
+  // A frame may show a page of this PC where its `allow` says so. An older browser has no such permission, and asks for none.
+  await root.send('Browser.setPermission', { origin, permission: { name: 'loopback-network' }, setting: 'granted' }).catch(() => {})
   const requests = await intercept(browser, [{ urlPattern: `${origin}/*` }, { urlPattern: 'http*://*', resourceType: 'Document' }], answer)
 
   const mainMayBeLeft = () => mayLeave(main.control).catch(() => true) // the page that was asked has gone

@@ -18,7 +18,7 @@ const { popup, open, close } = toolPopup({
   id: 'calculatorModal',
   name: 'calculator',
   title: 'Calculator',
-  list: html`<output id="calcDisplay"></output><div class="calc-keys">${order.map(key => html`<button type="button" data-calc="${key}">${faces[key] ?? key}</button>`)}</div>`,
+  list: html`<output id="calcDisplay" data-no-comma></output><div class="calc-keys">${order.map(key => html`<button type="button" data-calc="${key}">${faces[key] ?? key}</button>`)}</div>`,
   keys: {
     ...Object.fromEntries(Object.entries(typed).map(([key, pressed]) => [key, () => use(pressed)])),
     Escape: () => (shown(sum) === '0' ? close() : use('clear')),

@@ -3,16 +3,26 @@ import { the } from '../../toolkit/page/dom.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ReleaseNote } from '../operations.ts'
+import { detailsPage } from '../rules/release-notes.ts'
+import { openTool } from './tools.ts'
 
 const PIXELS_A_SECOND = 60
 const SHORTEST_CYCLE = 10
 
 export async function showNotices(notes: ReleaseNote[]) {
-  const texts = await Promise.all(notes.filter(({ active }) => Number(active) === 1).map(note => richText(note.release_mas)))
-  if (texts.length === 0) return
+  const active = notes.filter(({ active }) => Number(active) === 1)
+  if (active.length === 0) return
+  const texts = await Promise.all(
+    active.map(async note => html`<span class="notice${detailsPage(note) && ' opens'}" data-release="${note.id}">${await richText(note.release_mas)}</span>`),
+  )
   // Twice in a row, so that the strip runs round without a seam.
   const strip = the('#notiTickerContent')
-  strip.innerHTML = html`${[...texts, ...texts].map(text => html`<span class="notice">${text}</span>`)}`.text
+  strip.innerHTML = html`${texts}${texts}`.text
+  strip.addEventListener('click', ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('.opens')?.dataset.release
+    const note = active.find(note => String(note.id) === id)
+    if (note) void openTool(async () => (await import('./release-notes.ts')).openReleaseNotes(note))
+  })
   the('#notiTickerWrap').hidden = false
   strip.style.animationDuration = `${Math.max(strip.scrollWidth / 2 / PIXELS_A_SECOND, SHORTEST_CYCLE)}s`
 }

@@ -107,6 +107,6 @@ test("the maker's active notices run across Home, without their scripts", async 
   await page.goto(page.url().replace('login', 'home'))
   await page.waitForSelector('#notiTickerWrap:not([hidden])')
   expect(await page.$eval('#notiTickerContent', strip => strip.innerHTML)).toMatch(
-    /^(<span class="notice"><b>Offices are closed<\/b><img src="x"><\/span>){2}$/,
+    /^(<span class="notice" data-release="4"><b>Offices are closed<\/b><img src="x"><\/span>){2}$/,
   )
 })

@@ -1,6 +1,8 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import type { ReleaseNote } from '../operations.ts'
+import { detailsPage, isNews } from '../rules/release-notes.ts'
 
 /** "Alt+Shift+C" */
 async function press(page: Page, keys: string) {
@@ -28,4 +30,83 @@ test('the calculator opens by a key, keeps the keys from the screen behind, and 
   await page.keyboard.press('Escape')
   await page.waitForSelector('#calculatorModal', { hidden: true })
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('productSearch')
+})
+
+const shows = (page: Page, selector: string, part: string) =>
+  page.waitForFunction((selector, part) => document.querySelector(selector)?.textContent?.includes(part), {}, selector, part)
+const note = (page: Page, part: string) => page.waitForSelector(`::-p-xpath(//button[@data-note][contains(., "${part}")])`)
+const shown = (page: Page, selector: string) => page.$eval(selector, element => element.checkVisibility())
+
+test('a colleague sets their own status of a note, and changes nothing else of it', async () => {
+  const { page, cloud } = await openScreen('home', { as: 2 })
+  await page.waitForSelector('#stickyBadge:not([hidden])')
+  await press(page, 'Alt+Shift+N')
+  await (await note(page, 'Lock the godown shutter'))!.click()
+  await page.waitForSelector('#stickyAssigneeChips input')
+  expect(await page.$$eval('#stickyAssigneeChips input', boxes => boxes.every(box => box.disabled))).toBe(true)
+  expect([await shown(page, '#stickySaveBtn'), await shown(page, '#stickyDeleteBtn')]).toEqual([false, false])
+  await page.click('[data-status="2"]')
+  await shows(page, '[data-status].current', 'Completed')
+  const [task] = await cloud
+    .books()
+    .query('SELECT t.task_status FROM sticky_task t JOIN sticky_mas n ON n.id = t.sticky_id WHERE t.user_id = 2 AND n.notes LIKE ?', 'Lock%')
+  expect(task).toEqual({ task_status: 2 })
+})
+
+test('a note is written, given to others, and taken from nobody while the users are unread', async () => {
+  const { page, cloud } = await openScreen('home')
+  cloud.misbehave('getStickyAssignableUsers_desk', 'drop')
+  await page.click('#stickyBtn')
+  await (await note(page, 'Lock the godown shutter'))!.click()
+  await shows(page, '#stickyAssigneeChips', 'could not be read')
+  await press(page, 'Alt+S')
+  await shows(page, '.swal2-title', "Couldn't save")
+  expect(cloud.log.some(({ endpoint }) => endpoint === 'updateStickyNote_desk')).toBe(false)
+  await page.keyboard.press('Enter')
+  cloud.behave()
+
+  await page.click('#stickyBackBtn')
+  await press(page, 'Alt+N')
+  await press(page, 'Alt+S')
+  await shows(page, '.swal2-title', 'Note is empty')
+  await page.keyboard.press('Enter')
+  await page.type('#sticky_notes', ' <b>Order rice</b>\nfor Pongal ')
+  await page.click('#stickyAssigneeChips input[value="3"]')
+  await press(page, 'Alt+S')
+  expect(await (await note(page, 'Order rice'))!.evaluate(card => card.textContent)).toMatch(
+    /^\s*<b>Order rice<\/b>\nfor Pongal.*by you\s*Chitra Iyer: Pending/s,
+  )
+})
+
+test("What's New lights up until it was read; a release's page opens in it, without Nivra's powers", async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  await cloud.books().insert('release_notes', { release_mas: 'Trap', active: 1, ridrect_url: 'javascript:parent.document.title=1' })
+  await page.goto(`${origin}/home`)
+  await page.waitForSelector('#releaseBadge:not([hidden])')
+  await press(page, 'Alt+Shift+W')
+  await page.waitForSelector('#releaseListView .opens')
+  expect(await page.$$eval('#releaseListView .opens', cards => cards.map(card => card.querySelector('b')!.textContent))).toEqual(['Nivra 1.0'])
+  expect(await shown(page, '#releaseBadge')).toBe(false)
+  await page.click('#releaseListView .opens')
+  const frame = await page.waitForFrame(frame => frame.url().endsWith('/releases/1.0.html'))
+  await frame.waitForSelector('h1')
+  await page.click('#releaseBackBtn')
+  expect(await page.$('#releaseIframe')).toBeNull()
+  expect(await page.evaluate(() => localStorage.getItem('lastSeenReleaseId'))).toBe('4')
+})
+
+test.each([
+  ['https://nivra.example/1.html', true],
+  ['http://127.0.0.1:8080/1.html', true],
+  ['http://nivra.example/1.html', false],
+  ['http://localhost@evil.example/', false],
+  ['javascript:alert(1)', false],
+  ['file:///etc/passwd', false],
+  [null, false],
+])('the details page %s opens: %s', (ridrect_url, opens) => expect(detailsPage({ ridrect_url }) !== undefined).toBe(opens))
+
+test('news is what is newer than the last that this PC has seen', () => {
+  const notes = [{ id: 42 }] as ReleaseNote[]
+  expect([null, '41', '42', '43', 'x'].map(seen => isNews(notes, seen))).toEqual([true, true, false, false, false])
+  expect(isNews([], null)).toBe(false)
 })

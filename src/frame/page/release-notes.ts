@@ -1,0 +1,84 @@
+// What's New: the maker's releases and notices, some with a page of their own.
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { richText } from '../../toolkit/page/rich-text.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { ReleaseNote } from '../operations.ts'
+import { detailsPage, LAST_SEEN } from '../rules/release-notes.ts'
+import { setBadge } from './title-bar.ts'
+import { toolPopup } from './tool-popup.ts'
+
+const popup = toolPopup({
+  id: 'releaseNotesModal',
+  name: 'release',
+  title: html`<i class="bi bi-bell"></i> What's New`,
+  list: html`<div class="modal-body" id="releaseListView"></div>`,
+  detail: html`<div id="releaseIframeView"></div>`,
+})
+
+/** Nothing until they have been read. */
+let notes: ReleaseNote[] | undefined
+
+async function card(note: ReleaseNote) {
+  const isRelease = Number(note.release_active) === 1
+  const opens = detailsPage(note) !== undefined
+  return html`<article class="${isRelease && 'release'}${opens && ' opens'}" data-release="${note.id}"${opens && html` tabindex="0" role="button"`}>
+<header><span class="badge-soft${!isRelease && ' warn'}">${isRelease ? 'New Release' : 'Notice'}</span>${Number(note.active) === 1 && html`<span class="badge-soft good">Active</span>`}</header>
+<div>${await richText(note.release_mas)}</div>${opens && html`<footer>View Details <i class="bi bi-arrow-right"></i></footer>`}</article>`
+}
+
+const drawList = (content: unknown) => {
+  the('#releaseListView').innerHTML = html`${content}`.text
+}
+const read = latest(
+  async () => {
+    const read = await must('getReleaseNotes')
+    return { read, cards: await Promise.all(read.map(card)) }
+  },
+  ({ read, cards }) => {
+    notes = read
+    if (!read[0]) return drawList(html`<p class="muted">No release notes available.</p>`)
+    drawList(cards)
+    setBadge('releaseBadge', 0)
+    localStorage.setItem(LAST_SEEN, String(read[0].id))
+  },
+)
+
+function showList() {
+  popup.showList()
+  the('#releaseIframeView').replaceChildren() // what plays there stops
+  if (notes) return
+  drawList(html`<p class="muted">Loading...</p>`)
+  read().catch(error => {
+    if (!(error instanceof Unanswered)) throw error
+    drawList(html`<p class="bad">Failed to load release notes.</p>`)
+  })
+}
+
+/** An ordinary web page: the host answers none that isn't Nivra's own. */
+function showDetails(note: ReleaseNote | undefined) {
+  const page = note && detailsPage(note)
+  if (!page) return
+  popup.showDetail(html`<i class="bi bi-box-arrow-up-right"></i> Release Details`)
+  the('#releaseIframeView').innerHTML =
+    html`<iframe id="releaseIframe" title="Release Details" src="${page.address}"${page.isHere && html` allow="loopback-network"`}
+sandbox="allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox"></iframe>`.text
+}
+
+function press({ target }: Event) {
+  const id = (target as Element).closest<HTMLElement>('.opens')?.dataset.release
+  if (id && !(target as Element).closest('a')) showDetails(notes?.find(note => String(note.id) === id))
+}
+the('#releaseListView').addEventListener('click', press)
+the('#releaseListView').addEventListener('keydown', event => event.key === 'Enter' && press(event))
+the('#releaseBackBtn').addEventListener('click', showList)
+popup.popup.addEventListener('hidden.bs.modal', () => the('#releaseIframeView').replaceChildren())
+
+/** With the list, or with one note's page. */
+export function openReleaseNotes(note?: ReleaseNote) {
+  notes = undefined
+  if (note) showDetails(note)
+  else showList()
+  return popup.open()
+}
