@@ -9,6 +9,7 @@ import type {
   OldInvoiceDetails,
   OpenAdvance,
   PaymentAnswer,
+  PendingAmount,
   PendingBill,
   SalePayment,
   SavedHeader,
@@ -174,10 +175,6 @@ const inserted = {
 }
 const changed = { answer: accepted, otherwise: refused }
 
-export interface PendingAmount {
-  success: boolean
-  final_credit: number
-}
 const pendingAmount = {
   answer: ({ final_credit }: ApiReply) => ({ success: true, final_credit: Number(final_credit) || 0 }),
   otherwise: { success: false, final_credit: 0 },

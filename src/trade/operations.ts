@@ -175,6 +175,11 @@ export interface Inserted {
   insertId: number | null
 }
 
+export interface PendingAmount {
+  success: boolean
+  final_credit: number
+}
+
 export const trade = {
   getCustomerDetails: read<PartyCard | null, { customerId: number | string }>('getCustomerDetails_desk', { otherwise: null }),
   getTotalPlateByProduct: read<StockOnHand, { prod_id: number; inv_date: string; exclude_so_id?: number }>('getTotalPlateByProduct_desk', {

@@ -2,14 +2,14 @@
 // and the advance that stays. The bill stands already, so what is booked when a write fails mostly stands too: the answer tells it, and the next
 // try goes on from there.
 
-import { billing } from '../../billing/operations.ts'
 import type { Cloud } from '../../core/host/cloud.ts'
 import { CutShort, isDone, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { type BookedPayment, type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type Received, type SalePayment, trade } from '../operations.ts'
-import { balanceDeltas, holdings, saleHeads } from '../rules/balance-deltas.ts'
+import { balanceDeltas, holdings } from '../rules/balance-deltas.ts'
+import type { Money, OlderBills } from '../rules/money.ts'
 import { receivedIn, type Split, sameMoney, sumOf } from '../rules/money-split.ts'
 
 const nothing: Received = { in_cash: 0, in_bank: 0 }
@@ -23,13 +23,16 @@ interface Before extends OldInvoiceDetails {
   cleared: Received
 }
 
-export async function savePayment(cloud: Cloud, payment: SalePayment): Promise<PaymentAnswer> {
-  const { invoiceId, cus_id, keeps } = payment
+/** A payment, with what its kind of document answers about money. */
+export type Paying = SalePayment & Money
+
+export async function savePayment(cloud: Cloud, payment: Paying): Promise<PaymentAnswer> {
+  const { invoiceId, cus_id, keeps, accounts } = payment
   const settled = await receiptSoFar(cloud, payment)
   const old = await before(cloud, payment, settled)
   await needOwed(cloud, payment, old)
   const booked: BookedPayment = {
-    heads: payment.booked?.heads ?? (old.old_det ? holdings(saleHeads, postedBefore(old.old_det, old, payment)) : {}), // they move once the payment is there
+    heads: payment.booked?.heads ?? (old.old_det ? holdings(payment.heads, postedBefore(old.old_det, old, payment)) : {}), // they move once the payment is there
     free: payment.advances ? { ...(await freeAdvances(cloud, payment, old)), ...payment.booked?.free } : {},
     settled,
   }
@@ -40,12 +43,12 @@ export async function savePayment(cloud: Cloud, payment: SalePayment): Promise<P
   let balance: ApiReply = {}
   try {
     await writeSteps(async write => {
-      const group = await clearOlderBills(cloud, write, payment, old, booked)
+      const group = accounts.older ? await clearOlderBills(cloud, write, payment, accounts.older, old, booked) : old.settlement_group_id
       const leave = (adv_id: number, left: number) => () => cloud.send(trade.applyAdvanceAmount, { adv_id, amt: 0 - left })
       for (const { adv_id, left, was } of advances) await write('The advance', leave(adv_id, left), { undo: leave(adv_id, was) })
       await writeAccounts(cloud, write, payment, old, group)
-      const claimed = !old.acc_id && cloud.send(billing.claimPendingSalesReturns, { cus_id, inv_id: invoiceId })
-      const others = cloud.send(billing.getCustomerPendingAmountSigned, { cus_id, exclude_inv_id: invoiceId })
+      const claimed = !old.acc_id && accounts.claimReturns && cloud.send(accounts.claimReturns, { cus_id, inv_id: invoiceId })
+      const others = accounts.balance ? cloud.send(accounts.balance, { cus_id, exclude_inv_id: invoiceId }) : {}
       await moveHeads(cloud, write, payment, booked)
       await claimed
       balance = await others
@@ -70,10 +73,10 @@ export async function savePayment(cloud: Cloud, payment: SalePayment): Promise<P
   }
 }
 
-async function before(cloud: Cloud, { invoiceId, cus_id }: SalePayment, settled: BookedPayment['settled']): Promise<Before> {
-  const saved = await cloud.must(billing.getOldInvoiceDetails, invoiceId)
+async function before(cloud: Cloud, { invoiceId, cus_id, accounts }: Paying, settled: BookedPayment['settled']): Promise<Before> {
+  const saved = await cloud.must(accounts.settled, invoiceId)
   const old = saved.settlement_group_id ? saved : { ...saved, ...settled } // the server knows the receipt that its accounts name
-  const header = old.acc_id ? await cloud.must(billing.getAccMasById, old.acc_id) : null
+  const header = old.acc_id ? await cloud.must(accounts.header, old.acc_id) : null
   const isSameParty = settled !== undefined || (old.cus_id ?? cus_id) === cus_id
   return {
     ...old,
@@ -96,7 +99,8 @@ const postedBefore = (split: Split, { old_inv_amt, tot_cgst, tot_sgst, adv_inv_a
 
 // ---- the customer's older bills
 
-const olderBills = (cloud: Cloud, { cus_id, invoiceId }: SalePayment) => cloud.must(billing.getDebtorsList, { cus_id, exclude_inv_id: invoiceId })
+const olderBills = async (cloud: Cloud, { cus_id, invoiceId, accounts: { older } }: Paying) =>
+  older ? cloud.must(older.owed, { cus_id, exclude_inv_id: invoiceId }) : []
 
 const owedOn = (bills: PendingBill[]) => sumOf(bills.map(({ final_credit }) => final_credit))
 
@@ -104,7 +108,7 @@ const owedOn = (bills: PendingBill[]) => sumOf(bills.map(({ final_credit }) => f
  * The receipt of an earlier try. One that was not answered shows in what is owed: when that fell by its amount it stands, though nobody knows
  * its group. When the user has taken the money out of this payment since, it stands on its own.
  */
-async function receiptSoFar(cloud: Cloud, payment: SalePayment): Promise<BookedPayment['settled']> {
+async function receiptSoFar(cloud: Cloud, payment: Paying): Promise<BookedPayment['settled']> {
   const { booked, clears, keeps } = payment
   if (booked?.settled?.settlement_group_id) return booked.settled
   if (!booked || receivedIn(clears) + receivedIn(keeps) === 0) return
@@ -114,7 +118,7 @@ async function receiptSoFar(cloud: Cloud, payment: SalePayment): Promise<BookedP
   return stands ? { settlement_group_id: 0, settlementAmount: received } : undefined
 }
 
-async function needOwed(cloud: Cloud, payment: SalePayment, { cleared }: Before) {
+async function needOwed(cloud: Cloud, payment: Paying, { cleared }: Before) {
   const clears = receivedIn(payment.clears)
   if (clears === 0) return
   const owed = owedOn(await olderBills(cloud, payment)) + receivedIn(cleared)
@@ -125,7 +129,7 @@ async function needOwed(cloud: Cloud, payment: SalePayment, { cleared }: Before)
 }
 
 /** Pays the oldest first, as one receipt. That of an earlier save is emptied and filled again. Answers its group. */
-async function clearOlderBills(cloud: Cloud, write: Write, payment: SalePayment, old: Before, booked: BookedPayment) {
+async function clearOlderBills(cloud: Cloud, write: Write, payment: Paying, older: OlderBills, old: Before, booked: BookedPayment) {
   const { number, cus_id, date, clears, org_bank_id, bankRef } = payment
   let group = old.settlement_group_id
   const hadReceipt = receivedIn(old.settlementAmount ?? nothing) > 0
@@ -148,7 +152,7 @@ async function clearOlderBills(cloud: Cloud, write: Write, payment: SalePayment,
       group_id: group || null,
       remarks: `Paid with invoice ${number}`,
     }
-    const { group_id } = await write("The payment of the customer's older bills", () => cloud.send(billing.saveFullSettlement, settlement), {
+    const { group_id } = await write("The payment of the customer's older bills", () => cloud.send(older.settle, settlement), {
       stands: () => void (booked.unanswered = group ? undefined : { owed, received }),
     })
     booked.unanswered = undefined
@@ -175,9 +179,9 @@ async function clearOlderBills(cloud: Cloud, write: Write, payment: SalePayment,
  * By advance, what it would have left without this bill. All that the bill had used goes back to the one advance that its accounts name,
  * listed or not: one that is used up isn't.
  */
-async function freeAdvances(cloud: Cloud, { invoiceId, cus_id, advances = [] }: SalePayment, old: Before) {
+async function freeAdvances(cloud: Cloud, { invoiceId, cus_id, advances = [], accounts }: Paying, old: Before) {
   const parties = [...new Set([cus_id, old.cus_id ?? cus_id])]
-  const open = await Promise.all(parties.map(party => cloud.must(billing.getCustomerAdvancesForBilling, { cus_id: party, exclude_invoice_adv_id: invoiceId })))
+  const open = await Promise.all(parties.map(party => cloud.must(accounts.advances, { cus_id: party, exclude_invoice_adv_id: invoiceId })))
   const leftOf = (id: number) => open.flat().find(advance => advance.id === id)?.rem_adv_amt ?? 0
   const free = Object.fromEntries(advances.map(({ id }) => [id, leftOf(id)]))
   if (old.adv_inv_amt > 0) free[old.adv_id] = toPaise(leftOf(old.adv_id) + old.adv_inv_amt)
@@ -213,29 +217,30 @@ const keepAdvance = (cloud: Cloud, { invoiceId, number, date, cus_id, keeps, org
 
 // ---- the bill's own accounts
 
-async function writeAccounts(cloud: Cloud, write: Write, payment: SalePayment, old: Before, group_id: number) {
-  const { invoiceId, date, total, cus_id, applied, advances, cgst, sgst, split, org_bank_id, bankRef } = payment
+async function writeAccounts(cloud: Cloud, write: Write, payment: Paying, old: Before, group_id: number) {
+  const { invoiceId, date, total, cus_id, applied, advances, cgst, sgst, split, org_bank_id, bankRef, accounts } = payment
   const advId = (advances ? advances.at(-1)?.id : applied > 0 && old.adv_id) || 0
   const header = { date, inv_amt: total, cus_id, adv_inv_amt: applied, advId, tot_cgst: cgst, tot_sgst: sgst, settlement_group_id: group_id }
   const row = { ...split, org_bank_id, bank_ref_no: bankReference(bankRef, split.in_bank), group_id }
 
   const reply = await write("The bill's entry in the accounts", () =>
-    old.acc_id ? cloud.send(billing.updateAccMas, { id: old.acc_id, ...header }) : cloud.send(billing.insertAccMas, { inv_id: invoiceId, ...header }),
+    old.acc_id ? cloud.send(accounts.updateHeader, { id: old.acc_id, ...header }) : cloud.send(accounts.insertHeader, { inv_id: invoiceId, ...header }),
   )
   const acc_id = old.acc_id ?? Number(reply.insertId)
   if (!acc_id) throw new Unsure("The server did not name the bill's accounts. They may have been saved.")
   await write('The payment', () =>
     old.old_det
-      ? cloud.send(billing.updateAccDet, { acc_id, ...row, entry_stat: 0, ed_date: date })
-      : cloud.send(billing.insertAccDet, { acc_id, per_id: 0, ...row, ent_dt: date }),
+      ? cloud.send(accounts.updateSplit, { acc_id, ...row, entry_stat: 0, ed_date: date })
+      : cloud.send(accounts.insertSplit, { acc_id, per_id: 0, ...row, ent_dt: date }),
   )
 }
 
-async function moveHeads(cloud: Cloud, write: Write, { split, total, cgst, sgst, taxType, applied, salesType, date }: SalePayment, { heads }: BookedPayment) {
+async function moveHeads(cloud: Cloud, write: Write, payment: Paying, { heads }: BookedPayment) {
+  const { split, total, cgst, sgst, taxType, applied, salesType, date, accounts } = payment
   const now = { ...split, total, cgst, sgst, taxType, advance: applied, assets: salesType }
   await Promise.all(
-    balanceDeltas(saleHeads, now, heads).map(({ per_id, name, diff }) =>
-      write(`${name} (₹ ${money(diff)})`, () => cloud.send(billing.updatePerMasAmount, { per_id, diff, date_d: date }), {
+    balanceDeltas(payment.heads, now, heads).map(({ per_id, name, diff }) =>
+      write(`${name} (₹ ${money(diff)})`, () => cloud.send(accounts.moveHead, { per_id, diff, date_d: date }), {
         stands: () => void (heads[per_id] = toPaise((heads[per_id] ?? 0) + diff)),
       }),
     ),

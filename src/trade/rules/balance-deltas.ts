@@ -1,5 +1,4 @@
 // The ledger heads that a document moves, as a table for each kind. A save moves each by the difference to what the document had put on it before.
-import { heads } from '../../books/heads.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { Split } from './money-split.ts'
 
@@ -25,18 +24,6 @@ export interface HeadRow<Document> {
   /** Asked for only when it changes. */
   ifChanged?: true
 }
-
-/** In the order in which they are moved. */
-export const saleHeads: HeadRow<Posted>[] = [
-  { head: heads.cash, name: 'Cash in hand', amount: ({ in_cash }) => in_cash },
-  { head: heads.bank, name: 'Cash at bank', amount: ({ in_bank }) => in_bank },
-  { head: heads.debtors, name: 'Debtors', amount: ({ in_credit }) => in_credit },
-  { head: heads.sales, name: 'Sales', amount: ({ assets, total, cgst, sgst }) => (assets ? undefined : total - cgst - sgst) },
-  { head: heads.cgst, name: 'CGST', amount: ({ taxType, cgst }) => (taxType === 1 ? undefined : cgst) },
-  { head: heads.sgst, name: 'SGST', amount: ({ taxType, sgst }) => (taxType === 1 ? undefined : sgst) },
-  { head: heads.igst, name: 'IGST', amount: ({ taxType, cgst, sgst }) => (taxType === 1 ? cgst + sgst : undefined) },
-  { head: heads.advanceReceived, name: 'Customer advance', amount: ({ advance }) => -advance, ifChanged: true },
-]
 
 /** By head, what a document has put on the ledgers. */
 export type Held = Record<number, number>

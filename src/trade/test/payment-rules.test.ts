@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { balanceDeltas, holdings, type Posted, saleHeads } from '../rules/balance-deltas.ts'
+import { saleHeads } from '../../billing/rules/sale-money.ts'
+import { balanceDeltas, holdings, type Posted } from '../rules/balance-deltas.ts'
 import { coverByAdvance, extraOf, moneySplit, spendExcess, spreadAdvance } from '../rules/money-split.ts'
 
 test.each([

@@ -1,0 +1,34 @@
+// How sales bills are paid.
+import { heads } from '../../books/heads.ts'
+import type { HeadRow, Posted } from '../../trade/rules/balance-deltas.ts'
+import type { Money } from '../../trade/rules/money.ts'
+import { billing } from '../operations.ts'
+
+/** In the order in which they are moved. */
+export const saleHeads: HeadRow<Posted>[] = [
+  { head: heads.cash, name: 'Cash in hand', amount: ({ in_cash }) => in_cash },
+  { head: heads.bank, name: 'Cash at bank', amount: ({ in_bank }) => in_bank },
+  { head: heads.debtors, name: 'Debtors', amount: ({ in_credit }) => in_credit },
+  { head: heads.sales, name: 'Sales', amount: ({ assets, total, cgst, sgst }) => (assets ? undefined : total - cgst - sgst) },
+  { head: heads.cgst, name: 'CGST', amount: ({ taxType, cgst }) => (taxType === 1 ? undefined : cgst) },
+  { head: heads.sgst, name: 'SGST', amount: ({ taxType, sgst }) => (taxType === 1 ? undefined : sgst) },
+  { head: heads.igst, name: 'IGST', amount: ({ taxType, cgst, sgst }) => (taxType === 1 ? cgst + sgst : undefined) },
+  { head: heads.advanceReceived, name: 'Customer advance', amount: ({ advance }) => -advance, ifChanged: true },
+]
+
+export const saleMoney: Money = {
+  heads: saleHeads,
+  accounts: {
+    settled: billing.getOldInvoiceDetails,
+    header: billing.getAccMasById,
+    insertHeader: billing.insertAccMas,
+    updateHeader: billing.updateAccMas,
+    insertSplit: billing.insertAccDet,
+    updateSplit: billing.updateAccDet,
+    moveHead: billing.updatePerMasAmount,
+    advances: billing.getCustomerAdvancesForBilling,
+    older: { owed: billing.getDebtorsList, settle: billing.saveFullSettlement },
+    balance: billing.getCustomerPendingAmountSigned,
+    claimReturns: billing.claimPendingSalesReturns,
+  },
+}

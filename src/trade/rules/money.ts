@@ -1,0 +1,44 @@
+// How a kind of document is paid, as one record: the page reads what its payment popup says and offers, the host where its accounts are kept.
+import type { Accepted, Forwarded } from '../../toolkit/rules/operations.ts'
+import type {
+  AccountsHeader,
+  FullSettlement,
+  Inserted,
+  OldInvoiceDetails,
+  OpenAdvance,
+  PendingAmount,
+  PendingBill,
+  SavedHeader,
+  SplitRow,
+} from '../operations.ts'
+import type { HeadRow, Posted } from './balance-deltas.ts'
+
+export interface Money {
+  /** The ledger heads that it moves, in this order. */
+  heads: readonly HeadRow<Posted>[]
+  accounts: Accounts
+}
+
+export interface OlderBills {
+  owed: Forwarded<{ cus_id: number; exclude_inv_id: number }, PendingBill[]>
+  settle: Forwarded<FullSettlement, Accepted & { group_id?: number }>
+}
+
+/** The operations that keep its accounts. */
+export interface Accounts {
+  /** How a saved document was settled so far. */
+  settled: Forwarded<number, OldInvoiceDetails>
+  header: Forwarded<number, SavedHeader | null>
+  insertHeader: Forwarded<AccountsHeader & { inv_id: number }, Inserted>
+  updateHeader: Forwarded<AccountsHeader & { id: number }, Accepted>
+  insertSplit: Forwarded<SplitRow & { per_id: 0; ent_dt: string }, Inserted>
+  updateSplit: Forwarded<SplitRow & { entry_stat: 0; ed_date: string }, Accepted>
+  moveHead: Forwarded<{ per_id: number; diff: number; date_d: string }, Accepted>
+  advances: Forwarded<{ cus_id: number | string; exclude_invoice_adv_id: number | null }, OpenAdvance[]>
+  /** The party's older documents, where money beyond this one clears them. Elsewhere all of it is kept as an advance. */
+  older?: OlderBills
+  /** What the party owes on all others. */
+  balance?: Forwarded<{ cus_id: number; exclude_inv_id: number }, PendingAmount>
+  /** Returned goods that no document has shown yet are shown on this one. */
+  claimReturns?: Forwarded<{ cus_id: number; inv_id: number }, Accepted>
+}
