@@ -1,60 +1,23 @@
 // Sales: the bill, its lines, and how it was settled.
+import { accountsBefore, accountsOf, findAccounts, openWith, saveAccounts, settleBill } from '../src/books/accounts.ts'
 import { advanceKind, cancelAdvance, findAdvance, openAdvances, saveAdvance, setRemainder } from '../src/books/advances.ts'
-import { rebook, save } from '../src/books/balances.ts'
-import { billLines, billNumber, deleteBill, findBill, isSettledLater, numbering, saveBill } from '../src/books/bills.ts'
-import type { Database } from '../src/books/database.ts'
+import { rebook } from '../src/books/balances.ts'
+import { billLines, billNumber, findBill, isSettledLater, numbering, saveBill } from '../src/books/bills.ts'
+import { deleteBill } from '../src/books/delete-bill.ts'
 import { heads } from '../src/books/heads.ts'
-import { needSum, pending, splitOf, writeSplit } from '../src/books/money.ts'
+import { pending, type Split } from '../src/books/money.ts'
 import { settle } from '../src/books/settlements.ts'
 import { useBatches, useStock } from '../src/books/stock.ts'
 import { needOpenYear } from '../src/books/years.ts'
 import { createdText, shownDay, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
-import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
 import { seedHistory } from './seed/history.ts'
 import { columns } from './tables.ts'
 
-const entryOf = async (db: Database, inv_id: unknown) =>
-  (await db.query<Request>('SELECT * FROM acc_mas WHERE inv_id = ? AND del_flag = 0', Number(inv_id) || -1))[0] ?? null
-
-/** A bill's accounts keep the tax type of the party as it was then, so that a later change of the party moves no old tax. */
-async function accountsOf(db: Database, { advId, ...entry }: Request, inv_id: number) {
-  const { sales_type, grand_tot_amt } = await findBill(db, inv_id)
-  needSum(grand_tot_amt, entry.inv_amt, 'The accounting entry')
-  const [party] = await db.query<{ tax_type: number }>('SELECT tax_type FROM cus_mas WHERE id = ?', Number(entry.cus_id))
-  await needOpenYear(db, entry.date)
-  return { ...entry, adv_id: advId, sales_type, tax_type: party?.tax_type }
-}
-
-/** The bill's own money row. It must add up to the bill, or the books would lose their balance. */
-async function settledBy(db: Database, { acc_id, in_cash = 0, in_bank = 0, in_credit = 0, org_bank_id, bank_ref_no, group_id }: Request, day: string) {
-  const [entry] = await db.query<Request>('SELECT * FROM acc_mas WHERE id = ? AND del_flag = 0', Number(acc_id))
-  if (!entry) return refuse('This invoice has no accounts yet')
-  needSum(entry.inv_amt, Number(in_cash) + Number(in_bank) + Number(in_credit) + entry.adv_inv_amt, 'The payment')
-  await needOpenYear(db, day)
-  const split = { in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }
-  const insertId = await save(db, 'sale', entry.id, () => writeSplit(db, 'sale', entry.id, day, split))
-  return done(undefined, { insertId })
-}
-
-/** What a party owes on its bills, less what it paid in advance. */
-async function owedBy(db: Database, cus_id: unknown, without?: number) {
-  const bills = await pending(db, 'sale', { party: Number(cus_id), without })
-  const advances = await openAdvances(db, heads.advanceReceived, Number(cus_id), without)
-  const sum = (amounts: number[]) => toPaise(amounts.reduce((total, amount) => total + amount, 0))
-  return { bills: sum(bills.map(({ final_credit }) => final_credit)), advances: sum(advances.map(({ rem_adv_amt }) => rem_adv_amt)) }
-}
-
-/** The advance that an overpaid bill has left. */
-export async function leftOver(db: Database, inv_id: number) {
-  const [advance] = await db.query<{ adv_id: number; rem_adv_amt: number; in_cash: number; in_bank: number }>(
-    `SELECT a.id AS adv_id, a.rem_adv_amt, d.in_cash, d.in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0
-     WHERE a.inv_id = ? AND a.per_sub_id = ? AND a.del_flag = 0`,
-    inv_id,
-    heads.advanceReceived,
-  )
-  return advance
-}
+/** What screens send beside the split, such as the head, belongs to no column. */
+const splitIn = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
+  ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }) as Split
 
 export const billing: Subsystem = {
   tables: {
@@ -105,7 +68,7 @@ export const billing: Subsystem = {
   },
 
   answers: {
-    generateInvoice_desk: async ({ data }, { db }) => done(await saveBill(db, data)),
+    generateInvoice_desk: async ({ data }, { db }) => done(await saveBill(db, 'sale', data)),
     async getLastInvoiceNumber_desk({ cus_id, invDate }, { db }) {
       const b2cSeriesOn = (await numbering(db))?.b2c_series_on ? 1 : 0
       return done({ invoiceNumber: await billNumber(db, invDate || today(new Date()), { customerId: cus_id ?? undefined }), b2cSeriesOn })
@@ -120,7 +83,7 @@ export const billing: Subsystem = {
     },
     getInvoiceProducts_desk: async ({ invoiceId }, { db }) => done(invoiceId ? await billLines(db, invoiceId) : []),
     async markInvoiceDeleted_desk({ invoiceId }, { db }) {
-      await deleteBill(db, Number(invoiceId))
+      await deleteBill(db, 'sale', Number(invoiceId))
       return done()
     },
 
@@ -132,9 +95,9 @@ export const billing: Subsystem = {
       )
       return done(party ?? null)
     },
-    getCustomerPendingAmount: async ({ cus_id }, { db }) => done(undefined, { final_credit: (await owedBy(db, cus_id)).bills }),
+    getCustomerPendingAmount: async ({ cus_id }, { db }) => done(undefined, { final_credit: (await openWith(db, 'sale', cus_id)).bills }),
     async getCustomerPendingAmountSigned({ cus_id, exclude_inv_id }, { db }) {
-      const { bills, advances } = await owedBy(db, cus_id, Number(exclude_inv_id) || undefined)
+      const { bills, advances } = await openWith(db, 'sale', cus_id, Number(exclude_inv_id) || undefined)
       return done(undefined, { final_credit: toPaise(bills - advances) })
     },
 
@@ -148,7 +111,7 @@ export const billing: Subsystem = {
       await useBatches(db, Number(bill_mas_id), Number(prod_id), lines, date, created_usr || user.id)
       return done()
     },
-    getBillStockSkip_desk: async ({ bill_id }, { db }) => done(undefined, { skipped: (await findBill(db, bill_id)).stock_skip === 1 }),
+    getBillStockSkip_desk: async ({ bill_id }, { db }) => done(undefined, { skipped: (await findBill(db, 'sale', bill_id)).stock_skip === 1 }),
     async setBillStockSkip_desk({ bill_id, skipped }, { db }) {
       await db.update('bill_mas', { id: bill_id }, { stock_skip: Boolean(skipped) })
       return done()
@@ -156,48 +119,20 @@ export const billing: Subsystem = {
 
     checkSalesReturnExists: async ({ invoiceId }, { db }) =>
       done((await db.query('SELECT id FROM sales_return_mas WHERE inv_id = ? AND del_flag = 0', Number(invoiceId) || -1)).length > 0),
-    checkSalesAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, invoiceId ?? -1)),
+    checkSalesAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, 'sale', invoiceId ?? -1)),
 
-    checkSalesExistStat: async ({ invoiceId }, { db }) => done((await findBill(db, invoiceId ?? -1)).sales_type === 1),
+    checkSalesExistStat: async ({ invoiceId }, { db }) => done((await findBill(db, 'sale', invoiceId ?? -1)).sales_type === 1),
 
-    getAccMasByInvoice_desk: async ({ inv_id }, { db }) => done(await entryOf(db, inv_id)),
-    getAccMasById_desk: async ({ accMasId }, { db }) =>
-      done((await db.query('SELECT * FROM acc_mas WHERE id = ? AND del_flag = 0', Number(accMasId)))[0] ?? null),
-    async getOldInvoiceDetails_desk({ inv_id }, { db }) {
-      const entry = await entryOf(db, inv_id)
-      if (!entry) return done({ acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 })
-      const { id: acc_id, inv_amt: old_inv_amt, settlement_group_id, ...saved } = entry
-      const [settlementAmount] = settlement_group_id
-        ? await db.query(
-            'SELECT SUM(in_cash) AS in_cash, SUM(in_bank) AS in_bank FROM acc_det WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0 HAVING COUNT(*) > 0',
-            settlement_group_id,
-          )
-        : []
-      return done({
-        ...saved, // with the party and tax type of then, for taking tax off the right heads
-        acc_id,
-        old_inv_amt,
-        settlement_group_id,
-        old_det: await splitOf(db, 'sale', acc_id),
-        linkedAdvance: (await leftOver(db, Number(inv_id))) ?? null,
-        settlementAmount: settlementAmount ?? null,
-      })
-    },
-    async insertAccMas_desk(sent, { db }) {
-      if (await entryOf(db, sent.inv_id)) return refuse('The accounts of this invoice are already saved')
-      const entry = await accountsOf(db, sent, sent.inv_id)
-      return done(undefined, { insertId: await save(db, 'sale', null, () => db.insert('acc_mas', entry)) })
-    },
-    async updateAccMas_desk({ id, ...sent }, { db }) {
-      const [entry] = await db.query<Request>('SELECT inv_id, date FROM acc_mas WHERE id = ? AND del_flag = 0', Number(id))
-      if (!entry) return refuse('This invoice has no accounts yet')
-      await needOpenYear(db, entry.date)
-      const changes = await accountsOf(db, sent, entry.inv_id)
-      await save(db, 'sale', Number(id), () => db.update('acc_mas', { id }, changes))
+    getAccMasByInvoice_desk: async ({ inv_id }, { db }) => done(await accountsOf(db, 'sale', inv_id)),
+    getAccMasById_desk: async ({ accMasId }, { db }) => done(await findAccounts(db, 'sale', accMasId)),
+    getOldInvoiceDetails_desk: async ({ inv_id }, { db }) => done(await accountsBefore(db, 'sale', inv_id)),
+    insertAccMas_desk: async ({ advId, ...sent }, { db }) => done(undefined, { insertId: await saveAccounts(db, 'sale', null, { ...sent, adv_id: advId }) }),
+    async updateAccMas_desk({ id, advId, ...sent }, { db }) {
+      await saveAccounts(db, 'sale', Number(id), { ...sent, adv_id: advId })
       return done()
     },
-    insertAccDet_desk: async (sent, { db }) => settledBy(db, sent, sent.ent_dt),
-    updateAccDet_desk: async (sent, { db }) => settledBy(db, sent, sent.ed_date),
+    insertAccDet_desk: async (sent, { db }) => done(undefined, { insertId: await settleBill(db, 'sale', sent.acc_id, sent.ent_dt, splitIn(sent)) }),
+    updateAccDet_desk: async (sent, { db }) => done(undefined, { insertId: await settleBill(db, 'sale', sent.acc_id, sent.ed_date, splitIn(sent)) }),
 
     async claimPendingSalesReturns_desk({ cus_id, inv_id }, { db }) {
       await db.update('sales_return_mas', { cus_id, shown_inv_id: 0, del_flag: 0 }, { shown_inv_id: inv_id })
@@ -237,7 +172,7 @@ export const billing: Subsystem = {
         inv_id: sent.invoice_adv_id,
         created_usr: user.id,
       }
-      const adv_id = await rebook(db, advanceKind(per_sub_id), owned?.id ?? null, () => saveAdvance(db, owned?.id ?? null, advance))
+      const adv_id = await rebook(db, advanceKind({ per_sub_id }), owned?.id ?? null, () => saveAdvance(db, owned?.id ?? null, advance))
       return done(undefined, { adv_id, rem_adv_amt: (await findAdvance(db, adv_id)).rem_adv_amt })
     },
 

@@ -1,9 +1,10 @@
 // What a printed document needs beyond itself: the company, how the bill was settled, who made it; and the mails that take bills to customers.
+
+import { leftOver } from '../src/books/accounts.ts'
 import type { Database } from '../src/books/database.ts'
 import { splitOf } from '../src/books/money.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
-import { leftOver } from './billing.ts'
 import { shown } from './organisation.ts'
 
 const nameOf = async (db: Database, id: unknown) => {
@@ -26,7 +27,7 @@ async function payment(db: Database, inv_id: number) {
   const [allowed] = await db.query<{ discount: number }>('SELECT SUM(discount) AS discount FROM acc_det WHERE acc_id = ? AND del_flag = 0', entry.id)
   const { in_cash = 0, in_bank = 0, in_credit = 0 } = (await splitOf(db, 'sale', entry.id)) ?? {}
   const discount_amount = allowed?.discount ?? 0
-  const left = await leftOver(db, inv_id)
+  const left = await leftOver(db, 'sale', inv_id)
   const linked_advance_amount = left ? toPaise(left.in_cash + left.in_bank) : 0
   return { in_cash, in_bank, in_credit: toPaise(in_credit - discount_amount), discount_amount, linked_advance_amount }
 }

@@ -12,6 +12,7 @@ import { type ApiReply, joined, Refusal } from '../src/toolkit/rules/operations.
 import type { At, Company, Letter, Request, Subsystem, User } from './answers.ts'
 import { isText, refuse } from './answers.ts'
 import { billing } from './billing.ts'
+import { capital } from './capital.ts'
 import { core } from './core.ts'
 import { frame } from './frame.ts'
 import { history } from './history.ts'
@@ -39,6 +40,7 @@ export const subsystems: Subsystem[] = [
   history,
   organisation,
   vouchers,
+  capital,
   taxes,
   masters,
   productMaster,
@@ -74,7 +76,7 @@ const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) a
 export const endpoints = [open, answers, registration].flatMap(table => Object.keys(table))
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
-const version = 3
+const version = 4
 
 /** Gives a company the tables that it lacks, and fills the subsystems that are new to it: books of an earlier Nivra go on. */
 const furnish = (books: BooksFile, company: Company) =>

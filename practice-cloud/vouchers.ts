@@ -11,7 +11,7 @@ const entry = 'entry_stat group_id created_usr'
 export const vouchers: Subsystem = {
   tables: {
     acc_main_map: columns({ text: 'descr' }),
-    acc_sub_map: columns({ whole: 'acc_main_id stat', text: 'descr' }),
+    acc_sub_map: columns({ whole: 'acc_main_id stat categary_order', text: 'descr' }),
     per_mas: columns({ whole: 'ord_id status acc_map_id apply_show', text: 'p_name' }),
     per_sub: columns({ whole: 'per_id', text: 'per_sub_name' }),
     per_mas_trans: columns({ entered: true, whole: 'per_id fy', money: 'per_amt', text: 'trans_date' }),
@@ -42,7 +42,7 @@ export const vouchers: Subsystem = {
 
   async seed(db) {
     for (const [id, descr] of ['Balance Sheet', 'Trading Account', 'Profit & Loss Account'].entries()) await db.insert('acc_main_map', { id: id + 1, descr })
-    for (const [place, [acc_main_id, stat, descr]] of groups.entries()) await db.insert('acc_sub_map', { id: place + 1, acc_main_id, stat, descr })
+    for (const [acc_main_id, stat, descr, categary_order] of Object.values(groups)) await db.insert('acc_sub_map', { acc_main_id, stat, descr, categary_order })
     for (const [id, p_name, status, acc_map_id, apply_show = 0] of ledgerHeads)
       await db.insert('per_mas', { id, ord_id: id, p_name, status, acc_map_id, apply_show })
   },
@@ -61,18 +61,25 @@ export const vouchers: Subsystem = {
   },
 }
 
-/** Groups of the statements: which statement, and on which side (1: assets, or income). Heads under the first two carry their balances from year to year. */
-const groups: [statement: number, stat: number, descr: string][] = [
-  [1, 0, 'Current Liabilities'],
-  [1, 1, 'Current Assets'],
-  [2, 1, 'Sales Accounts'],
-  [2, 0, 'Purchase Accounts'],
-  [2, 0, 'Direct Expenses'],
-  [3, 0, 'Indirect Expenses'],
-  [3, 1, 'Indirect Incomes'],
-]
+/**
+ * Groups of the statements: which statement, on which side (1: assets, or income), and the category in lists. Heads of the first statement carry
+ * their balances from year to year.
+ */
+const groups = {
+  liabilities: [1, 0, 'Current Liabilities', 3],
+  assets: [1, 1, 'Current Assets', 6],
+  sales: [2, 1, 'Sales Accounts', 7],
+  purchases: [2, 0, 'Purchase Accounts', 8],
+  direct: [2, 0, 'Direct Expenses', 9],
+  indirect: [3, 0, 'Indirect Expenses', 10],
+  income: [3, 1, 'Indirect Incomes', 11],
+  capital: [1, 0, 'Capital', 1],
+  loans: [1, 0, 'Loans', 2],
+  fixedAssets: [1, 1, 'Fixed Assets', 4],
+} satisfies Record<string, [statement: number, stat: number, descr: string, category: number]>
+export const groupIds = Object.fromEntries(Object.keys(groups).map((name, place) => [name, place + 1])) as Record<keyof typeof groups, number>
 
-const [liability, asset, sales, purchases, direct, indirect, income] = [1, 2, 3, 4, 5, 6, 7]
+const { liabilities: liability, assets: asset, sales, purchases, direct, indirect, income } = groupIds
 const [credit, debit] = [0, 1]
 
 /** `status` is the side on which a head's balance grows; the last mark offers it for unmapped expenses. */
@@ -85,8 +92,8 @@ const ledgerHeads: [id: number, name: string, status: number, group: number, off
   [heads.unmapped, 'Suspense', debit, indirect],
   [heads.purchaseCreditors, 'Creditors', credit, liability],
   [heads.purchases, 'Purchases', debit, purchases],
-  [heads.advancePaid, 'Advance Paid', debit, asset],
-  [heads.advanceReceived, 'Advance Received', credit, liability],
+  [heads.advancePaid, 'Advance to Suppliers', debit, asset],
+  [heads.advanceReceived, 'Advance from Customers', credit, liability],
   [heads.inputCgst, 'Input CGST', debit, asset],
   [heads.inputSgst, 'Input SGST', debit, asset],
   [heads.inputIgst, 'Input IGST', debit, asset],
@@ -95,7 +102,7 @@ const ledgerHeads: [id: number, name: string, status: number, group: number, off
   [heads.igst, 'Output IGST', credit, liability],
   [heads.grossSalary, 'Salaries', debit, indirect],
   [heads.loanInterest, 'Interest on Loans', debit, indirect],
-  [heads.employeeAdvance, 'Employee Advance', debit, asset],
+  [heads.employeeAdvance, 'Advance to Employees', debit, asset],
   [heads.netSalary, 'Salaries Payable', credit, liability],
   [heads.pf, 'PF Payable', credit, liability],
   [heads.esi, 'ESI Payable', credit, liability],

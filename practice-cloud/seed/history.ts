@@ -1,11 +1,13 @@
 // A year behind the counter: bills, purchases, expenses, receipts and advances up to today, booked by the same rules as any other.
 
+import { saveAccounts, settleBill } from '../../src/books/accounts.ts'
 import { saveAdvance } from '../../src/books/advances.ts'
 import { rebook } from '../../src/books/balances.ts'
 import { saveBill } from '../../src/books/bills.ts'
 import type { Database } from '../../src/books/database.ts'
+import type { Trade } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
-import { pending, writeSplit } from '../../src/books/money.ts'
+import { pending, type Split, writeSplit } from '../../src/books/money.ts'
 import { settle } from '../../src/books/settlements.ts'
 import { bookStock } from '../../src/books/stock.ts'
 import { addDays, type Day, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
@@ -56,6 +58,29 @@ export async function seedHistory(db: Database) {
       return { ...line, ...lineFigures(line, false), good }
     })
 
+  const totalsOf = (lines: ReturnType<typeof linesOf>) => {
+    const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
+    return { discount: 0, subtotal: toPaise(subtotal), cgst: toPaise(cgst), sgst: toPaise(sgst), grandTotal: rounded }
+  }
+  type Totals = ReturnType<typeof totalsOf>
+  const itemsOf = (lines: ReturnType<typeof linesOf>) =>
+    lines.map(line => ({
+      prod_id: line.good.id,
+      qty: line.qty,
+      price: line.prod_price,
+      totalPrice: line.amount,
+      p_tot_cgst: line.cgstAmount,
+      p_tot_sgst: line.sgstAmount,
+      taxPercent: line.cgst + line.sgst,
+    }))
+
+  const account = (trade: Trade, inv_id: number, day: Day, cus_id: number, { grandTotal, cgst, sgst }: Totals, paid: Split) =>
+    rebook(db, trade, null, async () => {
+      const id = await saveAccounts(db, trade, null, { inv_id, date: day, inv_amt: grandTotal, cus_id, adv_inv_amt: 0, tot_cgst: cgst, tot_sgst: sgst })
+      await settleBill(db, trade, id, day, paid)
+      return id
+    })
+
   async function bill(day: Day) {
     const party = roll(5) < 2 ? { id: 1000, tax_type: 0 } : regulars[roll(regulars.length)]!
     const chosen = new Map<Good, number>()
@@ -66,38 +91,19 @@ export async function seedHistory(db: Database) {
     }
     if (chosen.size === 0) return
     const lines = linesOf([...chosen], 'prod_price')
-    const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
-    const totals = { discount: 0, subtotal: toPaise(subtotal), cgst: toPaise(cgst), sgst: toPaise(sgst), grandTotal: rounded }
+    const totals = totalsOf(lines)
+    const items = itemsOf(lines).map((item, place) => ({ ...item, mrp: lines[place]!.good.mrp }))
     const created_usr = 1 + roll(3)
-    const { invoiceId } = await saveBill(db, {
-      customerId: party.id,
-      invDate: day,
-      created_usr,
-      totals,
-      items: lines.map(line => ({
-        prod_id: line.good.id,
-        qty: line.qty,
-        price: line.prod_price,
-        mrp: line.good.mrp,
-        totalPrice: line.amount,
-        p_tot_cgst: line.cgstAmount,
-        p_tot_sgst: line.sgstAmount,
-        taxPercent: line.cgst + line.sgst,
-      })),
-    })
+    const { invoiceId } = await saveBill(db, 'sale', { customerId: party.id, invDate: day, created_usr, totals, items })
     await db.update('bill_mas', { id: invoiceId }, { created_at: day })
     for (const { good, qty } of lines) {
       good.left -= qty
       await bookStock(db, 'sale', { prod_id: good.id, qty, day, doc_id: invoiceId, created_usr })
     }
     const way = party.id === 1000 ? roll(2) : 1 + roll(3)
-    const paid = { in_cash: way === 0 ? rounded : 0, in_bank: way === 1 ? rounded : 0, in_credit: way > 1 ? rounded : 0, org_bank_id: 1 }
-    await rebook(db, 'sale', null, async () => {
-      const { id: cus_id, tax_type } = party
-      const id = await db.insert('acc_mas', { inv_id: invoiceId, date: day, inv_amt: rounded, cus_id, tax_type, tot_cgst: totals.cgst, tot_sgst: totals.sgst })
-      await writeSplit(db, 'sale', id, day, paid)
-      return id
-    })
+    const due = totals.grandTotal
+    const paid = { in_cash: way === 0 ? due : 0, in_bank: way === 1 ? due : 0, in_credit: way > 1 ? due : 0, org_bank_id: 1 }
+    await account('sale', invoiceId, day, party.id, totals, paid)
   }
 
   async function purchase(day: Day, number: number) {
@@ -107,23 +113,16 @@ export async function seedHistory(db: Database) {
       low.map(good => [good, good.usual - good.left]),
       'cp',
     )
-    const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
-    const taxes = { tot_cgst: toPaise(cgst), tot_sgst: toPaise(sgst) }
-    const bill = { cus_id: supplier.id, inv_num: String(4100 + number * 7), tot_amt: toPaise(subtotal), grand_tot_amt: rounded, ...taxes }
-    const made = { inv_date: day, created_at: day, created_usr: 3, resp_num: `Pur-${day.replaceAll('-', '')}-001` }
-    const pur_id = await db.insert('pur_order_mas', { ...bill, ...made })
-    for (const { good, qty, prod_price, amount, cgstAmount, sgstAmount, cgst, sgst } of lines) {
-      const line = { bill_mas_id: pur_id, prod_id: good.id, qty, price: prod_price, tot_price: amount }
-      await db.insert('pur_order_det', { ...line, tot_cgst: cgstAmount, tot_sgst: sgstAmount, tax_percent: cgst + sgst })
-      await bookStock(db, 'purchase', { prod_id: good.id, batch_id: good.batch_id, qty, day, doc_id: pur_id, cost: good.cp, created_usr: made.created_usr })
+    const totals = totalsOf(lines)
+    const sent = { customerId: supplier.id, invNum: String(4100 + number * 7), invDate: day, created_usr: 3, totals, items: itemsOf(lines) }
+    const { invoiceId: pur_id } = await saveBill(db, 'purchase', sent)
+    await db.update('pur_order_mas', { id: pur_id }, { created_at: day })
+    for (const { good, qty } of lines) {
+      await bookStock(db, 'purchase', { prod_id: good.id, batch_id: good.batch_id, qty, day, doc_id: pur_id, cost: good.cp, created_usr: 3 })
       good.left += qty
     }
-    const half = toRupee(rounded / 2)
-    await rebook(db, 'purchase', null, async () => {
-      const id = await db.insert('pur_acc_mas', { inv_id: pur_id, date: day, inv_amt: rounded, cus_id: supplier.id, tax_type: supplier.tax_type, ...taxes })
-      await writeSplit(db, 'purchase', id, day, { in_cash: 0, in_bank: half, in_credit: rounded - half, org_bank_id: 1 })
-      return id
-    })
+    const half = toRupee(totals.grandTotal / 2)
+    await account('purchase', pur_id, day, supplier.id, totals, { in_cash: 0, in_bank: half, in_credit: totals.grandTotal - half, org_bank_id: 1 })
   }
 
   const expense = (day: Day, exp_descr: string, per_sub_id: number, exp_amt: number, cash = true) =>

@@ -106,10 +106,13 @@ async function stock(
   await bookStock(db, 'opening', { ...row, batch_id, qty: opening - left })
 }
 
+/** The day before the shop's first year of trade, when its owner brought in goods and money. */
+export const openedOn = () => addDays(financialYear(startYear(today(new Date())) - 1).from, -1)
+
 /** `products` more come from a catalogue of made-up goods, for trying how Nivra feels in a large shop. */
 export async function seedProducts(db: Database, { products = 0, owner }: Company) {
   if (owner) return
-  const opened = addDays(financialYear(startYear(today(new Date())) - 1).from, -1)
+  const opened = openedOn()
   const days = { opened, made: storedTime(new Date(`${opened}T05:10:00Z`)) }
   for (const [place, shelf] of shelves.entries()) await stock(db, shelf, place, days)
   for (let place = shelves.length; place < products; place++) {

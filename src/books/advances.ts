@@ -4,7 +4,7 @@ import { money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
-import type { Kind } from './documents.ts'
+import type { Paid } from './documents.ts'
 import { heads } from './heads.ts'
 import { type Split, writeSplit } from './money.ts'
 
@@ -16,6 +16,7 @@ export interface Advance {
   rem_adv_amt: number
   cus_id: number
   per_sub_id: number
+  adv_stat: number
 }
 
 export interface NewAdvance extends Split {
@@ -23,13 +24,18 @@ export interface NewAdvance extends Split {
   per_sub_id: number
   cus_id?: number
   adv_name?: string
+  /** 1: towards an expense. */
   adv_stat?: number
   description?: string
   /** The bill whose overpayment made it. */
   inv_id?: number
 }
 
-export const advanceKind = (head: number): Kind => (head === heads.advanceReceived ? 'advanceReceived' : 'advancePaid')
+export function advanceKind({ per_sub_id, adv_stat }: Pick<NewAdvance, 'per_sub_id' | 'adv_stat'>): Paid {
+  if (adv_stat) return 'prepaid'
+  if (per_sub_id === heads.employeeAdvance) return 'employeeAdvance'
+  return per_sub_id === heads.advanceReceived ? 'advanceReceived' : 'advancePaid'
+}
 export const advanceNumber = (day: Day, id: number) => `ADV/${day.slice(2, 4)}/${id}`
 const used = ({ adv_amt, rem_adv_amt }: Advance) => adv_amt - rem_adv_amt
 
@@ -51,14 +57,14 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
   if (id) await db.update('adv_pay', { id }, record)
   const saved = id || (await db.insert('adv_pay', record))
   if (!id) await db.update('adv_pay', { id: saved }, { adv_no: advanceNumber(advance.adv_date, saved) })
-  await writeSplit(db, advanceKind(advance.per_sub_id), saved, advance.adv_date, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id })
+  await writeSplit(db, advanceKind(advance), saved, advance.adv_date, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id })
   return saved
 }
 
 export async function cancelAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
   if (used(advance) >= 0.01) throw new Refusal(`₹ ${money(used(advance))} of advance ${advance.adv_no} is already used in bills`)
-  await rebook(db, advanceKind(advance.per_sub_id), id, () => db.update('adv_pay', { id }, { del_flag: 1 }))
+  await rebook(db, advanceKind(advance), id, () => db.update('adv_pay', { id }, { del_flag: 1 }))
 }
 
 /** A party's advances with something left, oldest first. */

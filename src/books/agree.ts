@@ -2,7 +2,7 @@
 import { today } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
-import { postings } from './documents.ts'
+import { postings, sided } from './documents.ts'
 import { endOf, stockMoves, stockOn } from './stock.ts'
 import { stockLeft } from './stock-value.ts'
 
@@ -18,6 +18,8 @@ const checks: Record<string, string> = {
       SELECT per_id AS head, fy, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE del_flag = 0 UNION ALL
       SELECT p.head, y.id, 0, p.amount FROM ${postings} p LEFT JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
     ) sums JOIN (SELECT id, p_name AS name FROM per_mas) h ON h.id = sums.head GROUP BY sums.head, sums.fy, name`,
+  'sides of': `SELECT kind || ' ' || doc AS what, SUM(CASE WHEN debit > 0 THEN debit ELSE 0 END) AS kept, -SUM(CASE WHEN debit < 0 THEN debit ELSE 0 END) AS documents
+    FROM ${sided(postings)} p GROUP BY kind, doc`,
   'stock sold': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'sale' UNION ALL
       SELECT b.id, l.prod_id, b.inv_date, 0, l.qty + l.free_qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
@@ -41,7 +43,7 @@ const checks: Record<string, string> = {
 export async function disagreements(db: Database): Promise<string[]> {
   const found: string[] = []
   for (const [kind, sql] of Object.entries(checks))
-    for (const { what, kept, documents } of await db.query<Difference>(`${sql} HAVING ABS(SUM(kept) - SUM(documents)) >= 0.005`))
+    for (const { what, kept, documents } of await db.query<Difference>(`SELECT * FROM (${sql}) compared WHERE ABS(kept - documents) >= 0.005`))
       found.push(`${kind} ${what}: ${money(kept)} is kept, the documents come to ${money(documents)}`)
   return [...found, ...(await stockDifferences(db))]
 }

@@ -16,7 +16,7 @@ export async function moveHead(db: Database, head: number, amount: number, day: 
 export async function rebook<T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>): Promise<T> {
   const posted = (id: number | null) =>
     db.query<{ head: number; day: Day; amount: number }>(
-      `SELECT p.head, p.day, SUM(p.amount) AS amount FROM ${postingsOf[kind]} p WHERE p.doc = ? GROUP BY p.head, p.day`,
+      `SELECT p.head, p.day, SUM(p.amount) AS amount FROM ${postingsOf[kind]} p WHERE p.doc = ? AND p.head IS NOT NULL GROUP BY p.head, p.day`,
       id,
     )
   const before = await posted(doc)

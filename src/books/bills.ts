@@ -1,23 +1,20 @@
-// Sales bills: saved whole with their lines, numbered by the server, read back as they were typed, and withdrawn with everything they moved.
+// Bills of sales and purchases: saved whole with their lines, numbered by the server, and read back as they were typed.
 import { type Numbering, usualPrefix } from '../organisation/rules/numbering.ts'
 import { type Day, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { cancelAdvance, giveBack } from './advances.ts'
-import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
-import { heads } from './heads.ts'
+import { documents, type Trade, trades } from './documents.ts'
 import { nextNumber, type Series } from './numbers.ts'
-import { undoGroup } from './settlements.ts'
-import { useBatches, useStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
-/** A bill as the Sales page sends it; the fields that aren't named here are stored under the same names. */
+/** A bill as its page sends it; the fields that aren't named here are stored under the same names. */
 export interface SentBill {
   invoiceId?: number | null
   customerId: number
   invNum?: string
   invDate: Day
   salesType?: number
+  purchaseType?: number
   est_stat?: number
   created_usr?: number
   walkinName?: string | null
@@ -72,16 +69,32 @@ const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent
   tax_percent: taxPercent,
 })
 
-export async function saveBill(db: Database, sent: SentBill) {
-  const { invoiceId, customerId, invNum, invDate, salesType, created_usr, walkinName, walkinPhone, walkinAddr, gstPriceMode, totals, items, ...asSent } = sent
-  const saved = invoiceId ? await findBill(db, invoiceId) : null
+export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
+  const { bill: header, lines, type } = trades[trade]
+  const {
+    invoiceId,
+    customerId,
+    invNum,
+    invDate,
+    salesType,
+    purchaseType,
+    created_usr,
+    walkinName,
+    walkinPhone,
+    walkinAddr,
+    gstPriceMode,
+    totals,
+    items,
+    ...asSent
+  } = sent
+  const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
-  if (saved && (await isSettledLater(db, saved.id))) throw new Refusal('A payment is already adjusted against this invoice')
-  const header = {
+  if (saved && (await isSettledLater(db, trade, saved.id))) throw new Refusal('A payment is already adjusted against this invoice')
+  const record = {
     ...asSent,
     cus_id: customerId,
     inv_date: invDate,
-    sales_type: salesType,
+    [type]: salesType ?? purchaseType,
     walkin_name: walkinName,
     walkin_phone: walkinPhone,
     walkin_addr: walkinAddr,
@@ -93,20 +106,23 @@ export async function saveBill(db: Database, sent: SentBill) {
     tot_sgst: totals.sgst,
     grand_tot_amt: totals.grandTotal,
   }
-  const numbers = saved ?? { inv_num: await billNumber(db, invDate, sent), resp_num: await reference(db, invDate) }
-  const id = saved ? saved.id : await db.insert('bill_mas', { ...header, ...numbers, created_usr, created_at: today(new Date()) })
+  // A purchase has the number on its supplier's paper.
+  const inv_num = async () => (trade === 'purchase' ? (invNum ?? '') : billNumber(db, invDate, sent))
+  const numbers = saved ?? { inv_num: await inv_num(), resp_num: await reference(db, trade, invDate) }
+  const id = saved ? saved.id : await db.insert(header, { ...record, ...numbers, created_usr, created_at: today(new Date()) })
   if (saved) {
-    await db.update('bill_mas', { id }, header)
-    await db.remove('bill_det', { bill_mas_id: id })
+    await db.update(header, { id }, record)
+    await db.remove(lines, { bill_mas_id: id })
   }
-  for (const item of items) await db.insert('bill_det', { ...lineOf(item), bill_mas_id: id })
+  for (const item of items) await db.insert(lines, { ...lineOf(item), bill_mas_id: id })
   return { invoiceId: id, respNum: saved ? '(updated)' : numbers.resp_num, invNum_pass: numbers.inv_num }
 }
 
 /** "RESP-20261122-003" is the third bill saved for that day. */
-async function reference(db: Database, day: Day) {
-  const [count] = await db.query<{ bills: number }>('SELECT COUNT(*) AS bills FROM bill_mas WHERE inv_date = ?', day)
-  return `RESP-${day.replaceAll('-', '')}-${String(count!.bills + 1).padStart(3, '0')}`
+async function reference(db: Database, trade: Trade, day: Day) {
+  const { bill, reference } = trades[trade]
+  const [count] = await db.query<{ bills: number }>(`SELECT COUNT(*) AS bills FROM ${bill} WHERE inv_date = ?`, day)
+  return `${reference}-${day.replaceAll('-', '')}-${String(count!.bills + 1).padStart(3, '0')}`
 }
 
 export interface Bill {
@@ -115,26 +131,29 @@ export interface Bill {
   inv_num: string
   resp_num: string
   inv_date: Day
-  sales_type: number
-  stock_skip: number
+  /** 1: it is about fixed assets. */
+  sales_type?: number
+  purchase_type?: number
+  stock_skip?: number
   grand_tot_amt: number
   created_usr: number
 }
 
-export async function findBill(db: Database, id: number) {
-  const [bill] = await db.query<Bill & Row>('SELECT * FROM bill_mas WHERE id = ? AND del_flag = 0', Number(id))
+export async function findBill(db: Database, trade: Trade, id: number) {
+  const [bill] = await db.query<Bill>(`SELECT * FROM ${trades[trade].bill} WHERE id = ? AND del_flag = 0`, Number(id))
   if (!bill) throw new Refusal('This invoice no longer exists')
   return bill
 }
 
 /** Money that came in later, or was set off, stands against the bill. */
-export const isSettledLater = async (db: Database, inv_id: number) =>
-  (
-    await db.query(
-      'SELECT d.id FROM acc_det d JOIN acc_mas h ON h.id = d.acc_id WHERE h.inv_id = ? AND h.del_flag = 0 AND d.entry_stat = 1 AND d.del_flag = 0 LIMIT 1',
-      Number(inv_id),
-    )
-  ).length > 0
+export async function isSettledLater(db: Database, trade: Trade, inv_id: number) {
+  const { header, money } = documents[trade]
+  const later = await db.query(
+    `SELECT d.id FROM ${money} d JOIN ${header} h ON h.id = d.acc_id WHERE h.inv_id = ? AND h.del_flag = 0 AND d.entry_stat = 1 AND d.del_flag = 0 LIMIT 1`,
+    Number(inv_id),
+  )
+  return later.length > 0
+}
 
 export const billLines = (db: Database, id: number) =>
   db.query(
@@ -145,33 +164,3 @@ export const billLines = (db: Database, id: number) =>
      WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
     Number(id),
   )
-
-/** Withdraws a bill: its stock comes back, its money leaves the heads, and advances that it used can be used again. */
-export async function deleteBill(db: Database, id: number) {
-  const bill = await findBill(db, id)
-  await needOpenYear(db, bill.inv_date)
-  if (await isSettledLater(db, id)) throw new Refusal('A payment is already adjusted against this invoice')
-  if (!bill.sales_type && !bill.stock_skip) {
-    const sold = await db.query<{ prod_id: number; qty: number }>(
-      'SELECT prod_id, SUM(qty + free_qty) AS qty FROM bill_det WHERE bill_mas_id = ? AND del_flag = 0 GROUP BY prod_id',
-      id,
-    )
-    for (const { prod_id, qty } of sold) {
-      await useStock(db, prod_id, -qty, bill.inv_date, bill.created_usr)
-      await useBatches(db, id, prod_id, [], bill.inv_date, bill.created_usr)
-    }
-  }
-  const [entry] = await db.query<{ id: number; cus_id: number; adv_id: number; adv_inv_amt: number; settlement_group_id: number }>(
-    'SELECT * FROM acc_mas WHERE inv_id = ? AND del_flag = 0',
-    id,
-  )
-  if (entry) {
-    await rebook(db, 'sale', entry.id, () => db.update('acc_mas', { id: entry.id }, { del_flag: 1 }))
-    if (entry.adv_inv_amt) await giveBack(db, heads.advanceReceived, entry.cus_id, entry.adv_id, entry.adv_inv_amt)
-    // What was paid beyond the bill came with it, and goes with it.
-    const made = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0', id, heads.advanceReceived)
-    for (const advance of made) await cancelAdvance(db, advance.id)
-    if (entry.settlement_group_id) await undoGroup(db, 'sale', entry.settlement_group_id)
-  }
-  await db.update('bill_mas', { id }, { del_flag: 1 })
-}

@@ -1,67 +1,162 @@
-// The kinds of documents that carry money, and what each of them posts. Every ledger, balance and statement is a sum over these postings.
+// The kinds of documents that carry money, and what each of them posts, both sides of it. Every ledger, balance, statement and the day book
+// is a sum or a list over these postings: a new kind has its row here, and then stands in all of them.
 import { heads } from './heads.ts'
 
-/**
- * A document has a header `h` and money rows `m`: one of its own (`entry_stat` 0), saying how it was settled at first,
- * and one for every later payment against its credit (`entry_stat` 1).
- */
+/** Ledgers that are no heads. Their ids are those of their own masters. */
+export const otherLedgers = {
+  /** Of `income_mas`. */
+  income: { debit: false },
+  /** Of `invest_type_mas`: what the owners brought in, and loans. */
+  investment: { debit: false },
+  /** Of `block_mas`: fixed assets at what they stand for in the books. */
+  block: { debit: true },
+  /** What assets of a block brought beyond that, or less. */
+  gain: { debit: false },
+  /** Paid in advance towards an expense; the id is that of whoever has the money. */
+  prepaid: { debit: true },
+} as const
+export type OtherLedger = keyof typeof otherLedgers
+/** The investment type against which openings stand. */
+export const CAPITAL = 1
+
+/** What a document moves beside cash, bank and credit. Amounts and ids are SQL over its header `h`. */
+interface Move {
+  /** A head, or the header's column that names it. */
+  head?: number | string
+  ledger?: readonly [OtherLedger, id: number | string]
+  /** Raises the balance of its ledger. */
+  amount: string
+  /** Which documents move it. */
+  when?: string
+  /** Joined to the header, when it doesn't tell enough. */
+  and?: string
+  /** The bank account, where money moves. */
+  bank?: string
+}
+
 export interface DocumentKind {
   header: string
+  date: string
+  /** The column with the party; not every kind has one. */
+  party?: string
+  /** Which headers of the table are of this kind. */
+  which?: string
+  moves: Move[]
+  /** Who moves the yearly balances when it is saved: the screen, by requests of its own, or the server. Deletions are always the server's. */
+  balances: 'screen' | 'server'
+  /** From which kind of record its lines in ledgers come. */
+  source: string
+  /** What the day book calls it, and a later payment. */
+  called: readonly [itself: string, later?: string]
+  /** How lists name it, the id by which its screen opens it, and who made it. */
+  number: string
+  opens: string
+  maker: string
+  narration?: string
+  total: string
+  /** 1: money comes in, -1: it goes out. */
+  flow: 1 | -1
+}
+
+/**
+ * Most documents have money rows `m` beside their header: one of their own (`entry_stat` 0), saying how they were settled at first,
+ * and one for every later payment against their credit (`entry_stat` 1).
+ */
+export interface PaidKind extends DocumentKind {
   money: string
   /** The column by which money rows name their header. */
   link: string
-  date: string
-  party: string
-  /** Which headers of the table are of this kind. */
-  which?: string
-  /** 1: money comes in, -1: it goes out. */
-  flow: 1 | -1
   /** The head that the part left on credit raises and every later payment lowers. */
   credit?: number
   /** The head that takes what a later payment waives. */
   discount?: number
-  /** What else the document moves: a head (or the header's column that names it) and the amount. */
-  moves: [head: number | string, amount: string][]
-  /** Who moves the yearly balances when it is saved: the screen, by requests of its own, or the server. Deletions are always the server's. */
-  balances: 'screen' | 'server'
 }
 
 /** A document's tax goes to two heads within the state and to one between states. */
-const taxes = (central: number, state: number, integrated: number, cgst = 'h.tot_cgst', sgst = 'h.tot_sgst'): DocumentKind['moves'] => [
-  [central, `CASE WHEN h.tax_type = 1 THEN 0 ELSE ${cgst} END`],
-  [state, `CASE WHEN h.tax_type = 1 THEN 0 ELSE ${sgst} END`],
-  [integrated, `CASE WHEN h.tax_type = 1 THEN ${cgst} + ${sgst} ELSE 0 END`],
+const taxes = (central: number, state: number, integrated: number, cgst = 'h.tot_cgst', sgst = 'h.tot_sgst'): Move[] => [
+  { head: central, amount: cgst, when: 'h.tax_type <> 1' },
+  { head: state, amount: sgst, when: 'h.tax_type <> 1' },
+  { head: integrated, amount: `${cgst} + ${sgst}`, when: 'h.tax_type = 1' },
 ]
 
-const bill = { link: 'acc_id', date: 'date', party: 'cus_id', balances: 'screen' } as const
-const advance = { header: 'adv_pay', money: 'adv_det', link: 'adv_id', date: 'adv_date', party: 'cus_id', balances: 'screen' } as const
+/** What sales and purchases keep beside their accounts: the bill itself and its lines, whether these are assets, and the advances that pay it. */
+export const trades = {
+  sale: { bill: 'bill_mas', lines: 'bill_det', type: 'sales_type', reference: 'RESP', advance: heads.advanceReceived },
+  purchase: { bill: 'pur_order_mas', lines: 'pur_order_det', type: 'purchase_type', reference: 'Pur', advance: heads.advancePaid },
+} as const
+export type Trade = keyof typeof trades
 
-// Opening bills (`inv_id` 0) are old debts: nothing was sold or bought with them.
+const net = 'h.inv_amt - h.tot_cgst - h.tot_sgst'
+/** Opening bills are old debts: nothing was sold or bought with them, so they stand against the capital. */
+const isOpening = 'h.inv_id = 0'
+const capital = ['investment', CAPITAL] as const
+
+/** The assets on a bill, line by line. What its total has beyond them, such as the round-off, is gained or lost with the first. */
+function assets({ lines, type }: (typeof trades)[Trade]) {
+  const live = (line: string) => `FROM ${lines} ${line} WHERE ${line}.bill_mas_id = h.inv_id AND ${line}.del_flag = 0`
+  return {
+    rows: { when: `h.${type} = 1`, and: `JOIN ${lines} l ON l.bill_mas_id = h.inv_id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id` },
+    beyond: `CASE WHEN l.id = (SELECT MIN(f.id) ${live('f')}) THEN ${net} - (SELECT SUM(s.tot_price) ${live('s')}) ELSE 0 END`,
+  }
+}
+const sold = assets(trades.sale)
+const bought = assets(trades.purchase)
+const bookValue = 'l.qty * CASE l.part WHEN 1 THEN l.part_wdv ELSE i.prod_price END'
+
+const account = { link: 'acc_id', date: 'date', party: 'cus_id', balances: 'screen', opens: 'h.inv_id', total: 'h.inv_amt' } as const
+const advance = {
+  header: 'adv_pay',
+  money: 'adv_det',
+  link: 'adv_id',
+  date: 'adv_date',
+  balances: 'screen',
+  source: 'adv_det',
+  number: 'h.adv_no',
+  opens: 'h.id',
+  maker: 'h.created_usr',
+  narration: 'h.description',
+  total: 'h.adv_amt',
+} as const
+
 const table = {
   sale: {
-    ...bill,
+    ...account,
     header: 'acc_mas',
     money: 'acc_det',
+    source: 'acc_det',
+    called: ['SALE', 'Sales Payment'],
+    number: '(SELECT b.inv_num FROM bill_mas b WHERE b.id = h.inv_id)',
+    maker: '(SELECT b.created_usr FROM bill_mas b WHERE b.id = h.inv_id)',
     flow: 1,
     credit: heads.debtors,
     discount: heads.discountAllowed,
     moves: [
-      [heads.sales, 'CASE WHEN h.inv_id > 0 AND h.sales_type = 0 THEN h.inv_amt - h.tot_cgst - h.tot_sgst ELSE 0 END'],
+      { head: heads.sales, amount: net, when: 'h.inv_id > 0 AND h.sales_type = 0' },
       ...taxes(heads.cgst, heads.sgst, heads.igst),
-      [heads.advanceReceived, '-h.adv_inv_amt'],
+      { head: heads.advanceReceived, amount: '-h.adv_inv_amt' },
+      { ledger: capital, amount: 'h.inv_amt', when: isOpening },
+      { ledger: ['block', 'i.block_id'], amount: `-(${bookValue})`, ...sold.rows },
+      { ledger: ['gain', 'i.block_id'], amount: `l.tot_price - ${bookValue} + ${sold.beyond}`, ...sold.rows },
     ],
   },
   purchase: {
-    ...bill,
+    ...account,
     header: 'pur_acc_mas',
     money: 'pur_acc_det',
+    source: 'pur_acc_det',
+    called: ['PURCHASE', 'Purchase Payment'],
+    number: '(SELECT b.inv_num FROM pur_order_mas b WHERE b.id = h.inv_id)',
+    maker: '(SELECT b.created_usr FROM pur_order_mas b WHERE b.id = h.inv_id)',
     flow: -1,
     credit: heads.purchaseCreditors,
     discount: heads.discountReceived,
     moves: [
-      [heads.purchases, 'CASE WHEN h.inv_id > 0 AND h.purchase_type = 0 THEN h.inv_amt - h.tot_cgst - h.tot_sgst ELSE 0 END'],
+      { head: heads.purchases, amount: net, when: 'h.inv_id > 0 AND h.purchase_type = 0' },
       ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst),
-      [heads.advancePaid, '-h.adv_inv_amt'],
+      { head: heads.advancePaid, amount: '-h.adv_inv_amt' },
+      { ledger: capital, amount: '-h.inv_amt', when: isOpening },
+      { ledger: ['block', 'i.block_id'], amount: 'l.tot_price', ...bought.rows },
+      { ledger: ['gain', 'i.block_id'], amount: `-(${bought.beyond})`, ...bought.rows },
     ],
   },
   expense: {
@@ -70,65 +165,184 @@ const table = {
     link: 'exp_id',
     date: 'exp_date',
     party: 'cus_id',
+    balances: 'screen',
+    source: 'exp_det',
+    called: ['Expense', 'Expense Payment'],
+    number: "'Exp:' || h.id",
+    opens: 'h.id',
+    maker: 'h.created_usr',
+    narration: 'h.exp_descr',
+    total: 'h.exp_amt + h.cgst + h.sgst',
     flow: -1,
     credit: heads.expenseCreditors,
     moves: [
-      ['per_sub_id', 'h.exp_amt'],
+      { head: 'per_sub_id', amount: 'h.exp_amt' },
       ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst, 'h.cgst', 'h.sgst'),
-      [heads.advancePaid, '-h.adv_inv_amt'],
+      // It uses up what was paid in advance, to its supplier or towards its head.
+      { head: heads.advancePaid, amount: '-h.adv_inv_amt', when: 'COALESCE(a.adv_stat, 0) = 0', and: 'LEFT JOIN adv_pay a ON a.id = h.adv_id' },
+      { ledger: ['prepaid', 'a.cus_id'], amount: '-h.adv_inv_amt', when: 'a.adv_stat = 1', and: 'JOIN adv_pay a ON a.id = h.adv_id' },
     ],
-    balances: 'screen',
   },
   // What a payment brings beyond what was owed becomes an advance too; the server makes and books that one itself.
   advanceReceived: {
     ...advance,
-    which: `h.per_sub_id = ${heads.advanceReceived}`,
+    party: 'cus_id',
+    which: `h.per_sub_id = ${heads.advanceReceived} AND h.adv_stat = 0`,
+    called: ['ADVANCE_RECEIVED'],
     flow: 1,
-    moves: [[heads.advanceReceived, 'h.adv_amt']],
+    moves: [
+      { head: heads.advanceReceived, amount: 'h.adv_amt' },
+      { ledger: capital, amount: '-h.adv_amt', when: 'h.opening = 1' },
+    ],
   },
   advancePaid: {
     ...advance,
-    which: `h.per_sub_id <> ${heads.advanceReceived}`,
+    party: 'cus_id',
+    which: `h.per_sub_id = ${heads.advancePaid} AND h.adv_stat = 0`,
+    called: ['ADVANCE_PAID'],
     flow: -1,
-    // An advance towards an expense head is a prepaid expense, which the statements read from the advance itself.
-    moves: [['per_sub_id', 'CASE WHEN h.adv_stat = 0 THEN h.adv_amt ELSE 0 END']],
+    moves: [
+      { head: heads.advancePaid, amount: 'h.adv_amt' },
+      { ledger: capital, amount: 'h.adv_amt', when: 'h.opening = 1' },
+    ],
   },
-} satisfies Record<string, DocumentKind>
+  // Of these two `cus_id` names no party, but an employee or the head that the money is for.
+  employeeAdvance: {
+    ...advance,
+    which: `h.per_sub_id = ${heads.employeeAdvance} AND h.adv_stat = 0`,
+    called: ['Employee_Advance'],
+    flow: -1,
+    moves: [{ head: heads.employeeAdvance, amount: 'h.adv_amt' }],
+  },
+  prepaid: {
+    ...advance,
+    which: 'h.adv_stat = 1',
+    called: ['PREPAID_EXPENSE'],
+    flow: -1,
+    moves: [{ ledger: ['prepaid', 'h.cus_id'], amount: 'h.adv_amt' }],
+  },
+  investment: {
+    header: 'invest_mas',
+    date: 'invest_date',
+    balances: 'server',
+    source: 'invest_mas',
+    called: ['INVESTMENT'],
+    number: "'INV:' || h.id",
+    opens: 'h.id',
+    maker: 'h.created_usr',
+    narration: 'h.investor_name',
+    total: 'h.in_cash + h.in_bank',
+    flow: 1,
+    moves: [
+      { head: heads.cash, amount: 'h.in_cash' },
+      { head: heads.bank, amount: 'h.in_bank', bank: 'h.org_bank_id' },
+      { ledger: ['investment', 'h.invest_type'], amount: 'h.in_cash + h.in_bank' },
+    ],
+  },
+} satisfies Record<string, DocumentKind | PaidKind>
 
 export type Kind = keyof typeof table
-export const documents: Record<Kind, DocumentKind> = table
-export const kinds = Object.entries(documents) as [Kind, DocumentKind][]
+/** The kinds with money rows. */
+export type Paid = { [K in Kind]: (typeof table)[K] extends { money: string } ? K : never }[Kind]
+export const documents: Record<Paid, PaidKind> & Record<Exclude<Kind, Paid>, DocumentKind> = table
+export const kinds = Object.keys(table) as Kind[]
+const hasMoney = (document: DocumentKind | PaidKind): document is PaidKind => 'money' in document
 
-/** What a document does to one ledger head, on the head's own side: a positive amount raises its balance. */
+/** What a document does to one ledger, on the ledger's own side: a positive amount raises its balance. */
 export interface Posting {
   kind: Kind
   /** The header's id. */
   doc: number
-  /** The money row's id; 0 when the header itself posts. */
+  /** The money row's id of a later payment; 0 for the document itself. */
   entry: number
   day: string
   party: number
-  head: number
+  /** The head; null when the ledger is none. */
+  head: number | null
+  ledger: OtherLedger | null
+  ledger_id: number | null
+  /** The company's bank account, on postings to Cash at Bank. */
+  bank: number
   amount: number
 }
 
-const posted = (kind: Kind, { header, money, link, date, party, which = '1 = 1', flow, credit, discount, moves }: DocumentKind) => {
-  const select = (entry: string, day: string, head: number | string, amount: string) =>
-    `SELECT '${kind}' AS kind, h.id AS doc, ${entry} AS entry, ${day} AS day, h.${party} AS party, ${typeof head === 'number' ? head : `h.${head}`} AS head, ${amount} AS amount`
-  const settled = (head: number, amount: string) =>
-    `${select('m.id', `CASE m.entry_stat WHEN 0 THEN h.${date} ELSE DATE(m.entry_date) END`, head, amount)}
-     FROM ${money} m JOIN ${header} h ON h.id = m.${link} WHERE h.del_flag = 0 AND m.del_flag = 0 AND ${which}`
+function posted(kind: Kind) {
+  const document = documents[kind]
+  const { header, date, party, which = '1 = 1', moves } = document
+  const select = ({ head, ledger, amount, bank = '0', and = '', when = '1 = 1' }: Move, entry = '0', day = `h.${date}`) =>
+    `SELECT '${kind}' AS kind, h.id AS doc, ${entry} AS entry, ${day} AS day, ${party ? `h.${party}` : 0} AS party,
+       ${typeof head === 'string' ? `h.${head}` : (head ?? 'NULL')} AS head, ${ledger ? `'${ledger[0]}'` : 'NULL'} AS ledger, ${ledger ? ledger[1] : 'NULL'} AS ledger_id,
+       ${bank} AS bank, ${amount} AS amount
+     FROM ${header} h ${and} WHERE h.del_flag = 0 AND ${which} AND ${when}`
+  const own = moves.map(move => select(move))
+  if (!hasMoney(document)) return own
+  const { money, link, flow, credit, discount } = document
+  const settled = (head: number, amount: string, bank?: string) =>
+    select(
+      { head, amount, bank, and: `JOIN ${money} m ON m.${link} = h.id`, when: 'm.del_flag = 0' },
+      'CASE m.entry_stat WHEN 0 THEN 0 ELSE m.id END',
+      `CASE m.entry_stat WHEN 0 THEN h.${date} ELSE DATE(m.entry_date) END`,
+    )
   return [
     settled(heads.cash, `${flow} * m.in_cash`),
-    settled(heads.bank, `${flow} * m.in_bank`),
+    settled(heads.bank, `${flow} * m.in_bank`, 'm.org_bank_id'),
     ...(credit ? [settled(credit, 'CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END')] : []),
     ...(discount ? [settled(discount, 'm.discount')] : []),
-    ...moves.map(([head, amount]) => `${select('0', `h.${date}`, head, amount)} FROM ${header} h WHERE h.del_flag = 0 AND ${which}`),
+    ...own,
   ]
+}
+
+/** A document itself, or a later payment of it, as lists show it. */
+export interface Entry {
+  kind: Kind
+  doc: number
+  entry: number
+  day: string
+  /** With the time of day, where it is known. */
+  at: string
+  party: number
+  number: string | null
+  opens: number
+  narration: string
+  maker: number | null
+  total: number
+  /** What of it is cash, came or went through a bank, and stays open; null where there is no such part. */
+  cash: number | null
+  bank: number | null
+  credit: number | null
+  group_id: number
+}
+
+function listed(kind: Kind) {
+  const document = documents[kind]
+  const { header, date, party, which = '1 = 1', number, opens, maker, narration = "''", total, moves } = document
+  const facts = `'${kind}' AS kind, h.id AS doc, ${party ? `h.${party}` : 0} AS party, ${number} AS number, ${opens} AS opens, ${narration} AS narration`
+  if (!hasMoney(document)) {
+    const moved = (head: number) => moves.flatMap(move => (move.head === head ? [move.amount] : [])).join(' + ') || 'NULL'
+    return `SELECT ${facts}, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
+        ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, NULL AS credit, 0 AS group_id
+      FROM ${header} h WHERE h.del_flag = 0 AND ${which}`
+  }
+  const { money, link, credit, discount } = document
+  const first = (own: string, later: string) => `CASE m.entry_stat WHEN 0 THEN ${own} ELSE ${later} END`
+  return `SELECT ${facts}, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
+      ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}`)} AS total,
+      m.in_cash AS cash, m.in_bank AS bank, ${credit ? first('m.in_credit', 'NULL') : 'NULL'} AS credit, m.group_id AS group_id
+    FROM ${header} h JOIN ${money} m ON m.${link} = h.id WHERE h.del_flag = 0 AND m.del_flag = 0 AND ${which}`
 }
 
 const union = (selects: string[]) => `(${selects.join('\nUNION ALL\n')})`
 
 /** The postings of one kind of documents, or of all, as a table to select from: `SELECT … FROM ${postings} p WHERE p.day …`. */
-export const postingsOf = Object.fromEntries(kinds.map(([kind, document]) => [kind, union(posted(kind, document))])) as Record<Kind, string>
-export const postings = union(kinds.flatMap(([kind, document]) => posted(kind, document)))
+export const postingsOf = Object.fromEntries(kinds.map(kind => [kind, union(posted(kind))])) as Record<Kind, string>
+export const postings = union(kinds.flatMap(posted))
+
+const debitLedgers = Object.entries(otherLedgers).flatMap(([name, { debit }]) => (debit ? `'${name}'` : []))
+/** Postings with what each puts on the debit side (below 0: on the credit side). Those of a document come to nothing. */
+export const sided = (rows: string) =>
+  `(SELECT p.*, CASE WHEN COALESCE(m.status, p.ledger IN (${debitLedgers})) = 1 THEN p.amount ELSE -p.amount END AS debit
+    FROM ${rows} p LEFT JOIN per_mas m ON m.id = p.head)`
+
+/** What the lists of one kind show, or of all. */
+export const entriesOf = Object.fromEntries(kinds.map(kind => [kind, `(${listed(kind)})`])) as Record<Kind, string>
+export const entries = union(kinds.map(listed))

@@ -4,7 +4,7 @@ import { money as rupees } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
-import { documents, type Kind } from './documents.ts'
+import { documents, type Paid, type Trade, trades } from './documents.ts'
 
 /** An absent bank reference keeps the stored one; an empty one clears it. */
 export interface Split {
@@ -24,7 +24,7 @@ export const moment = (day: Day, now = new Date()) => `${String(day).slice(0, 10
  * What screens show and send back: all that was paid so far in cash and by bank, and the rest. A waived or set-off part stays in the rest,
  * so that the parts always add up to the document.
  */
-export async function splitOf(db: Database, kind: Kind, doc: number) {
+export async function splitOf(db: Database, kind: Paid, doc: number) {
   const { money, link } = documents[kind]
   const [own] = await db.query<Split & Row>(`SELECT * FROM ${money} WHERE ${link} = ? AND entry_stat = 0 AND del_flag = 0`, doc)
   if (!own) return null
@@ -38,7 +38,7 @@ export async function splitOf(db: Database, kind: Kind, doc: number) {
   }
 }
 
-async function paidLater(db: Database, kind: Kind, doc: number) {
+async function paidLater(db: Database, kind: Paid, doc: number) {
   const { money, link } = documents[kind]
   const [later] = await db.query<{ in_cash: number; in_bank: number }>(
     `SELECT COALESCE(SUM(in_cash), 0) AS in_cash, COALESCE(SUM(in_bank), 0) AS in_bank FROM ${money} WHERE ${link} = ? AND entry_stat = 1 AND del_flag = 0`,
@@ -48,7 +48,7 @@ async function paidLater(db: Database, kind: Kind, doc: number) {
 }
 
 /** Writes a document's own money row from the split that a screen sends. Later payments stay as they are. */
-export async function writeSplit(db: Database, kind: Kind, doc: number, day: Day, split: Split) {
+export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day, split: Split) {
   const { money, link } = documents[kind]
   const later = await paidLater(db, kind, doc)
   const own = {
@@ -70,28 +70,22 @@ export interface Payment extends Split {
 }
 
 /** A later payment against what a document left on credit. */
-export const pay = (db: Database, kind: Kind, doc: number, day: Day, { in_cash, in_bank, discount = 0, ...payment }: Payment) =>
+export const pay = (db: Database, kind: Paid, doc: number, day: Day, { in_cash, in_bank, discount = 0, ...payment }: Payment) =>
   rebook(db, kind, doc, () => {
     const { money, link } = documents[kind]
     const cleared = { in_cash, in_bank, in_credit: in_cash + in_bank + discount, ...(documents[kind].discount && { discount }) }
     return db.insert(money, { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared })
   })
 
-const bills = { sale: 'bill_mas', purchase: 'pur_order_mas' }
-
 /** What is still owed on bills of a kind, oldest first. */
-export async function pending(
-  db: Database,
-  kind: 'sale' | 'purchase',
-  { from, to, party, without }: { from?: Day; to?: Day; party?: number; without?: number } = {},
-) {
+export async function pending(db: Database, kind: Trade, { from, to, party, without }: { from?: Day; to?: Day; party?: number; without?: number } = {}) {
   const { header, money } = documents[kind]
   return db.query<PendingBill>(
     `SELECT h.id AS acc_id, h.inv_id, h.cus_id, h.date, owed.final_credit, c.cus_name, b.created_at, COALESCE(b.inv_num, 'Opening Balance') AS inv_num
      FROM ${header} h
      JOIN (SELECT acc_id, ROUND(SUM(CASE entry_stat WHEN 0 THEN in_credit ELSE -in_credit END), 2) AS final_credit
        FROM ${money} WHERE del_flag = 0 GROUP BY acc_id) owed ON owed.acc_id = h.id AND owed.final_credit > 0
-     JOIN cus_mas c ON c.id = h.cus_id LEFT JOIN ${bills[kind]} b ON b.id = h.inv_id
+     JOIN cus_mas c ON c.id = h.cus_id LEFT JOIN ${trades[kind].bill} b ON b.id = h.inv_id
      WHERE h.del_flag = 0 AND h.date >= ? AND h.date <= ? AND (? IS NULL OR h.cus_id = ?) AND (? IS NULL OR h.inv_id <> ?)
      ORDER BY h.date, h.id`,
     from || '0000-01-01',

@@ -39,7 +39,7 @@ export async function saveOpening(db: Database, cus_id: number, opening: Opening
     })
     return
   }
-  await rebook(db, advanceKind(advance), null, async () => {
+  await rebook(db, advanceKind({ per_sub_id: advance }), null, async () => {
     const amount = amounts.paid
     const id = await db.insert('adv_pay', { cus_id, opening: 1, per_sub_id: advance, adv_date: opening.date, adv_amt: amount, rem_adv_amt: amount })
     await db.update('adv_pay', { id }, { adv_no: advanceNumber(opening.date, id), description: 'Opening balance' })

@@ -5,8 +5,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { cancelAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
-import { documents } from './documents.ts'
-import { heads } from './heads.ts'
+import { documents, type Trade, trades } from './documents.ts'
 import { pay, pending } from './money.ts'
 import { needOpenYear } from './years.ts'
 
@@ -25,12 +24,9 @@ export interface Settlement {
   created_usr?: number
 }
 
-type Side = 'sale' | 'purchase'
-const advanceHead = { sale: heads.advanceReceived, purchase: heads.advancePaid }
-
 export async function settle(
   db: Database,
-  side: Side,
+  side: Trade,
   { cus_id, entry_date, payments, discounts = [], group_id, created_usr, remarks, ...received }: Settlement,
 ) {
   await needOpenYear(db, entry_date)
@@ -73,7 +69,7 @@ export async function settle(
     const advance = {
       ...kept,
       adv_date: entry_date,
-      per_sub_id: advanceHead[side],
+      per_sub_id: trades[side].advance,
       cus_id,
       in_cash: left.cash,
       in_bank: left.bank,
@@ -86,7 +82,7 @@ export async function settle(
 }
 
 /** Takes back the payments, discounts and advance of a group. */
-export async function undoGroup(db: Database, side: Side, group_id: number) {
+export async function undoGroup(db: Database, side: Trade, group_id: number) {
   const { money, link } = documents[side]
   const [group] = await db.query<{ entry_date: Day }>('SELECT entry_date FROM money_group WHERE id = ? AND del_flag = 0', group_id)
   if (group) await needOpenYear(db, group.entry_date)
@@ -98,7 +94,7 @@ export async function undoGroup(db: Database, side: Side, group_id: number) {
   const made = await db.query<{ id: number }>(
     'SELECT id FROM adv_pay WHERE group_id = ? AND inv_id = 0 AND per_sub_id = ? AND del_flag = 0',
     group_id,
-    advanceHead[side],
+    trades[side].advance,
   )
   for (const { id } of made) await cancelAdvance(db, id)
   await db.update('money_group', { id: group_id }, { del_flag: 1 })

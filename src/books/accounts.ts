@@ -1,0 +1,106 @@
+// The accounts of a bill: what it comes to, the advances that it uses, and how the rest was settled.
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { openAdvances } from './advances.ts'
+import { save } from './balances.ts'
+import { findBill } from './bills.ts'
+import type { Database, Row } from './database.ts'
+import { documents, type Trade, trades } from './documents.ts'
+import { needSum, pending, type Split, splitOf, writeSplit } from './money.ts'
+import { needOpenYear } from './years.ts'
+
+export interface Accounts {
+  id: number
+  inv_id: number
+  cus_id: number
+  date: Day
+  inv_amt: number
+  /** What it uses of advances, and the last of them. */
+  adv_inv_amt: number
+  adv_id: number
+  tot_cgst: number
+  tot_sgst: number
+  /** That of the party when the bill was saved, so that a later change of the party moves no old tax. */
+  tax_type: number
+  settlement_group_id: number
+}
+
+export async function findAccounts(db: Database, trade: Trade, id: unknown) {
+  const [accounts] = await db.query<Accounts & Row>(`SELECT * FROM ${documents[trade].header} WHERE id = ? AND del_flag = 0`, Number(id))
+  return accounts ?? null
+}
+
+export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
+  // Opening balances name no bill.
+  const [accounts] = await db.query<Accounts & Row>(`SELECT * FROM ${documents[trade].header} WHERE inv_id = ? AND del_flag = 0`, Number(inv_id) || -1)
+  return accounts ?? null
+}
+
+export async function saveAccounts(db: Database, trade: Trade, id: number | null, { inv_id, ...sent }: Partial<Accounts>) {
+  const { header } = documents[trade]
+  const saved = id && (await findAccounts(db, trade, id))
+  if (id && !saved) throw new Refusal('This invoice has no accounts yet')
+  if (!id && (await accountsOf(db, trade, inv_id))) throw new Refusal('The accounts of this invoice are already saved')
+  const bill = await findBill(db, trade, saved ? saved.inv_id : inv_id!)
+  needSum(bill.grand_tot_amt, sent.inv_amt!, 'The accounting entry')
+  await needOpenYear(db, sent.date!, ...(saved ? [saved.date] : []))
+  const [party] = await db.query<{ tax_type: number }>('SELECT tax_type FROM cus_mas WHERE id = ?', Number(sent.cus_id))
+  const { type } = trades[trade]
+  const accounts = { ...sent, [type]: bill[type], tax_type: party?.tax_type }
+  if (!saved) return save(db, trade, null, () => db.insert(header, { ...accounts, inv_id }))
+  await save(db, trade, saved.id, () => db.update(header, { id }, accounts))
+  return saved.id
+}
+
+/** Says how a bill was settled. That must add up to the bill, or the books would lose their balance. */
+export async function settleBill(db: Database, trade: Trade, acc_id: unknown, day: Day, split: Split) {
+  const accounts = await findAccounts(db, trade, acc_id)
+  if (!accounts) throw new Refusal('This invoice has no accounts yet')
+  const { in_cash = 0, in_bank = 0, in_credit = 0 } = split
+  needSum(accounts.inv_amt, Number(in_cash) + Number(in_bank) + Number(in_credit) + accounts.adv_inv_amt, 'The payment')
+  await needOpenYear(db, day)
+  return save(db, trade, accounts.id, () => writeSplit(db, trade, accounts.id, day, split))
+}
+
+/** The advance that an overpaid bill has left. */
+export async function leftOver(db: Database, trade: Trade, inv_id: number) {
+  const [advance] = await db.query<{ adv_id: number; rem_adv_amt: number; in_cash: number; in_bank: number }>(
+    `SELECT a.id AS adv_id, a.rem_adv_amt, d.in_cash, d.in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0
+     WHERE a.inv_id = ? AND a.per_sub_id = ? AND a.del_flag = 0`,
+    inv_id,
+    trades[trade].advance,
+  )
+  return advance ?? null
+}
+
+/** What a screen must know of a saved bill's accounts to change them: with the party and tax type of then, for taking tax off the right heads. */
+export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown) {
+  const accounts = await accountsOf(db, trade, inv_id)
+  if (!accounts) return { acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 }
+  const { id: acc_id, inv_amt: old_inv_amt, settlement_group_id, ...saved } = accounts
+  const [settlementAmount] = settlement_group_id
+    ? await db.query(
+        `SELECT SUM(in_cash) AS in_cash, SUM(in_bank) AS in_bank FROM ${documents[trade].money}
+         WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0 HAVING COUNT(*) > 0`,
+        settlement_group_id,
+      )
+    : []
+  return {
+    ...saved,
+    acc_id,
+    old_inv_amt,
+    settlement_group_id,
+    old_det: await splitOf(db, trade, acc_id),
+    linkedAdvance: await leftOver(db, trade, Number(inv_id)),
+    settlementAmount: settlementAmount ?? null,
+  }
+}
+
+/** What is still open between the company and a party: on bills, and in advances that no bill has used. */
+export async function openWith(db: Database, trade: Trade, cus_id: unknown, without?: number) {
+  const bills = await pending(db, trade, { party: Number(cus_id), without })
+  const advances = await openAdvances(db, trades[trade].advance, Number(cus_id), without)
+  const sum = (amounts: number[]) => toPaise(amounts.reduce((total, amount) => total + amount, 0))
+  return { bills: sum(bills.map(({ final_credit }) => final_credit)), advances: sum(advances.map(({ rem_adv_amt }) => rem_adv_amt)) }
+}

@@ -1,0 +1,29 @@
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { accountsOf } from './accounts.ts'
+import { cancelAdvance, giveBack } from './advances.ts'
+import { rebook } from './balances.ts'
+import { findBill, isSettledLater } from './bills.ts'
+import type { Database } from './database.ts'
+import { documents, type Trade, trades } from './documents.ts'
+import { undoGroup } from './settlements.ts'
+import { unbookStock } from './stock.ts'
+import { needOpenYear } from './years.ts'
+
+/** Withdraws a bill: its stock and its money go back, and advances that it used can be used again. */
+export async function deleteBill(db: Database, trade: Trade, id: number) {
+  const bill = await findBill(db, trade, id)
+  await needOpenYear(db, bill.inv_date)
+  if (await isSettledLater(db, trade, id)) throw new Refusal('A payment is already adjusted against this invoice')
+  const { advance } = trades[trade]
+  await unbookStock(db, trade, 'doc = ?', id)
+  const entry = await accountsOf(db, trade, id)
+  if (entry) {
+    await rebook(db, trade, entry.id, () => db.update(documents[trade].header, { id: entry.id }, { del_flag: 1 }))
+    if (entry.adv_inv_amt) await giveBack(db, advance, entry.cus_id, entry.adv_id, entry.adv_inv_amt)
+    // What was paid beyond the bill came with it, and goes with it.
+    const made = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0', id, advance)
+    for (const advance of made) await cancelAdvance(db, advance.id)
+    if (entry.settlement_group_id) await undoGroup(db, trade, entry.settlement_group_id)
+  }
+  await db.update(trades[trade].bill, { id }, { del_flag: 1 })
+}
