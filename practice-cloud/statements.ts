@@ -36,6 +36,7 @@ export const statements: Subsystem = {
   async seed() {},
 
   answers: {
+    sendBalanceSheetTallyAlert_desk: () => done(),
     getStockPLData_desk: ofPeriod(async (db, from, to) => ({ opening: await stockValue(db, addDays(from, -1)), closing: await stockValue(db, to) })),
 
     getTradingPL_desk: ofPeriod((db, from, to) =>

@@ -2,6 +2,7 @@
 import { type Accepted, both, document, local, refused, write } from '../toolkit/rules/operations.ts'
 import type { InvoiceData } from './rules/document.ts'
 import type { Hint } from './rules/stamp.ts'
+import type { StatementModel } from './rules/statement-model.ts'
 
 /** `direct`: it went to the printer; otherwise its PDF has opened. */
 export interface PrintReply {
@@ -18,6 +19,18 @@ export interface ShareReply {
   error?: string
 }
 
+/** A list or a statement that leaves as a workbook ("xlsx") or as a PDF; shared, it goes to the clipboard instead of a folder. */
+export interface StatementToExport {
+  format: string
+  model: StatementModel
+  share?: boolean
+}
+export interface ExportReply extends ShareReply {
+  /** The user thought better of it. */
+  canceled?: boolean
+  message?: string
+}
+
 export const outsideApps = ['whatsapp', 'telegram', 'outlook', 'gmail', 'facebook', 'instagram', 'linkedin'] as const
 export type OutsideApp = (typeof outsideApps)[number]
 
@@ -31,6 +44,13 @@ export const print = {
   'send-invoice-mail_other': mailing,
   'send-invoice-mail_template9': mailing,
   'copy-invoice-pdf-clipboard': document<ShareReply, { invoiceData: InvoiceData; templateId: string }>(notMade),
+  exportFinancialStatement: document<ExportReply, StatementToExport>(message => ({ success: false, message })),
+  /** A report that the page has written itself, for spreadsheet programs. */
+  shareExcelReport: document<ShareReply, { html: string; fileName?: string }>(notMade),
+  sendBalanceSheetTallyAlert: write<boolean, { fromDate: string; toDate: string; leftTotal: number; rightTotal: number }>('sendBalanceSheetTallyAlert_desk', {
+    answer: () => true,
+    otherwise: false,
+  }),
   /** Shows a file that was shared before. */
   'open-invoice-folder': local<boolean, string>('read', false),
   'open-external-app': local<boolean, OutsideApp>('read', false),

@@ -1,9 +1,11 @@
 // How every document leaves: laid out unseen, with its stamp and pictures, and then to the printer, the PDF viewer, the mail or the clipboard.
-import { rmSync, writeFileSync } from 'node:fs'
+import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
+import type { Proposal } from '../../shell/desktop/desktop.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
 import { addToHtml } from '../rules/stamp.ts'
 import { openBillPrinter } from './bill-printer.ts'
@@ -22,6 +24,15 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
     return hidden.pdf(addToHtml(whole, stamp, docStamp.currentDineText()))
   }
 
+  /** Puts a file on the clipboard itself, not what is in it. */
+  async function shareFile(name: string, make: (file: string) => unknown): Promise<ShareReply> {
+    const filePath = join(tmpdir(), fileName(name))
+    rmSync(filePath, { force: true })
+    await make(filePath)
+    shared.add(filePath)
+    return { success: true, filePath, clipboardCopied: await desktop.copyFile(filePath) }
+  }
+
   return {
     pdf,
 
@@ -37,13 +48,16 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
     },
 
     /** Puts the PDF on the clipboard as a file, to be pasted into a chat or a mail. */
-    async share(document: Markup, name: string): Promise<ShareReply> {
-      const filePath = join(tmpdir(), `${fileName(name)}.pdf`)
-      const bytes = await pdf(document)
-      rmSync(filePath, { force: true })
-      writeFileSync(filePath, bytes, own)
-      shared.add(filePath)
-      return { success: true, filePath, clipboardCopied: await desktop.copyFile(filePath) }
+    share: async (document: Markup, name: string) => shareFile(`${name}.pdf`, write(await pdf(document))),
+    shareFile,
+
+    /** Saves a file where the user says, and opens it. Nothing when they thought better of it. */
+    async save(proposal: Proposal, make: (file: string) => unknown) {
+      const filePath = await desktop.saveAs(proposal)
+      if (!filePath) return
+      await replace(filePath, make)
+      void desktop.open(filePath)
+      return filePath
     },
 
     /** Shows a shared file in its folder. */
@@ -53,6 +67,27 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
 
 /** The temporary folder may be everybody's: a file there is this user's alone, and never one that lies there already. */
 const own = { flag: 'wx', mode: 0o600 }
+
+export const write = (content: string | Uint8Array) => (file: string) => writeFileSync(file, content, own)
+
+/** The old file stays until the new one is whole. */
+async function replace(file: string, make: (part: string) => unknown) {
+  const part = `${file}.${process.pid}.part`
+  try {
+    await make(part)
+    renameSync(part, file)
+  } catch (error) {
+    rmSync(part, { force: true })
+    const { code = '' } = error as NodeJS.ErrnoException
+    if (code === 'ENOSPC') throw new Refusal('The disk is full.')
+    if (!['EBUSY', 'EPERM', 'EACCES', 'EROFS', 'ENOENT'].includes(code)) throw error
+    throw new Refusal(
+      existsSync(file) && code !== 'EROFS'
+        ? `“${basename(file)}” can't be replaced. If it is open in another program, close it there, or choose another name.`
+        : `Files can't be saved in “${dirname(file)}”. Choose another folder.`,
+    )
+  }
+}
 
 const fileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_')
 

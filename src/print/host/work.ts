@@ -7,6 +7,7 @@ import { templateOf } from '../rules/templates.ts'
 import { openBills } from './bills.ts'
 import type { DocStamp } from './doc-stamp.ts'
 import type { Documents } from './documents.ts'
+import { openStatements } from './statements.ts'
 
 const apps: Record<OutsideApp, string> = {
   whatsapp: 'https://web.whatsapp.com/',
@@ -20,6 +21,7 @@ const apps: Record<OutsideApp, string> = {
 
 export const printWork = ({ folder, desktop, hidden, printers, ...host }: Host, documents: Documents, docStamp: DocStamp): WorkOf<typeof print> => {
   const bills = openBills(host, documents)
+  const statements = openStatements(documents, docStamp)
   const preview = jsonFile<{ preview: boolean }>(join(folder, 'invoice-print-preview.json'))
 
   return {
@@ -28,6 +30,8 @@ export const printWork = ({ folder, desktop, hidden, printers, ...host }: Host, 
     'send-invoice-mail_other': bills.mail('1'),
     'send-invoice-mail_template9': bills.mail('9'),
     'copy-invoice-pdf-clipboard': ({ invoiceData, templateId }) => bills.share(templateOf(templateId).shareAs, invoiceData),
+    exportFinancialStatement: statements.exportStatement,
+    shareExcelReport: statements.shareReport,
     'open-invoice-folder': documents.reveal,
     'open-external-app': app => (Object.hasOwn(apps, app) ? desktop.browse(apps[app]) : false),
 

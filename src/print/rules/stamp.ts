@@ -55,6 +55,9 @@ const look = html`<style>
 @media (width < 450px) { .nivra-line { text-align: center } .nivra-line[data-nivra-dine] { font-size: 12px } }
 </style>`
 
+/** The line alone, for the end of a document; nothing for an empty text. */
+export const stampMarkup = (text: string) => html`${text && html`${look}<div class="nivra-line" data-nivra-stamp>${text}</div>`}`
+
 const leaf = /(<(div|span|p|td)\b[^>]*)>([^<]*)(<\/\2>)/gi
 
 /** Some layouts tell themselves when the bill was made: that line, on the last of several copies, is completed in its place. */

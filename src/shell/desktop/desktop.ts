@@ -1,7 +1,7 @@
 // What Nivra asks of the desktop around its windows.
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { extname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import { finish, start } from './command.ts'
 import { openSecrets, type Secrets } from './secrets.ts'
 import { linux, mac, type System, windows } from './systems.ts'
@@ -43,10 +43,16 @@ export function openDesktop(folder: string, system = systems[process.platform] ?
   return {
     async saveAs({ name, kind, folder = documents(), title = 'Save As' }) {
       const extension = extname(name)
-      try {
-        const chosen = (await finish(system.saveAs({ name, kind, folder, title, extension: extension.slice(1) }))).trim()
+      const choose = async (asked: { name: string; folder: string }): Promise<string | null> => {
+        const chosen = (await finish(system.saveAs({ ...asked, kind, title, extension: extension.slice(1) }))).trim()
         if (!chosen) return null
-        return chosen.toLowerCase().endsWith(extension.toLowerCase()) ? chosen : chosen + extension
+        if (chosen.toLowerCase().endsWith(extension.toLowerCase())) return chosen
+        const whole = chosen + extension
+        // The dialog asked about the name as it was typed, not about this one.
+        return existsSync(whole) ? choose({ name: basename(whole), folder: dirname(whole) }) : whole
+      }
+      try {
+        return await choose({ name, folder })
       } catch (error) {
         if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return null // the dialog was cancelled
         return unused(folder, name) // this desktop has no dialog to ask with

@@ -40,6 +40,14 @@ test('names and texts from outside reach programs as they are', async () => {
   expect(told()).toContain(`--filename=${join(folder, nasty)}\n`)
 })
 
+test('a name typed without its extension never replaces a file unasked', async () => {
+  const [bs, whole] = [join(folder, 'bs'), join(folder, 'bs.xlsx')]
+  writeFileSync(whole, 'last year')
+  program('zenity', `if grep -q "filename=${whole}"; then echo ${whole}; else echo ${bs}; fi < "$TOLD"`)
+  expect(await openDesktop(folder, linux).saveAs({ name: 'Balance.xlsx', kind: 'Excel Files', folder })).toBe(whole)
+  expect(told()).toContain(`--filename=${whole}\n`)
+})
+
 test('a file that no program is for does not count as opened', async () => {
   program('xdg-open')
   program('xdg-mime', 'if [ "$2" = filetype ]; then echo application/pdf; fi')

@@ -1,0 +1,205 @@
+// Draws a sheet as a workbook.
+import { type CellStyle, type Rules, sheetName, type Workbook, type WorkbookCell, type WorkbookRow, writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import type { StatementModel } from '../rules/statement-model.ts'
+import { type Cell, type Look, type Sheet, type SheetRow, sheetOf } from '../rules/statement-sheet.ts'
+
+const amounts = '#,##0.00;-#,##0.00'
+const [voice, mark] = ['404040', '9E9E9E']
+
+const looks: Record<Look, CellStyle> = {
+  bold: { bold: true },
+  detail: { italic: true, size: 9, colour: voice },
+  carried: { bold: true, italic: true },
+  difference: { bold: true, colour: 'C00000' },
+}
+
+/** The look of a cell from one column up to, not with, another; the box around the report closes it at the edges. */
+const edged = ({ columns, divider }: Sheet, at: number, end: number, { rules, ...look }: CellStyle): CellStyle => ({
+  ...look,
+  rules: { ...rules, ...(at === 0 && { left: 'medium' }), ...((end === columns.length || end === divider) && { right: 'medium' }) },
+})
+
+/** Puts a cell into its row, over as many columns as it covers. */
+function put(row: WorkbookRow['cells'], sheet: Sheet, { value, span = 1, down }: WorkbookCell, look: (at: number, end: number) => CellStyle) {
+  const at = row.length
+  const end = Math.min(at + span, sheet.columns.length)
+  row.push({ value, span: end - at, down, style: look(at, end) })
+  for (let covered = at + 1; covered < end; covered++) row.push(undefined)
+}
+
+const amountText = /^-?\d[\d,]*(\.\d+)?$/
+
+/** The figures of a list come as texts. */
+function figure({ text = '', amount, align }: Cell, digitsAsNumbers = false): Pick<WorkbookCell, 'value'> & Pick<CellStyle, 'format'> {
+  if (amount !== undefined) return { value: amount ?? undefined, format: amounts }
+  const value = text.trim()
+  if (align === 'right' && amountText.test(value)) return { value: Number(value.replaceAll(',', '')), format: amounts }
+  return { value: digitsAsNumbers && /^[1-9]\d{0,14}$/.test(value) ? Number(value) : value }
+}
+
+/** As many lines as the longest text of the row takes. */
+function heightOf(cells: Cell[], widths: number[]) {
+  let column = 0
+  let most = 1
+  for (const { text = '', span = 1 } of cells) {
+    const width = Math.max(1, (widths[column] ?? 16) - 2)
+    const lines = text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / width)), 0)
+    most = Math.max(most, lines)
+    column += span
+  }
+  return most > 1 ? 14 * most + 4 : undefined
+}
+
+const ruled: Partial<Record<NonNullable<SheetRow['kind']>, Rules>> = {
+  last: { top: 'thin', bottom: 'medium' },
+  section: { top: 'thin', bottom: 'thin' },
+  sum: { top: 'thin', bottom: 'thin' },
+}
+
+function bodyLook(sheet: Sheet, kind: SheetRow['kind'], { look, amount, align = 'left', indent, rule }: Cell, format?: string): CellStyle {
+  const { model, layout } = sheet
+  const { grid, rowLines } = model.type === 'table' ? model : {}
+  const isTotal = kind === 'last' || kind === 'section'
+  return {
+    ...(look && looks[look]),
+    ...(isTotal && { bold: true, size: kind === 'last' ? 11 : 10 }),
+    ...(grid && kind === 'group' && { fill: 'F2F2F2' }),
+    align: amount === undefined ? align : 'right',
+    vertical: !isTotal && (layout === 'table' || layout === 'book') ? 'top' : 'middle',
+    wrap: amount === undefined,
+    indent,
+    format,
+    rules: {
+      left: 'thin',
+      right: 'thin',
+      ...(kind && ruled[kind]),
+      ...((grid || rowLines) && ruled.sum),
+      ...(rule === 'under' && { bottom: 'thin' }),
+      ...(rule === 'over' && { top: 'thin' }),
+    },
+  }
+}
+
+function* bodyRows(sheet: Sheet): Iterable<WorkbookRow> {
+  const { model, columns } = sheet
+  const { rowLines = false, digitsAsNumbers = false } = model.type === 'table' ? model : {}
+  const widths = columns.map(({ width }) => width)
+  /** Long lists have few looks: each is made once. */
+  const known = new Map<string, CellStyle>()
+  for (const { kind, cells } of sheet.rows()) {
+    const height = kind === 'last' || kind === 'section' ? 20 : rowLines ? heightOf(cells, widths) : undefined
+    const row: WorkbookRow['cells'] = []
+    for (const cell of cells) {
+      if (row.length >= columns.length) break
+      const { value, format } = figure(cell, digitsAsNumbers)
+      put(row, sheet, { value, span: cell.span }, (at, end) => {
+        const key = `${at} ${end} ${kind} ${cell.look} ${cell.align} ${cell.indent} ${cell.rule} ${format}`
+        let look = known.get(key)
+        if (!look) known.set(key, (look = edged(sheet, at, end, bodyLook(sheet, kind, cell, format))))
+        return look
+      })
+    }
+    yield { height, cells: row }
+  }
+}
+
+const everySide: Rules = { top: 'thin', left: 'thin', bottom: 'thin', right: 'thin' }
+
+/** A head cell over several rows leaves its columns to them. */
+function headRows(sheet: Sheet): WorkbookRow[] {
+  const covered = new Set<string>()
+  return sheet.heads.map(({ cells }, number) => {
+    const row: WorkbookRow['cells'] = []
+    for (const { text, span = 1, down = 1 } of cells) {
+      while (covered.has(`${number} ${row.length}`)) row.push(undefined)
+      for (let below = number + 1; below < number + down; below++) covered.add(`${below} ${row.length}`)
+      const size = down > 1 && sheet.layout === 'sides' ? 11 : 10
+      put(row, sheet, { value: text, span, down }, (at, end) => edged(sheet, at, end, { bold: true, size, align: 'center', wrap: true, rules: everySide }))
+    }
+    return { cells: row }
+  })
+}
+
+/** Name, address, title and period, each over all columns. */
+function titleRows(sheet: Sheet): WorkbookRow[] {
+  const { model, title, period, columns } = sheet
+  const line = (value: string, look: CellStyle = {}, height?: number): WorkbookRow => {
+    const cells: WorkbookRow['cells'] = []
+    put(cells, sheet, { value, span: columns.length }, (at, end) => edged(sheet, at, end, { ...look, align: 'center', wrap: true }))
+    return { height, cells }
+  }
+  const { name = '', lines = [] } = model.company ?? {}
+  const below: CellStyle = { rules: { bottom: 'thin' } }
+  const address = lines.filter(Boolean)
+  return [
+    line(name, { size: 14, bold: true, rules: { top: 'medium', ...(address.length === 0 && below.rules) } }, 20),
+    ...address.map((text, place) => line(text, place === address.length - 1 ? below : {})),
+    line(title, { size: 13, bold: true }, 20),
+    ...(period === undefined ? [] : [line(period)]),
+    line(''),
+  ]
+}
+
+/** Draws the line below the last row. */
+function* closed(rows: Iterable<WorkbookRow>): Iterable<WorkbookRow> {
+  let held: WorkbookRow | undefined
+  for (const row of rows) {
+    if (held) yield held
+    held = row
+  }
+  if (held) yield { ...held, cells: held.cells.map(cell => cell && { ...cell, style: { ...cell.style, rules: { ...cell.style?.rules, bottom: 'medium' } } }) }
+}
+
+const footers = { sides: 3, trial: 1 }
+
+function footRow({ layout, columns }: Sheet, stamp: string): WorkbookRow {
+  const half = layout === 'sides' || layout === 'trial' ? footers[layout] : Math.max(1, Math.floor(columns.length / 2))
+  return {
+    cells: [
+      { value: 'NIVRA', span: half, style: { size: 8, bold: true, colour: mark, align: 'left' } },
+      ...Array<undefined>(half - 1).fill(undefined),
+      { value: stamp, span: Math.max(1, columns.length - half), style: { size: 8, italic: true, colour: voice, align: 'right' } },
+    ],
+  }
+}
+
+const picture = { width: 560, height: 300 }
+
+/** `stamp` says who made it, and when. */
+export function statementWorkbook(file: string, model: StatementModel, stamp: string) {
+  const sheet = sheetOf(model)
+  const { layout, columns } = sheet
+  const titles = titleRows(sheet)
+  const heads = headRows(sheet)
+  const frozen = titles.length + heads.length
+  const widths = columns.map(({ width }) => width)
+  function* report() {
+    yield* titles
+    yield* heads
+    yield* bodyRows(sheet)
+  }
+  function* rows() {
+    yield* closed(report())
+    yield { cells: [] }
+    yield footRow(sheet, stamp)
+  }
+  const workbook: Workbook = {
+    name: sheetName(layout === 'trial' ? 'Trial Balance' : (model.title ?? ''), layout === 'sides' ? 'Statement' : 'Ledger'),
+    widths,
+    frozen,
+    landscape: model.type === 'table' && model.orientation === 'landscape',
+    margin: layout === 'trial' ? 0.5 : 0.4,
+    footer: '&L&8&K9E9E9ENIVRA&R&8Page &P of &N',
+    rows: rows(),
+  }
+  if (model.type === 'table' && model.watermarkPng?.startsWith('data:image/png;base64,')) {
+    const last = frozen + model.rows.length
+    workbook.picture = {
+      ...picture,
+      png: model.watermarkPng,
+      left: Math.max(0, (widths.reduce((sum, width) => sum + width * 7, 0) - picture.width) / 2),
+      row: frozen + Math.max(0, Math.floor((last - frozen - 1) / 2) - 3),
+    }
+  }
+  return writeWorkbook(file, workbook)
+}

@@ -1,0 +1,41 @@
+// What a screen prints itself: vouchers, receipts, registers, or the screen as it stands. Each says when it was made, or who printed it.
+import { ask } from '../../toolkit/page/ask.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import type { Markup } from '../../toolkit/rules/html.ts'
+import { addToHtml, type Hint, stampLine, stampMarkup } from '../rules/stamp.ts'
+
+/** Who is logged in; empty until the host has said so. */
+let user = ''
+const printedText = () => stampLine({ at: '', user }, new Date())
+
+/** The line of a saved record, or of this moment. */
+const stampText = async (hint?: Hint) => (await ask('docStamp:text', hint).catch(() => '')) || printedText()
+
+/** Opens the print dialog with a page of its own: `await printPage(voucherPage(voucher), { type: 'JOURNAL', id })`. */
+export async function printPage(page: Markup, hint?: Hint) {
+  const frame = document.createElement('iframe')
+  frame.className = 'printed'
+  frame.sandbox.add('allow-same-origin', 'allow-modals') // its scripts don't run
+  frame.srcdoc = addToHtml(page.text, await stampText(hint))
+  const loaded = new Promise(done => frame.addEventListener('load', done, { once: true }))
+  document.body.append(frame)
+  await loaded
+  frame.contentWindow!.print() // ends with the dialog
+  frame.remove()
+}
+
+/** The screen itself, printed by Ctrl+P or Alt+P, has the line on paper alone. */
+export function installPrintStamp() {
+  requestIdleCallback(async () => {
+    user = await ask('docStamp:me')
+  })
+  let line: HTMLElement | undefined
+  addEventListener('beforeprint', () => {
+    line = document.createElement('div')
+    line.className = 'print-line'
+    line.innerHTML = stampMarkup(printedText()).text
+    document.body.append(line)
+  })
+  addEventListener('afterprint', () => line?.remove())
+  publish({ DocStamp: { text: stampText, html: (text: string) => stampMarkup(text).text } })
+}

@@ -1,0 +1,105 @@
+// What a screen says of a list or a statement that leaves as a workbook or a PDF: one type for each layout. Amounts are plain numbers in rupees.
+
+interface Common {
+  /** The report's name: its title, its worksheet, and its file unless `fileBase` says otherwise. */
+  title?: string
+  /** `exportModel` puts the company's name and address there. */
+  company?: { name?: string; lines?: string[] }
+  /** Stands below the title. */
+  period?: string
+  /** The name of the file, without extension. */
+  fileBase?: string
+}
+
+/** Balance sheet, trading and profit-and-loss account, receipts and payments. */
+export interface TwoSidedModel extends Common {
+  type?: undefined
+  /** Above each side's two columns of amounts: "as at", or the period. */
+  colCaption?: string
+  leftHeader?: string
+  rightHeader?: string
+  sections?: StatementSection[]
+}
+export interface StatementSection {
+  left?: StatementLine[]
+  right?: StatementLine[]
+  leftTotal?: number
+  rightTotal?: number
+  /** "Total" for the last section, unless stated. */
+  totalLabel?: string | null
+}
+export interface StatementLine {
+  /** A heading, a ledger below it, one that stands alone, a detail, what is carried over, the result, and by how much the sides differ. */
+  kind?: 'group' | 'item' | 'ledger' | 'sub' | 'special' | 'profit' | 'loss' | 'diff'
+  text?: string
+  inner?: number
+  outer?: number
+}
+
+export interface TrialModel extends Common {
+  type: 'trial'
+  colCaption?: string
+  groups?: TrialGroup[]
+  totalDebit?: number
+  totalCredit?: number
+}
+interface TrialLine {
+  name?: string
+  debit?: number
+  credit?: number
+}
+export interface TrialGroup extends TrialLine {
+  items?: (TrialLine & { subs?: string[] })[]
+}
+
+export interface TableModel extends Common {
+  type: 'table'
+  columns: TableColumn[]
+  rows: TableRow[]
+  orientation?: 'landscape' | 'portrait'
+  /** Every row is ruled, and the heads of groups are shaded. */
+  grid?: boolean
+  /** Of the workbook alone: rows are as high as their texts. */
+  rowLines?: boolean
+  /** Of the workbook alone: whole numbers are stored as numbers. */
+  digitsAsNumbers?: boolean
+  /** Of the workbook alone: a PNG as a data address, once over the rows. */
+  watermarkPng?: string
+}
+export interface TableColumn {
+  label?: string
+  align?: Align
+  /** In characters. */
+  width?: number
+}
+export interface TableRow {
+  kind?: 'normal' | 'total' | 'balance' | 'group' | 'subtotal'
+  cells: TableCell[]
+}
+export interface TableCell {
+  text?: string
+  span?: number
+  align?: Align
+}
+export type Align = 'left' | 'right' | 'center'
+
+/** One ledger account, debit beside credit. */
+export interface BookModel extends Common {
+  type: 'book'
+  left?: BookEntry[]
+  right?: BookEntry[]
+  leftTotal?: number
+  rightTotal?: number
+  leftHeader?: string
+  rightHeader?: string
+}
+export interface BookEntry {
+  date?: string
+  text?: string
+  sub?: string
+  amount?: number
+  /** An opening or closing balance. */
+  balance?: boolean
+}
+
+export type StatementModel = TwoSidedModel | TrialModel | TableModel | BookModel

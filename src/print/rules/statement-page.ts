@@ -1,0 +1,96 @@
+// Draws a sheet as the A4 page of which its PDF is made.
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { StatementModel } from './statement-model.ts'
+import { type Cell, numberOf, type Sheet, type SheetRow, sheetOf } from './statement-sheet.ts'
+
+const style = html`
+body { margin: 0; color: #000; font: 9pt Arial, Helvetica, sans-serif; font-variant-numeric: tabular-nums; -webkit-print-color-adjust: exact }
+.box { border: 2px solid #000 }
+header { padding: 4px 0; line-height: 1.4; text-align: center; font-size: 9.5pt }
+header b { display: block; font-size: 14pt }
+header h1 { margin: 0; font-size: 13pt }
+header > div { margin-bottom: 4px; padding-bottom: 4px; border-bottom: 1px solid #000 }
+table { width: 100%; table-layout: fixed; border-collapse: collapse }
+tr { break-inside: avoid }
+th { padding: 3px 5px; border: 1px solid #000; border-width: 1px 1px 1px 0; font-size: 9pt }
+td { padding: 2px 5px; border-right: 1px solid #000; vertical-align: top; overflow-wrap: anywhere; white-space: pre-wrap }
+:is(th, td).end { border-right: 0 }
+:is(th, td).divides { border-right-width: 2px }
+.side { font-size: 9.5pt }
+.amount { text-align: right; white-space: nowrap; overflow-wrap: normal }
+.bold, :is(.sum, .section, .last, .group, .subtotal) td { font-weight: 700 }
+.carried { font-weight: 700; font-style: italic }
+.difference { font-weight: 700; color: #c00000 }
+.detail { color: #404040; font-size: 8.5pt; font-style: italic }
+.under { border-bottom: 1px solid #000 }
+.over { border-top: 1px solid #000 }
+:is(.sum, .section) td { border-top: 1px solid #000; border-bottom: 1px solid #000 }
+.sum:last-child td { border-bottom: 0 }
+.last td { border-top: 1px solid #000; font-size: 10pt }
+.gap td { height: 8px; padding: 0; border: 0 }
+.group td { padding-top: 7px }
+.subtotal td { padding-bottom: 6px }
+.grid td { border-top: 1px solid #000; border-bottom: 1px solid #000 }
+.grid .group td { background: #f2f2f2 }
+footer { display: flex; justify-content: space-between; gap: 20px; margin-top: 4px; color: #404040; font-size: 7.5pt }
+footer b { color: #9e9e9e; letter-spacing: 1.5px }
+`
+
+const paper = ({ layout, model }: Sheet) => {
+  if (model.type === 'table' && model.orientation === 'landscape') return html`@page { size: A4 landscape; margin: 10mm 8mm }`
+  return layout === 'trial' ? html`@page { size: A4; margin: 12mm }` : html`@page { size: A4; margin: 12mm 10mm }`
+}
+
+/** In pixels, by steps. */
+const indents = { sides: [0, 16, 28], trial: [0, 18, 30], table: [0], book: [0, 14] }
+
+function cellMarkup({ layout, columns, divider }: Sheet, cell: Cell, at: number, kind: SheetRow['kind']) {
+  const { text = '', amount, align, indent = 0, span = 1, rule, look } = cell
+  const isAmount = amount !== undefined
+  const plain = layout === 'book' && isAmount && look === 'carried' // only the words of a balance stand out
+  const marks = [(isAmount || align === 'right') && 'amount', !plain && look, rule, at + span >= columns.length && 'end', at + span === divider && 'divides']
+  const inset = indents[layout][kind ? 0 : indent]
+  return html`<td class="${marks.filter(Boolean).join(' ')}"${span > 1 && html` colspan="${span}"`}${inset ? html` style="padding-left: ${inset + 5}px"` : ''}>${
+    isAmount ? amount !== null && money(numberOf(amount)) : text
+  }</td>`
+}
+
+function rowMarkup(sheet: Sheet, { kind, cells }: SheetRow) {
+  if (kind === 'gap') return html`<tr class="gap"><td colspan="${sheet.columns.length}"></td></tr>`
+  let at = 0
+  return html`<tr${kind && html` class="${kind}"`}>${cells.map(cell => {
+    const markup = cellMarkup(sheet, cell, at, kind)
+    at += cell.span ?? 1
+    return markup
+  })}</tr>`
+}
+
+/** A head cell over several rows leaves its columns to them. */
+function headMarkup({ heads, columns, divider }: Sheet) {
+  const covered = new Map<string, true>()
+  return heads.map(({ cells }, row) => {
+    let at = 0
+    return html`<tr>${cells.map(({ text, span = 1, down = 1 }) => {
+      while (covered.has(`${row} ${at}`)) at++
+      for (let below = row + 1; below < row + down; below++) covered.set(`${below} ${at}`, true)
+      at += span
+      const marks = [down > 1 && 'side', at === columns.length && 'end', at === divider && 'divides']
+      return html`<th class="${marks.filter(Boolean).join(' ')}" colspan="${span}" rowspan="${down}">${text}</th>`
+    })}</tr>`
+  })
+}
+
+/** `stamp` says who made it, and when. */
+export function statementPage(model: StatementModel, stamp: string): Markup {
+  const sheet = sheetOf(model)
+  const { name = '', lines = [] } = model.company ?? {}
+  const pageTitle = sheet.title || (sheet.layout === 'sides' ? '' : 'Ledger')
+  return html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${pageTitle}</title><style>${style}${paper(sheet)}</style></head><body>
+<div class="box"><header><div><b>${name}</b>${lines.filter(Boolean).map(line => html`<span>${line}</span><br>`)}</div><h1>${sheet.title}</h1>${
+    sheet.period !== undefined && html`<span>${sheet.period}</span>`
+  }</header>
+<table class="${model.type === 'table' && model.grid && 'grid'}"><colgroup>${sheet.columns.map(({ share }) => html`<col style="width: ${share}%">`)}</colgroup>
+<thead>${headMarkup(sheet)}</thead><tbody>${[...sheet.rows()].map(row => rowMarkup(sheet, row))}</tbody></table></div>
+<footer><b>NIVRA</b><span data-nivra-stamp>${stamp}</span></footer></body></html>`
+}

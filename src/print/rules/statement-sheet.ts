@@ -1,0 +1,254 @@
+// Lays a statement or a list out as one sheet of cells, from which its workbook and its page are drawn.
+import type { Align, BookEntry, BookModel, StatementLine, StatementModel, StatementSection, TableModel, TrialModel, TwoSidedModel } from './statement-model.ts'
+
+/** A detail is smaller and in the second voice; a difference is red. */
+export type Look = 'bold' | 'detail' | 'carried' | 'difference'
+
+export interface Cell {
+  text?: string
+  /** Of a column of amounts; null leaves it blank. */
+  amount?: number | null
+  look?: Look
+  align?: Align
+  /** In steps. */
+  indent?: number
+  span?: number
+  /** Rows that a cell of the column heads covers. */
+  down?: number
+  /** Has a line of its own below it, or above. */
+  rule?: 'under' | 'over'
+}
+
+export interface SheetRow {
+  /** The sums of a table and those of a section are ruled above and below; the last one closes the statement. */
+  kind?: 'head' | 'group' | 'subtotal' | 'sum' | 'section' | 'last' | 'gap'
+  cells: Cell[]
+}
+
+export interface Sheet {
+  layout: 'sides' | 'trial' | 'table' | 'book'
+  model: StatementModel
+  title: string
+  /** Below the title; nothing leaves out its row. */
+  period?: string
+  /** Their widths in the workbook, in characters, and on the page, in percent. */
+  columns: { width: number; share: number }[]
+  /** Parts the two sides, behind this column. */
+  divider?: number
+  heads: SheetRow[]
+  /** Made one after another: a list may be long. */
+  rows(): Iterable<SheetRow>
+}
+
+export const numberOf = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
+/** What rounds to nothing is left blank, but for totals. */
+const amountOf = (value: unknown) => (Math.abs(numberOf(value)) >= 0.005 ? numberOf(value) : null)
+const total = (value: unknown): Cell => ({ amount: numberOf(value) })
+
+// ---- two sides
+
+const looks: Record<NonNullable<StatementLine['kind']>, { look?: Look; indent?: number }> = {
+  group: { look: 'bold' },
+  item: { indent: 1 },
+  ledger: {},
+  sub: { look: 'detail', indent: 2 },
+  special: { look: 'carried' },
+  profit: { look: 'bold' },
+  loss: { look: 'bold' },
+  diff: { look: 'difference' },
+}
+const isDetail = ({ kind }: StatementLine) => kind === 'item' || kind === 'sub'
+
+/** Whether the inner amounts below a heading end here. */
+function endsRun(side: StatementLine[], place: number) {
+  if (amountOf(side[place]!.inner) === null) return false
+  for (const line of side.slice(place + 1)) {
+    if (!isDetail(line)) return true
+    if (amountOf(line.inner) !== null) return false
+  }
+  return true
+}
+
+function sideCells(side: StatementLine[], place: number): Cell[] {
+  const line = side[place]
+  if (!line) return [{ text: '' }, { amount: null }, { amount: null }]
+  const { look, indent } = looks[line.kind ?? 'ledger'] ?? looks.ledger
+  return [
+    { text: line.text ?? '', look, indent },
+    { amount: amountOf(line.inner), look, ...(endsRun(side, place) && { rule: 'under' as const }) },
+    { amount: amountOf(line.outer), look },
+  ]
+}
+
+function* sections(all: StatementSection[]): Iterable<SheetRow> {
+  for (const [place, { left = [], right = [], leftTotal, rightTotal, totalLabel }] of all.entries()) {
+    for (let row = 0; row < Math.max(left.length, right.length); row++) yield { cells: [...sideCells(left, row), ...sideCells(right, row)] }
+    const isLast = place === all.length - 1
+    const label = { text: totalLabel ?? (isLast ? 'Total' : ''), indent: 1 }
+    yield { kind: isLast ? 'last' : 'section', cells: [label, { amount: null }, total(leftTotal), label, { amount: null }, total(rightTotal)] }
+    if (!isLast) yield { kind: 'gap', cells: [] }
+  }
+}
+
+function twoSided(model: TwoSidedModel): Sheet {
+  const { title = '', period = '', company, colCaption = '', leftHeader = 'Particulars', rightHeader = 'Particulars' } = model
+  const side = [
+    { width: 44, share: 24 },
+    { width: 16, share: 12 },
+    { width: 18, share: 14 },
+  ]
+  const caption = { text: colCaption, span: 2 }
+  const owner = { text: company?.name ?? '', span: 2 }
+  const rupees = { text: 'Rs.' }
+  return {
+    layout: 'sides',
+    model,
+    title,
+    period,
+    columns: [...side, ...side],
+    divider: 3,
+    heads: [
+      { kind: 'head', cells: [{ text: leftHeader, down: 3 }, owner, { text: rightHeader, down: 3 }, owner] },
+      { kind: 'head', cells: [caption, caption] },
+      { kind: 'head', cells: [rupees, rupees, rupees, rupees] },
+    ],
+    rows: () => sections(model.sections ?? []),
+  }
+}
+
+// ---- trial balance
+
+function* trialRows({ groups = [], totalDebit, totalCredit }: TrialModel): Iterable<SheetRow> {
+  const line = (name: string | undefined, debit: unknown, credit: unknown, how: Pick<Cell, 'look' | 'indent'>): SheetRow => ({
+    cells: [
+      { text: name ?? '', ...how },
+      { amount: amountOf(debit), look: how.look },
+      { amount: amountOf(credit), look: how.look },
+    ],
+  })
+  for (const group of groups) {
+    yield line(group.name, group.debit, group.credit, { look: 'bold' })
+    for (const { name, debit, credit, subs = [] } of group.items ?? []) {
+      yield line(name, debit, credit, { indent: 1 })
+      for (const text of subs) yield line(text, 0, 0, { look: 'detail', indent: 2 })
+    }
+  }
+  yield { kind: 'last', cells: [{ text: 'Total', indent: 1 }, total(totalDebit), total(totalCredit)] }
+}
+
+const trial = (model: TrialModel): Sheet => ({
+  layout: 'trial',
+  model,
+  title: model.title || 'Trial Balance',
+  period: model.period ?? '',
+  columns: [
+    { width: 58, share: 58 },
+    { width: 20, share: 21 },
+    { width: 20, share: 21 },
+  ],
+  heads: [
+    {
+      kind: 'head',
+      cells: [
+        { text: 'Particulars', down: 3 },
+        { text: model.colCaption ?? 'Closing Balance', span: 2 },
+      ],
+    },
+    { kind: 'head', cells: [{ text: 'Debit' }, { text: 'Credit' }] },
+    { kind: 'head', cells: [{ text: 'Rs.' }, { text: 'Rs.' }] },
+  ],
+  rows: () => trialRows(model),
+})
+
+// ---- a list
+
+const tableKinds = { normal: undefined, balance: undefined, total: 'sum', group: 'group', subtotal: 'subtotal' } as const
+
+function* tableRows({ columns, rows }: TableModel): Iterable<SheetRow> {
+  for (const { kind = 'normal', cells } of rows) {
+    const look = kind === 'normal' ? undefined : kind === 'balance' ? 'carried' : 'bold'
+    let at = 0
+    const laid = cells.map(({ text = '', span = 1, align }): Cell => {
+      const cell = { text, span: Math.max(1, span), align: align ?? columns[at]?.align ?? 'left', look } as const
+      at += cell.span
+      return cell
+    })
+    if (kind === 'subtotal' && laid.length > 0) laid[laid.length - 1]!.rule = 'over'
+    yield { kind: tableKinds[kind], cells: laid }
+  }
+}
+
+function table(model: TableModel): Sheet {
+  const widths = model.columns.map(({ width = 16 }) => width)
+  const sum = widths.reduce((all, width) => all + width, 0)
+  return {
+    layout: 'table',
+    model,
+    title: model.title ?? '',
+    ...(model.period && { period: model.period }),
+    columns: widths.map(width => ({ width, share: Number(((100 * width) / sum).toFixed(2)) })),
+    heads: [{ kind: 'head', cells: model.columns.map(({ label = '' }) => ({ text: label })) }],
+    rows: () => tableRows(model),
+  }
+}
+
+// ---- a ledger as a book
+
+const none: Cell[] = [{ text: '' }, { text: '' }, { amount: null }]
+
+/** A detail stands in a row of its own. */
+const entryRows = ({ date = '', text = '', sub, amount, balance }: BookEntry): Cell[][] => {
+  const look = balance ? 'carried' : undefined
+  return [
+    [
+      { text: date, look },
+      { text, look },
+      { amount: amountOf(amount), look },
+    ],
+    ...(sub ? [[{ text: '' }, { text: sub, look: 'detail' as const, indent: 1 }, { amount: null }]] : []),
+  ]
+}
+
+function* bookRows({ left = [], right = [], leftTotal, rightTotal }: BookModel): Iterable<SheetRow> {
+  const [debit, credit] = [left.flatMap(entryRows), right.flatMap(entryRows)]
+  for (let row = 0; row < Math.max(debit.length, credit.length); row++) yield { cells: [...(debit[row] ?? none), ...(credit[row] ?? none)] }
+  const sum = (value: unknown): Cell[] => [{ text: '' }, { text: 'Total' }, total(value)]
+  yield { kind: 'last', cells: [...sum(leftTotal), ...sum(rightTotal)] }
+}
+
+function book(model: BookModel): Sheet {
+  const side = [
+    { width: 12, share: 11 },
+    { width: 34, share: 26 },
+    { width: 15, share: 13 },
+  ]
+  const heads = [{ text: 'Date' }, { text: 'Particulars' }, { text: 'Rs.' }]
+  return {
+    layout: 'book',
+    model,
+    title: model.title ?? '',
+    ...(model.period && { period: model.period }),
+    columns: [...side, ...side],
+    divider: 3,
+    heads: [
+      {
+        kind: 'head',
+        cells: [
+          { text: model.leftHeader ?? 'Debit', span: 3 },
+          { text: model.rightHeader ?? 'Credit', span: 3 },
+        ],
+      },
+      { kind: 'head', cells: [...heads, ...heads] },
+    ],
+    rows: () => bookRows(model),
+  }
+}
+
+export function sheetOf(model: StatementModel): Sheet {
+  if (model.type === 'trial') return trial(model)
+  if (model.type === 'table') return table(model)
+  return model.type === 'book' ? book(model) : twoSided(model)
+}
+
+/** The line at the foot, when nobody knows who made the file. */
+export const generatedOn = (now: Date) => `Generated on ${now.toLocaleString('en-IN')}`

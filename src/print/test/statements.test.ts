@@ -1,0 +1,109 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import exceljs, { type Worksheet } from 'exceljs'
+import { expect, onTestFinished, test } from 'vitest'
+import type { Page } from '../../shell/windows.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { sheetName } from '../../toolkit/host/workbooks.ts'
+import { statementWorkbook } from '../host/statement-workbook.ts'
+import type { ExportReply } from '../operations.ts'
+import type { StatementModel, TableModel, TwoSidedModel } from '../rules/statement-model.ts'
+import { statementPage } from '../rules/statement-page.ts'
+import { sheetOf } from '../rules/statement-sheet.ts'
+
+const company = { name: 'Rao & <Sons>', lines: ['12, Ashoka Road'] }
+
+async function workbook(model: StatementModel): Promise<Worksheet> {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const file = join(folder, 'made.xlsx')
+  await statementWorkbook(file, { company, ...model }, 'Printed on: now')
+  const read = new exceljs.Workbook()
+  await read.xlsx.readFile(file)
+  return read.worksheets[0]!
+}
+const values = (sheet: Worksheet, row: number) => (sheet.getRow(row).values as unknown[]).slice(1)
+const rowOf = (sheet: Worksheet, text: string) => {
+  let found = 0
+  sheet.eachRow((row, number) => void (row.getCell(1).value === text && (found ||= number)))
+  return found
+}
+
+const list: TableModel = {
+  type: 'table',
+  title: 'Sales',
+  columns: [{ label: 'Sl.' }, { label: 'No' }, { label: 'Amount', align: 'right' }],
+  rows: [
+    { cells: [{ text: '42' }, { text: '0042' }, { text: '1,23,456.70' }] },
+    { cells: [{ text: '1,23,456.70' }, { text: '=1+1' }, { text: 'Rs. 100' }, { text: 'beyond' }] },
+    { kind: 'total', cells: [{ text: 'Total', span: 9 }] },
+  ],
+  digitsAsNumbers: true,
+}
+
+test('amounts of a list can be added up in its workbook, and texts stay texts', async () => {
+  const sheet = await workbook(list)
+  const first = rowOf(sheet, 'Sl.') + 1
+  expect(values(sheet, first)).toEqual([42, '0042', 123456.7])
+  expect(sheet.getCell(first, 3).numFmt).toBe('#,##0.00;-#,##0.00')
+  expect(values(sheet, first + 1)).toEqual(['1,23,456.70', '=1+1', 'Rs. 100'])
+  expect(sheet.getCell(first + 2, 3).master.value).toBe('Total')
+  expect(sheet.views[0]).toMatchObject({ state: 'frozen', ySplit: first - 1 })
+  expect(sheet.getCell(first + 2, 1).border).toMatchObject({ left: { style: 'medium' }, right: { style: 'medium' }, bottom: { style: 'medium' } })
+})
+
+const item = (inner?: number) => ({ kind: 'item' as const, text: 'Item', inner })
+const statement: TwoSidedModel = {
+  title: 'Balance Sheet',
+  sections: [
+    {
+      left: [{ kind: 'group', text: 'Capital', outer: 30 }, item(10), item(20), { kind: 'sub', text: 'of it' }, { kind: 'group', text: 'Loans' }],
+      leftTotal: 30,
+    },
+    { right: [{ kind: 'diff', text: 'Difference', outer: 0.004 }], rightTotal: 0 },
+  ],
+}
+
+test('a statement pairs its sides, underlines the last amount of each run, and always prints its totals', async () => {
+  const rows = [...sheetOf(statement).rows()]
+  expect(rows.map(({ cells }) => cells[1]?.rule)).toEqual([undefined, undefined, 'under', undefined, undefined, undefined, undefined, undefined, undefined])
+  expect(rows.filter(({ kind }) => kind === 'section' || kind === 'last').map(({ cells }) => [cells[0]!.text, cells[2]!.amount, cells[5]!.amount])).toEqual([
+    ['', 30, 0],
+    ['Total', 0, 0],
+  ])
+  const sheet = await workbook(statement)
+  const difference = sheet.getCell(sheet.rowCount - 3, 4)
+  expect([difference.value, difference.font.color?.argb, sheet.getCell(sheet.rowCount - 3, 6).value]).toEqual(['Difference', 'FFC00000', null])
+  const page = statementPage({ ...statement, company }, 'Printed on: now').text
+  expect(page).toContain('Rao &amp; &lt;Sons&gt;')
+  expect(page.match(/>0\.00</g)).toHaveLength(3)
+})
+
+test.each([
+  ['P&L: 2026/27 [final]', 'P&L- 2026-27 -final-'],
+  ['History', 'History '],
+  ["'tis", 'tis'],
+  [`${'x'.repeat(30)}'s`, 'x'.repeat(30)],
+  ["''", 'Ledger'],
+])('the worksheet of "%s" has a name that spreadsheet programs take', (title, name) => expect(sheetName(title, 'Ledger')).toBe(name))
+
+test('a file is saved where the user says and opened; what can’t be replaced is told in plain words', async () => {
+  const { host, windows, desktop, folder } = await openScreen('login')
+  const save = async (asked: object) => {
+    const { answer } = JSON.parse(String(await host.ask('exportFinancialStatement', { format: 'xlsx', model: list, ...asked }, windows.main as Page)))
+    return answer as ExportReply
+  }
+  const model = { ...list, fileBase: 'Sales 31-Mar-27' }
+  expect(await save({ model })).toEqual({ success: true, filePath: join(folder, 'Sales_31-Mar-27.xlsx') })
+  expect(desktop.asked.at(-1)).toEqual(['open', join(folder, 'Sales_31-Mar-27.xlsx')])
+
+  const shared = await save({ share: true })
+  onTestFinished(() => rmSync(shared.filePath!))
+  expect(shared).toMatchObject({ success: true, clipboardCopied: true })
+
+  desktop.saveAs = async () => join(folder, 'gone', 'Sales.xlsx')
+  expect(await save({})).toMatchObject({ success: false, message: expect.stringContaining('Choose another folder') })
+  desktop.saveAs = async () => null
+  expect(await save({})).toEqual({ success: false, canceled: true })
+})

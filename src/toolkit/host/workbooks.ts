@@ -1,0 +1,165 @@
+// Workbooks of spreadsheet programs. Long ones are written bit by bit, so that the counter never waits for them.
+import { createWriteStream } from 'node:fs'
+import { setImmediate } from 'node:timers/promises'
+import exceljs, { type Borders, type Style, type Worksheet } from 'exceljs'
+
+type Side = 'top' | 'left' | 'bottom' | 'right'
+export type Rules = Partial<Record<Side, 'thin' | 'medium'>>
+
+export interface CellStyle {
+  size?: number
+  bold?: boolean
+  italic?: boolean
+  /** "404040" */
+  colour?: string
+  fill?: string
+  align?: 'left' | 'right' | 'center'
+  vertical?: 'top' | 'middle'
+  wrap?: boolean
+  /** In steps. */
+  indent?: number
+  /** Of numbers: "#,##0.00". */
+  format?: string
+  rules?: Rules
+}
+
+export interface WorkbookCell {
+  value?: string | number
+  /** Cells of one look share one object. */
+  style?: CellStyle
+  span?: number
+  /** Rows that it covers; those follow at once. */
+  down?: number
+}
+export interface WorkbookRow {
+  /** In points. */
+  height?: number
+  /** From the first column on; nothing where a cell from above still stands. */
+  cells: (WorkbookCell | undefined)[]
+}
+
+export interface Workbook {
+  /** Spreadsheet programs refuse some names: it is changed until they don't. */
+  name: string
+  /** In characters. */
+  widths: number[]
+  /** The rows that stay in view. */
+  frozen: number
+  landscape?: boolean
+  /** At the left and right, in inches. */
+  margin?: number
+  /** On every printed page. */
+  footer?: string
+  rows: Iterable<WorkbookRow>
+  /** Lies over the rows, in pixels from the left and rows from the top. */
+  picture?: { png: string; left: number; row: number; width: number; height: number }
+}
+
+/** At most 31 characters, without [ ] : * ? / \, no apostrophe at an end, and not "History". */
+export function sheetName(wanted: string, otherwise: string) {
+  const name = wanted
+    .replace(/[\\/?*[\]:]/g, '-')
+    .slice(0, 31)
+    .replace(/^'+|'+$/g, '')
+  return !name.trim() ? otherwise : /^history$/i.test(name) ? `${name} ` : name
+}
+
+const font = 'Arial'
+const styles = new WeakMap<CellStyle, Partial<Style>>()
+
+function styleOf(style: CellStyle): Partial<Style> {
+  let made = styles.get(style)
+  if (!made) {
+    const { size = 10, bold, italic, colour = '000000', fill, align, vertical = 'middle', wrap, indent, format, rules = {} } = style
+    const border = Object.fromEntries(Object.entries(rules).map(([side, weight]) => [side, { style: weight, color: { argb: 'FF000000' } }]))
+    made = {
+      font: { name: font, size, bold, italic, color: { argb: `FF${colour}` } },
+      alignment: { horizontal: align, vertical, wrapText: wrap, indent },
+      border: border as Partial<Borders>,
+      ...(fill && { fill: { type: 'pattern', pattern: 'solid', fgColor: { argb: `FF${fill}` } } }),
+      ...(format && { numFmt: format }),
+    }
+    styles.set(style, made)
+  }
+  return made
+}
+
+/** How long the host may be held at a stretch, in milliseconds. */
+const stretch = 5
+
+async function writeRows(sheet: Worksheet, rows: Iterable<WorkbookRow>) {
+  let began = performance.now()
+  let number = 0
+  /** The last row that a merged cell reaches into: those up to it go together. */
+  let open = 0
+  for (const { height, cells } of rows) {
+    const row = sheet.getRow(++number)
+    if (height) row.height = height
+    for (const [place, cell] of cells.entries()) {
+      if (!cell) continue
+      const { value, style, span = 1, down = 1 } = cell
+      const placed = row.getCell(place + 1)
+      if (value !== undefined && value !== '') placed.value = value
+      if (style) placed.style = styleOf(style)
+      if (span > 1 || down > 1) {
+        sheet.mergeCells(number, place + 1, number + down - 1, place + span)
+        open = Math.max(open, number + down - 1)
+      }
+    }
+    if (number >= open) row.commit()
+    if (performance.now() - began > stretch) {
+      await setImmediate()
+      began = performance.now()
+    }
+  }
+}
+
+export async function writeWorkbook(file: string, { name, widths, frozen, landscape = false, margin = 0.4, footer, rows, picture }: Workbook) {
+  const options = {
+    properties: { defaultRowHeight: 17 },
+    views: [{ state: 'frozen' as const, ySplit: frozen, showGridLines: false }],
+    headerFooter: { oddFooter: footer },
+    pageSetup: {
+      paperSize: 9, // A4
+      orientation: landscape ? ('landscape' as const) : ('portrait' as const),
+      fitToPage: true,
+      fitToWidth: 1,
+      fitToHeight: 0,
+      horizontalCentered: true,
+      margins: { left: margin, right: margin, top: 0.5, bottom: 0.5, header: 0.2, footer: 0.2 },
+    },
+  }
+  const columns = widths.map(width => ({ width }))
+  const about = { creator: 'Nivra', created: new Date() }
+
+  if (picture) {
+    // What is written bit by bit can't hold pictures.
+    const workbook = Object.assign(new exceljs.Workbook(), about)
+    const sheet = workbook.addWorksheet(name, options)
+    sheet.columns = columns
+    await writeRows(sheet, rows)
+    place(sheet, workbook.addImage({ base64: picture.png, extension: 'png' }), widths, picture)
+    return workbook.xlsx.writeFile(file)
+  }
+  const stream = createWriteStream(file, { flags: 'wx', mode: 0o600 })
+  const failed = new Promise<never>((_, fail) => stream.on('error', fail))
+  const workbook = new exceljs.stream.xlsx.WorkbookWriter({ ...about, stream, useStyles: true })
+  const write = async () => {
+    const sheet = workbook.addWorksheet(name, options)
+    sheet.columns = columns
+    await writeRows(sheet, rows)
+    await workbook.commit()
+  }
+  await Promise.race([write(), failed])
+}
+
+/** A pixel to the seventh part of a character. */
+const PIXELS = 7
+
+function place(sheet: Worksheet, image: number, widths: number[], { left, row, width, height }: NonNullable<Workbook['picture']>) {
+  let column = 0
+  let edge = 0
+  while (column < widths.length - 1 && edge + widths[column]! * PIXELS <= left) edge += widths[column++]! * PIXELS
+  const tl = { col: column + (left - edge) / (widths[column]! * PIXELS), row }
+  sheet.addImage(image, { tl, ext: { width, height }, editAs: 'absolute' })
+}
