@@ -10,6 +10,7 @@ const records: Record<string, [table: string, made: string]> = {
   party: ['cus_mas', 'create_date'],
   expense: ['exp_mas', 'exp_date'],
   advance: ['adv_pay', 'adv_date'],
+  stock_transfer: ['stk_transfer_mas', 'created_at'],
 }
 
 export const history: Subsystem = {

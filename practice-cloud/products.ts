@@ -20,7 +20,7 @@ const products = collection('prod_mas', 'prod_name')
 const batches = collection('prod_batch', 'prod_code')
 
 /** Products with the fields of their current batch beside their own. */
-const withBatch = `prod_mas p LEFT JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id AND del_flag = 0) LEFT JOIN tax_mas t ON t.id = p.tax_id`
+export const withBatch = `prod_mas p LEFT JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id AND del_flag = 0) LEFT JOIN tax_mas t ON t.id = p.tax_id`
 const listedProduct = `p.*, b.id AS batch_id, ${current}, t.tax_name`
 
 const picked = (record: Request, fields: string[]) => Object.fromEntries(fields.flatMap(field => (record[field] === undefined ? [] : [[field, record[field]]])))
@@ -81,18 +81,20 @@ async function addBatch(db: Database, sent: Request, prod_id: number) {
 }
 
 /** A product's one opening row, valued at cost for each unit that is sold. It stands on the eve of the active year. */
-async function openingStock(db: Database, prod_id: number, qty: unknown) {
-  if (qty === undefined || qty === null || qty === '') return
+export async function openingStock(db: Database, prod_id: number, qty: unknown) {
   const [product] = await db.query<{ cp: number; batch_id: number; loose_count: number; loose_stat: number }>(
-    `SELECT ${listedProduct} FROM ${withBatch} WHERE p.id = ?`,
+    `SELECT ${listedProduct} FROM ${withBatch} WHERE p.id = ? AND p.del_flag = 0`,
     prod_id,
   )
-  const { cp, batch_id, loose_stat, loose_count } = product!
-  const opening = { qty: Number(qty), cost: loose_stat && loose_count ? toPaise(cp / loose_count) : cp }
+  if (!product) throw new Refusal('This product no longer exists')
+  const { cp, batch_id, loose_stat, loose_count } = product
+  const row = { qty: Number(qty), cost: loose_stat && loose_count ? toPaise(cp / loose_count) : cp }
   const [saved] = await db.query<{ id: number }>("SELECT id FROM stock_mas WHERE prod_id = ? AND kind = 'opening' AND del_flag = 0", prod_id)
-  if (saved) await correctStock(db, saved.id, opening)
-  else await bookStock(db, 'opening', { ...opening, prod_id, batch_id, day: addDays((await activeYear(db)).from_dt, -1) })
+  if (saved) await correctStock(db, 'opening', saved.id, row)
+  else await bookStock(db, 'opening', { ...row, prod_id, batch_id, day: addDays((await activeYear(db)).from_dt, -1) })
+  return saved ? 'updated' : 'added'
 }
+const isEntered = (qty: unknown) => qty !== undefined && qty !== null && qty !== ''
 
 export const productMaster: Subsystem = {
   tables: {
@@ -135,7 +137,7 @@ export const productMaster: Subsystem = {
       if (!String(product.prod_name ?? '').trim()) return refuse('Enter the product name')
       const id = await products.add(db, { ...productOf(product), create_date: storedTime(new Date()) })
       const batch = await addBatch(db, product, id)
-      await openingStock(db, id, product.opening_qty)
+      if (isEntered(product.opening_qty)) await openingStock(db, id, product.opening_qty)
       return done({ id, ...batch })
     },
     async updateProduct_desk({ product }, { db }) {
@@ -146,7 +148,7 @@ export const productMaster: Subsystem = {
         ]
         await db.update('prod_batch', { id }, await batchOf(db, { prod_code: product.prod_code }, product.id, id))
       }
-      await openingStock(db, Number(product.id), product.opening_qty)
+      if (isEntered(product.opening_qty)) await openingStock(db, Number(product.id), product.opening_qty)
       return done()
     },
     addProductBatch_desk: async ({ batch }, { db }) => done(await addBatch(db, batch, Number(batch.prod_id))),

@@ -10,6 +10,7 @@ const standsOn = {
   trade: ['masters', 'books'],
   billing: ['trade'],
   print: ['billing'],
+  stock: ['print'],
   'billing-addons': ['print'],
   webshop: ['billing'],
   reports: ['print', 'webshop'],

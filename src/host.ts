@@ -14,6 +14,7 @@ import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
 import { printWork } from './print/host/work.ts'
 import type { Page } from './shell/windows.ts'
+import { stockWork } from './stock/host/work.ts'
 import { parcel } from './toolkit/host/parcel.ts'
 import { openUnfinished } from './toolkit/host/unfinished.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
@@ -39,6 +40,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
       ...mastersWork(host),
       ...billingWork(host),
       ...printWork(host, documents, docStamp),
+      ...stockWork(host),
     },
     cloud,
     docStamp.around,

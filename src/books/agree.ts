@@ -1,9 +1,10 @@
 // Whether the books agree with themselves: what is kept as a sum must be the sum of the documents.
-import { today } from '../toolkit/rules/calendar.ts'
+import { type Day, today } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { postings, sided } from './documents.ts'
 import { endOf, stockMoves, stockOn } from './stock.ts'
+import { openings, type ProductMoves, productMoves, registerColumns, registerLines, stockDays } from './stock-register.ts'
 import { stockLeft } from './stock-value.ts'
 
 interface Difference {
@@ -48,18 +49,27 @@ export async function disagreements(db: Database): Promise<string[]> {
   return [...found, ...(await stockDifferences(db))]
 }
 
-/** What is there of a product is one number at each place, whether movements are summed or the oldest leave first. */
+/** What is there of a product is one number at each place, in whatever way it is told. */
 async function stockDifferences(db: Database) {
   const now = today(new Date())
-  const places = await db.query<{ id: number }>('SELECT id FROM godown_mas')
+  const [year] = await db.query<{ from_dt: Day }>('SELECT from_dt FROM fy_mas WHERE active = 1')
+  const { from_dt: from } = year!
+  const godowns = await db.query<{ id: number }>('SELECT id FROM godown_mas')
+  const products = await db.query<{ id: number }>('SELECT id FROM prod_mas')
+  const moves = new Map<number, ProductMoves>()
+  for (const { id } of products) moves.set(id, await productMoves(db, id))
   const found = []
-  for (const place of [undefined, 0, ...places.map(({ id }) => id)]) {
-    const sums = await db.query<{ prod_id: number; qty: number }>(`SELECT * FROM ${stockOn(place)}`, endOf(now))
-    const left = new Map((await stockLeft(db, now, { place })).map(row => [row.id, row]))
-    for (const { prod_id, qty } of sums) {
-      const { closing_qty = 0, overflow_qty = 0 } = left.get(prod_id) ?? {}
-      if (Math.abs(qty - closing_qty - overflow_qty) >= 0.001)
-        found.push(`stock of product ${prod_id} at ${place ?? 'all places'}: the movements come to ${qty}, ${closing_qty} and ${overflow_qty} are left`)
+  for (const place of [undefined, 0, ...godowns.map(({ id }) => id)]) {
+    const sums = new Map((await db.query<{ prod_id: number; qty: number }>(`SELECT * FROM ${stockOn(place)}`, endOf(now))).map(row => [row.prod_id, row.qty]))
+    const left = new Map((await stockLeft(db, now, { place })).map(row => [row.id, row.closing_qty + row.overflow_qty]))
+    const register = new Map((await openings(db, from, now, place)).map(row => [row.prod_id, row.opening]))
+    for (const { prod_id, type, qty } of await registerLines(db, from, now, place))
+      register.set(prod_id, (register.get(prod_id) ?? 0) + registerColumns[type] * qty)
+    for (const { id } of products) {
+      const days = stockDays(moves.get(id)!, { to: now, place }).at(-1)?.closing
+      const [sum = 0, ...others] = [sums.get(id), left.get(id), register.get(id), days]
+      if (others.some((other = 0) => Math.abs(sum - other) >= 0.001))
+        found.push(`stock of product ${id} at ${place ?? 'all places'}: ${sum} by its movements, but ${others} by value, register and days`)
     }
   }
   return found

@@ -138,8 +138,8 @@ export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_
 }
 
 /** Corrects how much came in with a row of `stock_mas`, and what it cost. */
-export async function correctStock(db: Database, id: number, { qty, cost }: { qty: number; cost: number }) {
-  const [row] = await db.query<{ stock_date: string }>('SELECT stock_date FROM stock_mas WHERE id = ? AND del_flag = 0', id)
+export async function correctStock(db: Database, kind: 'opening' | 'entry', id: number, { qty, cost }: { qty: number; cost: number }) {
+  const [row] = await db.query<{ stock_date: string }>('SELECT stock_date FROM stock_mas WHERE id = ? AND kind = ? AND del_flag = 0', id, kind)
   if (!row) throw new Refusal('This entry no longer exists')
   await forgetValues(db, row.stock_date.slice(0, 10))
   await db.update('stock_mas', { id }, { qty, stock_amt: cost })
@@ -182,6 +182,7 @@ export interface Transfer {
   to_stk: number
   items: { prod_id: number; prod_qty: number }[]
   created_usr: number
+  created_at?: string
 }
 
 export async function transferStock(db: Database, { items, ...transfer }: Transfer) {

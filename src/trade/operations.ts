@@ -182,7 +182,7 @@ export interface PendingAmount {
 
 export const trade = {
   getCustomerDetails: read<PartyCard | null, { customerId: number | string }>('getCustomerDetails_desk', { otherwise: null }),
-  getTotalPlateByProduct: read<StockOnHand, { prod_id: number; inv_date: string; exclude_so_id?: number }>('getTotalPlateByProduct_desk', {
+  getTotalPlateByProduct: read<StockOnHand, { prod_id: number; inv_date: string; exclude_so_id?: number; godown_id?: number }>('getTotalPlateByProduct_desk', {
     answer: ({ total_plate }) => ({ success: true, total_plate: Number(total_plate) || 0 }),
     otherwise: { success: false, total_plate: 0 },
   }),

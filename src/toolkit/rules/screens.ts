@@ -63,7 +63,7 @@ const pages = {
   deposit: { title: 'Deposit', kind: 'entry', group: 'Payments', menu: 41, dates: ['deposit_date'] },
   statutory: { title: 'Statutory Dues', kind: 'entry', group: 'Payments', menu: 42, dates: ['pay_date'] },
 
-  stock: { title: 'Stock Entry', kind: 'entry', group: 'Stock', menu: 10 },
+  stock: { title: 'Stock Entry', kind: 'entry', group: 'Stock', menu: 10, dates: ['stock_date', 'use_date'] },
   stocktransfer: { title: 'Stock Transfer', kind: 'entry', group: 'Stock', menu: 43, dates: ['transDate'], document: true },
   stock_report: { title: 'Stock Report', kind: 'report', group: 'Stock', menu: 11 },
   stock_report_new: { title: 'Stock Register', kind: 'report', group: 'Stock', menu: 44 },

@@ -1,0 +1,25 @@
+import { type ProductMoves, stockDays } from '../../books/stock-register.ts'
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import { Refusal, whyUnsaved } from '../../toolkit/rules/operations.ts'
+import type { stock } from '../operations.ts'
+
+export const stockWork = ({ cloud }: Host): WorkOf<typeof stock> => {
+  /** A row of stock that came in or was used up; the server's 0 would be a row too. */
+  async function saveRow(endpoint: string, data: { qty: number }) {
+    if (!(data.qty > 0)) throw new Refusal('Enter the quantity')
+    const reply = await cloud.userApi(endpoint, { data })
+    if (reply.status !== 200) throw new Refusal(whyUnsaved(reply.message ?? 'The server refused this', reply))
+    return true
+  }
+
+  return {
+    saveStockRow: row => saveRow('saveStockRow_desk', row),
+    saveStockUseRow: row => saveRow('saveStockUseRow_desk', row),
+    async getStockProductDetail({ prod_id, from, to, loc, batch_id }) {
+      const { success, data, message } = await cloud.userApi('getStockProductDetail', { prod_id, ...(batch_id && { batch_id, to: to || null, loc }) })
+      if (success !== true) throw new Refusal(message ?? 'The server refused this')
+      return stockDays(data as ProductMoves, { from, to, place: !loc || loc === 'all' ? undefined : Number(loc) || 0 })
+    },
+  }
+}

@@ -1,0 +1,252 @@
+// Stock: what comes in without a purchase, what is used up, what moves between places, what runs out, and the reports of it all.
+import type { RegisterColumn, StockDay } from '../books/stock-register.ts'
+import type { StockLocation } from '../organisation/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+
+export interface StockedProduct {
+  id: number
+  prod_name: string
+  /** What its newest batch cost. */
+  cp: number
+}
+export interface UsedProduct {
+  id: number
+  prod_name: string
+  available_stock: number
+}
+
+/** Goods that came in without a purchase. */
+export interface StockEntry {
+  id: number
+  prod_id: number
+  prod_name: string
+  qty: number
+  stock_amt: number
+  stock_date: string
+}
+/** `id` names the entry that is corrected. */
+export interface StockToEnter {
+  id: number | null
+  prod_id: string
+  qty: number
+  amt: number
+  date: string
+}
+/** `qty` is all that is used on the day, and takes the place of what was saved. */
+export interface StockToUse {
+  prod_id: string
+  qty: number
+  date: string
+}
+
+export interface LowProduct {
+  prod_id: number
+  prod_name: string
+  available: number
+  limit: number
+  uom: string
+}
+export interface LowStock {
+  success: boolean
+  enabled: boolean
+  limits: Record<string, number>
+  alerts: LowProduct[]
+}
+
+export interface TransferProduct {
+  id: number
+  prod_name: string
+  prod_codes: string
+  available_stock: number
+}
+export interface TransferToSave {
+  stk_trans_date: string
+  from_stk: number
+  to_stk: string
+  items: { prod_id: number; prod_qty: number }[]
+}
+export interface TransferAnswer {
+  success: boolean
+  stk_trans_id?: number
+  error?: string
+}
+export interface TransferRow {
+  id: number
+  stk_trans_date: string
+  from_stk: number
+  to_stk: number
+  from_godown_name: string | null
+  to_godown_name: string | null
+  item_count: number
+  total_qty: number
+  eway_bill_no: string
+}
+export interface Transfer {
+  id: number
+  stk_trans_date: string
+  items: { prod_id: number; prod_name: string | null; prod_qty: number }[]
+  eway_bill_no: string
+}
+
+export interface OpeningStockRow {
+  prod_id: number
+  prod_name: string
+  barcode: string
+  prod_code: string
+  uom: string
+  /** What one unit of opening stock is worth. */
+  rate: number
+  has_opening: boolean
+  op_qty: number
+  op_amt: number
+}
+export interface OpeningStockList extends Accepted {
+  data: { enabled: boolean; rows: OpeningStockRow[] }
+}
+export interface OpeningStockSaved extends Accepted {
+  data?: { added: number; updated: number }
+}
+
+export interface StockReportFor {
+  from: string
+  to: string
+  prod_id: number | null
+  /** "all", or a place's id. */
+  loc: string
+}
+/** Loose goods are counted in pieces, `loose_count` of them in a box. */
+export interface LooseUnits {
+  uom: string
+  loose_stat: number
+  loose_count: number
+  sales_uom_name: string
+}
+export interface StockReportRow extends LooseUnits {
+  id: number
+  name: string
+  prod_cat: number
+  closing_qty: number
+  closing_amt: number
+  /** What went out beyond all that came in: 0 or below. */
+  overflow_qty: number
+  overflow_amt: number
+  brand_name: string
+  category: string
+  model_name: string
+}
+export interface BrandwiseStockRow {
+  prod_id: number
+  batch_id: number
+  barcode: string
+  brand_name: string
+  /** The product's category. */
+  prod_name: string
+  model_name: string
+  prod_code: string
+  closing_qty: number
+  stock_value: number
+  overflow_qty: number
+  overflow_amt: number
+}
+export interface StockBatchRow {
+  batch_no: string
+  barcode: string
+  mrp: number
+  prod_price: number
+  expire: string
+  remaining: number
+}
+
+export interface StockNewProduct {
+  prod_id: number
+  prod_name: string
+  uom: string
+  brand_name: string
+  category: string
+  model_name: string
+  opening: number
+  closing?: number
+  closing_amt: number
+}
+export interface StockNewLine {
+  prod_id: number
+  date: string
+  doc_no: string
+  type: RegisterColumn
+  qty: number
+}
+export interface StockReportNewData {
+  products: StockNewProduct[]
+  lines: StockNewLine[]
+  has_brand: boolean
+  has_category: boolean
+  has_model: boolean
+}
+
+const succeeded = ({ success }: ApiReply) => success === true
+/** What could be read, or the words of a refusal. */
+const withWords = { done: both, answer: (reply: ApiReply) => reply as never }
+const noLow: LowStock = { success: false, enabled: false, limits: {}, alerts: [] }
+
+export const stock = {
+  getAllProductsForStock: read<StockedProduct[]>('getAllProductsForStock_desk', { otherwise: [] }),
+  getAllProductsForUse: read<UsedProduct[], string>('getAllProductsForUse_desk', { send: selected_date => ({ selected_date }), otherwise: [] }),
+  getStockEntriesByDate: read<StockEntry[], string>('getStockEntriesByDate_desk', { send: date => ({ date }), otherwise: [] }),
+  getUseByDate: read<{ prod_id: number; qty: number }[], string>('getUseByDate_desk', { send: date => ({ date }), otherwise: [] }),
+  getUsedQtyByDateProduct: read<number, { prod_id: number; date: string }>('getUsedQtyByDateProduct_desk', {
+    answer: ({ qty }) => Number(qty) || 0,
+    otherwise: 0,
+  }),
+  saveStockRow: local<boolean, StockToEnter>('write', false),
+  saveStockUseRow: local<boolean, StockToUse>('write', false),
+
+  getLowStockStatus: cached<LowStock>('getLowStockStatus_desk', {
+    done: both,
+    answer: ({ enabled, limits, alerts }) => ({
+      success: true,
+      enabled: Boolean(enabled),
+      limits: (limits ?? {}) as LowStock['limits'],
+      alerts: (alerts ?? []) as LowProduct[],
+    }),
+    otherwise: noLow,
+  }),
+  setLowStockLimit: write<Accepted, { prod_id: number; min_qty: number | null }>('setLowStockLimit_desk', { done: both, answer: accepted, otherwise: refused }),
+
+  getMyStockLocation: read<StockLocation | null>('getMyStockLocation_desk', { otherwise: null }),
+  getStockTransferProducts: read<TransferProduct[], { godown_id: number; trans_date: string }>('getStockTransferProducts_desk', { otherwise: [] }),
+  addStockTransfer: write<TransferAnswer, TransferToSave>('addStockTransfer_desk', {
+    answer: ({ stk_trans_id }) => ({ success: true, stk_trans_id: stk_trans_id as number }),
+    otherwise: (message, reply) => ({ success: false, error: whyUnsaved(message, reply) }),
+  }),
+  getStockTransfers: read<TransferRow[]>('getStockTransfers_desk', { otherwise: [] }),
+  getStockTransferById: read<Transfer | null, number>('getStockTransferById_desk', { send: id => ({ id }), otherwise: null }),
+
+  getOpeningStockList: read<OpeningStockList>('getOpeningStockList_desk', {
+    ...withWords,
+    otherwise: message => ({ success: false, message, data: { enabled: false, rows: [] } }),
+  }),
+  saveOpeningStockBulk: write<OpeningStockSaved, { rows: { prod_id: number; qty: number }[] }>('saveOpeningStockBulk_desk', {
+    ...withWords,
+    otherwise: (message, reply) => refused(whyUnsaved(message, reply)),
+  }),
+
+  getStockReport: read<StockReportRow[], StockReportFor>('getStockReport_desk', { otherwise: [] }),
+  getStockReportNew: read<StockReportNewData | null, { from: string; to: string; loc: string }>('getStockReportNew_desk', {
+    send: ({ from, to, loc }) => ({ from: from || null, to: to || null, loc: loc || 'all' }),
+    done: succeeded,
+    otherwise: null,
+  }),
+  getBrandwiseStockReport: read<BrandwiseStockRow[], Pick<StockReportFor, 'to' | 'loc' | 'prod_id'>>('getBrandwiseStockReport', {
+    send: ({ to, loc, prod_id }) => ({ to: to || null, loc: loc || 'all', prod_id: prod_id || null }),
+    done: succeeded,
+    otherwise: [],
+  }),
+  getStockProductDetail: local<StockDay[], { prod_id: number; from: string; to: string; loc: string; batch_id?: number }>('read', []),
+  getStockBatchBreakup: read<StockBatchRow[], { prod_id: number }>('getStockBatchBreakup', { done: succeeded, otherwise: [] }),
+  searchProducts: read<{ id: number; prod_name: string }[], string>('searchProducts', { send: q => ({ q }), done: succeeded, otherwise: [] }),
+  getProductByBarcode: read<{ id: number; prod_name: string } | null, string>('getProductByBarcode', {
+    send: barcode => ({ barcode }),
+    done: succeeded,
+    otherwise: null,
+  }),
+}

@@ -1,0 +1,92 @@
+// A tab of the stock page: a day, all products with boxes to type into, and a save that tells of every row that didn't go through.
+import { Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { type ListBox, listBoxes } from '../../toolkit/page/list-boxes.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import '../../toolkit/page/report-page.css'
+
+export interface StockTab<Row, Name extends string> {
+  ids: { date: string; search: string; grid: string }
+  says: string
+  columns: Column<Row>[]
+  boxes: Record<Name, ListBox<Row> & { head: string }>
+  record: (row: Row) => string
+  name: (row: Row) => string
+  read: (day: string) => Promise<readonly Row[]>
+}
+
+export const stockPane = ({ ids, says }: Pick<StockTab<never, never>, 'ids' | 'says'>) =>
+  html`<div class="filters" hidden><label for="${ids.date}">${says}</label><input type="date" class="form-control" id="${ids.date}" value="${today(new Date())}" data-until-today>
+      <input type="search" class="form-control list-search" id="${ids.search}" placeholder="Search this list" autocomplete="off"></div>
+    <section class="report-list" id="${ids.grid}" hidden></section>`
+
+export function stockTab<Row, Name extends string>(options: StockTab<Row, Name>) {
+  const { ids, record, name } = options
+  const date = the<HTMLInputElement>(`#${ids.date}`)
+  const columns = Object.entries(options.boxes) as [Name, StockTab<Row, Name>['boxes'][Name]][]
+  const boxes = listBoxes<Row, Name>({ record, columns: options.boxes, last: '#saveBtn' })
+  const list = listTable<Row>({
+    into: the(`#${ids.grid}`),
+    columns: [...options.columns, ...columns.map(([box, { head }]) => ({ name: box, head, ...boxes.column(box) }))],
+    record,
+    search: the<HTMLInputElement>(`#${ids.search}`),
+    name,
+    words: row => name(row).toLowerCase(),
+    empty: 'No products yet',
+    grows: true,
+  })
+  boxes.on(list)
+
+  const load = latest(
+    async () => {
+      try {
+        return { rows: await options.read(date.value), fault: undefined }
+      } catch (error) {
+        if (!(error instanceof Unanswered)) throw error
+        return { rows: undefined, fault: error.message }
+      }
+    },
+    ({ rows, fault }) => (rows ? list.show(rows) : list.unread(fault!)),
+  )
+
+  return {
+    list,
+    boxes,
+    load,
+    day: () => date.value,
+    /** Calls back when another day was chosen. */
+    whenDay(changed: () => unknown) {
+      date.addEventListener('change', async () => {
+        if (date.value > today(new Date())) {
+          date.value = today(new Date())
+          await ui.alert('Future Date Not Allowed', 'You cannot select a future date.')
+        }
+        if (date.value) await changed()
+      })
+    },
+    /** Saves row by row. What was refused is named and keeps its boxes; the rest is done, and a second press leaves it alone. */
+    save: once(async (rows: Row[], write: (row: Row) => Promise<unknown>, saved: string) => {
+      const refused: Markup[] = []
+      await ui.busy('Please wait...', async () => {
+        for (const row of rows) {
+          try {
+            await write(row)
+            boxes.clear(row)
+          } catch (error) {
+            if (!(error instanceof Unanswered)) throw error
+            refused.push(html`<b>${name(row)}</b>: ${error.message}<br>`)
+          }
+        }
+      })
+      if (refused.length > 0) await ui.alert('Not all of it is saved', html`${refused}`, 'error')
+      else ui.toast('Saved', 'success', saved, 1500)
+      return refused.length === 0
+    }),
+  }
+}

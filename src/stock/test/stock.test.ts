@@ -1,0 +1,64 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+
+const day = today(new Date())
+const until = (page: Page, says: string) => page.waitForFunction(text => document.body.innerText.includes(text), {}, says)
+const box = (id: number, name = 'qty') => `[data-rk="product:${id}"] [data-box=${name}]`
+
+test('goods come in from any part of the list; what the server refuses keeps its boxes, and a second press saves only that', async () => {
+  const { page, cloud } = await openScreen('stock')
+  const db = cloud.books()
+  const entries = () => db.query("SELECT prod_id, qty, stock_amt FROM stock_mas WHERE kind = 'entry' AND stock_date >= ? ORDER BY id", day)
+  await page.waitForSelector(box(8))
+  await page.type(box(8), '12')
+  await page.type('#stockSearch', 'toor')
+  await page.waitForFunction(() => document.querySelectorAll('#stockGrid tr[data-rk]').length < 4)
+  const [dal] = await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name LIKE 'Toor Dal%'")
+  await page.type(box(dal!.id), '5')
+  cloud.misbehave('saveStockRow_desk', 'refuse', 1)
+  await page.click('#saveBtn')
+  await until(page, 'Not all of it is saved')
+  expect(await entries()).toMatchObject([{ prod_id: dal!.id, qty: 5 }])
+  await page.click('.swal2-confirm')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.click('#saveBtn')
+  await until(page, 'Stock saved successfully')
+  expect(await entries()).toMatchObject([
+    { prod_id: dal!.id, qty: 5 },
+    { prod_id: 8, qty: 12 },
+  ])
+
+  await page.$eval('#stockSearch', search => (search as HTMLInputElement).select())
+  await page.keyboard.press('Backspace')
+  await page.click('#editBtn')
+  await page.waitForFunction(box => (document.querySelector(box) as HTMLInputElement)?.value === '12', {}, box(8))
+  await page.click(box(8))
+  await page.keyboard.type('7')
+  await page.click('#saveBtn')
+  await expect.poll(entries).toMatchObject([
+    { prod_id: dal!.id, qty: 5 },
+    { prod_id: 8, qty: 7 },
+  ])
+  expect(await disagreements(db)).toEqual([])
+})
+
+test("own use comes on top of the day's, never more than there is, and leaves the sales alone", async () => {
+  const { page, cloud } = await openScreen('stock?tab=use')
+  const db = cloud.books()
+  const used = async () => (await db.query("SELECT SUM(qty) AS qty FROM stock_use_mas WHERE kind = 'use' AND prod_id = 8 AND use_date >= ?", day))[0]!.qty
+  const before = Number(await used())
+  await page.waitForSelector(box(8))
+  await page.type(box(8), '2')
+  await page.click('#saveBtn')
+  await until(page, 'Stock used saved successfully')
+  expect(await used()).toBe(before + 2)
+  await page.waitForFunction(box => (document.querySelector(box) as HTMLInputElement).value === '', {}, box(8))
+  await page.type(box(8), '99999')
+  await page.click('#saveBtn')
+  await until(page, 'Insufficient Stock')
+  expect(await used()).toBe(before + 2)
+  expect(await disagreements(db)).toEqual([])
+})
