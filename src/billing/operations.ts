@@ -141,8 +141,8 @@ const numberOf = ({ data }: ApiReply) => String((data as { invoiceNumber?: unkno
 const nextNumber = (endpoint: string) => read<string>(endpoint, { answer: numberOf, otherwise: '' })
 
 const succeeded = ({ success }: ApiReply) => success === true
-/** Whether a saved bill may still be changed; the server has the last word when it is saved. */
-const stands = (endpoint: string) =>
+/** A yes or no about a saved bill. Without an answer it is no: the server has the last word when the bill is saved. */
+const yesOrNo = (endpoint: string) =>
   read<boolean, number | null>(endpoint, { send: invoiceId => ({ invoiceId }), done: succeeded, answer: ({ data }) => data === true, otherwise: false })
 
 export interface InvoiceNumbers {
@@ -204,10 +204,12 @@ export const billing = {
     otherwise: false,
   }),
   setBillStockSkip: write<boolean, { bill_id: number; skipped: boolean }>('setBillStockSkip_desk', { answer: () => true, otherwise: false }),
-  checkSalesReturnExists: stands('checkSalesReturnExists'),
-  checkSalesAccAdjusted: stands('checkSalesAccAdjusted'),
+  /** True: the bill must not change any more, for goods of it came back. */
+  checkSalesReturnExists: yesOrNo('checkSalesReturnExists'),
+  /** True: the bill must not change any more, for a later entry has settled it. */
+  checkSalesAccAdjusted: yesOrNo('checkSalesAccAdjusted'),
   /** Whether a bill sells a fixed asset. */
-  checkSaleseexiststat: stands('checkSalesExistStat'),
+  checkSaleseexiststat: yesOrNo('checkSalesExistStat'),
   getInvoiceReport: read<InvoiceReportRow[], Partial<InvoiceReportFilter>>('getInvoiceReport_desk', { otherwise: [] }),
   /** The bill stays and is marked as cancelled. */
   markInvoiceDeleted: write<Accepted, { invoiceId: number }>('markInvoiceDeleted_desk', { answer: () => ({ success: true }), otherwise: refused }),

@@ -2,6 +2,7 @@
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
+import { less, type Received, take } from '../toolkit/rules/received.ts'
 import { cancelAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
@@ -40,17 +41,10 @@ export async function settle(
   const kept = { org_bank_id: received.org_bank_id, bank_ref_no, group_id: id }
 
   const bills = await pending(db, side, { party: cus_id })
-  const left = { cash: toPaise(Number(received.in_cash)), bank: toPaise(Number(received.in_bank)) }
-  const take = (amount: number) => {
-    const in_cash = Math.min(left.cash, amount)
-    const in_bank = Math.min(left.bank, toPaise(amount - in_cash))
-    left.cash = toPaise(left.cash - in_cash)
-    left.bank = toPaise(left.bank - in_bank)
-    return { in_cash, in_bank }
-  }
+  let left: Received = { in_cash: toPaise(Number(received.in_cash)), in_bank: toPaise(Number(received.in_bank)) }
   const shares = new Map<number, { amount: number; discount: number }>()
   const share = (acc_id: number) => shares.get(Number(acc_id)) ?? shares.set(Number(acc_id), { amount: 0, discount: 0 }).get(Number(acc_id))!
-  let spread = left.cash + left.bank
+  let spread = left.in_cash + left.in_bank
   for (const { acc_id, amount } of payments ?? bills.map(bill => ({ acc_id: bill.acc_id, amount: bill.final_credit }))) {
     const part = toPaise(payments ? Number(amount) : Math.min(Number(amount), spread))
     if (part > 0) share(acc_id).amount += part
@@ -61,18 +55,18 @@ export async function settle(
   for (const [acc_id, { amount, discount }] of shares) {
     const bill = bills.find(bill => bill.acc_id === acc_id)
     if (!bill || amount + discount - bill.final_credit >= 0.01) throw new Refusal(`Only ₹ ${money(bill?.final_credit)} is still pending on one of these bills`)
-    const paid = take(amount)
+    const paid = take(left, amount)
+    left = less(left, paid)
     if (Math.abs(paid.in_cash + paid.in_bank - amount) >= 0.01) throw new Refusal('The bills take more than the amount entered')
     await pay(db, side, acc_id, entry_date, { ...kept, ...paid, discount, created_usr })
   }
-  if (left.cash + left.bank >= 0.01) {
+  if (left.in_cash + left.in_bank >= 0.01) {
     const advance = {
       ...kept,
       adv_date: entry_date,
       per_sub_id: trades[side].advance,
       cus_id,
-      in_cash: left.cash,
-      in_bank: left.bank,
+      ...left,
       description: remarks ?? '',
       created_usr,
     }

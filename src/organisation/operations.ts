@@ -3,7 +3,6 @@ import type { FinancialYear } from '../core/operations.ts'
 import { type Accepted, type ApiReply, accepted, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Numbering } from './rules/numbering.ts'
 
-/** `org_type`: 0 school, 1 manufacturing, 3 hotel, 4 resort or restaurant, 5 education. */
 export interface Organisation {
   id?: number
   org_name?: string

@@ -1,6 +1,7 @@
 // What bills, purchases and orders have in common: what they are made from, and what is recorded of their payment.
 import type { Party, Product } from '../masters/operations.ts'
 import { type Accepted, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { Received } from '../toolkit/rules/received.ts'
 import type { Held } from './rules/balance-deltas.ts'
 import type { Split } from './rules/money-split.ts'
 
@@ -27,12 +28,6 @@ export interface PartyCard {
   cus_phone: string | null
   cus_address: string | null
   gst_number: string | null
-}
-
-/** What was received in each way. */
-export interface Received {
-  in_cash: number
-  in_bank: number
 }
 
 /** How a saved bill was settled so far. */

@@ -47,7 +47,7 @@ const element = (tile: Tile) => the(`#${tile.id}`)
 function isAllowed({ widget, business }: Tile) {
   const rows = rights?.filter(row => Number(row.widg_id) === widget)
   if (!rows || (rows.length > 0 && !rows.some(row => Number(row.stat) === 1))) return false
-  return !business || (orgType !== undefined && (orgType === orgTypes.school) === (business === 'school'))
+  return !business || (orgType !== undefined && (orgType === orgTypes.education) === (business === 'school'))
 }
 
 const opensOnlyFor: Record<string, () => boolean> = {

@@ -1,10 +1,10 @@
 // The boxes of a party, for the master and for every place where one is added on the way.
 import type { State } from '../../core/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
-import { education } from '../../organisation/rules/lists.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { gstin, hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
+import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Party } from '../operations.ts'
 import { priceTypes, stateDigits, stateOfGstin, student, taxTypeBetween, usualState } from '../rules/party.ts'
 import './masters.css'
@@ -89,7 +89,7 @@ export function partyForm(prefix = '') {
     async begin() {
       ;[org, states] = await Promise.all([must('getOrganisation'), must('getStates')])
       const gst = hasGst(org.org_gst)
-      const school = Number(org.org_type) === 0 && org.org_type !== undefined
+      const school = Number(org.org_type) === orgTypes.school && org.org_type !== undefined
       form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))])
       for (const name of ['gst_num', 'cus_pan', 'tax_type', 'st_id'] as const) form.showField(name, gst)
       for (const name of ['roll_no', 'class_id', 'father_name'] as const) form.showField(name, school)
@@ -97,7 +97,7 @@ export function partyForm(prefix = '') {
         const classes = (await must('getClasses')).map(({ id, class_name }) => ({ value: id, text: class_name }))
         form.setOptions('class_id', [{ value: '', text: 'Select Class' }, ...classes])
       }
-      form.showField('cus_pr_type', !school && Number(org.org_type) !== education)
+      form.showField('cus_pr_type', !school && Number(org.org_type) !== orgTypes.education)
       chooseUsualState()
       form.box('gst_num').addEventListener('input', () => {
         const number = form.box('gst_num').value

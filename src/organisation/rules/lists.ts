@@ -14,7 +14,6 @@ export const businessTypes = [
   { value: 0, text: 'School' },
   { value: 5, text: 'Education' },
 ]
-export const education = 5
 
 export const accountTypes = [
   { value: 2, text: 'Savings Bank A/c' },

@@ -1,34 +1,33 @@
 // What layouts and mails read from a bill and its company.
 import { isWalkIn } from '../../masters/rules/party.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
+import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { InvoiceData, PrintedLine, PrintMeta } from './document.ts'
 
 type Org = PrintMeta['org']
 
-export const isSchool = (org: Org) => Number(org.org_type) === 5
+export const billsFees = (org: Org) => Number(org.org_type) === orgTypes.education
 
 /** Some companies print on paper that has their name on it already. A school's receipts always carry its name. */
 export function hideOrgDetailsForPrint(org: Org): Org {
-  if (isSchool(org)) return { ...org, hide_org_print: 0 }
+  if (billsFees(org)) return { ...org, hide_org_print: 0 }
   if (!isOrgPrintHidden(org)) return org
   return { ...org, org_name: '', org_addr: '', org_city: '', org_pin: '', org_phone: '', org_email: '', org_logo: '' }
 }
 
 export const isOrgPrintHidden = (org: Org) => Number(org.hide_org_print) === 1
 
-/** Charges GST: a business under the composition scheme doesn't. */
-export const hasGst = ({ org_gst }: Org) => !['', '0'].includes(String(org_gst ?? '').trim())
-
 export const isCompositionOrg = (org: Org) => Number(org.is_composition) === 1
 
 /** What such a business gives its customers says so; its other documents don't. */
 export const isCompositionSaleDoc = (org: Org, { docType }: InvoiceData) => isCompositionOrg(org) && !docType
 
-export const printOrgGstin = (org: Org) => (hasGst(org) ? org.org_gst : org.org_gst_display) || ''
+export const printOrgGstin = (org: Org) => (hasGst(org.org_gst) ? org.org_gst : org.org_gst_display) || ''
 
 /** Bills know whether their prices include GST; for other documents the company's way of pricing counts, and makers price without. */
 export const billGstInclusive = ({ gst_price_mode }: InvoiceData, { org, settings }: PrintMeta) =>
-  Number(gst_price_mode ?? (Number(org.org_type) === 1 ? 0 : settings?.gstPriceMode)) === 1
+  Number(gst_price_mode ?? (Number(org.org_type) === orgTypes.manufacturer ? 0 : settings?.gstPriceMode)) === 1
 
 /** Whom a walk-in bill names, as far as it does. */
 export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin_phone, walkin_addr }: InvoiceData) {

@@ -1,5 +1,6 @@
 // Template 1: the customer's copy and the shop's, side by side on one sheet that is cut in the middle.
 import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, plainNumber } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta, Template } from './document.ts'
@@ -9,10 +10,9 @@ import {
   billedBy,
   billGstInclusive,
   billQtyText,
+  billsFees,
   billUomText,
-  hasGst,
   isOrgPrintHidden,
-  isSchool,
   printOrgGstin,
   resolveWalkinAwareCustomerFields,
   sumOf,
@@ -76,7 +76,7 @@ function columnsOf(data: InvoiceData, meta: PrintMeta): PrintedColumn[] {
   return [
     { head: 'Sl', width: 5, align: 'middle', cell: (_, index) => index + 1 },
     { head: 'Description', cell: line => html`<div class="name">${line.prod_name}</div>${serialNumber(line.serial_num)}` },
-    { head: 'HSN', width: 8, align: 'middle', when: hasGst(meta.org), cell: line => line.hsn_code },
+    { head: 'HSN', width: 8, align: 'middle', when: hasGst(meta.org.org_gst), cell: line => line.hsn_code },
     { head: 'UOM', width: 8, align: 'middle', cell: billUomText },
     { head: 'Qty', width: 6, align: 'middle', cell: billQtyText, sum: totalQty(items) },
     { head: 'Free', width: 7, align: 'middle', when: sumOf(items, 'free_qty') > 0, cell: line => plainNumber(line.free_qty || 0) },
@@ -102,13 +102,13 @@ function party(data: InvoiceData, { org }: PrintMeta, words: Words) {
   const { name, phone, addr } = resolveWalkinAwareCustomerFields(data)
   const { roll_no, father_name, class_name, gst_num, state_name, state_code } = data.customer
   return html`<div><div><b>${words.party}:</b> <span class="party">${name}</span></div>
-${isSchool(org) && [roll_no && html`<div>Roll No: ${roll_no}</div>`, father_name && html`<div>Father: ${father_name}</div>`, class_name && html`<div>Class: ${class_name}</div>`]}
-<div>Phone: ${phone}</div><div>${addr}</div><div>${hasGst(org) && html`GST: ${gst_num} &nbsp; `}State: ${state_name} (${state_code})</div></div>`
+${billsFees(org) && [roll_no && html`<div>Roll No: ${roll_no}</div>`, father_name && html`<div>Father: ${father_name}</div>`, class_name && html`<div>Class: ${class_name}</div>`]}
+<div>Phone: ${phone}</div><div>${addr}</div><div>${hasGst(org.org_gst) && html`GST: ${gst_num} &nbsp; `}State: ${state_name} (${state_code})</div></div>`
 }
 
 const delivery = ({ shippingAddress, shippingPin, vehicle_no, driver_name, salesType }: InvoiceData, { org }: PrintMeta) => html`<div>
 ${shippingAddress && html`<div class="block"><b>Ship To:</b><div>${shippingAddress}</div><div>PIN: ${shippingPin}</div></div>`}
-${!(isSchool(org) && Number(salesType) === 0) && html`<div><b>Vehicle:</b> ${vehicle_no}</div><div><b>Driver:</b> ${driver_name}</div>`}</div>`
+${!(billsFees(org) && Number(salesType) === 0) && html`<div><b>Vehicle:</b> ${vehicle_no}</div><div><b>Driver:</b> ${driver_name}</div>`}</div>`
 
 function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData) {
   if (!irn?.trim()) return
@@ -119,7 +119,7 @@ function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData) {
 
 function lines(data: InvoiceData, meta: PrintMeta) {
   const { discount, discountReason, grandTotal, roundingDifference, roundedGrandTotal } = data.totals
-  const taxes = hasGst(meta.org) ? taxBreakup(data) : []
+  const taxes = hasGst(meta.org.org_gst) ? taxBreakup(data) : []
   return lineTable(columnsOf(data, meta), {
     lines: data.items,
     label: 'Subtotal',
@@ -170,7 +170,7 @@ ${created && html`<div class="created">Invoice Created: ${created}</div>`}`
 }
 
 export const invoiceTemplate1: Template = (data, meta) => {
-  const words = (isSchool(meta.org) ? feeWordsOf : wordsOf)(data, meta)
+  const words = (billsFees(meta.org) ? feeWordsOf : wordsOf)(data, meta)
   const head = letterhead(meta)
   const rest = html`<div class="pair"><div><div><b>${words.number}:</b> ${data.invoiceNo}</div><div><b>Billed By:</b> ${billedBy(meta)}</div></div>
 <div class="amount"><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div></div>

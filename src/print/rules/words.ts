@@ -1,6 +1,7 @@
 // What a document calls itself and its parts. One layout prints every kind: the layout's own words change, never a name that it prints.
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import type { DocType, InvoiceData, PrintMeta } from './document.ts'
-import { hasGst, isCompositionSaleDoc } from './print-meta.ts'
+import { isCompositionSaleDoc } from './print-meta.ts'
 
 export interface Words {
   title: string
@@ -17,7 +18,7 @@ const kinds: Record<DocType, Words> = {
 }
 
 export function wordsOf(data: InvoiceData, { org }: PrintMeta): Words {
-  const title = hasGst(org) ? 'TAX INVOICE' : isCompositionSaleDoc(org, data) ? 'BILL OF SUPPLY' : 'INVOICE'
+  const title = hasGst(org.org_gst) ? 'TAX INVOICE' : isCompositionSaleDoc(org, data) ? 'BILL OF SUPPLY' : 'INVOICE'
   return kinds[data.docType!] ?? { title, number: 'Invoice No', date: 'Invoice Date', party: 'Bill To' }
 }
 

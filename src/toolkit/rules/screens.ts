@@ -3,7 +3,8 @@
 export const menuGroups = ['Sales', 'Purchase', 'Receipts', 'Payments', 'Stock', 'Masters', 'School', 'Staff', 'GST', 'Reports', 'Accounts'] as const
 
 /** Business types of an organisation that some pages belong to. */
-export const orgTypes = { manufacturer: 1, hotel: 3, restaurant: 4, school: 5 }
+/** What a company does, by its `org_type`. A school keeps its pupils as parties; an education business also bills their fees. */
+export const orgTypes = { school: 0, manufacturer: 1, hotel: 3, restaurant: 4, education: 5 }
 type OrgType = keyof typeof orgTypes
 
 export interface Screen {
@@ -95,21 +96,21 @@ const pages = {
   opening_stock: { title: 'Opening Stock', kind: 'entry' },
   community: { title: 'Community', kind: 'master', group: 'Masters', menu: 60 },
 
-  educationbill: { title: 'Fee Bill', kind: 'entry', group: 'School', menu: 61, only: ['school'], dates: ['invoiceDate'], document: true, ownExport: true },
+  educationbill: { title: 'Fee Bill', kind: 'entry', group: 'School', menu: 61, only: ['education'], dates: ['invoiceDate'], document: true, ownExport: true },
   fee_collect: {
     title: 'Fee Collection',
     kind: 'report',
     group: 'School',
     menu: 62,
-    only: ['school'],
+    only: ['education'],
     dates: ['modal_entry_date'],
     document: true,
     ownExport: true,
   },
-  fees_report: { title: 'Fees Report', kind: 'report', group: 'School', menu: 64, only: ['school'] },
-  proforma_edu: { title: 'Fee Proformas', kind: 'report', group: 'School', menu: 65, only: ['school'] },
-  studentcreate: { title: 'Students', kind: 'master', group: 'School', menu: 66, only: ['school'] },
-  student_management: { title: 'Classes & Fee Set-up', kind: 'master', group: 'School', menu: 67, only: ['school'] },
+  fees_report: { title: 'Fees Report', kind: 'report', group: 'School', menu: 64, only: ['education'] },
+  proforma_edu: { title: 'Fee Proformas', kind: 'report', group: 'School', menu: 65, only: ['education'] },
+  studentcreate: { title: 'Students', kind: 'master', group: 'School', menu: 66, only: ['education'] },
+  student_management: { title: 'Classes & Fee Set-up', kind: 'master', group: 'School', menu: 67, only: ['education'] },
 
   payroll: { title: 'Payroll', kind: 'entry', group: 'Staff', menu: 20, dates: ['payroll_date', 'payroll_payment_date'], document: true },
   employee: { title: 'Employees', kind: 'master', group: 'Staff', menu: 21 },

@@ -1,6 +1,6 @@
 // How a document is paid: in cash, by bank, on credit, out of advances. Amounts are rupees.
 import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
-import type { Received } from '../operations.ts'
+import { less, type Received, take } from '../../toolkit/rules/received.ts'
 
 export interface Split extends Received {
   in_credit: number
@@ -16,13 +16,6 @@ export interface Typed {
 export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
 export const receivedIn = ({ in_cash, in_bank }: Received) => toPaise(in_cash + in_bank)
 export const sameMoney = (one: Received, other: Received) => compareMoney(one.in_cash, other.in_cash) === 0 && compareMoney(one.in_bank, other.in_bank) === 0
-
-/** So much of the money, cash first. */
-function take({ in_cash, in_bank }: Received, amount: number): Received {
-  const cash = Math.min(in_cash, amount)
-  return { in_cash: toPaise(cash), in_bank: toPaise(Math.min(in_bank, amount - cash)) }
-}
-const less = (one: Received, other: Received): Received => ({ in_cash: toPaise(one.in_cash - other.in_cash), in_bank: toPaise(one.in_bank - other.in_bank) })
 
 /**
  * The parts that settle what is due, and the money beyond it. Nothing when the boxes don't come to what is due: too little, or a credit that
