@@ -14,6 +14,7 @@ import { isText, refuse } from './answers.ts'
 import { billing } from './billing.ts'
 import { capital } from './capital.ts'
 import { core } from './core.ts'
+import { dashboard } from './dashboard.ts'
 import { frame } from './frame.ts'
 import { history } from './history.ts'
 import { masters } from './masters.ts'
@@ -52,6 +53,7 @@ export const subsystems: Subsystem[] = [
   statements,
   reports,
   frame,
+  dashboard,
   people,
   notes,
   releaseNotes,

@@ -91,3 +91,58 @@ export async function stockValue(db: Database, day: Day) {
   await db.insert('stock_worth', { day, value })
   return value
 }
+
+/** The same for many days, oldest first, in one pass through the movements. */
+export async function stockValues(db: Database, days: Day[]): Promise<number[]> {
+  const ends = days.map(endOf)
+  /** By how much the value changed until each day. */
+  const changes = days.map(() => 0)
+  const rows = await db.query<Move>(
+    `SELECT prod_id AS id, flow, qty, cost, pur_id, moment FROM ${stockMoves} WHERE ${movedAt()} AND moment < ? ORDER BY prod_id, moment, id`,
+    ends.at(-1) ?? '',
+  )
+  for (let from = 0, to = 0; from < rows.length; from = to) {
+    while (rows[to]?.id === rows[from]!.id) to++
+    const moves = rows.slice(from, to)
+    const valueAfter = moves.some(({ qty }) => qty < 0) ? (count: number) => remainder(moves.slice(0, count)).closing_amt : oldestFirst(moves)
+    let value = 0
+    for (let at = 0, done = 0; at < days.length && done < moves.length; at++) {
+      const before = done
+      while (done < moves.length && moves[done]!.moment < ends[at]!) done++
+      if (done === before) continue
+      const now = valueAfter(done)
+      changes[at]! += now - value
+      value = now
+    }
+  }
+  let sum = 0
+  return changes.map(change => toPaise((sum += change)))
+}
+
+/** Of a product of which nothing came back: its value after ever more of its movements. */
+function oldestFirst(moves: Move[]) {
+  let [done, oldest, missing, value] = [0, 0, 0, 0]
+  const rests: { qty: number; cost: number }[] = []
+  return (count: number) => {
+    for (; done < count; done++) {
+      const { flow, qty, cost } = moves[done]!
+      if (flow === 1) {
+        const taken = Math.min(missing, qty)
+        missing -= taken
+        value += (qty - taken) * cost
+        rests.push({ qty: qty - taken, cost })
+        continue
+      }
+      missing += qty
+      while (missing > 0 && oldest < rests.length) {
+        const rest = rests[oldest]!
+        const taken = Math.min(missing, rest.qty)
+        missing -= taken
+        rest.qty -= taken
+        value -= taken * rest.cost
+        if (rest.qty <= 0) oldest++
+      }
+    }
+    return value
+  }
+}

@@ -1,4 +1,5 @@
 // What the title bar and Home ask for.
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { type ApiReply, both, cached, local, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
 /** A widget may have several rows; one with `stat` 1 is enough to show it. */
@@ -85,6 +86,35 @@ const note = {
   otherwise: (error: string, reply: ApiReply): NoteSaved => ({ success: false, error: whyUnsaved(error, reply) }),
 }
 
+/** What a day brought: how many entries, their amount, and money in and out. */
+export interface DayRow {
+  d: Day
+  cnt: number
+  amt: number
+  in: number
+  out: number
+}
+export interface PeriodReport {
+  success: boolean
+  message?: string
+  /** By the keys that Home's tiles have in the reports. */
+  widgets?: Record<string, DayRow[]>
+}
+export type View = 'day' | 'month'
+/** `k` is a day or a month: "2026-12". */
+export interface Balances {
+  to: Day
+  /** What is in a till or a bank; `opening` is null when nobody knows it. */
+  cash: { opening: number | null; closing: number; rows: DayRow[] }
+  bank: { opening: number | null; closing: number; rows: DayRow[] }
+  /** A loss is below 0. The total is the whole period's; the rows may be its last 31 days or 12 months only. */
+  pl: { total: number; rows: { k: string; amt: number }[]; monthsCut: boolean; daysCut: boolean }
+  stock: { opening: number | null; closing: number; rows: { k: string; amt: number }[] }
+}
+export type PeriodBalances = { success: boolean; message?: string } & Partial<Balances>
+const unloaded = (message: string, { status }: ApiReply) => ({ success: false, message: (status !== undefined && message) || 'Unable to load' })
+const dates = ({ from, to }: { from: Day; to: Day }) => ({ from_date: from, to_date: to })
+
 export const frame = {
   /** Was this the installation's Settings password? The host compares; a PC without one refuses every word. */
   checkSettingsPassword: local<boolean, string>('read', false),
@@ -98,6 +128,17 @@ export const frame = {
   getClosingStock: read<{ stock: number }>('getClosingStock_desk', {
     answer: ({ data }) => ({ stock: (data as { stock?: number } | null)?.stock ?? 0 }),
     otherwise: { stock: 0 },
+  }),
+  /** Empty dates are all dates. */
+  getDashboardPeriodReport: read<PeriodReport, { from: Day; to: Day }>('getDashboardPeriodReport_desk', {
+    send: dates,
+    answer: ({ data }) => ({ ...(data as PeriodReport), success: true }),
+    otherwise: unloaded,
+  }),
+  getDashboardPeriodBalances: read<PeriodBalances, { from: Day; to: Day; view: View }>('getDashboardPeriodBalances_desk', {
+    send: ({ view, ...period }) => ({ ...dates(period), view }),
+    answer: ({ data }) => ({ ...(data as Balances), success: true }),
+    otherwise: unloaded,
   }),
   getReserveFundTotal: read<{ total: number }>('getReserveFundTotal_desk', { otherwise: { total: 0 } }),
   getDashboardMonthlyTrend: read<MonthlyTrend>('getDashboardMonthlyTrend_desk', { otherwise: {} }),

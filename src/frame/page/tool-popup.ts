@@ -45,6 +45,7 @@ export function toolPopup({ id, name, title, list, detail, action, keys = {} }: 
 
   function show(isList: boolean, heading: Markup | string) {
     the('.modal-title', popup).innerHTML = html`${heading}`.text
+    popup.focus() // what had the cursor may be hidden now, and Esc must still be heard
     the('.tool-action', popup).hidden = the('.tool-list', popup).hidden = !isList
     if (!detail) return
     the('.tool-detail', popup).hidden = the(`#${name}BackBtn`).hidden = isList

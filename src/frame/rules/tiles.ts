@@ -4,6 +4,8 @@ import type { DashboardStats } from '../operations.ts'
 
 type Figure = keyof DashboardStats | 'dailyCash' | 'dailyBank'
 
+export type Panel = 'Money in' | 'Money out' | 'Balances'
+
 export interface Tile {
   id: string
   /** The number by which user types are allowed to see it. */
@@ -21,6 +23,8 @@ export interface Tile {
   count?: true
   opens?: ScreenName
   query?: Record<string, number>
+  /** Where it counts in the sums of a period: its key in the reports, the panel, and its word there. */
+  sums?: [key: string, panel: Panel, label: string]
   /** Schools have no use for some tiles, and others only schools have. */
   business?: 'school' | 'no school'
 }
@@ -36,6 +40,7 @@ export const tiles: Tile[] = [
     figure: ['dailySales', 'daily_sales'],
     small: ['today · ', 'totalSales', 'total_sales', ' in all'],
     opens: 'billing',
+    sums: ['sales', 'Money in', 'Sales'],
   },
   {
     id: 'feeCollectionWidget',
@@ -57,6 +62,7 @@ export const tiles: Tile[] = [
     figure: ['dailyOtherIncome', 'daily_otherincome'],
     small: ['today · ', 'totalOtherIncome', 'total_otherincome', ' in all'],
     opens: 'other_income',
+    sums: ['other_income', 'Money in', 'Other Income'],
   },
   {
     id: 'advWidget',
@@ -67,6 +73,7 @@ export const tiles: Tile[] = [
     figure: ['advReceivedRem', 'adv_received_rem'],
     opens: 'advance',
     query: { type: 13 },
+    sums: ['adv_received', 'Money in', 'Advance Received'],
   },
   {
     id: 'debtWidget',
@@ -89,6 +96,7 @@ export const tiles: Tile[] = [
     figure: ['dailyPurchase', 'total_daily_purchase_amt'],
     small: ['today · ', 'total_purchase_amt', 'total_purchase_amt', ' in all'],
     opens: 'purchaseorder',
+    sums: ['purchase', 'Money out', 'Purchase'],
   },
   {
     id: 'expenseWidget',
@@ -99,6 +107,7 @@ export const tiles: Tile[] = [
     figure: ['dailyExpense', 'daily_expense'],
     small: ['today · ', 'expenseTotal', 'expenses', ' in all'],
     opens: 'expense',
+    sums: ['expense', 'Money out', 'Expense'],
   },
   {
     id: 'advWidgetpaid',
@@ -109,6 +118,7 @@ export const tiles: Tile[] = [
     figure: ['advPaidRem', 'adv_paid_rem'],
     opens: 'advance',
     query: { type: 12 },
+    sums: ['adv_paid', 'Money out', 'Advance Paid'],
   },
   {
     id: 'outWidget',
@@ -141,6 +151,7 @@ export const tiles: Tile[] = [
     figure: ['susTotal', 'susp'],
     count: true,
     opens: 'unmapped_particulars',
+    sums: ['suspense', 'Money out', 'Suspense'],
   },
   {
     id: 'cashWidget',
@@ -150,6 +161,7 @@ export const tiles: Tile[] = [
     key: 'Z',
     figure: ['cashTotal', 'cashRows'],
     small: ['', 'dailyCashTotal', 'dailyCash', ' today'],
+    sums: ['cash', 'Balances', 'Cash'],
   },
   {
     id: 'bankWidget',
@@ -159,11 +171,21 @@ export const tiles: Tile[] = [
     key: 'B',
     figure: ['bankTotal', 'bankRows'],
     small: ['', 'dailyBankTotal', 'dailyBank', ' today'],
+    sums: ['bank', 'Balances', 'Bank'],
   },
-  { id: 'plcWidget', widget: 16, label: 'P&L Account', icon: 'bi-graph-up-arrow', key: 'L', figure: ['plcTotal'] },
+  { id: 'plcWidget', widget: 16, label: 'P&L Account', icon: 'bi-graph-up-arrow', key: 'L', figure: ['plcTotal'], sums: ['pl', 'Balances', 'Profit & Loss'] },
   { id: 'customerWidget', widget: 17, label: 'Customers', icon: 'bi-people', key: 'T', figure: ['customerCount', 'customers'], count: true, opens: 'customer' },
   { id: 'productWidget', widget: 18, label: 'Products', icon: 'bi-box-seam', key: 'P', figure: ['productCount', 'products'], count: true, opens: 'product' },
-  { id: 'stockWidget', widget: 19, label: 'Stock Report', icon: 'bi-boxes', key: 'Q', figure: ['stockCount'], opens: 'stock_report' },
+  {
+    id: 'stockWidget',
+    widget: 19,
+    label: 'Stock Report',
+    icon: 'bi-boxes',
+    key: 'Q',
+    figure: ['stockCount'],
+    opens: 'stock_report',
+    sums: ['stock', 'Balances', 'Stock'],
+  },
   {
     id: 'studWidget',
     widget: 22,

@@ -1,16 +1,10 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 import type { ReleaseNote } from '../operations.ts'
 import { detailsPage, isNews } from '../rules/release-notes.ts'
 
-/** "Alt+Shift+C" */
-async function press(page: Page, keys: string) {
-  const [key, ...held] = keys.split('+').reverse()
-  for (const other of held) await page.keyboard.down(other as 'Alt')
-  await page.keyboard.press(key as 'C')
-  for (const other of held) await page.keyboard.up(other as 'Alt')
-}
 const text = (page: Page, selector: string) => page.$eval(selector, element => element.textContent)
 
 test('the calculator opens by a key, keeps the keys from the screen behind, and gives the cursor back', async () => {

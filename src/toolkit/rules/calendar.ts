@@ -41,6 +41,22 @@ export const financialYear = (start: number) => ({ from: `${start}-04-01`, to: `
 /** "25-26" */
 export const yearLabel = (start: number) => `${two(start % 100)}-${two((start + 1) % 100)}`
 
+const quarterStart = (day: Day) => `${day.slice(0, 5)}${two(Math.floor((Number(day.slice(5, 7)) - 1) / 3) * 3 + 1)}-01`
+
+/** The periods that go by a name: what they are called, and from which day to which they run. */
+export const periods = {
+  today: { label: 'Today', days: (today: Day) => ({ from: today, to: today }) },
+  yesterday: { label: 'Yesterday', days: (today: Day) => ({ from: addDays(today, -1), to: addDays(today, -1) }) },
+  /** Weeks begin on Monday. */
+  week: { label: 'This week', days: (today: Day) => ({ from: addDays(today, -((weekday(today) + 6) % 7)), to: today }) },
+  month: { label: 'This month', days: (today: Day) => ({ from: monthStart(today), to: today }) },
+  lastmonth: { label: 'Last month', days: (today: Day) => ({ from: monthStart(addMonths(today, -1)), to: monthEnd(addMonths(today, -1)) }) },
+  quarter: { label: 'This quarter', days: (today: Day) => ({ from: quarterStart(today), to: today }) },
+  fy: { label: 'This financial year', days: (today: Day) => ({ from: financialYear(startYear(today)).from, to: today }) },
+  lastfy: { label: 'Last financial year', days: (today: Day) => financialYear(startYear(today) - 1) },
+}
+export type Period = keyof typeof periods
+
 /** What a calendar and a clock on the wall in India show at that instant: "2026-11-12T15:35:00.000". */
 export const indiaClock = (instant: Date) => new Date(instant.getTime() + 330 * 60_000).toISOString().slice(0, -1)
 export const today = (now: Date): Day => indiaClock(now).slice(0, 10)

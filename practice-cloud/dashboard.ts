@@ -1,0 +1,116 @@
+// The sums of a period, as Home shows them.
+import type { Database } from '../src/books/database.ts'
+import { postings } from '../src/books/documents.ts'
+import { heads } from '../src/books/heads.ts'
+import { stockValues } from '../src/books/stock-value.ts'
+import type { Balances, DayRow, View } from '../src/frame/operations.ts'
+import { tiles } from '../src/frame/rules/tiles.ts'
+import { addDays, type Day, monthEnd, today } from '../src/toolkit/rules/calendar.ts'
+import { toPaise } from '../src/toolkit/rules/inr.ts'
+import { done, type Subsystem } from './answers.ts'
+
+const MOST_DAYS = 31
+const MOST_MONTHS = 12
+
+/** The rows behind the tiles' figures, by the tiles' keys in this report. */
+const flows: Record<string, { table: string; day: string; amount: string; which?: string; goes: 'in' | 'out' }> = {
+  sales: { table: 'bill_mas', day: 'inv_date', amount: 'grand_tot_amt', goes: 'in' },
+  other_income: { table: 'other_income', day: 'other_date', amount: 'other_amt', goes: 'in' },
+  adv_received: { table: 'adv_pay', day: 'adv_date', amount: 'adv_amt', which: `per_sub_id = ${heads.advanceReceived}`, goes: 'in' },
+  purchase: { table: 'pur_order_mas', day: 'inv_date', amount: 'grand_tot_amt', goes: 'out' },
+  expense: { table: 'exp_mas', day: 'exp_date', amount: 'exp_amt', goes: 'out' },
+  adv_paid: { table: 'adv_pay', day: 'adv_date', amount: 'adv_amt', which: `per_sub_id = ${heads.advancePaid}`, goes: 'out' },
+  suspense: { table: 'exp_mas', day: 'exp_date', amount: 'exp_amt', which: `per_sub_id = ${heads.unmapped}`, goes: 'out' },
+}
+
+/** What moves profit and loss beside the stock: heads of the trading and the profit account, other income, and assets sold above or below their worth. */
+const results = `(
+  SELECT p.day, CASE s.stat WHEN 1 THEN p.amount ELSE -p.amount END AS amount
+  FROM ${postings} p JOIN per_mas m ON m.id = p.head JOIN acc_sub_map s ON s.id = m.acc_map_id AND s.acc_main_id > 1
+  UNION ALL SELECT DATE(other_date), other_amt FROM other_income WHERE del_flag = 0
+  UNION ALL SELECT DATE(b.inv_date), d.tot_price - d.qty * CASE d.part WHEN 1 THEN d.part_wdv ELSE i.prod_price END
+  FROM bill_det d JOIN bill_mas b ON b.id = d.bill_mas_id JOIN block_sub i ON i.id = d.prod_id
+  WHERE b.sales_type = 1 AND b.del_flag = 0 AND d.del_flag = 0)`
+
+async function moneyIn(db: Database, head: number, from: Day, to: Day) {
+  const days = await db.query<DayRow>(
+    `SELECT day AS d, COUNT(*) AS cnt, ROUND(SUM(amount), 2) AS amt, ROUND(SUM(MAX(amount, 0)), 2) AS "in", ROUND(SUM(MAX(-amount, 0)), 2) AS "out"
+     FROM ${postings} WHERE head = ? AND day <= ? AND amount <> 0 GROUP BY day ORDER BY day`,
+    head,
+    to,
+  )
+  const sum = (rows: DayRow[]) => toPaise(rows.reduce((total, { amt }) => total + amt, 0))
+  return { opening: from ? sum(days.filter(({ d }) => d < from)) : null, closing: sum(days), rows: days.filter(({ d }) => d >= from) }
+}
+
+/** Every day from one to the other, or the last of each month and of the period. */
+function endsOf(view: View, from: Day, to: Day) {
+  const ends: Day[] = []
+  for (let day = from; day <= to; day = addDays(day, 1)) {
+    if (view === 'month') day = monthEnd(day) < to ? monthEnd(day) : to
+    ends.push(day)
+  }
+  return ends
+}
+
+async function balances(db: Database, from: Day, until: Day, view: View): Promise<Balances> {
+  const [known] = await db.query<{ first: Day | null; last: Day | null }>(`SELECT MIN(day) AS first, MAX(day) AS last FROM ${postings}`)
+  const now = today(new Date())
+  const to = until || (known!.last && known!.last > now ? known!.last : now)
+  const begins = from || (known!.first ?? to)
+  const ends = endsOf(view, begins, to)
+  const [opening = 0, ...worth] = await stockValues(db, [addDays(begins, -1), ...ends])
+  const earned = await db.query<{ day: Day; amount: number }>(
+    `SELECT day, SUM(amount) AS amount FROM ${results} WHERE day BETWEEN ? AND ? GROUP BY day`,
+    begins,
+    to,
+  )
+
+  const key = (day: Day) => (view === 'month' ? day.slice(0, 7) : day)
+  const profit = new Map(ends.map((end, at) => [key(end), worth[at]! - (worth[at - 1] ?? opening)]))
+  for (const { day, amount } of earned) profit.set(key(day), profit.get(key(day))! + amount)
+  const rows = [...profit].map(([k, amt]) => ({ k, amt: toPaise(amt) }))
+  const most = view === 'month' ? MOST_MONTHS : MOST_DAYS
+  const isCut = rows.length > most
+  return {
+    to,
+    cash: await moneyIn(db, heads.cash, from, to),
+    bank: await moneyIn(db, heads.bank, from, to),
+    pl: {
+      total: toPaise(rows.reduce((sum, { amt }) => sum + amt, 0)),
+      rows: rows.slice(-most),
+      monthsCut: isCut && view === 'month',
+      daysCut: isCut && view === 'day',
+    },
+    stock: { opening: from ? opening : null, closing: worth.at(-1) ?? opening, rows: ends.map((end, at) => ({ k: key(end), amt: worth[at]! })) },
+  }
+}
+
+export const dashboard: Subsystem = {
+  tables: {},
+  async seed() {},
+  answers: {
+    async getDashboardPeriodReport_desk({ from_date, to_date }, { db, user }) {
+      const rights = await db.query<{ widg_id: number; stat: number }>(
+        'SELECT widg_id, MAX(stat) AS stat FROM widget_access WHERE user_type = ? GROUP BY widg_id',
+        user.user_type,
+      )
+      const widgets: Record<string, DayRow[]> = {}
+      for (const { widget, sums: [key] = [''] } of tiles) {
+        const flow = flows[key]
+        if (!flow || rights.some(({ widg_id, stat }) => widg_id === widget && stat !== 1)) continue
+        const { table, day, amount, which = '1 = 1', goes } = flow
+        const rows = await db.query<Pick<DayRow, 'd' | 'cnt' | 'amt'>>(
+          `SELECT DATE(${day}) AS d, COUNT(*) AS cnt, ROUND(SUM(${amount}), 2) AS amt FROM ${table}
+           WHERE del_flag = 0 AND ${which} AND DATE(${day}) BETWEEN ? AND ? GROUP BY DATE(${day})`,
+          from_date || '0000-01-01',
+          to_date || '9999-12-31',
+        )
+        widgets[key] = rows.map(row => ({ ...row, in: 0, out: 0, [goes]: row.amt }))
+      }
+      return done({ widgets })
+    },
+    getDashboardPeriodBalances_desk: async ({ from_date, to_date, view }, { db }) =>
+      done(await balances(db, String(from_date ?? ''), String(to_date ?? ''), view === 'month' ? 'month' : 'day')),
+  },
+}

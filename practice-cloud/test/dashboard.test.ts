@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { stockValue, stockValues } from '../../src/books/stock-value.ts'
+import { netResult } from '../../src/frame/rules/net-result.ts'
+import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
+import { openTill } from './till.ts'
+
+const day = today(new Date())
+
+test("a period's sums are those of the tiles, the statements and the cash book", async () => {
+  const { must, sell, ask } = await openTill()
+  await sell({ party: 1001, lines: [[1, 10, 260, 5]], cash: 1000 })
+  const read = async (endpoint: string, fields: object = {}) => (await must(endpoint, fields)).data
+  const [stats, daily] = [await read('getDashboardStats_desk'), await read('getDailyCashBank_desk')]
+  const { widgets } = await read('getDashboardPeriodReport_desk', { from_date: day, to_date: day })
+  expect(widgets.sales).toEqual([{ d: day, cnt: expect.any(Number), amt: stats.daily_sales, in: stats.daily_sales, out: 0 }])
+  const now = await read('getDashboardPeriodBalances_desk', { from_date: day, to_date: day, view: 'day' })
+  expect(now).toMatchObject({ to: day, cash: { closing: stats.cashRows, rows: [{ amt: daily.dailyCash }] }, bank: { closing: stats.bankRows } })
+
+  for (const { id: fy_id, from_dt, to_dt } of await read('getFinancialYears_desk')) {
+    const [stockData, rows, otherIncome, blockPL] = [
+      await read('getStockPLData_desk', { fy_id }),
+      await read('getTradingPL_desk', { fy_id }),
+      await read('getOtherIncomePL_desk', { fy_id }),
+      await read('getBlockProfitLoss_desk', { fy_id }),
+    ]
+    const { profit, loss } = netResult({ stockData, rows, otherIncome, blockPL })
+    for (const view of ['day', 'month']) {
+      const { pl, stock } = await read('getDashboardPeriodBalances_desk', { from_date: from_dt, to_date: to_dt, view })
+      expect(pl.total).toBeCloseTo(profit - loss, 2)
+      expect([stock.opening, stock.closing]).toEqual([stockData.opening, stockData.closing])
+      expect([pl.rows.length, pl.daysCut, pl.monthsCut]).toEqual(view === 'day' ? [31, true, false] : [12, false, false])
+    }
+  }
+  const seen = (await ask('getDashboardPeriodReport_desk', { from_date: '', to_date: '' }, 5)).data.widgets
+  expect(Object.keys(seen)).toEqual(['sales']) // a Sales Person has no other tile that counts here
+})
+
+test('the stock of many days is worth what it is on each of them, whatever came back or was sold before it came', async () => {
+  const { db } = await openTill()
+  const rows = [
+    ['stock_mas', 5, 10],
+    ['stock_use_mas', 8],
+    ['stock_mas', 6, 12],
+    ['stock_use_mas', -2],
+    ['stock_mas', -1, 12],
+    ['stock_use_mas', 1],
+  ] as const
+  for (const [place, [table, qty, stock_amt]] of rows.entries())
+    for (const prod_id of qty < 0 ? [90] : [90, 91]) {
+      const date = `${addDays(day, place - 20)} 10:00:00`
+      await db.insert(
+        table,
+        table === 'stock_mas' ? { kind: 'entry', prod_id, qty, stock_amt, stock_date: date } : { kind: 'sale', prod_id, qty, use_date: date },
+      )
+    }
+  const days = Array.from({ length: 25 }, (_, place) => addDays(day, place - 22))
+  const single = []
+  for (const each of days) single.push(await stockValue(db, each))
+  expect(await stockValues(db, days)).toEqual(single)
+})

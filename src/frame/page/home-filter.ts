@@ -1,0 +1,241 @@
+// Home's sums of a period: a filter asks for the period, and its summary shows what came in, what went out and what was left.
+import type { Operations } from '../../operations.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { type Period, periods, today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { AnswerOf, ArgsOf } from '../../toolkit/rules/operations.ts'
+import type { PeriodBalances, PeriodReport, View } from '../operations.ts'
+import { isBalance, periodText } from '../rules/period-sums.ts'
+import type { Panel, Tile } from '../rules/tiles.ts'
+import { type Shown, summary } from './home-summary.ts'
+import { toolPopup } from './tool-popup.ts'
+import './home-filter.css'
+
+type Offered = NonNullable<Tile['sums']>
+type Choice = Period | 'all' | 'custom'
+const choices: Record<Choice, string> = {
+  ...(Object.fromEntries(Object.entries(periods).map(([name, { label }]) => [name, label])) as Record<Period, string>),
+  all: 'All dates',
+  custom: 'Other dates',
+}
+
+/** Outlives the pop-up until Home is left. */
+const state: { period: Choice; from: string; to: string; view: View; picked: string[] | undefined } = {
+  period: 'month',
+  from: '',
+  to: '',
+  view: 'day',
+  picked: undefined,
+}
+
+let shown: Shown | undefined
+let offered: () => Offered[] = () => []
+
+const hint = (key: string, does: string) => html`<span><b>${key}</b> ${does}</span>`
+const { popup, open, close, showList, showDetail } = toolPopup({
+  id: 'homeFilterModal',
+  name: 'homeFilter',
+  title: html`Dashboard filter <small>Totals by date — the dashboard itself stays as it is</small>`,
+  list: html`<div class="modal-body" id="homeFilter" data-no-unsaved></div>
+<div class="modal-footer hints">${hint('Enter', 'Next')}${hint('Ctrl+Enter', 'Show')}<span id="hdfPick"><b>Alt+F12</b> Pick widgets</span>${hint('Esc', 'Close')}
+<button type="button" class="btn btn-primary" id="hdfShow">Show</button></div>`,
+  detail: html`<div class="modal-body" id="homeSummary"></div>
+<div class="modal-footer hints">${hint('Alt+D', 'Day-wise')}${hint('Alt+M', 'Month-wise')}${hint('Ctrl+F', 'Change filter')}${hint('Esc', 'Close')}
+<button type="button" class="btn btn-quiet" id="hdfChange">Change filter</button><button type="button" class="btn btn-quiet" id="hdfClose">Close</button></div>`,
+  keys: {
+    'Ctrl+F': () => drawFilter(false),
+    'Alt+F12': () => drawFilter(true),
+    'Alt+D': () => isSummary() && switchTo('day'),
+    'Alt+M': () => isSummary() && switchTo('month'),
+    'Ctrl+Enter': () => !isSummary() && show(),
+    Enter: () => !isSummary() && goOn(),
+  },
+})
+const isSummary = () => the('#homeFilter').checkVisibility() === false
+
+// ---- what is asked for
+
+const SHARED_MS = 30_000
+const replies = new Map<string, Promise<{ success: boolean }>>()
+type Report = 'getDashboardPeriodReport' | 'getDashboardPeriodBalances'
+
+/** The same question within half a minute gets the same answer, also one that is still on its way. Failures are asked again. */
+function askOnce<K extends Report>(name: K, args: ArgsOf<Operations[K]>) {
+  const key = JSON.stringify([name, args])
+  let reply = replies.get(key)
+  if (!reply) {
+    const forget = () => replies.get(key) === reply && replies.delete(key)
+    reply = (ask as (name: K, args: unknown) => Promise<{ success: boolean }>)(name, args)
+    reply.then(({ success }) => (success ? setTimeout(forget, SHARED_MS) : forget()), forget)
+    replies.set(key, reply)
+  }
+  return reply as Promise<AnswerOf<Operations[K]>>
+}
+
+// ---- the filter
+
+const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+const period = () => the<HTMLSelectElement>('#hdfPeriod')
+const ticks = () => [...the('#homeFilter').querySelectorAll<HTMLInputElement>('[type=checkbox]')]
+const panels: Panel[] = ['Money in', 'Money out', 'Balances']
+
+const widgetRow = (picked: string[]) => html`<div class="widgets"><label>Widgets</label><small>Space ticks / unticks ·
+<button type="button" data-tick="1">All</button> <button type="button" data-tick="">None</button></small>
+${panels.map(
+  panel =>
+    html`<div><b>${panel}</b>${offered()
+      .filter(([, own]) => own === panel)
+      .map(
+        ([key, , label]) =>
+          html`<label class="form-check"><input class="form-check-input" type="checkbox" value="${key}"${picked.includes(key) && html` checked`}> ${label}</label>`,
+      )}</div>`,
+)}</div>`
+
+function drawFilter(withWidgets: boolean) {
+  const options = (all: Record<string, string>, chosen: string) =>
+    html`${Object.entries(all).map(([value, label]) => html`<option value="${value}"${value === chosen && html` selected`}>${label}</option>`)}`
+  if (withWidgets) state.picked ??= offered().map(([key]) => key)
+  the('#homeFilter').innerHTML =
+    html`<label for="hdfPeriod">Period</label><select class="form-select" id="hdfPeriod" data-no-search="true">${options(choices, state.period)}</select>
+<label for="hdfFrom">From – To</label><span><input type="date" class="form-control" id="hdfFrom"> to <input type="date" class="form-control" id="hdfTo"></span>
+<label for="hdfView">Show</label><select class="form-select" id="hdfView" data-no-search="true">${options({ day: 'Day-wise', month: 'Month-wise' }, state.view)}</select>
+${withWidgets && widgetRow(state.picked!)}`.text
+  the('#hdfPick').hidden = withWidgets
+  showList()
+  fillDates()
+  fetchAhead(0)
+  period().focus()
+}
+
+function fillDates() {
+  const chosen = period().value as Choice
+  if (chosen === 'custom' && !state.from) return
+  const { from, to } = chosen === 'custom' ? state : chosen === 'all' ? { from: '', to: '' } : periods[chosen].days(today(new Date()))
+  box('hdfFrom').value = from
+  box('hdfTo').value = to
+}
+
+/** Nothing while a date is missing. */
+function entered() {
+  if (period().value === 'all') return { from: '', to: '' }
+  const [from, to] = [box('hdfFrom').value, box('hdfTo').value].sort() as [string, string]
+  return from && to ? { from, to } : undefined
+}
+
+let ahead: number | undefined
+/** While the user still chooses, the figures are on their way. */
+function fetchAhead(wait: number) {
+  clearTimeout(ahead)
+  ahead = setTimeout(() => {
+    const dates = popup.classList.contains('show') && !isSummary() && entered()
+    if (!dates) return
+    void askOnce('getDashboardPeriodReport', dates)
+    const keys = ticks().length > 0 ? ticks().flatMap(({ checked, value }) => (checked ? value : [])) : offered().map(([key]) => key)
+    if (keys.some(isBalance)) void askOnce('getDashboardPeriodBalances', { ...dates, view: the<HTMLSelectElement>('#hdfView').value as View })
+  }, wait)
+}
+
+/** Enter presses a button, goes on to the next field, and shows the figures after the last. */
+function goOn() {
+  const focused = document.activeElement as HTMLElement
+  if (focused instanceof HTMLButtonElement) return focused.click()
+  const fields = [...the('#homeFilter').querySelectorAll<HTMLElement>('select, input')]
+  const next = fields[fields.indexOf(focused) + 1]
+  fields.includes(focused) && next ? next.focus() : show()
+}
+
+function show() {
+  const dates = entered()
+  if (!dates) {
+    box(box('hdfFrom').value ? 'hdfTo' : 'hdfFrom').focus()
+    return ui.toast('Enter both From and To dates', 'warning')
+  }
+  if (ticks().length > 0) {
+    const picked = ticks().flatMap(({ checked, value }) => (checked ? value : []))
+    if (picked.length === 0) {
+      ticks()[0]!.focus()
+      return ui.toast('Tick at least one widget', 'warning')
+    }
+    state.picked = picked
+  }
+  Object.assign(state, dates, { period: period().value, view: the<HTMLSelectElement>('#hdfView').value })
+  the('#homeFilterBtn span').textContent = choices[state.period]
+  void load()
+}
+
+// ---- the summary
+
+async function load() {
+  const { from, to, period, view, picked } = state
+  const own: Shown = { tiles: offered().filter(([key]) => !picked || picked.includes(key)), view, balances: {} }
+  shown = own
+  showDetail(html`Dashboard summary <span class="badge-soft">${periodText(period === 'custom' ? '' : choices[period], from, to)}</span>`)
+  draw()
+  const balances = needBalances(own)
+  const { success, widgets, message } = await askOnce('getDashboardPeriodReport', { from, to }).catch((): PeriodReport => ({ success: false }))
+  if (success && widgets) own.flows = widgets
+  else own.failed = `Could not load data${message ? ` — ${message}` : ''}. If the API server was just updated, restart it and try again.`
+  if (shown === own) draw()
+  await balances
+}
+
+/** Asked once for each breakdown; one that failed is asked again when the user comes back to it. */
+async function needBalances(own: Shown) {
+  const { view, balances } = own
+  const known = balances[view]
+  if (!own.tiles.some(([key]) => isBalance(key)) || known === 'loading' || known?.success) return
+  balances[view] = 'loading'
+  const reply = await askOnce('getDashboardPeriodBalances', { from: state.from, to: state.to, view }).catch((): PeriodBalances => ({ success: false }))
+  balances[view] = reply.success && reply.cash ? reply : { success: false, message: reply.message || 'Could not load' }
+  if (shown === own) draw()
+}
+
+function switchTo(view: View) {
+  if (!shown) return
+  state.view = shown.view = view
+  void needBalances(shown)
+  draw()
+}
+
+/** Drawn anew the table stays where it was scrolled to, and the cursor where it stood. */
+function draw() {
+  const body = the('#homeSummary')
+  const scrolled = body.querySelector('.sums')?.scrollTop ?? 0
+  const onButton = document.activeElement?.matches('[data-view]')
+  body.innerHTML = summary(shown!).text
+  const table = body.querySelector<HTMLElement>('.sums')
+  if (table) table.scrollTop = scrolled
+  const active = body.querySelector<HTMLElement>('.current[data-view]')
+  const isLost = [popup, document.body].includes(document.activeElement as HTMLElement)
+  if (onButton) active?.focus()
+  else if (isLost) (body.querySelector<HTMLElement>('.sums[tabindex]') ?? active ?? popup).focus({ preventScroll: true })
+}
+
+popup.addEventListener('change', ({ target }) => {
+  if (!(target instanceof HTMLSelectElement)) return
+  if (target === period()) fillDates()
+  fetchAhead(350)
+})
+popup.addEventListener('input', ({ target }) => {
+  if (!(target as Element).matches('[type=date]')) return
+  period().value = 'custom'
+  fetchAhead(500)
+})
+popup.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLElement>('button')
+  if (button?.dataset.tick !== undefined) for (const tick of ticks()) tick.checked = button.dataset.tick !== ''
+  if (button?.dataset.view) switchTo(button.dataset.view as View)
+})
+the('#hdfShow').addEventListener('click', () => void show())
+the('#hdfChange').addEventListener('click', () => drawFilter(state.picked !== undefined))
+the('#hdfClose').addEventListener('click', close)
+
+/** `sums` are those of the tiles that the user sees. */
+export function openHomeFilter(sums: () => Offered[], withWidgets: boolean) {
+  offered = sums
+  const closed = open()
+  drawFilter(withWidgets)
+  return closed
+}

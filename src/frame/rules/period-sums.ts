@@ -1,0 +1,73 @@
+// The sums of a period on Home: what came in, what went out, and what was left, day by day or month by month.
+import { type Day, months, shownDay } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Balances, DayRow, View } from '../operations.ts'
+import type { Panel } from './tiles.ts'
+
+export interface Sum {
+  cnt: number
+  amt: number
+  in: number
+  out: number
+}
+const nothing: Sum = { cnt: 0, amt: 0, in: 0, out: 0 }
+
+export interface Line {
+  key: string
+  panel: Panel
+  label: string
+  total: Sum
+  /** By day or month. */
+  by: Map<string, Sum>
+}
+
+export const isBalance = (key: string) => ['cash', 'bank', 'pl', 'stock'].includes(key)
+const bucket = (key: string, view: View) => (view === 'month' ? key.slice(0, 7) : key)
+/** "2026-12" reads "Dec 2026". */
+export const shownBucket = (key: string) => (key.length === 7 ? `${months[Number(key.slice(5)) - 1]} ${key.slice(0, 4)}` : shownDay(key))
+
+const plus = (sum: Sum, row: Sum): Sum => ({
+  cnt: sum.cnt + (Number(row.cnt) || 0),
+  amt: toPaise(sum.amt + (Number(row.amt) || 0)),
+  in: toPaise(sum.in + (Number(row.in) || 0)),
+  out: toPaise(sum.out + (Number(row.out) || 0)),
+})
+
+/** The rows of a line. The stock is looked up for a day, not added. */
+function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances | undefined): (Sum & { d: string })[] {
+  if (!isBalance(key)) return flows[key] ?? []
+  if (key === 'cash' || key === 'bank') return balances?.[key].rows ?? []
+  return key === 'pl' ? (balances?.pl.rows ?? []).flatMap(({ k, amt }) => (Number(amt) === 0 ? [] : { ...nothing, d: k, amt })) : []
+}
+
+export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
+  const lines = tiles.map(([key, panel, label]): Line => {
+    const by = new Map<string, Sum>()
+    let total = nothing
+    for (const row of rowsOf(key, flows, balances)) {
+      total = plus(total, row)
+      by.set(bucket(row.d, view), plus(by.get(bucket(row.d, view)) ?? nothing, row))
+    }
+    return { key, panel, label, total, by }
+  })
+  const isEmpty = ({ key, total }: Line) =>
+    key !== 'stock' && key !== 'pl' && !((key === 'cash' || key === 'bank') && !balances) && !Object.values(total).some(amount => amount !== 0)
+  return {
+    lines,
+    /** Those with something to show have a column. */
+    columns: lines.filter(line => !isEmpty(line)),
+    empty: lines.filter(isEmpty),
+    /** Newest first. */
+    buckets: [...new Set(lines.flatMap(({ by }) => [...by.keys()]))].sort().reverse(),
+  }
+}
+
+/** What a panel comes to. Suspense is in the expenses already. */
+export const panelSum = (lines: Line[], panel: Panel) =>
+  toPaise(lines.reduce((sum, line) => sum + (line.panel === panel && line.key !== 'suspense' ? line.total.amt : 0), 0))
+
+/** "This month · 01 Dec 2026 to 23 Dec 2026" */
+export function periodText(label: string, from: Day, to: Day) {
+  if (!from) return 'All dates'
+  return `${label && `${label} · `}${from === to ? shownDay(from) : `${shownDay(from)} to ${shownDay(to)}`}`
+}
