@@ -1,6 +1,7 @@
 // The saved sales bills of a period: found again, corrected, copied, printed, shared and cancelled.
 import type { InvoiceReportFilter, InvoiceReportRow } from '../../billing/operations.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { placeName } from '../../organisation/rules/places.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { type Choice, choice, day, party } from '../../toolkit/page/report-filters.ts'
@@ -11,8 +12,7 @@ import { invoiceColumns, invoiceFound } from '../rules/invoices.ts'
 const edit = ({ id }: InvoiceReportRow) => guardEditDelete(() => go('billing', { edit: id }))
 const duplicate = ({ id, inv_num }: InvoiceReportRow) => go('billing', { duplicate: id, ...(inv_num && { dupNo: inv_num }) })
 
-const places = async () =>
-  (await ask('getStockLocations')).map(({ loc_id, name, loc_type }): Choice => [String(loc_id), `${loc_type === 'org' ? '🏢' : '🏬'} ${name}`])
+const places = async () => (await ask('getStockLocations')).map((place): Choice => [String(place.loc_id), placeName(place)])
 
 const now = today(new Date())
 const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({

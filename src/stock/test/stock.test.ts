@@ -1,11 +1,12 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../books/agree.ts'
+import { stockOf } from '../../books/stock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
 const day = today(new Date())
-const until = (page: Page, says: string) => page.waitForFunction(text => document.body.innerText.includes(text), {}, says)
+const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
 const box = (id: number, name = 'qty') => `[data-rk="product:${id}"] [data-box=${name}]`
 
 test('goods come in from any part of the list; what the server refuses keeps its boxes, and a second press saves only that', async () => {
@@ -60,5 +61,42 @@ test("own use comes on top of the day's, never more than there is, and leaves th
   await page.click('#saveBtn')
   await until(page, 'Insufficient Stock')
   expect(await used()).toBe(before + 2)
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('goods move to another place by keys alone, no more than there are; what a box no longer names is not moved', async () => {
+  const { page, cloud } = await openScreen('stocktransfer')
+  const db = cloud.books()
+  const left = async (godown_id?: number) => stockOf(db, 8, day, { place: godown_id })
+  const [shop, godown] = [await left(0), await left(1)]
+  const type = (text: string) => page.keyboard.type(text, { delay: 90 }) // a scanner is faster
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key as 'Enter')
+  }
+  await page.waitForSelector('#toLoc option:nth-child(2)')
+  await page.select('#toLoc', '1')
+  await page.focus('#productSearchTransfer')
+  await type('salt')
+  await press('Enter')
+  await type('3')
+  await press('Enter')
+  await page.waitForSelector('#transferCartBody tr[data-rk]')
+  await type('salt')
+  await press('Enter')
+  await type('9999')
+  await press('Enter')
+  await until(page, `has only ${shop} available at Shree Lakshmi Traders.`)
+  await press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.click('#productSearchTransfer', { clickCount: 3 })
+  await press('Backspace', 'Tab', 'Tab', 'Enter')
+  await until(page, 'Please select a product from the list')
+  await press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.click('#generateTransferBtn')
+  await until(page, 'Transfer 1 product(s)')
+  await press('Enter')
+  await until(page, 'Stock transfer generated')
+  expect([await left(0), await left(1)]).toEqual([shop - 3, godown + 3])
   expect(await disagreements(db)).toEqual([])
 })

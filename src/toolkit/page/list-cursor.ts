@@ -12,13 +12,15 @@ export interface ListCursorOptions<Row> {
   active: () => boolean
   /** Where Up leads from the first row. */
   leave: () => void
+  /** Where Down leads from the last row. */
+  past?: () => void
   /** From this box Enter and Down lead into the list. */
   search?: HTMLInputElement
   /** What Enter does with a row; otherwise it leads to the row's buttons. */
   open?: { label: string; act: (row: Row) => unknown }
 }
 
-export function listCursor<Row>(list: ListTable<Row>, { active, leave, search, open }: ListCursorOptions<Row>) {
+export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, search, open }: ListCursorOptions<Row>) {
   let onButtons = false
   const rows = () => [...list.body.querySelectorAll<HTMLElement>('tr[data-rk]')]
   const current = () => list.body.querySelector<HTMLElement>('tr.current')
@@ -44,7 +46,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, search, o
     if (!now) return mark(rows()[0])
     const next = list.beside(now, by)
     if (next) return mark(next)
-    if (by > 0) return
+    if (by > 0) return past && (mark(undefined), past())
     mark(undefined)
     leave()
   }

@@ -30,6 +30,8 @@ export interface ListTableOptions<Row> {
   actions?: RowAction<Row>[]
   /** The actions stand behind one "⋮". */
   menu?: boolean
+  /** What stands under "#", where it isn't the place in the list. */
+  number?: (row: Row) => number
   /** Why a record counts for nothing, such as "Cancelled": it is listed, but not summed, and nothing can be done with it. */
   off?: (row: Row) => string | false
   search?: HTMLInputElement
@@ -55,7 +57,7 @@ export interface Narrowing<Row> {
 export type ListTable<Row> = ReturnType<typeof listTable<Row>>
 
 export function listTable<Row>(options: ListTableOptions<Row>) {
-  const { into, bodyId, record, actions = [], menu = false, off = () => false, search, words, name, empty, grows = false, built } = options
+  const { into, bodyId, record, actions = [], menu = false, number, off = () => false, search, words, name, empty, grows = false, built } = options
   let columns = options.columns
   let entries: readonly Entry<Row>[] = []
   /** Looks for a text in the records; made when something is first looked for. */
@@ -128,7 +130,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     const rk = record(row)
     const hits = narrowing?.hits?.(row) ?? []
     return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${off(row) && 'off'}"><td class="amount muted">${
-      numbers ? numbers[place]! : place + 1
+      number ? number(row) : numbers ? numbers[place]! : place + 1
     }</td>${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>`
   }
 

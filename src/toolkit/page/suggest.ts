@@ -140,7 +140,11 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     const { signal } = opened
     const scrolled = ({ target }: Event) => target !== box && !made.contains(target as Node) && close()
     addEventListener('resize', place, { signal })
-    const placed = new ResizeObserver(place) // once a frame, when it is laid out anyway
+    // Once a frame, when it is laid out anyway; only then is it known how many rows are in view.
+    const placed = new ResizeObserver(() => {
+      place()
+      draw()
+    })
     placed.observe(made)
     signal.addEventListener('abort', () => placed.disconnect())
     requestAnimationFrame(() => addEventListener('scroll', scrolled, { signal, capture: true })) // bringing the box into view closes nothing

@@ -1,12 +1,15 @@
 // Finds products in the catalogue: by name, initials and exact barcode while the user types, and by the code that a scanner read.
 import type { Product } from '../../masters/operations.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
-import type { BatchRow, Catalogue } from '../operations.ts'
+import type { BatchRow } from '../operations.ts'
 
-export interface Found extends Product {
+/** What must be known of a product to find it. */
+type Findable = Pick<Product, 'id' | 'prod_name' | 'barcode' | 'batch_id'>
+type FoundIn<P> = P & {
   /** The batch that a barcode named: it is sold from, at its own prices. Without one the stock gives its oldest. */
   fromBatch?: number | null
 }
+export type Found = FoundIn<Product>
 
 const lower = (text: unknown) => String(text ?? '').toLowerCase()
 const plain = (code: unknown) => lower(code).trim()
@@ -22,21 +25,27 @@ function barcodes<Row extends { barcode: string }>(rows: readonly Row[]) {
 }
 
 /** Built once for a catalogue; a keystroke then only looks through what is ready. Names take longest, and a scan needs none. */
-export function productFinder({ products, batches }: Pick<Catalogue, 'products' | 'batches'>) {
-  let byName: ((typed: string) => readonly Found[]) | undefined
+export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batch_id' | 'prod_id' | 'barcode'>>({
+  products,
+  batches,
+}: {
+  products: readonly P[]
+  batches: readonly B[]
+}) {
+  let byName: ((typed: string) => readonly FoundIn<P>[]) | undefined
   const byId = new Map(products.map(product => [product.id, product]))
   const withCode = barcodes(products)
   const batchesWithCode = barcodes(batches)
   const fromBatches = (code: string) =>
-    batchesWithCode(code).flatMap(({ batch_id, prod_id, ...prices }: BatchRow): Found[] => {
+    batchesWithCode(code).flatMap(({ batch_id, prod_id, ...prices }: B): FoundIn<P>[] => {
       const product = byId.get(prod_id)
       return product ? [{ ...product, ...prices, fromBatch: batch_id }] : []
     })
 
   return {
     /** What the user typed: part of a name or its initials, or a whole barcode that is in no name. */
-    search(typed: string): readonly Found[] {
-      byName ??= nameSearch<Found>(products, ({ prod_name }) => prod_name)
+    search(typed: string): readonly FoundIn<P>[] {
+      byName ??= nameSearch<FoundIn<P>>(products, ({ prod_name }) => prod_name)
       const named = byName(typed)
       const code = plain(typed)
       if (!code || (named[0] && lower(named[0].prod_name).includes(code))) return named
@@ -44,7 +53,7 @@ export function productFinder({ products, batches }: Pick<Catalogue, 'products' 
       return coded.size > 0 ? [...coded.values()] : named
     },
     /** The code of a batch or of a product, or a product's number. */
-    scanned(typed: string): Found | undefined {
+    scanned(typed: string): FoundIn<P> | undefined {
       const code = plain(typed)
       if (!code) return
       const [batch] = fromBatches(code)
@@ -56,4 +65,3 @@ export function productFinder({ products, batches }: Pick<Catalogue, 'products' 
     },
   }
 }
-export type ProductFinder = ReturnType<typeof productFinder>

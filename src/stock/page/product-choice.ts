@@ -1,0 +1,41 @@
+// The box in which a product is chosen. It always says what is chosen: left with another text it gets the name back, and emptied it chooses nothing.
+
+import { suggest } from '../../toolkit/page/suggest.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { nameSearch } from '../../toolkit/rules/names.ts'
+
+interface Choosable {
+  id: number
+  prod_name: string
+}
+
+export function productChoice<P extends Choosable>(
+  box: HTMLInputElement,
+  {
+    find,
+    text = ({ prod_name }) => prod_name,
+    chose,
+  }: { find: (typed: string) => readonly P[]; text?: (product: P) => string; chose: (product: P) => unknown },
+) {
+  let chosen: P | undefined
+  const list = suggest<P>(box, {
+    rows: find,
+    text: ({ prod_name }) => prod_name,
+    line: product => html`${text(product)}`,
+    key: ({ id }) => id,
+    nothing: 'No match',
+    eager: true,
+    pick(product) {
+      chosen = product
+      chose(product)
+    },
+  })
+  const choose = (product?: P) => {
+    chosen = product
+    list.settle(product?.prod_name ?? '')
+  }
+  box.addEventListener('blur', () => choose(box.value.trim() === '' ? undefined : chosen))
+  return { chosen: () => (box.value.trim() === '' ? undefined : chosen), choose, close: list.close }
+}
+
+export const byName = <P extends Choosable>(products: readonly P[]) => nameSearch<P>(products, ({ prod_name }) => prod_name)
