@@ -122,7 +122,7 @@ const rows = {
   block_negative_stock_enabled: {
     ...stock,
     label: 'Don’t Allow Negative Stock',
-    about: 'While Stock Check is off, bills are saved without taking anything from the stock.',
+    about: 'While Stock Check is off, bills leave the stock as it is, so that it never falls below zero.',
   },
   opening_stock_enabled: { ...stock, label: 'Opening Stock', about: 'A new product can be entered with the stock that there is of it.' },
 

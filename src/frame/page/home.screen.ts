@@ -63,6 +63,7 @@ function drawTiles() {
   for (const tile of tiles) {
     element(tile).hidden = !isAllowed(tile)
     element(tile).classList.toggle('opens', canOpen(tile))
+    element(tile).classList.toggle('later', tile.opens !== undefined && !isBuilt(tile.opens))
   }
   the('#homeFilterBtn').hidden = sums().length === 0
 }
@@ -137,8 +138,7 @@ async function applyUser() {
 const load = () => Promise.allSettled([showFigures(), showProfitLoss(), showStock(), showReserve(), applyBusiness()])
 
 async function deleteDemoData() {
-  const sure = { title: 'Are you sure?', text: 'Do you really want to delete Data?', yes: 'Yes, delete it', no: 'Cancel', icon: 'warning' } as const
-  if (!(await ui.ask(sure))) return
+  if (!(await ui.ask({ title: 'Are you sure?', text: 'Do you really want to delete Data?', yes: 'Yes, delete it', no: 'Cancel', loses: true }))) return
   const { success } = await ask('delete-data-for-demo')
   if (!success) return ui.alert('Failed!', 'Failed to delete Data', 'error')
   void ui.toast('Deleted!', 'success', 'Data Deleted Successfully')

@@ -57,6 +57,8 @@ export function installRail() {
   watch('button, input, select, textarea', drawSoon)
   for (const state of ['disabled', 'hidden']) watchAttribute(state, drawSoon)
   document.addEventListener('click', drawSoon)
+  const popupAround = (element: EventTarget | null) => (element as Element | null)?.closest('.modal, .swal2-container')
+  document.addEventListener('focusin', ({ target, relatedTarget }) => popupAround(target) !== popupAround(relatedTarget) && drawSoon())
   document.addEventListener('keyup', ({ key }) => (key === 'Alt' || key === 'Escape') && drawSoon())
 
   rail.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
@@ -64,9 +66,14 @@ export function installRail() {
     const key = (event.target as Element).closest<HTMLElement>('[data-key]')?.dataset.key
     if (key) pressKey(key)
   })
-  toggle.addEventListener('click', () => {
-    const hidden = rail.classList.toggle('collapsed')
+  const fold = (hidden: boolean) => {
+    rail.classList.toggle('collapsed', hidden)
     toggle.textContent = hidden ? '❮' : '❯'
     toggle.title = hidden ? 'Show the shortcuts' : 'Hide the shortcuts'
-  })
+  }
+  toggle.addEventListener('click', () => fold(!rail.classList.contains('collapsed')))
+  // A small window needs the room itself.
+  const small = matchMedia('(max-width: 1100px)')
+  small.addEventListener('change', () => fold(small.matches))
+  fold(small.matches)
 }

@@ -123,7 +123,7 @@ const messageShown = () => document.querySelector('.swal2-container, .say-toast'
 
 const quietKeys: KeyRow[] = [
   // The screen behind the payment box stays as it is.
-  { key: '*', layer: 'dialog', when: () => isOpen('accountingModal'), act: event => altOnly(event) && event.key !== 'Alt' },
+  { key: '*', layer: 'dialog', when: () => isOpen('accountingModal'), act: event => altOnly(event) && event.key !== 'Alt', keeps: /^Alt\+/ },
   // F5 and F11 belong to the window.
   { key: '*', layer: 'last', act: ({ key }: KeyboardEvent) => /^F\d+$/.test(key) && key !== 'F5' && key !== 'F11' },
   ...[...'TBLEGKMUDI'].map((letter): KeyRow => ({ key: `Ctrl+${letter}`, layer: 'last', when: () => !topModal() && !messageShown(), act: () => {} })),

@@ -25,7 +25,7 @@ export interface Tool {
 const keysOf = new WeakMap<HTMLElement, NonNullable<Tool['keys']>>()
 const topKeys = () => keysOf.get(topModal() ?? document.body)
 /** No key reaches the screen behind. Messages above the pop-up are asked before. */
-addKeys([{ key: '*', layer: 'frame', when: () => topKeys() !== undefined, act: (event: KeyboardEvent) => toolKey(event) }])
+addKeys([{ key: '*', layer: 'frame', when: () => topKeys() !== undefined, act: (event: KeyboardEvent) => toolKey(event), keeps: /./ }])
 function toolKey(event: KeyboardEvent) {
   const act = topKeys()![keyName(event)]
   return act && act() !== false ? undefined : toFocus

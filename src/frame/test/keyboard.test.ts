@@ -119,6 +119,13 @@ test('the rail names the keys that work now, and a click on one presses it', asy
   expect(await paddingOf()).toBeGreaterThanOrEqual(186)
   await page.click('#shortcutToggle')
   expect(await paddingOf()).toBeLessThan(60)
+  await page.click('#shortcutToggle')
+
+  await page.click('#salesCustomerTableBody [data-action=delete]') // a message keeps every key
+  await page.waitForSelector('.swal2-confirm', { visible: true })
+  await page.waitForFunction(() => !document.querySelector('.sc-row[data-key]'))
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.sc-row[data-key="Alt+F"]')
 })
 
 test('the cursor waits in the first box, also when the boxes come late', async () => {

@@ -2,7 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
-import type { Check, Field, RecordForm } from '../../toolkit/page/record-form.ts'
+import { type Check, type Field, infoMark, type RecordForm } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { BarcodeType, Batch, BatchPrices } from '../operations.ts'
@@ -125,6 +125,8 @@ export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 's
       form.showField('expire', facts.consignments)
       the(`#${prefix}mrpDiscountRow`).hidden = !facts.mrpPricing
       the(`#${prefix}barcodePart`).hidden = !facts.barcodes
+      const holdsGst = facts.priceWithGst ? 'GST is in this price.' : 'Without GST: bills add it.'
+      if (facts.gst) the(`label[for=${prefix}prod_price]`).insertAdjacentHTML('beforeend', infoMark(holdsGst).text)
       for (const [type, fields] of typeFields.entries()) {
         form.showField(fields.discount, !facts.priceTyped[type])
         form.showField(fields.price, facts.priceTyped[type]!)

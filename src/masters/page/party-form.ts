@@ -2,6 +2,7 @@
 import type { State } from '../../core/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { gstin, hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
@@ -42,6 +43,7 @@ const fields: Field<Boxes>[] = [
 ]
 
 export function partyForm(prefix = '') {
+  focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []
   let org: Organisation = {}
   /** Of the party in the form; the switch tells customers from suppliers only. */

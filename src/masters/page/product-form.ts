@@ -256,9 +256,9 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       }
     },
 
-    /** Answers the saved product, with its first or new batch. */
-    async save(product: ProductToSave): Promise<SavedProduct & { asBatch?: true }> {
-      if (batchOf) return { ...(await ask('addProductBatch', { ...batchIn(product), prod_id: batchOf.id })), id: batchOf.id, asBatch: true }
+    /** Answers the saved product, with its first or new batch; `asBatch` is the name under which it was there already. */
+    async save(product: ProductToSave): Promise<SavedProduct & { asBatch?: string }> {
+      if (batchOf) return { ...(await ask('addProductBatch', { ...batchIn(product), prod_id: batchOf.id })), id: batchOf.id, asBatch: batchOf.prod_name }
       return product.id ? { ...(await ask('updateProduct', product)), id: product.id } : ask('addProduct', product)
     },
   }

@@ -24,7 +24,7 @@ const { facts, holds } = await lastKnown(
 )
 
 let products: readonly Product[] = []
-let saved: SavedProduct & { asBatch?: true } = { success: false }
+let saved: SavedProduct & { asBatch?: string } = { success: false }
 /** There once a saved product is opened. */
 let history: BatchHistory | undefined
 const form = productForm(facts, () => products)
@@ -41,6 +41,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
   texts: {
     create: 'Create product',
     record: 'Product',
+    clear: 'Clear',
     empty: 'No products yet',
     notSaved: 'Could not save the product. Please try again.',
     deleting: 'Deleting product...',
@@ -70,8 +71,8 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     if (!isNew) return false
     const { id, asBatch, barcode } = saved
     if (asBatch) {
-      ui.toast('Batch Added', 'success', `New batch saved under "${products.find(product => product.id === id)?.prod_name}".`)
-      return guardEditDelete(() => page.edit({ id: id! }))
+      ui.toast('Batch Added', 'success', `New batch saved under "${asBatch}".`)
+      return guardEditDelete(() => page.edit({ id: id! }).then(() => true)).then(opened => void (opened ?? page.reload()))
     }
     ui.toast('Product Added', 'success', barcode && `Barcode ${barcode}`)
     form.next()

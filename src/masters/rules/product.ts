@@ -18,6 +18,8 @@ export interface ProductFacts {
   barcodes: boolean
   /** Discounts and prices by type of customer. */
   mrpPricing: boolean
+  /** Bills take selling prices as they are; otherwise GST comes on top. */
+  priceWithGst: boolean
   /** Bills take the MRP, so the plain selling price stays 0. */
   noSellingPrice: boolean
   /** Brand, category, model and variant make up the name. */
@@ -40,6 +42,7 @@ export function productFacts(org: Organisation, settings: Settings): ProductFact
     education: type === orgTypes.education,
     barcodes: settings.barcode_enabled,
     mrpPricing: settings.mrp_enabled,
+    priceWithGst: settings.gstPriceMode && type !== orgTypes.manufacturer,
     noSellingPrice: settings.mrp_enabled && settings.gstPriceMode && type !== orgTypes.manufacturer,
     namedByIdentity: settings.extra_fields_enabled,
     consignments: settings.batch_expiry_enabled,

@@ -26,6 +26,20 @@ test('a GSTIN chooses state and tax; the party is saved once, whoever clicks twi
   await page.waitForFunction(() => (document.querySelector('#cus_name') as HTMLInputElement).value === 'Sri Murugan Stores')
 })
 
+test('Enter leads through the boxes to the Save button; whoever types on meanwhile opens nothing in the list', async () => {
+  const { page, cloud } = await openScreen('customer')
+  await page.waitForFunction(() => document.querySelector('#state_id')!.children.length > 1)
+  await page.type('#cus_name', 'Ravi Stores\n9845012345\n12, Main Road\n570001')
+  while (await page.evaluate(() => document.activeElement!.id !== 'saveCustomerBtn')) await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#salesCustomerTableBody tr.current')
+  await page.keyboard.type('\n\n\n')
+  expect(await value(page, '#cus_id')).toBe('')
+  expect(await cloud.books().query('SELECT cus_phone, cus_addr, cus_pin FROM cus_mas WHERE cus_name = ?', 'Ravi Stores')).toEqual([
+    { cus_phone: '9845012345', cus_addr: '12, Main Road', cus_pin: '570001' },
+  ])
+})
+
 test('a party used in accounts stays, and so does one that the server did not answer for', async () => {
   const { page, cloud } = await openScreen('customer')
   const parties = () => cloud.books().query('SELECT id FROM cus_mas WHERE del_flag = 0')

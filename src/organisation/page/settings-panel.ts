@@ -25,7 +25,7 @@ function build() {
   })
   // Keys are for the panel; the screen underneath must not save or leave meanwhile.
   const isOpen = () => element.classList.contains('show')
-  addKeys([{ key: '*', layer: 'popup', when: isOpen, act: ({ key }: KeyboardEvent) => (key === 'Escape' ? panel.hide() : toFocus) }])
+  addKeys([{ key: '*', layer: 'popup', when: isOpen, act: ({ key }: KeyboardEvent) => (key === 'Escape' ? panel.hide() : toFocus), keeps: /./ }])
   return panel
 }
 

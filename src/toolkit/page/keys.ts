@@ -34,6 +34,8 @@ export interface KeyRow {
   act: Target | ((event: KeyboardEvent) => unknown) | { seek: () => Target | undefined }
   layer?: Layer
   when?: () => boolean
+  /** Of a row that sees every key: those that reach no later row while it applies. */
+  keeps?: RegExp
   /** The word on the shortcut rail, and in the key list. */
   label?: string
   /** What the key list says, where it has more to tell or the rail no room. */
@@ -68,8 +70,17 @@ function actsOn({ when, act }: KeyRow) {
   return target && found(target as Target)
 }
 
+/** Whether a pop-up or message keeps the key from the row now. */
+function isKept(row: KeyRow) {
+  for (const before of layers.flatMap(layer => rows[layer])) {
+    if (before === row) return false
+    if (before.keeps?.test(row.key) && before.when!()) return true
+  }
+}
+
 /** What the key can be offered for: a disabled control takes it too, and does nothing. */
 export function offers(row: KeyRow) {
+  if (isKept(row)) return
   const target = actsOn(row)
   return (target as HTMLButtonElement | undefined)?.disabled ? undefined : target
 }

@@ -58,7 +58,7 @@ const dataOf = ({ data = {} }: Option) => html`${Object.entries(data).map(([name
 const optionList = (options: readonly Option[]) =>
   html`${options.map(option => html`<option value="${option.value}"${dataOf(option)}>${option.text}</option>`)}`
 
-const infoMark = (help: string) => html` <i class="bi bi-info-circle help" data-help="${help}"></i>`
+export const infoMark = (help: string) => html` <i class="bi bi-info-circle help" data-help="${help}"></i>`
 
 export type RecordForm<R> = ReturnType<typeof recordForm<R>>
 

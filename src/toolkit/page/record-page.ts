@@ -2,11 +2,13 @@
 import { html, type Markup } from '../rules/html.ts'
 import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
+import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
 import { once } from './once.ts'
 import type { Fault } from './record-form.ts'
+import { dropTypedAhead } from './type-ahead.ts'
 import { ui } from './ui.ts'
 
 /** Runs an edit or a deletion once the company's password for it was given, where it has one. */
@@ -40,6 +42,8 @@ interface Texts {
   create: string
   /** What a record is called on the save button: "Add Product". */
   record?: string
+  /** Empties a new record's form, where it keeps what was entered for the next one. */
+  clear?: string
   empty: string
   notSaved: string
   deleting: string
@@ -94,7 +98,7 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
         ({ search }) => html`<input type="search" id="${search}" class="form-control list-search" placeholder="Search this list" autocomplete="off" hidden>`,
       )}</div>
     <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}</div>
-      <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}">Cancel</button><button class="btn btn-primary" id="${ids.save}"></button></div></form>${options.more}</section>
+      <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}"></button></div></form>${options.more}</section>
     ${options.lists.map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`)
 
   const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab')]
@@ -155,7 +159,8 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
     editing = record
     record ? form.fill(record) : form.reset()
     the(`#${ids.save}`).textContent = [record ? 'Update' : 'Add', texts.record].filter(Boolean).join(' ')
-    the(`#${ids.cancel}`).hidden = !record
+    the(`#${ids.cancel}`).textContent = record ? 'Cancel' : (texts.clear ?? '')
+    the(`#${ids.cancel}`).hidden = !record && !texts.clear
     options.filled?.(record)
   }
 
@@ -199,6 +204,7 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
     begin()
     await reload()
     openList(changed)
+    dropTypedAhead()
   }
 
   /** Others may have changed the record since the list was read. */
@@ -259,7 +265,10 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
     event.preventDefault()
     void save()
   })
-  the(`#${ids.cancel}`).addEventListener('click', () => begin())
+  the(`#${ids.cancel}`).addEventListener('click', () => {
+    begin()
+    form.focus()
+  })
   addKeys([
     { key: 'Alt+N', label: 'New', group: 'Go to', act: openForm },
     {
@@ -275,6 +284,7 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
   ])
 
   form.placed?.()
+  focusFlow(`#${ids.form}`, [{ at: 'input, select', Enter: along(formStops) }]) // after the form's own way
   begin()
   openForm()
   return {

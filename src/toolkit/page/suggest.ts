@@ -76,6 +76,8 @@ addKeys(
 )
 
 const rowHeight = 30
+/** As many as the list's greatest height holds (suggest.css). */
+const inView = 10
 /** Drawn above and below the rows in view. */
 const spare = 3
 
@@ -140,11 +142,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     const { signal } = opened
     const scrolled = ({ target }: Event) => target !== box && !made.contains(target as Node) && close()
     addEventListener('resize', place, { signal })
-    // Once a frame, when it is laid out anyway; only then is it known how many rows are in view.
-    const placed = new ResizeObserver(() => {
-      place()
-      draw()
-    })
+    const placed = new ResizeObserver(place) // once a frame, when it is laid out anyway
     placed.observe(made)
     signal.addEventListener('abort', () => placed.disconnect())
     requestAnimationFrame(() => addEventListener('scroll', scrolled, { signal, capture: true })) // bringing the box into view closes nothing
@@ -169,7 +167,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   function draw() {
     if (!list) return
     const from = Math.max(0, Math.floor(list.scrollTop / rowHeight) - spare)
-    const rows = found.slice(from, from + Math.ceil(list.clientHeight / rowHeight) + 2 * spare)
+    const rows = found.slice(from, from + inView + 2 * spare)
     const line = (row: Row, index: number) =>
       html`<div class="suggest-row${index === marked && ' marked'}" role="option" data-index="${index}" data-value="${of.key?.(row)}" title="${of.text(row)}">${of.line?.(row) ?? of.text(row)}</div>`
     list.innerHTML = html`${of.head && found.length > 0 && html`<div class="suggest-head">${of.head()}</div>`}
@@ -183,8 +181,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     const last = found.length - 1
     marked = of.wrap ? (index > last ? 0 : index < 0 ? last : index) : Math.max(0, Math.min(index, last))
     const top = marked * rowHeight
-    const inView = list.clientHeight - (of.head ? rowHeight : 0)
-    list.scrollTop = Math.min(top, Math.max(list.scrollTop, top + rowHeight - inView))
+    const room = list.clientHeight - (of.head ? rowHeight : 0)
+    list.scrollTop = Math.min(top, Math.max(list.scrollTop, top + rowHeight - room))
     draw()
   }
 

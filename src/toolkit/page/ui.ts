@@ -11,7 +11,7 @@ let loaded: Promise<Kit> | undefined
 /** The dialog kit loads when something is first said. */
 const kit = () =>
   (loaded ??= import('sweetalert2').then(({ default: swal }) => {
-    addKeys([{ key: '*', layer: 'dialog', when: () => isOpen(swal), act: (event: KeyboardEvent) => boxKey(swal, event) }])
+    addKeys([{ key: '*', layer: 'dialog', when: () => isOpen(swal), act: (event: KeyboardEvent) => boxKey(swal, event), keeps: /./ }])
     return swal
   }))
 

@@ -54,7 +54,7 @@ test('a bad value is marked when its box is left, and stops the save until it is
   expect(await messages(page)).toEqual([])
   await page.type('#cus_pan', 'ABCDE12')
   expect(await messages(page)).toEqual(['Enter a valid 10-digit mobile number'])
-  await page.keyboard.press('Enter') // submits the form
+  await page.$eval('form', form => form.requestSubmit())
   await page.waitForSelector('.say-toast')
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('cus_phone')
   expect((await messages(page)).length).toBe(2)

@@ -54,7 +54,8 @@ test('a hundred thousand products cost a few lines; a quick Enter takes what the
   const { page } = await openScreen('suggest')
   await page.type('#productSearch', 'rice')
   await page.waitForSelector('#productDropdown')
-  expect((await rows(page)).length).toBeLessThan(60)
+  const drawn = (await rows(page)).length
+  expect([drawn >= 10, drawn < 60]).toEqual([true, true])
   await press(page, 'ArrowUp')
   expect(await marked(page)).toBe('Basmati Rice 100000')
   await page.$eval('#productDropdown', list => list.scrollTo(0, 1_500_000))
