@@ -1,13 +1,24 @@
 // Documents on paper, as a PDF, by mail and on the clipboard. None of these changes the books, so what is kept of them stays.
 import { type Accepted, both, document, local, refused, write } from '../toolkit/rules/operations.ts'
 import type { InvoiceData } from './rules/document.ts'
+import type { PrintSettings } from './rules/roll.ts'
 import type { Hint } from './rules/stamp.ts'
 import type { StatementModel } from './rules/statement-model.ts'
+import type { KotRequest } from './rules/ticket.ts'
 
 /** `direct`: it went to the printer; otherwise its PDF has opened. */
 export interface PrintReply {
   success: boolean
   direct?: boolean
+  error?: string
+}
+
+/** How a kitchen ticket came out. */
+export interface KotReply {
+  success: boolean
+  method?: 'tspl-text' | 'escpos-text' | 'driver' | 'pdf'
+  printer?: string
+  filePath?: string
   error?: string
 }
 
@@ -38,9 +49,13 @@ const notMade = (error: string) => ({ success: false, error })
 const printing = document<PrintReply, InvoiceData>(notMade)
 const mailing = document<Accepted, InvoiceData>(refused)
 
+const setting = local<PrintReply & Partial<PrintSettings>, unknown>('read', notMade)
+
 export const print = {
   'print-invoice': printing,
   'print-invoice-template9': printing,
+  'print-invoice-thermal': printing,
+  'print-kot': document<KotReply, KotRequest>(notMade),
   'send-invoice-mail_other': mailing,
   'send-invoice-mail_template9': mailing,
   'copy-invoice-pdf-clipboard': document<ShareReply, { invoiceData: InvoiceData; templateId: string }>(notMade),
@@ -59,9 +74,13 @@ export const print = {
   'warm-bill-printer': local<boolean>('read', false),
   /** The queue's own name, and the one to show. */
   'get-printer-list': local<{ name: string; displayName: string }[]>('read', []),
-  /** On this PC: bills open as a PDF instead of going to the printer. */
+  /** How this PC prints. */
+  'get-print-settings': local<PrintSettings | null>('read', null),
   'get-invoice-print-preview': local<{ preview: boolean }>('read', { preview: false }),
-  'set-invoice-print-preview': local<PrintReply & { preview?: boolean }, unknown>('read', notMade),
+  'set-invoice-print-preview': setting,
+  'set-invoice-thermal-printer-mode': setting,
+  'set-invoice-thermal-paper-size': setting,
+  'set-invoice-thermal-font': setting,
   /** The company's template; nothing else of its settings changes. */
   saveTemplateSetting: write<Accepted, string>('saveTemplateSetting_desk', {
     send: template => ({ template: String(template) }),

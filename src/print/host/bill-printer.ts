@@ -13,18 +13,23 @@ const NAMES_MS = 2 * 60_000
 const READY_MS = 3000
 const AGAIN_MS = 700
 
+export type BillPrinter = ReturnType<typeof openBillPrinter>
+
 export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folder' | 'printers' | 'windows'>) {
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
   const getSavedBillPrinterName = () => file.read()?.printerName ?? ''
 
-  const realPrinters = async (age?: number) =>
-    ((await printers.list(age)) ?? []).filter(({ name, takesOnlyStreams }) => !isVirtualPrinterName(name) && !takesOnlyStreams)
+  /** Queues without a driver take `streams` and nothing else. */
+  const realPrinters = async (streams: boolean, age?: number) =>
+    ((await printers.list(age)) ?? []).filter(({ name, takesOnlyStreams }) => !isVirtualPrinterName(name) && (streams || !takesOnlyStreams))
 
   function resolveBillPrinter(real: Printer[]) {
     const saved = getSavedBillPrinterName()
     const chosen = real.find(({ name }) => name === saved) ?? real.find(({ isDefault }) => isDefault) ?? (real.length === 1 ? real[0] : undefined)
     return chosen?.name
   }
+  /** One may have been plugged in just now. */
+  const target = async (streams: boolean) => resolveBillPrinter(await realPrinters(streams, NAMES_MS)) ?? resolveBillPrinter(await realPrinters(streams))
 
   /** What the system doesn't tell is simply tried. */
   const billPrinterReadyNow = async (name: string, age?: number) => {
@@ -42,8 +47,8 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   }
 
   /** Nothing when the user would rather have the PDF. */
-  async function chooseBillPrinter(failed = '') {
-    const names = (await realPrinters()).map(({ name }) => name) // the one that failed may have a new name by now
+  async function chooseBillPrinter(streams: boolean, failed = '') {
+    const names = (await realPrinters(streams)).map(({ name }) => name) // the one that failed may have a new name by now
     if (names.length === 0) return
     const preselect = [failed, getSavedBillPrinterName()].find(name => names.includes(name)) ?? names[0]!
     const answer = await windows.consult<{ printerName: string; remember: boolean }>('askBillPrinter', { printers: names, failed, preselect })
@@ -59,20 +64,23 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   }
 
   /** A printer that the user chose for good is trusted, whatever it reports. */
-  async function pickReadyBillPrinter(target: string | undefined) {
-    if (target && (target === getSavedBillPrinterName() || (await waitBillPrinterReady(target)))) return target
-    return chooseBillPrinter(target)
+  async function pickReadyBillPrinter(streams = false) {
+    const name = await target(streams)
+    if (name && (name === getSavedBillPrinterName() || (await waitBillPrinterReady(name)))) return name
+    return chooseBillPrinter(streams, name)
   }
 
   return {
-    /** Prints a PDF without a question where that is possible. False: there is no printer, or the user wants to see the PDF instead. */
-    async printDirectWithFallback(pdf: string) {
-      const target = resolveBillPrinter(await realPrinters(NAMES_MS)) ?? resolveBillPrinter(await realPrinters()) // one may have been plugged in just now
-      const first = await pickReadyBillPrinter(target)
-      if (!first) return false
-      if (await printers.print(pdf, first)) return true
-      const second = await chooseBillPrinter(first)
-      return second !== undefined && printers.print(pdf, second)
+    pickReadyBillPrinter,
+    /** The same without a question. */
+    target,
+    /** Prints without a question where that is possible, and answers on which printer. Nothing: there is none, or the user wants to see the PDF instead. */
+    async printDirectWithFallback(print: (printer: string) => Promise<boolean>) {
+      const first = await pickReadyBillPrinter()
+      if (!first) return
+      if (await print(first)) return first
+      const second = await chooseBillPrinter(false, first)
+      return second !== undefined && (await print(second)) ? second : undefined
     },
   }
 }

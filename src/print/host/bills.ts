@@ -58,6 +58,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
   }
 
   return {
+    printMeta,
     print: (template: TemplateId) => async (data: InvoiceData) =>
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
     /** Goes on while the user makes the next bill, so a failure is said on whatever page is open then. */

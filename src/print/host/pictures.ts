@@ -13,7 +13,9 @@ export async function withPictures(document: string) {
   return document.replace(stored, (_, address: string) => `src="${pictures.get(address)}"`)
 }
 
-function pictureAt(address: string) {
+/** What isn't kept at a web address is the picture itself. */
+export function pictureAt(address: string) {
+  if (!/^https?:/.test(address)) return Promise.resolve(address)
   const picture = known.get(address) ?? fetched(address)
   if (!known.has(address)) {
     known.set(address, picture)

@@ -5,7 +5,8 @@ import { addToHtml } from '../rules/stamp.ts'
 import { statementPage } from '../rules/statement-page.ts'
 import { generatedOn } from '../rules/statement-sheet.ts'
 import type { DocStamp } from './doc-stamp.ts'
-import { type Documents, write } from './documents.ts'
+import type { Documents } from './documents.ts'
+import { write } from './files.ts'
 import { statementWorkbook } from './statement-workbook.ts'
 
 const kinds = { pdf: 'PDF Files', xlsx: 'Excel Files' }

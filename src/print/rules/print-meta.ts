@@ -29,6 +29,22 @@ export const printOrgGstin = (org: Org) => (hasGst(org.org_gst) ? org.org_gst : 
 export const billGstInclusive = ({ gst_price_mode }: InvoiceData, { org, settings }: PrintMeta) =>
   Number(gst_price_mode ?? (Number(org.org_type) === orgTypes.manufacturer ? 0 : settings?.gstPriceMode)) === 1
 
+export function orgAddress({ org_addr = '', org_city = '', org_pin = '' }: Org) {
+  return [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')
+}
+
+/** What a bill tells of each line beside its amount. Prices that come from the MRP are shown beside it, and not twice where they are the same. */
+export function shownFields(data: InvoiceData, meta: PrintMeta) {
+  const { items } = data
+  const hasMrp = meta.settings?.mrp_enabled === '1' && billGstInclusive(data, meta)
+  return {
+    hasMrp,
+    hasRate: !(hasMrp && items.every(line => line.prod_price === line.mrp)),
+    hasFree: sumOf(items, 'free_qty') > 0,
+    hasDisc: items.some(line => line.productDiscount > 0),
+  }
+}
+
 /** Whom a walk-in bill names, as far as it does. */
 export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin_phone, walkin_addr }: InvoiceData) {
   const isUnnamed = isWalkIn(customer)
@@ -42,7 +58,7 @@ export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin
 export const billedBy = ({ user }: PrintMeta) => (user ? `${user.f_name ?? ''} ${user.l_name ?? ''}`.trim() : 'Admin')
 
 /** A charge is no goods: it has no quantity to count. */
-const isQtyDashItem = ({ ledg_stat }: PrintedLine) => Number(ledg_stat) === 1
+export const isQtyDashItem = ({ ledg_stat }: PrintedLine) => Number(ledg_stat) === 1
 const count = (quantity: number) => plainNumber(Number((Number(quantity) || 0).toFixed(3)))
 
 export const billQtyText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : count(line.qty))

@@ -28,6 +28,12 @@ export function serialNumLines(value: string | null | undefined): string[] {
   return lines.map(line => line.trim()).filter(Boolean)
 }
 
+/** What formatted text says, without its formatting. */
+export const plainLines = (markup: string) =>
+  listed(markup)
+    .map(line => line.trim())
+    .filter(Boolean)
+
 function listed(text: string) {
   const lines = ['']
   const lists: { isNumbered: boolean; entries: number }[] = []

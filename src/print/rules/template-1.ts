@@ -8,14 +8,14 @@ import { lineTable, type PrintedColumn } from './line-table.ts'
 import { compositionDeclarationHtml, picture, printedPage, rupees, serialNumber } from './pieces.ts'
 import {
   billedBy,
-  billGstInclusive,
   billQtyText,
   billsFees,
   billUomText,
   isOrgPrintHidden,
+  orgAddress,
   printOrgGstin,
   resolveWalkinAwareCustomerFields,
-  sumOf,
+  shownFields,
   totalQty,
 } from './print-meta.ts'
 import { trimmedTerms } from './rich-text.ts'
@@ -68,21 +68,19 @@ h1 { margin: 3px 0; padding: 1px 0; border: solid #0f2027; border-width: 1px 0; 
 .created { margin-top: 2px; font-size: 8px; text-align: center; color: #666 }
 `
 
-/** Prices that come from the MRP are shown beside it, and not twice where they are the same. */
 function columnsOf(data: InvoiceData, meta: PrintMeta): PrintedColumn[] {
   const { items, totals } = data
-  const hasMrp = meta.settings?.mrp_enabled === '1' && billGstInclusive(data, meta)
-  const isAtMrp = hasMrp && items.every(line => line.prod_price === line.mrp)
+  const { hasMrp, hasRate, hasFree, hasDisc } = shownFields(data, meta)
   return [
     { head: 'Sl', width: 5, align: 'middle', cell: (_, index) => index + 1 },
     { head: 'Description', cell: line => html`<div class="name">${line.prod_name}</div>${serialNumber(line.serial_num)}` },
     { head: 'HSN', width: 8, align: 'middle', when: hasGst(meta.org.org_gst), cell: line => line.hsn_code },
     { head: 'UOM', width: 8, align: 'middle', cell: billUomText },
     { head: 'Qty', width: 6, align: 'middle', cell: billQtyText, sum: totalQty(items) },
-    { head: 'Free', width: 7, align: 'middle', when: sumOf(items, 'free_qty') > 0, cell: line => plainNumber(line.free_qty || 0) },
+    { head: 'Free', width: 7, align: 'middle', when: hasFree, cell: line => plainNumber(line.free_qty || 0) },
     { head: 'MRP', width: 10, align: 'amount', when: hasMrp, cell: line => money(line.mrp) },
-    { head: 'Rate', width: 10, align: 'amount', when: !isAtMrp, cell: line => money(line.prod_price) },
-    { head: 'Disc', width: 9, align: 'amount', when: items.some(line => line.productDiscount > 0), cell: line => money(line.productDiscount) },
+    { head: 'Rate', width: 10, align: 'amount', when: hasRate, cell: line => money(line.prod_price) },
+    { head: 'Disc', width: 9, align: 'amount', when: hasDisc, cell: line => money(line.productDiscount) },
     { head: 'Amount', width: 11, align: 'amount', cell: line => money(line.amount), sum: rupees(totals.subtotal) },
   ]
 }
@@ -92,9 +90,7 @@ function letterhead({ org }: PrintMeta) {
   const gstin = printOrgGstin(org)
   const contact = [org.org_phone && `Tel: ${org.org_phone}`, org.org_email && `Email: ${org.org_email}`]
   const numbers = [gstin && `GST: ${gstin}`, org.org_pan && `PAN: ${org.org_pan}`]
-  const { org_addr = '', org_city = '', org_pin = '' } = org
-  const address = [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')
-  const lines = [address, ...[contact, numbers].map(parts => parts.filter(Boolean).join(' | '))]
+  const lines = [orgAddress(org), ...[contact, numbers].map(parts => parts.filter(Boolean).join(' | '))]
   return html`<header>${picture(org.org_logo, 'logo')}<div><b>${org.org_name}</b>${lines.filter(Boolean).map(line => html`<div>${line}</div>`)}</div></header>`
 }
 

@@ -28,9 +28,9 @@ async function print({ printers: installed, saved, refuses = [], answers = [] }:
   for (const name of refuses) printers.refuses.add(name)
   const consult = vi.fn(async (_name: string, _question: object) => answers.shift() ?? null)
   const { printDirectWithFallback } = openBillPrinter({ folder, printers, windows: { consult } as unknown as Host['windows'] })
-  const isPrinted = await printDirectWithFallback(join(folder, 'bill.pdf'))
+  const printedOn = await printDirectWithFallback(name => printers.print(join(folder, 'bill.pdf'), name))
   return {
-    at: isPrinted && printers.printed.map(({ printer }) => printer).join(),
+    at: printedOn ?? false,
     asked: consult.mock.calls.map(([, question]) => question),
     kept: () => JSON.parse(readFileSync(config, 'utf8')),
   }

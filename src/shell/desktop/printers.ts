@@ -52,6 +52,8 @@ export interface Printers {
 
 /** Starting PowerShell takes one to three seconds, so an answer serves a whole print: from the warm-up until the bill is ready. */
 const KEPT_MS = 15_000
+/** Drivers seldom change. */
+const DRIVERS_MS = 10 * 60_000
 /** A printer elsewhere on the network can keep its queue waiting; whoever prints doesn't wait with it for ever. */
 const PRINT_MS = 60_000
 const LOOK_MS = 250
@@ -112,6 +114,7 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
   return {
     list,
     async print(file, printer, size) {
+      if ((await list(DRIVERS_MS))?.find(({ name }) => name === printer)?.takesOnlyStreams) return false
       const tooLong = new Promise((_, fail) => setTimeout(fail, PRINT_MS, new Error('takes too long')).unref())
       try {
         await Promise.race([spooler.print(file, printer, size), tooLong])

@@ -180,7 +180,7 @@ ErrorLog stderr\nAccessLog ${at('access')}\nPageLog ${at('page')}\nFileDevice Ye
 
 const mayServe = existsSync(`${admin}/cupsd`) && existsSync('/usr/bin/lp') && process.getuid?.() === 0
 
-test.skipIf(!mayServe)('real CUPS queues: a PDF and a stream arrive as they are, what nobody takes is withdrawn', async () => {
+test.skipIf(!mayServe)('real CUPS queues: a stream arrives as it is, what nobody takes is withdrawn', async () => {
   const spool = await cupsServer()
   const received: string[] = []
   const printer = createServer(job => job.on('data', bytes => received.push(String(bytes)))).listen(0, '127.0.0.1')
@@ -202,6 +202,5 @@ test.skipIf(!mayServe)('real CUPS queues: a PDF and a stream arrive as they are,
   expect([counter, received]).toEqual([{ outcome: 'printed' }, ['\x1b@ bill']])
   expect(unplugged).toMatchObject({ outcome: 'waits', job: { id: expect.stringMatching(/^Unplugged-\d+$/) } })
   expect(await printers.withdraw(unplugged!)).toBe('refused')
-  expect(await printers.print(file, 'Counter')).toBe(true)
-  expect(await printers.print(file, 'Hall')).toBe(false)
+  expect(await printers.print(file, 'Counter')).toBe(false) // it would print the file's code
 })

@@ -1,5 +1,5 @@
 // Runs in the hidden page: what printers get as dots is drawn on a canvas there.
-import type { Drawing, TextLine } from '../rules/drawing.ts'
+import { cellsOf, type Drawing, type TextLine } from '../rules/drawing.ts'
 import { type Ink, type PackedBitmap, to1BitPacked } from '../rules/one-bit.ts'
 
 /** Letters narrow enough for a roll, in the fonts that systems bring. */
@@ -47,7 +47,11 @@ async function picture({ source, height, step = 1, ...ink }: Wanted) {
 type Align = 'left' | 'right' | 'center'
 
 /** Runs of words with single blanks between them: more blanks padded a column. */
-const phrasesOf = (text: string) => [...text.matchAll(/\S+(?: \S+)*/g)].map(({ 0: words, index }) => ({ words, from: index, to: index + words.length }))
+const phrasesOf = (text: string) =>
+  [...text.matchAll(/\S+(?: \S+)*/g)].map(({ 0: words, index }) => {
+    const from = cellsOf(text.slice(0, index))
+    return { words, from, to: from + cellsOf(words) }
+  })
 const isNumeric = (words: string) => /^(?=.*\d)[\d\s.,%xX/:+-]+$/.test(words.replace(/^Rs\./, ''))
 
 function drawLine(context: OffscreenCanvasRenderingContext2D, { x, y, cellW, cellH, text, weight, cx }: TextLine, left: number, usable: number) {
@@ -55,24 +59,30 @@ function drawLine(context: OffscreenCanvasRenderingContext2D, { x, y, cellW, cel
   context.font = `${weight} ${size}px ${family}`
   context.fontStretch = 'semi-condensed'
   const baseline = y + Math.round(cellH / 2 + size * 0.36)
-  /** Never cut: what is too wide is squeezed. */
+  /** Never cut: what is too wide is squeezed. Answers how wide it is then. */
   function place(words: string, at: number, align: Align, room: number) {
     context.textAlign = align
     const { width } = context.measureText(words)
-    context.setTransform(room > 4 && width > room ? room / width : 1, 0, 0, 1, at, baseline)
+    const squeeze = room > 4 && width > room ? room / width : 1
+    context.setTransform(squeeze, 0, 0, 1, at, baseline)
     context.fillText(words, 0, 0)
     context.resetTransform()
+    return width * squeeze
   }
-  if (cx !== undefined) return place(text.trim(), cx, 'center', usable)
+  if (cx !== undefined) return void place(text.trim(), cx, 'center', usable)
   const phrases = phrasesOf(text)
+  /** Where the phrase before ends, in its columns and as it was drawn. */
+  let taken = 0
   for (const [index, { words, from, to }] of phrases.entries()) {
     const [before, next] = [phrases[index - 1], phrases[index + 1]]
     if (before && (!next || words.length <= 4 || isNumeric(words))) {
       const end = x + to * cellW
-      place(words, end, 'right', end - (x + before.to * cellW) - 6)
+      place(words, end, 'right', end - taken - 6)
+      taken = end
     } else {
       const start = x + from * cellW
-      place(words, start, 'left', (next ? x + next.from * cellW : left + usable) - start - 6)
+      const width = place(words, start, 'left', (next ? x + next.from * cellW : left + usable) - start - 6)
+      taken = Math.max(x + to * cellW, start + width)
     }
   }
 }

@@ -30,3 +30,18 @@ export interface Drawing {
   left: number
   usable: number
 }
+
+const foreign = /(?!\p{Script=Latin})\p{L}/u
+/** Has letters of a script other than Latin: printers have none of them in their own fonts. */
+export const isForeign = (text: string) => foreign.test(text)
+
+/** Their marks stand so many dots above a line of Latin letters. */
+export const HEADROOM = 6
+
+/** How many letters of one width a text takes. Those of other scripts are wider, and their marks stand above or below them. */
+export function cellsOf(text: string) {
+  if (!isForeign(text)) return text.length
+  let cells = 0
+  for (const letter of text) cells += foreign.test(letter) ? 2 : /[\p{M}\p{Cf}]/u.test(letter) ? 0 : 1
+  return cells
+}

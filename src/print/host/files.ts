@@ -1,0 +1,54 @@
+// The files that documents become.
+import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+
+/** The temporary folder may be everybody's: a file there is this user's alone, and never one that lies there already. */
+const own = { flag: 'wx', mode: 0o600 }
+
+export const write = (content: string | Uint8Array) => (file: string) => writeFileSync(file, content, own)
+
+/** The old file stays until the new one is whole. */
+export async function replace(file: string, make: (part: string) => unknown) {
+  const part = `${file}.${process.pid}.part`
+  try {
+    await make(part)
+    renameSync(part, file)
+  } catch (error) {
+    rmSync(part, { force: true })
+    const { code = '' } = error as NodeJS.ErrnoException
+    if (code === 'ENOSPC') throw new Refusal('The disk is full.')
+    if (!['EBUSY', 'EPERM', 'EACCES', 'EROFS', 'ENOENT'].includes(code)) throw error
+    throw new Refusal(
+      existsSync(file) && code !== 'EROFS'
+        ? `“${basename(file)}” can't be replaced. If it is open in another program, close it there, or choose another name.`
+        : `Files can't be saved in “${dirname(file)}”. Choose another folder.`,
+    )
+  }
+}
+
+export const fileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_')
+
+/** `kind` is the extension. */
+export function writeNew(name: string, kind: string, bytes: Uint8Array) {
+  for (let stamp = Date.now(); ; stamp++) {
+    const file = join(tmpdir(), `${fileName(name)}_${stamp}.${kind}`)
+    try {
+      writeFileSync(file, bytes, own)
+      return file
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    }
+  }
+}
+
+/** A file for as long as a printer's queue needs it. */
+export async function withFile<T>(name: string, kind: string, bytes: Uint8Array, work: (file: string) => Promise<T>) {
+  const file = writeNew(name, kind, bytes)
+  try {
+    return await work(file)
+  } finally {
+    rmSync(file, { force: true })
+  }
+}

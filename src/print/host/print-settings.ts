@@ -1,0 +1,43 @@
+// How this PC prints: a small file for each choice.
+import { join } from 'node:path'
+import { jsonFile } from '../../core/host/json-file.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import { type PrintSettings, THERMAL_PAPER_SIZES } from '../rules/roll.ts'
+
+type Name = keyof PrintSettings
+type Row<Value> = {
+  file: string
+  /** What holds until something is chosen. */
+  start: Value
+  /** What becomes of a value that isn't offered. */
+  fit(value: unknown): Value
+}
+
+const rows: { [Key in Name]: Row<PrintSettings[Key]> } = {
+  preview: { file: 'invoice-print-preview', start: false, fit: value => [true, 1, '1'].includes(value as never) },
+  printerMode: { file: 'invoice-thermal-printer-mode', start: 'gdi', fit: value => (value === 'gdi' || value === 'escpos' ? value : 'tspl') },
+  paperSize: { file: 'invoice-thermal-paper-size', start: '80', fit: value => THERMAL_PAPER_SIZES.find(size => size === String(value)) ?? '80' },
+  font: { file: 'invoice-thermal-font', start: 'classic', fit: value => (value === 'classic' ? value : 'modern') },
+}
+
+export function openPrintSettings(folder: string) {
+  const fileOf = <Key extends Name>(name: Key) => jsonFile<Pick<PrintSettings, Key>>(join(folder, `${rows[name].file}.json`))
+  const read = <Key extends Name>(name: Key): PrintSettings[Key] => {
+    const kept = fileOf(name).read()?.[name]
+    return kept === undefined ? rows[name].start : rows[name].fit(kept)
+  }
+  return {
+    read: (): PrintSettings => ({ preview: read('preview'), printerMode: read('printerMode'), paperSize: read('paperSize'), font: read('font') }),
+    set:
+      <Key extends Name>(name: Key) =>
+      (value: unknown) => {
+        const kept = { [name]: rows[name].fit(value) } as Pick<PrintSettings, Key>
+        try {
+          fileOf(name).write(kept)
+        } catch (error) {
+          throw new Refusal((error as Error).message)
+        }
+        return { success: true, ...kept }
+      },
+  }
+}

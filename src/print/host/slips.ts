@@ -1,0 +1,117 @@
+// Receipts and kitchen tickets: as the printer's own commands, else as a picture through its driver, else as a PDF. What may still come out never goes
+// another way too.
+import type { Host } from '../../core/host/host.ts'
+import type { Sent } from '../../shell/desktop/printers.ts'
+import type { Markup } from '../../toolkit/rules/html.ts'
+import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import type { KotReply, PrintReply } from '../operations.ts'
+import type { InvoiceData, PrintMeta } from '../rules/document.ts'
+import { receiptRows } from '../rules/receipt.ts'
+import { type PrintSettings, receiptSheet, rollOf, ticketSheet } from '../rules/roll.ts'
+import { slipHtml } from '../rules/slip-html.ts'
+import { invoiceTemplate7 } from '../rules/template-7.ts'
+import { type KotRequest, kotRows } from '../rules/ticket.ts'
+import { openBillPrinter } from './bill-printer.ts'
+import type { DocStamp } from './doc-stamp.ts'
+import type { Documents } from './documents.ts'
+import { generateUpiQrDataUrl } from './extras.ts'
+import { withFile } from './files.ts'
+import { imagePdf, oneBitPng } from './one-bit-files.ts'
+import { pictureAt } from './pictures.ts'
+import { openSlipStreams, type Slip } from './slip-streams.ts'
+
+const DRIVER_MS = 6000
+
+interface Wanted {
+  name: string
+  slip: Slip
+  printer: string
+  settings: PrintSettings
+  isTrusted?: boolean
+}
+
+export function openSlips({ hidden, ...host }: Host, documents: Documents, docStamp: DocStamp) {
+  const { printers } = host
+  const { pickReadyBillPrinter, target } = openBillPrinter(host)
+  const streamOf = openSlipStreams(hidden)
+
+  /** Whether it came out. What waits is taken back; when that fails, the user hears of it, and nothing else is printed. */
+  async function stream({ name, slip, printer, settings, isTrusted }: Wanted) {
+    const { printerMode, font } = settings
+    if (printerMode === 'gdi') return false
+    let sent: Sent
+    try {
+      const bytes = await streamOf(slip, printerMode, font)
+      sent = await withFile(name, 'prn', bytes, file => printers.send(file, printer, { isTrusted }))
+    } catch (error) {
+      console.error(name, error)
+      return false
+    }
+    if (sent.outcome === 'printed') return true
+    console.error(name, sent.why)
+    const outcome = await printers.withdraw(sent)
+    if (outcome === 'waits') throw new Refusal(`It waits in the queue of ${printer} and comes out when the printer takes it. Don't print it again. ${sent.why}`)
+    return outcome === 'printed'
+  }
+
+  /** The page as it looks, and its length in millimetres. */
+  async function pictured(html: Markup, paper: number) {
+    const picture = await hidden.dots.page(await documents.whole(html), paper)
+    return { picture, width: paper, height: (picture.height / picture.width) * paper }
+  }
+  const drive = (name: string, picture: PackedBitmap, printer: string, size: { width: number; height: number }) =>
+    withFile(name, 'png', oneBitPng(picture), file => printers.print(file, printer, size))
+
+  async function receipt(data: InvoiceData, meta: PrintMeta, settings: PrintSettings): Promise<PrintReply> {
+    const dine = docStamp.currentDineText()
+    const roll = rollOf(settings.paperSize)
+    const printer = data.directPrint ? await pickReadyBillPrinter(settings.printerMode !== 'gdi') : undefined
+    if (printer) {
+      const { org_logo = '', org_signature = '' } = meta.org
+      const [logo, signature] = await Promise.all([org_logo, org_signature].map(pictureAt))
+      const slip: Slip = { rows: receiptRows(data, meta, { dine }), sheet: receiptSheet(roll), styling: 'each', pictures: { logo, signature } }
+      if (await stream({ name: 'Invoice', slip, printer, settings, isTrusted: true })) return { success: true, direct: true }
+    }
+    if (data.docType !== 'PURCHASE') meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
+    const page = await pictured(invoiceTemplate7(data, meta, { ...settings, dine }), roll.paper)
+    if (printer && (await drive('Invoice', page.picture, printer, page))) return { success: true, direct: true }
+    await documents.show('Invoice', imagePdf([page]))
+    return { success: true }
+  }
+
+  async function ticket(request: KotRequest, settings: PrintSettings): Promise<KotReply> {
+    if (!request?.items?.length) throw new Refusal('No items')
+    docStamp.setHint({ type: 'NOW' })
+    const roll = rollOf(settings.paperSize)
+    const rows = kotRows(request, await docStamp.currentStampText())
+    const printer = settings.preview ? undefined : request.printerName?.trim() || (await target(settings.printerMode !== 'gdi'))
+    const html = slipHtml(rows, { ...roll, font: settings.font, title: `KOT #${request.kotNo}`, size: roll.paper < 70 ? 12 : 14 })
+    if (printer) {
+      const slip: Slip = { rows, sheet: ticketSheet(roll), styling: 'changes' }
+      if (await stream({ name: 'KOT', slip, printer, settings })) return { success: true, method: `${settings.printerMode as 'tspl'}-text`, printer }
+      const { picture, width, height } = await pictured(html, roll.paper)
+      const page = { width, height: Math.max(40, Math.ceil(height) + 8) }
+      const tooLong = new Promise<false>(done => setTimeout(done, DRIVER_MS, false).unref())
+      if (await Promise.race([drive('KOT', onPage(picture, page), printer, page), tooLong])) return { success: true, method: 'driver', printer }
+    }
+    const filePath = await documents.show(`KOT_${request.kotNo}`.replace(/\s+/g, '_'), await pagePdf(html, roll.paper))
+    return { success: true, method: 'pdf', filePath }
+  }
+
+  const pagePdf = async (html: Markup, width: number) =>
+    hidden.use(await documents.whole(html), async page => {
+      const height = Number(await page.evaluate('document.body.getBoundingClientRect().bottom'))
+      return page.pdf({ width: `${width}mm`, height: `${Math.max(40, Math.ceil((height * 25.4) / 96) + 6)}mm`, printBackground: true })
+    })
+
+  return { receipt, ticket }
+}
+
+/** With white paper below it. */
+function onPage({ width, rowBytes, packed }: PackedBitmap, size: { width: number; height: number }): PackedBitmap {
+  const height = Math.round((width / size.width) * size.height)
+  const whole = new Uint8Array(rowBytes * height).fill(0xff)
+  whole.set(packed.subarray(0, whole.length))
+  return { width, height, rowBytes, packed: whole }
+}

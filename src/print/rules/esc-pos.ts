@@ -1,0 +1,93 @@
+// ESC/POS, which most receipt printers speak: rows without places, one after the other.
+import { type Drawing, HEADROOM, isForeign } from '../../toolkit/rules/drawing.ts'
+import { dotsOf, type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
+import { clean, type Laid, type Line } from './slip.ts'
+
+/** `each`: every text sets its style anew. `changes`: only what differs from the row before. `drawn`: there are no texts left. */
+export type Styling = 'each' | 'changes' | 'drawn'
+
+const [ESC, GS] = ['\x1b', '\x1d']
+const byte = String.fromCharCode
+const word = (value: number) => byte(value & 255, value >> 8)
+const END = `\n${GS}VB\0` // to the cutter, which leaves a corner
+
+/** The style of a line, in the order in which it is put on; it comes off the other way round. */
+const stylesOf = ({ align, bold, size }: Partial<Line>): [command: string, value: number][] => [
+  [`${ESC}a`, align === 'center' ? 1 : 0],
+  [`${ESC}E`, bold ? 1 : 0],
+  [`${GS}!`, size === 'large' ? 0x11 : size === 'tall' ? 0x01 : 0],
+]
+
+function raster(picture: PackedBitmap, strip = picture.height) {
+  let out = ''
+  for (let y = 0; y < picture.height; y += strip) {
+    const part = rowsOf(picture, y, strip)
+    out += `${GS}v0\0${word(part.rowBytes)}${word(part.height)}${latin1(dotsOf(part))}`
+  }
+  return out
+}
+
+export function latin1(bytes: Uint8Array) {
+  let text = ''
+  for (let at = 0; at < bytes.length; at += 0x8000) text += byte(...bytes.subarray(at, at + 0x8000))
+  return text
+}
+
+const qrCode = (text: string) => ['1A2\0', '1C\x06', '1E1', `1P0${text}`, '1Q0'].map(what => `${GS}(k${word(what.length)}${what}`).join('')
+
+/** Every character is one byte. */
+export function escPos(rows: Laid[], cols: number, styling: Styling) {
+  let out = `${ESC}@`
+  let now: Partial<Line> = {}
+  let align: number | undefined
+  const aligned = (wanted: number) => {
+    if (styling === 'drawn' || wanted !== align) out += `${ESC}a${byte(wanted)}`
+    align = wanted
+  }
+  const change = (to: Partial<Line>) => {
+    const [before, after] = [stylesOf(now), stylesOf(to)]
+    const differs = after.filter(([, value], index) => value !== before[index]![1])
+    const off = differs.filter(([, value]) => value === 0).reverse()
+    for (const [command, value] of [...off, ...differs.filter(([, value]) => value !== 0)]) out += command + byte(value)
+    now = to
+  }
+  for (const row of rows) {
+    const isCentred = 'code' in row || ('dots' in row ? row.isLogo || styling === 'drawn' : 'line' in row && row.align === 'center')
+    if (styling === 'changes') change('line' in row ? row : {})
+    else aligned(isCentred ? 1 : 0)
+    if ('dots' in row) out += raster(row.dots, row.isLogo ? undefined : 128)
+    else if ('code' in row) out += `${qrCode(clean(row.code))}\n`
+    else if ('rule' in row) out += `${'-'.repeat(cols)}\n`
+    else {
+      const text = clean(row.line)
+      if (styling === 'changes') out += `${row.line}\n`
+      else if (text) {
+        const [, [bold, isBold], [size, times]] = stylesOf(row) as [unknown, [string, number], [string, number]]
+        out += `${bold}${byte(isBold)}${ESC}M${byte(row.small ? 1 : 0)}${size}${byte(times)}${text}\n`
+      }
+    }
+  }
+  if (styling === 'each') out += `${ESC}E\0${ESC}M\0${GS}!\0`
+  return `${out}${styling === 'changes' ? '' : `${ESC}a\0`}${END}`
+}
+
+/** Lines and rules as they are drawn in a font of Nivra's own. */
+export function drawingOf(rows: Laid[], { cols, usable }: { cols: number; usable: number }): Drawing {
+  const width = Math.floor(usable / 8) * 8
+  const items: Drawing['items'] = []
+  let y = rows.some(row => 'line' in row && isForeign(row.line)) ? HEADROOM : 0
+  for (const row of rows) {
+    if ('rule' in row) {
+      items.push({ x: 0, y: y + 7, w: width, h: 2 })
+      y += 16
+    } else if ('line' in row && row.line.trim()) {
+      const { line, align, bold, small, size } = row
+      const cellH = small ? 18 : size ? 44 : 26
+      const cellW = (width / cols) * (size === 'large' ? 2 : 1)
+      const weight = size ? 700 : bold ? 600 : small ? 400 : 350
+      items.push({ x: 0, y, cellW, cellH, weight, text: line, ...(align && { cx: width / 2 }) })
+      y += cellH + 6
+    }
+  }
+  return { width, height: y + 4, items, left: 0, usable: width }
+}

@@ -1,0 +1,171 @@
+// The receipt of a bill, for rolls of two and three inches.
+import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { cellsOf } from '../../toolkit/rules/drawing.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
+import type { DocType, InvoiceData, PrintedLine, PrintMeta } from './document.ts'
+import { COMPOSITION_DECLARATION_TEXT } from './pieces.ts'
+import {
+  billedBy,
+  billQtyText,
+  billsFees,
+  billUomText,
+  isCompositionOrg,
+  isCompositionSaleDoc,
+  isQtyDashItem,
+  orgAddress,
+  printOrgGstin,
+  resolveWalkinAwareCustomerFields,
+  shownFields,
+  sumOf,
+  totalQty,
+} from './print-meta.ts'
+import { plainLines, serialNumLines } from './rich-text.ts'
+import { clean, cut, type Grid, label, left, type Row, right, sides, wrap } from './slip.ts'
+import { taxBreakup } from './taxes.ts'
+import { upiAddress } from './upi.ts'
+import { wordsOf } from './words.ts'
+
+/** Without commas: each letter counts here. */
+const amount = (value: number | undefined) => (Number(value) || 0).toFixed(2)
+
+/** Serial, quantity, rate and amount; the name has the rest. */
+const [SERIAL, QTY, RATE, AMOUNT] = [2, 4, 7, 8]
+
+const fits = ([serial, , ...figures]: string[]) => [serial, ...figures].every((text, index) => clean(text).length <= [SERIAL, QTY, RATE, AMOUNT][index]!)
+
+function table([serial, name, ...figures]: string[], cols: number) {
+  const room = Math.max(cols - SERIAL - QTY - RATE - AMOUNT - 4, 4)
+  const item = clean(name)
+  let end = cut(item, room).length
+  if (end < item.length) {
+    const blank = item.lastIndexOf(' ', end)
+    if (blank > room / 3) end = blank
+  }
+  const [qty, rate, sum] = figures.map(clean)
+  const line = [left(clean(serial), SERIAL), left(item.slice(0, end), room), right(qty!, QTY), right(rate!, RATE), right(sum!, AMOUNT)].join(' ')
+  return { line, rest: item.slice(end) }
+}
+
+function itemLines(cells: string[], { cols, isCompact }: Grid) {
+  const [serial, name, qty, rate, sum] = cells
+  if (isCompact || !fits(cells)) return [...wrap(`${serial}. ${name}`, cols, { splits: isCompact }), sides(`${qty} x ${rate}`, sum, cols)]
+  const { line, rest } = table(cells, cols)
+  return [line, ...wrap(rest, cols)]
+}
+
+function subLines(line: PrintedLine, data: InvoiceData, meta: PrintMeta) {
+  const { hasMrp, hasFree, hasDisc } = shownFields(data, meta)
+  const { hsn_code, mrp, free_qty, discPercentage, productDiscount } = line
+  return [
+    ...serialNumLines(line.serial_num),
+    hasGst(meta.org.org_gst) && hsn_code && `HSN ${hsn_code}${line.uom && !isQtyDashItem(line) ? ` ${billUomText(line)}` : ''}`,
+    hasMrp && mrp > 0 && `MRP Rs.${amount(mrp)}`,
+    hasFree && free_qty > 0 && `Free Qty ${free_qty}`,
+    hasDisc && productDiscount > 0 && `Disc ${discPercentage > 0 ? `${discPercentage}%` : `Rs.${amount(productDiscount)}`}`,
+  ].filter((text): text is string => !!text)
+}
+
+/** The printer's small letters are three quarters as wide. */
+const small = (text: string): Row => ({
+  cells: [text],
+  lines: ({ cols }) => wrap(text, Math.floor((cols * 4) / 3) - 2, { splits: true }).map(line => `  ${line}`),
+  small: true,
+})
+
+const numbers: Partial<Record<DocType, string>> = { PROFORMA: 'PI No.', OFFLINE_SO: 'SO No.', DC: 'DC No.' }
+const long = (text: string): Row => ({ text, isLong: true })
+const rule: Row = { rule: true }
+
+export interface ReceiptExtras {
+  /** The table of a restaurant and who serves it. */
+  dine?: string
+}
+
+export function receiptRows(data: InvoiceData, meta: PrintMeta, { dine = '' }: ReceiptExtras = {}): Row[] {
+  const { org } = meta
+  const { items, totals, docType, customer } = data
+  const center = (text: string | undefined | false): Row[] => (text ? [{ text, align: 'center' }] : [])
+  const given = (name: string, value: string | undefined) => (value ? `${name}: ${value}` : '')
+  const name = org.org_name ?? ''
+  const gstin = hasGst(org.org_gst) || isCompositionOrg(org) ? printOrgGstin(org) : ''
+  const party = resolveWalkinAwareCustomerFields(data)
+  const total = amount(totals.roundedGrandTotal)
+  const saved = (Number(totals.discount) || 0) + sumOf(items, 'productDiscount')
+  const created = createdText(meta.created_time ?? '')
+  const pay = docType === 'PURCHASE' ? '' : upiAddress(meta.bank, org.org_name, totals.roundedGrandTotal)
+  const title = wordsOf(data, meta).title
+  const student = billsFees(org) ? [given('Roll No', customer.roll_no), given('Father', customer.father_name), given('Class', customer.class_name)] : []
+  const eInvoice = data.irn?.trim() ? [given('IRN', data.irn), given('Ack No', data.ackNo), given('Ack Date', formatDisplayDate(data.ackDate))] : []
+  const number = `${numbers[docType!] ?? 'Inv No.'}: ${data.invoiceNo ?? ''}`
+  const by = `By: ${billedBy(meta)}`
+
+  return [
+    { picture: 'logo' },
+    {
+      cells: [name],
+      align: 'center',
+      size: 'large',
+      /** Twice as wide, where that fits. */
+      lines: ({ cols, isCompact }) =>
+        2 * cellsOf(clean(name)) > cols
+          ? wrap(name, cols, { splits: isCompact }).map(line => ({ line, align: 'center', size: 'tall', bold: true }))
+          : [clean(name)],
+    },
+    ...(orgAddress(org) ? [{ ...long(orgAddress(org)), align: 'center' } as Row] : []),
+    ...[given('Ph', org.org_phone), given('Email', org.org_email), given('GSTIN', gstin), given('PAN', org.org_pan)].flatMap(center),
+    rule,
+    {
+      cells: [number, by],
+      lines: ({ cols, isCompact }) => (isCompact ? [number, by].flatMap(text => wrap(text, cols, { splits: true })) : [sides(number, by, cols)]),
+    },
+    { text: `Date: ${formatDisplayDate(data.invoiceDate)}` },
+    ...(dine ? [{ ...long(dine), bold: true } as Row] : []),
+    long(`${docType === 'PURCHASE' ? 'Supplier' : 'To'}: ${party.name}`),
+    ...[given('GSTIN', customer?.gst_num), ...student, ...eInvoice].filter(Boolean).map(long),
+    rule,
+    { text: title === 'INVOICE' ? 'SALES INVOICE' : title, align: 'center', bold: true },
+    {
+      cells: ['Sl', 'Item', 'Qty', 'Rate', 'Amt'],
+      kind: 'item',
+      bold: true,
+      lines: ({ cols, isCompact }) => [isCompact ? sides('Item / Qty x Rate', 'Amt', cols) : table(['Sl', 'Item', 'Qty', 'Rate', 'Amt'], cols).line],
+    },
+    rule,
+    ...items.flatMap((line, index): Row[] => {
+      const cells = [String(index + 1), line.prod_name, billQtyText(line), amount(line.prod_price), amount(line.amount)]
+      return [{ cells, kind: fits(cells) ? 'item' : 'item two', lines: (grid: Grid) => itemLines(cells, grid) }, ...subLines(line, data, meta).map(small)]
+    }),
+    rule,
+    label(`Total Qty: ${totalQty(items)}`, amount(totals.subtotal)),
+    ...(hasGst(org.org_gst) ? [...taxBreakup(data).map(([tax, sum]) => label(tax, amount(sum))), label('Tax', amount(totals.cgst + totals.sgst))] : []),
+    rule,
+    label('Grand Total', `Rs.${total}`, { size: 'tall', bold: true }),
+    rule,
+    ...(totals.amountInWords ? [long(totals.amountInWords)] : []),
+    ...termsRows(data.terms_rtf),
+    ...(isCompositionSaleDoc(org, data) ? [long(`Declaration:- "${COMPOSITION_DECLARATION_TEXT}"`)] : []),
+    ...(totals.spec_note ? [long(`Note: ${totals.spec_note}`)] : []),
+    ...(created ? stampRows(created, meta.created_by_name) : []),
+    ...(pay ? [...center('Scan & Pay'), { code: pay }, ...center(`Rs.${total}`)] : []),
+    ...(saved > 0 ? [savedRow(amount(saved), totals.discountReason)] : []),
+    { picture: 'signature' },
+    { text: 'THANK YOU, VISIT AGAIN!', align: 'center', bold: 'drawn' },
+  ]
+}
+
+function termsRows(terms: string): Row[] {
+  const lines = plainLines(terms || '')
+  return lines.length > 0 ? [{ text: 'Terms & Conditions', align: 'center', bold: 'drawn' }, ...lines.map(long)] : []
+}
+
+/** On a page the stamp says this. */
+const stampRows = (created: string, by: string | undefined): Row[] => [
+  { rule: true, for: 'printers' },
+  { text: `Invoice Created: ${created}`, align: 'center', small: true, for: 'printers' },
+  ...(by ? [{ text: `Created by: ${by}`, align: 'center', small: true, for: 'printers' } as Row] : []),
+]
+
+function savedRow(sum: string, reason: string): Row {
+  const text = `You Saved${reason ? ` - ${reason}` : ''}: Rs.${sum}`
+  return { cells: [text], lines: ({ cols }) => [cut(clean(text), cols)] }
+}

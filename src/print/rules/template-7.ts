@@ -1,0 +1,15 @@
+// Template 7: the receipt as a page, for the drivers of receipt printers and as a PDF.
+import type { InvoiceData, PrintMeta } from './document.ts'
+import { type ReceiptExtras, receiptRows } from './receipt.ts'
+import { type PrintSettings, rollOf } from './roll.ts'
+import { slipHtml } from './slip-html.ts'
+
+type Receipt = ReceiptExtras & Partial<Pick<PrintSettings, 'paperSize' | 'font'>>
+
+export const invoiceTemplate7 = (data: InvoiceData, meta: PrintMeta, { paperSize = '80', font = 'classic', dine }: Receipt = {}) =>
+  slipHtml(receiptRows(data, meta, { dine }), {
+    ...rollOf(paperSize),
+    font,
+    title: `Receipt ${data.invoiceNo}`,
+    pictures: { logo: meta.org.org_logo, signature: meta.org.org_signature, code: meta.upi_qr },
+  })

@@ -1,0 +1,110 @@
+// TSPL, the language of label printers, which some receipt printers speak too: a page on which everything has its place.
+import { cellsOf, type Drawing, type TextLine } from '../../toolkit/rules/drawing.ts'
+import { type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
+import { latin1 } from './esc-pos.ts'
+import { clean, type Laid, type Line } from './slip.ts'
+
+const [MARGIN, GAP, CELL] = [12, 6, 12]
+
+export interface TsplPage {
+  /** In dots. */
+  width: number
+  /** Of the paper that is printed on, in millimetres. */
+  paper: number
+  cols: number
+  /** Of all plain text where Nivra draws it; otherwise what is bold shows. */
+  weight?: number
+}
+
+type Placed =
+  | { text: string; x: number; y: number; font: '1' | '2'; wide: number; high: number; cx?: number; line: Line }
+  | { bar: true; x: number; y: number; w: number; h: number }
+  | { dots: PackedBitmap; x: number; y: number }
+  | { code: string; x: number; y: number }
+
+/** As many bytes as a code of each size holds at medium correction. */
+const capacity = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213, 251, 287, 331, 362, 412, 450, 504, 560, 624, 666]
+const MODULE = 6
+const codeSize = (text: string) =>
+  MODULE *
+  (21 +
+    4 *
+      Math.max(
+        0,
+        capacity.findIndex(bytes => bytes >= text.length),
+      ))
+
+/** Puts each row in its place. */
+export function placed(rows: Laid[], { width }: TsplPage) {
+  const all: Placed[] = []
+  const usable = width - 2 * MARGIN
+  let y = MARGIN
+  const centred = (own: number, from = 0) => Math.max(MARGIN, from + Math.round((width - from - own) / 2))
+  /** What stands beside the logo begins to its right. */
+  let logo: { right: number; bottom: number } | undefined
+  for (const [index, row] of rows.entries()) {
+    if ('rule' in row) {
+      all.push({ bar: true, x: MARGIN, y: y + 4, w: usable, h: 2 })
+      y += 16
+    } else if ('code' in row) {
+      const size = codeSize(row.code)
+      all.push({ code: row.code, x: centred(size), y })
+      y += size + 2 * GAP
+    } else if ('dots' in row) {
+      const { width: own, height } = row.dots
+      const next = rows[index + 1]
+      const hasRoom = row.isLogo && next && 'line' in next && textWidth(next) + own + 2 * MARGIN <= usable
+      all.push({ dots: row.dots, x: hasRoom ? MARGIN : centred(own), y })
+      if (hasRoom) logo = { right: MARGIN + own, bottom: y + height + GAP }
+      else y += height + GAP
+    } else {
+      const { line, align, small, size } = row
+      const [wide, high] = [size === 'large' ? 2 : 1, size ? 2 : 1]
+      const text = clean(line).replaceAll('"', "'") // or the rest of it would run as commands
+      const own = textWidth(row)
+      const x = align === 'center' ? centred(own, logo?.right) : MARGIN
+      if (text) all.push({ text, x, y, font: small ? '1' : '2', wide, high, ...(align && { cx: x + own / 2 }), line: row })
+      y += (small ? 12 : 20) * high + GAP
+      if (logo) y = Math.max(y, logo.bottom)
+      logo = undefined
+    }
+  }
+  return { all, height: y }
+}
+
+const textWidth = ({ line, size, small }: Line) => cellsOf(clean(line)) * (small ? 8 : CELL) * (size === 'large' ? 2 : 1)
+
+function written(one: Placed) {
+  if ('text' in one) return `TEXT ${one.x},${one.y},"${one.font}",0,${one.wide},${one.high},"${one.text}"`
+  if ('bar' in one) return `BAR ${one.x},${one.y},${one.w},${one.h}`
+  if ('code' in one) return `QRCODE ${one.x},${one.y},M,${MODULE},A,0,"${clean(one.code).replaceAll('"', "'")}"`
+  return bitmap(one.dots, one.x, one.y)
+}
+const bitmap = ({ rowBytes, height, packed }: PackedBitmap, x: number, y: number) => `BITMAP ${x},${y},${rowBytes},${height},0,${latin1(packed)}`
+
+const millimetres = (height: number) => Math.ceil((height + 16) / 8) + 2
+
+/** Every character is one byte. `drawn` are the page's texts as one picture. */
+export function tspl(rows: Laid[], page: TsplPage, drawn?: PackedBitmap) {
+  const { all, height } = placed(rows, page)
+  const strips: string[] = []
+  for (let y = 0; drawn && y < drawn.height; y += 200) strips.push(bitmap(rowsOf(drawn, y, 200), 0, y))
+  const commands = drawn ? [...strips, ...all.filter(one => !('text' in one || 'bar' in one)).map(written)] : all.map(written)
+  const head = [`SIZE ${page.paper.toFixed(1)} mm,${millimetres(height)} mm`, 'GAP 0,0', 'DIRECTION 0', 'REFERENCE 0,0', 'CLS']
+  return [...head, ...commands, 'PRINT 1,1'].map(line => `${line}\r\n`).join('')
+}
+
+/** The page's texts and rules in a font of Nivra's own. The printer's letters are wider than the grid: these fill the paper too. */
+export function drawingOfPage(rows: Laid[], page: TsplPage): Drawing {
+  const { all, height } = placed(rows, page)
+  const usable = page.width - 2 * MARGIN
+  const stretch = Math.max(1, usable / (page.cols * CELL))
+  const items = all.flatMap((one): Drawing['items'] => ('text' in one ? [item(one, stretch, page.weight)] : 'bar' in one ? [one] : []))
+  return { width: page.paper * 8, height: height + 12, items, left: MARGIN, usable }
+}
+
+function item({ x, y, font, wide, high, cx, line }: Extract<Placed, { text: string }>, stretch: number, weight = 0): TextLine {
+  const [w, h] = font === '1' ? [8, 12] : [CELL, 20]
+  const own = wide > 1 || high > 1 ? 700 : weight || (line.bold ? 600 : font === '1' ? 400 : 350)
+  return { x: MARGIN + (x - MARGIN) * stretch, y, cellW: w * wide * stretch, cellH: h * high, text: line.line, weight: own, ...(cx !== undefined && { cx }) }
+}

@@ -1,0 +1,155 @@
+import { expect, test } from 'vitest'
+import type { InvoiceData, PrintMeta } from '../rules/document.ts'
+import { escPos } from '../rules/esc-pos.ts'
+import { receiptRows } from '../rules/receipt.ts'
+import { gridOf, type PaperSize, receiptSheet, rollOf, ticketSheet } from '../rules/roll.ts'
+import { laidOut, type Row } from '../rules/slip.ts'
+import { kotRows } from '../rules/ticket.ts'
+import { tspl } from '../rules/tspl.ts'
+import { aBill, aLine, aParty } from './a-bill.ts'
+import { linesOf, sheetsOf } from './paper.ts'
+
+const shop = { org_name: 'Sharada', org_gst: '29ABCDE1234F1Z5', org_type: 2 }
+const latin1 = (stream: string) => Buffer.from(stream, 'latin1')
+const receipt = (bill: Partial<InvoiceData> = {}, meta: Partial<PrintMeta> = {}) => receiptRows(aBill(bill), { org: shop, ...meta })
+
+function inEscPos(rows: Row[], size: PaperSize = '80') {
+  const { cols } = receiptSheet(rollOf(size)).escPos
+  return escPos(laidOut(rows, gridOf(cols, false)), cols, 'each')
+}
+const linesAt = (size: PaperSize, bill: Partial<InvoiceData>, meta?: Partial<PrintMeta>) => linesOf(latin1(inEscPos(receipt(bill, meta), size)))
+
+test('a receipt sets the style of every line, and that of its place only when it changes', () => {
+  const rows = receipt({}, { org: { org_name: 'Sharada', org_gst: '0' }, bank: { upi_id_bank: 's@upi' } })
+  const [plain, bold, head, total] = ['\x1bE\0\x1bM\0\x1d!\0', '\x1bE\x01\x1bM\0\x1d!\0', '\x1bE\0\x1bM\0\x1d!\x11', '\x1bE\x01\x1bM\0\x1d!\x01']
+  const rule = `${'-'.repeat(46)}\n`
+  const pay = 'upi://pay?pa=s%40upi&pn=Sharada&am=263.00&cu=INR'
+  expect(inEscPos(rows)).toBe(
+    [
+      `\x1b@\x1ba\x01${head}Sharada\n\x1ba\0${rule}`,
+      `${plain}Inv No.: SLT/26-27/1                 By: Admin\n${plain}Date: 12 Nov 2026\n${plain}To: Hotel Mayura\n${plain}GSTIN: 29ABCDE1234F1Z5\n${rule}`,
+      `\x1ba\x01${bold}SALES INVOICE\n\x1ba\0${bold}Sl Item                   Qty    Rate      Amt\n${rule}`,
+      `${plain}1  Tata Salt 1 kg          10   25.00   250.00\n${rule}`,
+      `${plain}Total Qty: 10                           250.00\n${rule}`,
+      `${total}Grand Total                          Rs.263.00\n${rule}`,
+      `${plain}Total Amount in Words: Two Hundred and Sixty\n${plain}Three Rupees Only\n`,
+      `\x1ba\x01${plain}Scan & Pay\n\x1d(k\x04\x001A2\0\x1d(k\x03\x001C\x06\x1d(k\x03\x001E1\x1d(k${String.fromCharCode(pay.length + 3)}\x001P0${pay}\x1d(k\x03\x001Q0\n${plain}Rs.263.00\n`,
+      `${plain}THANK YOU, VISIT AGAIN!\n\x1bE\0\x1bM\0\x1d!\0\x1ba\0\n\x1dVB\0`,
+    ].join(''),
+  )
+})
+
+test('two inches have two lines for an item; so has one whose figures are too long for a table', () => {
+  const items = [
+    aLine({ prod_name: 'Aashirvaad Superior Whole Wheat Atta 10 kg', qty: 2, prod_price: 525.5, amount: 1051 }),
+    aLine({ prod_price: 12500, amount: 125000 }),
+  ]
+  expect(linesAt('58', { items }).slice(12, 19)).toEqual([
+    '1. Aashirvaad Superior Whole',
+    'Wheat Atta 10 kg',
+    '2 x 525.50             1051.00',
+    'HSN 2501 Pcs',
+    '2. Tata Salt 1 kg',
+    '10 x 12500.00        125000.00',
+    'HSN 2501 Pcs',
+  ])
+  expect(linesAt('80', { items }).slice(11, 17)).toEqual([
+    '1  Aashirvaad Superior      2  525.50  1051.00',
+    'Whole Wheat Atta 10 kg',
+    'HSN 2501 Pcs',
+    '2. Tata Salt 1 kg',
+    '10 x 12500.00                        125000.00',
+    'HSN 2501 Pcs',
+  ])
+  const long = 'x'.repeat(64)
+  expect(
+    linesAt('58', { customer: aParty({ cus_name: long }) })
+      .filter(line => line.startsWith('x'))
+      .map(line => line.length),
+  ).toEqual([30, 30, 4])
+})
+
+test.each<[Partial<InvoiceData>, Partial<PrintMeta>, string[]]>([
+  [
+    {},
+    {},
+    [
+      'Inv No.: SLT/26-27/1                 By: Admin',
+      'TAX INVOICE',
+      'CGST 2.5%                                 6.25',
+      'Tax                                      12.50',
+    ],
+  ],
+  [{ docType: 'PROFORMA' }, {}, ['PI No.: SLT/26-27/1                  By: Admin', 'PROFORMA INVOICE']],
+  [{ docType: 'PURCHASE' }, {}, ['Inv No.: SLT/26-27/1                 By: Admin', 'PURCHASE INVOICE', 'Supplier: Hotel Mayura']],
+  [
+    {},
+    { org: { org_name: 'Sharada', org_gst_display: '29X', is_composition: 1 } },
+    ['GSTIN: 29X', 'BILL OF SUPPLY', 'Declaration:- "Composition taxable person, not'],
+  ],
+  [{ items: [aLine({ free_qty: 2, productDiscount: 12.5, discPercentage: 5 })] }, {}, ['Free Qty 2', 'Disc 5%', 'You Saved: Rs.12.50']],
+  [
+    { terms_rtf: '<p>No <b>returns</b></p><p><br></p>' },
+    { created_time: '2026-11-12 09:30:00' },
+    ['Terms & Conditions', 'No returns', 'Invoice Created: 12 Nov 2026, 03:00 PM'],
+  ],
+])('a receipt of %o for %o says %o', (bill, meta, said) => {
+  expect(linesAt('80', bill, meta)).toEqual(expect.arrayContaining(said))
+})
+
+const order = {
+  kotNo: 12,
+  customerName: 'Table 4',
+  items: [
+    { name: 'Butter Naan with extra garlic and coriander', qty: 2 },
+    { name: 'Lassi "sweet"', qty: 1 },
+  ],
+}
+
+test('a kitchen ticket sets a style only where it changes', () => {
+  const { cols } = ticketSheet(rollOf('58')).escPos
+  const rule = `${'-'.repeat(28)}\n`
+  const stream = escPos(laidOut(kotRows({ ...order, notes: ['Moved'], customerName: '' }, 'Created'), gridOf(cols, false)), cols, 'changes')
+  expect(stream).toBe(
+    `\x1b@\x1ba\x01\x1bE\x01\x1d!\x11KOT #12\n\x1d!\0\x1bE\0\x1ba\0${rule}\x1bE\x01Moved\nCustomer: -\n\x1bE\0${rule}Item                     Qty\n${rule}` +
+      `\x1bE\x01Butter Naan with           2\nextra garlic and\ncoriander\nLassi "sweet"              1\n\x1bE\0${rule}Created\n\n\x1dVB\0`,
+  )
+})
+
+test('a label printer gets a page, on which a quote ends no text', () => {
+  const { cols } = ticketSheet(rollOf('58')).tspl
+  const stream = tspl(laidOut(kotRows(order), gridOf(cols, false)), ticketSheet(rollOf('58')).tspl)
+  expect(stream.split('\r\n')).toEqual([
+    'SIZE 48.0 mm,39 mm',
+    ...['GAP 0,0', 'DIRECTION 0', 'REFERENCE 0,0', 'CLS'],
+    'TEXT 84,12,"2",0,2,2,"KOT #12"',
+    'BAR 12,62,312,2',
+    'TEXT 12,74,"2",0,1,1,"Customer: Table 4"',
+    'BAR 12,104,312,2',
+    'TEXT 12,116,"2",0,1,1,"Item                   Qty"',
+    'BAR 12,146,312,2',
+    'TEXT 12,158,"2",0,1,1,"Butter Naan with         2"',
+    'TEXT 12,184,"2",0,1,1,"extra garlic and"',
+    'TEXT 12,210,"2",0,1,1,"coriander"',
+    `TEXT 12,236,"2",0,1,1,"Lassi 'sweet'            1"`,
+    'BAR 12,266,312,2',
+    'PRINT 1,1',
+    '',
+  ])
+})
+
+test("everything on a label printer's receipt has room: the logo beside the name, the code below", () => {
+  const dots = { width: 80, height: 80, rowBytes: 10, packed: new Uint8Array(800) }
+  const page = receiptSheet(rollOf('58')).tspl
+  const rows = laidOut(receipt({}, { bank: { upi_id_bank: 'sharada@upi' } }), gridOf(page.cols, false), { logo: dots, signature: dots })
+  const [{ width, height, marks }] = sheetsOf(latin1(tspl(rows, page))) as [ReturnType<typeof sheetsOf>[number]]
+  const overlapping = marks.filter(one =>
+    marks.some(other => one !== other && one.x < other.x + other.w && other.x < one.x + one.w && one.y < other.y + other.h && other.y < one.y + one.h),
+  )
+  expect(overlapping).toEqual([])
+  expect(marks.filter(({ x, y, w, h }) => x < 0 || x + w > width || y + h > height)).toEqual([])
+  expect(marks.slice(0, 2)).toMatchObject([
+    { x: 12, y: 12 },
+    { text: 'Sharada', y: 12 },
+  ])
+})
