@@ -1,10 +1,10 @@
 // What the owners brought in, and loans.
 import { rebook } from '../src/books/balances.ts'
 import { CAPITAL } from '../src/books/documents.ts'
+import { groups } from '../src/books/heads.ts'
 import { done, type Subsystem } from './answers.ts'
 import { openedOn } from './seed/products.ts'
 import { columns } from './tables.ts'
-import { groupIds } from './vouchers.ts'
 
 export const capital: Subsystem = {
   tables: {
@@ -20,8 +20,8 @@ export const capital: Subsystem = {
   },
 
   async seed(db, { owner }) {
-    await db.insert('invest_type_mas', { id: CAPITAL, invest_type_name: 'Capital', bal_map: groupIds.capital })
-    for (const invest_type_name of ['Secured Loans', 'Unsecured Loans']) await db.insert('invest_type_mas', { invest_type_name, bal_map: groupIds.loans })
+    await db.insert('invest_type_mas', { id: CAPITAL, invest_type_name: 'Capital', bal_map: groups.capital })
+    for (const invest_type_name of ['Secured Loans', 'Unsecured Loans']) await db.insert('invest_type_mas', { invest_type_name, bal_map: groups.loans })
     if (owner) return
     const investor_name = 'Asha Rao'
     const investor_id = await db.insert('investor_mas', { investor_name, invest_perc: 100 })

@@ -1,24 +1,90 @@
-// The figures of a year's statements, summed from the postings.
+// The statements as screens get them: each line with the marks that say which ledger it leads to.
 import type { Database } from '../src/books/database.ts'
-import { postings } from '../src/books/documents.ts'
-import { stockValue } from '../src/books/stock-value.ts'
+import { dayBook } from '../src/books/day-book.ts'
+import { entriesOf } from '../src/books/documents.ts'
+import { heads } from '../src/books/heads.ts'
+import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide } from '../src/books/ledgers.ts'
+import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../src/books/statements.ts'
 import type { Year } from '../src/books/years.ts'
-import { addDays } from '../src/toolkit/rules/calendar.ts'
-import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
-/** The days that a statement covers: a financial year, or a part of it. */
-async function period(db: Database, { fy_id, customFrom, customTo }: Request) {
-  const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE id = ? AND del_flag = 0', Number(fy_id))
-  return year && { from: String(customFrom ?? year.from_dt), to: String(customTo ?? year.to_dt) }
+/** Answers for a financial year, or a part of it. */
+const ofPeriod =
+  (figures: (db: Database, span: Required<Span>, request: Request) => Promise<unknown>): Answer =>
+  async (request, { db }) => {
+    const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE id = ? AND del_flag = 0', Number(request.fy_id))
+    if (!year) return refuse('Financial year not found', 404)
+    return done(await figures(db, { from: request.customFrom ?? year.from_dt, to: request.customTo ?? year.to_dt }, request))
+  }
+
+const marks: Partial<Record<Ledger['kind'], object>> = {
+  income: { is_otherincome: 1 },
+  block: { is_block: 1, is_blk: 1 },
+  gain: { is_block: 1, is_blk: 1, categ: 'gain' },
+  prepaid: { is_prepaid: 1 },
+  stock: { is_stock: 1 },
+  surplus: { is_surplus: 1 },
 }
 
-const ofPeriod =
-  (figures: (db: Database, from: string, to: string) => Promise<unknown>): Subsystem['answers'][string] =>
-  async (request, { db }) => {
-    const days = await period(db, request)
-    return days ? done(await figures(db, days.from, days.to)) : refuse('Financial year not found', 404)
+/** Capital and loans come without an id: screens find them by their name. */
+function line({ kind, id, name, isDebit, debit, group, sort }: Ledger) {
+  const { acc_main_id: acc_mn_id, title: main_title, stat, descr, categary_order } = group
+  return {
+    ...(kind === 'investment' ? {} : { per_id: id, ord_id: id }),
+    p_name: kind === 'prepaid' ? `Prepaid\n   ${name}` : kind === 'gain' ? `${debit < 0 ? 'Profit' : 'Loss'} on Sale of ${name}` : name,
+    status: Number(isDebit),
+    stat,
+    acc_mn_id,
+    main_title,
+    main_head: descr,
+    sub_head: descr,
+    categary_order,
+    sort_id: sort,
+    ...marks[kind],
   }
+}
+/** Above 0 on the side on which the ledger's own balance grows, or on that of its group. */
+const onOwnSide = (ledger: Ledger) => ({ ...line(ledger), per_amt: ledger.isDebit ? ledger.debit : -ledger.debit })
+const inGroup = (ledger: Ledger) => ({ ...line(ledger), per_amt: onGroupSide(ledger) })
+
+/** Sales and purchases name what came back; their amount is without it. */
+async function withReturns(db: Database, { from, to }: Span, row: ReturnType<typeof inGroup>) {
+  if (row.ord_id !== heads.sales) return row
+  const [back] = await db.query<{ amount: number }>(
+    'SELECT COALESCE(SUM(tot_amt), 0) AS amount FROM sales_return_mas WHERE del_flag = 0 AND DATE(salesrt_date) BETWEEN ? AND ?',
+    from!,
+    to,
+  )
+  return back!.amount ? { ...row, p_name: `${row.p_name} - ${row.per_amt + back!.amount}\n   By Sales Return - ${back!.amount}` } : row
+}
+
+/** The ledger that a request names, by the endpoint's kind. */
+const entries =
+  (key: (args: Request) => LedgerKey): Answer =>
+  async ({ args }, { db }) => {
+    const wanted = key(args)
+    const { debit: debitRows, credit: creditRows } = await ledgerAccount(
+      db,
+      wanted,
+      { from: args.from || '2000-04-01', to: args.to || '2099-03-31' },
+      args.pl || undefined,
+    )
+    const sum = (rows: { amount: number }[]) => Number(rows.reduce((total, { amount }) => total + amount, 0).toFixed(2))
+    const [debitTotal, creditTotal] = [sum(debitRows), sum(creditRows)]
+    const maxTotal = Math.max(debitTotal, creditTotal)
+    return done({ per_id: wanted.id, debitRows, creditRows, debitTotal, creditTotal, maxTotal, nominal: await isNominal(db, wanted) })
+  }
+const sidesOf = (categ: unknown): PartySide[] => [['sale'], ['purchase'], ['sale', 'purchase']][Number(categ) || 0] as PartySide[]
+const byId =
+  (kind: Exclude<LedgerKey['kind'], 'party'>) =>
+  ({ per_id }: Request): LedgerKey => ({ kind, id: Number(per_id) || 0 })
+/** The parties with entries up to a day, and on which sides. */
+const withParties = `SELECT c.id, c.cus_name, MAX(sales) AS sales, MAX(purchases) AS purchases FROM (
+    SELECT party, 1 AS sales, 0 AS purchases, day FROM ${entriesOf.sale} s UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.advanceReceived} r
+    UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchase} b UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.advancePaid} p
+  ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name ORDER BY c.cus_name`
+const nothing: Answer = () => done({ per_id: 0, debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 })
 
 export const statements: Subsystem = {
   tables: {
@@ -37,38 +103,65 @@ export const statements: Subsystem = {
 
   answers: {
     sendBalanceSheetTallyAlert_desk: () => done(),
-    getStockPLData_desk: ofPeriod(async (db, from, to) => ({ opening: await stockValue(db, addDays(from, -1)), closing: await stockValue(db, to) })),
+    getOwnerType_desk: async (_request, { db }) => done(await ownerType(db)),
+    async getFYFromDates_desk({ fromDate }, { db }) {
+      const [year] = await db.query<Year>('SELECT id FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', String(fromDate))
+      return done(year?.id ?? 0)
+    },
 
-    getTradingPL_desk: ofPeriod((db, from, to) =>
-      db.query(
-        `SELECT m.id, m.p_name, s.acc_main_id AS acc_mn_id, s.stat, ROUND(SUM(p.amount), 2) AS per_amt
-         FROM ${postings} p JOIN per_mas m ON m.id = p.head JOIN acc_sub_map s ON s.id = m.acc_map_id AND s.acc_main_id > 1
-         WHERE p.day BETWEEN ? AND ? GROUP BY m.id, m.p_name, s.acc_main_id, s.stat HAVING ROUND(SUM(p.amount), 2) <> 0`,
-        from,
-        to,
-      ),
+    getStockPLData_desk: ofPeriod(stockIn),
+    getTradingPL_desk: ofPeriod(async (db, span) =>
+      Promise.all((await resultParts(db, span)).rows.map(({ ledger }) => withReturns(db, span, inGroup(ledger)))),
     ),
+    getOtherIncomePL_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).otherIncome),
+    getBlockProfitLoss_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).blockPL),
+    getBalanceSheet_desk: ofPeriod(async (db, span, { netProfitValue, netLossValue }) =>
+      (await balanceSheet(db, span, { profit: Number(netProfitValue) || 0, loss: Number(netLossValue) || 0 })).map(inGroup),
+    ),
+    getTrialBalance_desk: ofPeriod(async (db, span, { plResult }) => (await trialBalance(db, span, plResult)).map(onOwnSide)),
+    async getLedgerBalance_desk({ fromDate, toDate }, { db }) {
+      const span = { from: fromDate, to: toDate }
+      const parties = await db.query<{ id: number; cus_name: string; sales: number; purchases: number }>(withParties, toDate)
+      const banks = await db.query<{ id: number; org_bank_name: string }>('SELECT id, org_bank_name FROM org_bank WHERE del_flag = 0 ORDER BY id')
+      return done([
+        ...(await trialBalance(db, span)).map(ledger => ({
+          ...onOwnSide(ledger),
+          id: ledger.id,
+          ...(ledger.kind === 'investment' && { ord_id: ledger.id, is_invest: 1, p_name: ledger.name.split('\n')[0] }),
+          ...(ledger.kind === 'stock' && { p_name: 'Stock' }),
+        })),
+        ...parties.map(({ id, cus_name: p_name, sales, purchases }) => ({
+          ...{ id, ord_id: id, p_name, is_customer: 1, categ: sales && purchases ? 2 : purchases ? 1 : 0, status: Number(!purchases) },
+          ...{ categary_order: purchases && !sales ? 13 : 12, main_head: purchases && !sales ? 'Suppliers' : 'Customers' },
+        })),
+        ...banks.map(({ id, org_bank_name: p_name }) => ({ id, ord_id: id, p_name, is_orgbank: 1, status: 1, categary_order: 6, main_head: 'Current Assets' })),
+      ])
+    },
 
-    getOtherIncomePL_desk: ofPeriod((db, from, to) =>
-      db.query(
-        `SELECT i.id, i.income_name, SUM(o.other_amt) AS total_amt FROM other_income o LEFT JOIN income_mas i ON i.id = o.inc_id
-         WHERE o.del_flag = 0 AND DATE(o.other_date) BETWEEN ? AND ? GROUP BY i.id, i.income_name`,
-        from,
-        to,
-      ),
-    ),
+    getParticularTransactionsl_desk: entries(byId('head')),
+    getParticularTransactionslnewcus_desk: entries(({ per_id, categ }) => ({ kind: 'party', id: Number(per_id), sides: sidesOf(categ) })),
+    getParticularTransactionslother_desk: entries(byId('income')),
+    getParticularTransactionslinvest_desk: entries(byId('investment')),
+    getParticularTransactionslreserve_desk: entries(byId('surplus')),
+    getParticularTransactionslprepaid_desk: entries(byId('prepaid')),
+    getParticularTransactionslstock_desk: entries(byId('stock')),
+    getParticularTransactionslorgbnak_desk: entries(byId('bank')),
+    getParticularTransactionslblock_desk: entries(args => byId(args.categ === 'gain' ? 'gain' : 'block')(args)),
+    getParticularTransactionslemployee_desk: nothing,
+    getParticularTransactionslnewstud_desk: nothing,
+    getOwnerFundLedger_desk: nothing,
+    getDepositLedger_desk: nothing,
 
-    /** Assets sold above and below what they stood for in the books; one doesn't make up for the other. */
-    getBlockProfitLoss_desk: ofPeriod((db, from, to) =>
-      db.query(
-        `SELECT block_name, SUM(CASE WHEN gain > 0 THEN gain ELSE 0 END) AS total_profit, SUM(CASE WHEN gain < 0 THEN -gain ELSE 0 END) AS total_loss
-         FROM (SELECT k.id, k.block_name, d.tot_price - d.qty * CASE d.part WHEN 1 THEN d.part_wdv ELSE i.prod_price END AS gain
-           FROM bill_det d JOIN bill_mas b ON b.id = d.bill_mas_id JOIN block_sub i ON i.id = d.prod_id JOIN block_mas k ON k.id = i.block_id
-           WHERE b.sales_type = 1 AND b.del_flag = 0 AND d.del_flag = 0 AND DATE(b.inv_date) BETWEEN ? AND ?) sold
-         WHERE gain <> 0 GROUP BY id, block_name ORDER BY block_name`,
-        from,
-        to,
-      ),
-    ),
+    async getDayBook_desk(_request, { db }) {
+      const rows = await db.query(`SELECT * FROM ${dayBook} b ORDER BY date DESC, doc DESC, entry DESC`)
+      return done(rows)
+    },
+
+    async getBankBreakup_desk({ toDate }, { db }) {
+      const banks = await db.query<{ id: number; org_bank_name: string }>('SELECT id, org_bank_name FROM org_bank WHERE del_flag = 0 ORDER BY id')
+      const amounts = []
+      for (const bank of banks) amounts.push({ ...bank, amount: await balanceOn(db, { kind: 'bank', id: bank.id }, toDate || '2099-03-31') })
+      return done(amounts)
+    },
   },
 }

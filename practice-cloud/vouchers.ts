@@ -1,6 +1,6 @@
 // Ledger heads with their yearly balances, advances and expenses.
 import { moveHead } from '../src/books/balances.ts'
-import { heads } from '../src/books/heads.ts'
+import { groups, heads } from '../src/books/heads.ts'
 import { needOpenYear } from '../src/books/years.ts'
 import { done, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
@@ -42,7 +42,10 @@ export const vouchers: Subsystem = {
 
   async seed(db) {
     for (const [id, descr] of ['Balance Sheet', 'Trading Account', 'Profit & Loss Account'].entries()) await db.insert('acc_main_map', { id: id + 1, descr })
-    for (const [acc_main_id, stat, descr, categary_order] of Object.values(groups)) await db.insert('acc_sub_map', { acc_main_id, stat, descr, categary_order })
+    for (const [name, id] of Object.entries(groups)) {
+      const [acc_main_id, stat, descr, categary_order] = chart[name as keyof typeof groups]
+      await db.insert('acc_sub_map', { id, acc_main_id, stat, descr, categary_order })
+    }
     for (const [id, p_name, status, acc_map_id, apply_show = 0] of ledgerHeads)
       await db.insert('per_mas', { id, ord_id: id, p_name, status, acc_map_id, apply_show })
   },
@@ -61,25 +64,21 @@ export const vouchers: Subsystem = {
   },
 }
 
-/**
- * Groups of the statements: which statement, on which side (1: assets, or income), and the category in lists. Heads of the first statement carry
- * their balances from year to year.
- */
-const groups = {
+/** Groups: in which statement, on which side (1: assets, or income), and the category in lists. */
+const chart: Record<keyof typeof groups, [statement: number, stat: number, descr: string, category: number]> = {
   liabilities: [1, 0, 'Current Liabilities', 3],
   assets: [1, 1, 'Current Assets', 6],
   sales: [2, 1, 'Sales Accounts', 7],
   purchases: [2, 0, 'Purchase Accounts', 8],
-  direct: [2, 0, 'Direct Expenses', 9],
-  indirect: [3, 0, 'Indirect Expenses', 10],
-  income: [3, 1, 'Indirect Incomes', 11],
+  directExpenses: [2, 0, 'Direct Expenses', 9],
+  indirectExpenses: [3, 0, 'Indirect Expenses', 10],
+  indirectIncomes: [3, 1, 'Indirect Incomes', 11],
   capital: [1, 0, 'Capital', 1],
   loans: [1, 0, 'Loans', 2],
   fixedAssets: [1, 1, 'Fixed Assets', 4],
-} satisfies Record<string, [statement: number, stat: number, descr: string, category: number]>
-export const groupIds = Object.fromEntries(Object.keys(groups).map((name, place) => [name, place + 1])) as Record<keyof typeof groups, number>
+}
 
-const { liabilities: liability, assets: asset, sales, purchases, direct, indirect, income } = groupIds
+const { liabilities: liability, assets: asset, sales, purchases, directExpenses: direct, indirectExpenses: indirect, indirectIncomes: income } = groups
 const [credit, debit] = [0, 1]
 
 /** `status` is the side on which a head's balance grows; the last mark offers it for unmapped expenses. */

@@ -102,8 +102,8 @@ async function stock(
   const batch_id = await db.insert('prod_batch', { ...batch, ...priced(mrp), barcode: articleNumber(1_032_700 + place * 37) })
   const left = older ? Math.round(opening / 4) : 0
   const row = { prod_id, cost: cp, day: days.opened }
-  if (older) await bookStock(db, 'entry', { ...row, batch_id: older, qty: left })
   await bookStock(db, 'opening', { ...row, batch_id, qty: opening - left })
+  if (older) await bookStock(db, 'opening', { ...row, batch_id: older, qty: left })
 }
 
 /** The day before the shop's first year of trade, when its owner brought in goods and money. */

@@ -117,7 +117,7 @@ test('a payment that does not add up, or an entry outside the active year, chang
 
   await must('updatePerMasAmount_desk', { per_id: 1, diff: 10, date_d: from_dt })
   await must('saveStockSales_desk', { data: { prod_id: atta, qty: 1, date: from_dt } })
-  expect(await disagreements(db)).toHaveLength(2) // cash and stock
+  expect((await disagreements(db)).join()).toMatch(/Cash In Hand.*stock/) // the check sees what a screen forgets
 })
 
 test('numbers go on from the last one that the company used, in a series for each kind of bill', async () => {

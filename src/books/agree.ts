@@ -1,11 +1,17 @@
 // Whether the books agree with themselves: what is kept as a sum must be the sum of the documents.
+import { netResult } from '../frame/rules/net-result.ts'
 import { type Day, today } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
-import { postings, sided } from './documents.ts'
+import { dayBook } from './day-book.ts'
+import { CAPITAL, postings, sided } from './documents.ts'
+import { heads } from './heads.ts'
+import { documentsIn, ledgerAccount, linesOf } from './ledgers.ts'
+import { balanceSheet, namesOf, resultParts, trialBalance } from './statements.ts'
 import { endOf, stockMoves, stockOn } from './stock.ts'
 import { openings, type ProductMoves, productMoves, registerColumns, registerLines, stockDays } from './stock-register.ts'
 import { stockLeft } from './stock-value.ts'
+import type { Year } from './years.ts'
 
 interface Difference {
   what: string
@@ -19,8 +25,20 @@ const checks: Record<string, string> = {
       SELECT per_id AS head, fy, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE del_flag = 0 UNION ALL
       SELECT p.head, y.id, 0, p.amount FROM ${postings} p LEFT JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
     ) sums JOIN (SELECT id, p_name AS name FROM per_mas) h ON h.id = sums.head GROUP BY sums.head, sums.fy, name`,
-  'sides of': `SELECT kind || ' ' || doc AS what, SUM(CASE WHEN debit > 0 THEN debit ELSE 0 END) AS kept, -SUM(CASE WHEN debit < 0 THEN debit ELSE 0 END) AS documents
+  'sides of': `SELECT CONCAT(kind, ' ', doc) AS what, SUM(CASE WHEN debit > 0 THEN debit ELSE 0 END) AS kept, -SUM(CASE WHEN debit < 0 THEN debit ELSE 0 END) AS documents
     FROM ${sided(postings)} p GROUP BY kind, doc`,
+  // Debtors and creditors are parties, and money at the bank lies on an account.
+  'unnamed part of': `SELECT name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+      SELECT per_id AS head, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE del_flag = 0 UNION ALL
+      SELECT p.head, 0, p.amount FROM ${postings} p JOIN cus_mas c ON c.id = p.party WHERE p.head IN (${heads.debtors}, ${heads.purchaseCreditors}) UNION ALL
+      SELECT p.head, 0, p.amount FROM ${postings} p JOIN org_bank b ON b.id = p.bank WHERE p.head = ${heads.bank}
+    ) sums JOIN (SELECT id, p_name AS name FROM per_mas) h ON h.id = sums.head AND h.id IN (${heads.bank}, ${heads.debtors}, ${heads.purchaseCreditors})
+    GROUP BY name`,
+  'day book': `SELECT 'money' AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+      SELECT fy, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE per_id IN (${heads.cash}, ${heads.bank}) AND del_flag = 0 UNION ALL
+      SELECT y.id, 0, CASE WHEN e.credit > e.debit THEN 1 ELSE -1 END * (COALESCE(e.cash_amt, 0) + COALESCE(e.bank_amt, 0))
+      FROM ${dayBook} e JOIN fy_mas y ON SUBSTR(e.date, 1, 10) BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
+    ) sums GROUP BY fy`,
   'stock sold': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'sale' UNION ALL
       SELECT b.id, l.prod_id, b.inv_date, 0, l.qty + l.free_qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
@@ -46,7 +64,7 @@ export async function disagreements(db: Database): Promise<string[]> {
   for (const [kind, sql] of Object.entries(checks))
     for (const { what, kept, documents } of await db.query<Difference>(`SELECT * FROM (${sql}) compared WHERE ABS(kept - documents) >= 0.005`))
       found.push(`${kind} ${what}: ${money(kept)} is kept, the documents come to ${money(documents)}`)
-  return [...found, ...(await stockDifferences(db))]
+  return [...found, ...(await stockDifferences(db)), ...(await statementDifferences(db))]
 }
 
 /** What is there of a product is one number at each place, in whatever way it is told. */
@@ -71,6 +89,39 @@ async function stockDifferences(db: Database) {
       if (others.some((other = 0) => Math.abs(sum - other) >= 0.001))
         found.push(`stock of product ${id} at ${place ?? 'all places'}: ${sum} by its movements, but ${others} by value, register and days`)
     }
+  }
+  return found
+}
+
+/** What the statements of each year say, as their screens work them out, and whether each ledger closes with the figure on its line. */
+async function statementDifferences(db: Database) {
+  const found: string[] = []
+  const nameOf = await namesOf(db)
+  const closed = new Map<string, number>()
+  let before = { profit: 0, loss: 0 }
+  for (const { fy, from_dt: from, to_dt: to } of await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 ORDER BY from_dt')) {
+    const span = { from, to }
+    const compare = (what: string, one: number, other: number) => {
+      if (Math.abs(one - other) >= 0.01) found.push(`${fy}, ${what}: ${money(one)} against ${money(other)}`)
+    }
+    const sum = (lines: { debit: number }[]) => lines.reduce((total, { debit }) => total + debit, 0)
+    const result = netResult(await resultParts(db, span))
+    const trial = await trialBalance(db, span, before)
+    const assets = await balanceSheet(db, span, before)
+    compare('debit and credit of the trial balance', sum(trial.filter(({ debit }) => debit > 0)), -sum(trial.filter(({ debit }) => debit < 0)))
+    compare('what the balance sheet leaves and the result', sum(assets), result.profit - result.loss)
+
+    const all = await documentsIn(db, span)
+    const total = (lines: { amount: number }[]) => lines.reduce((sum, { amount }) => sum + amount, 0)
+    for (const { kind, id, name, debit, group } of [...trial.filter(({ kind }) => kind !== 'stock'), ...assets.filter(({ kind }) => kind === 'stock')]) {
+      const key = { kind, id }
+      const isOwners = kind === 'stock' || kind === 'surplus' || (kind === 'investment' && id === CAPITAL)
+      const lines = isOwners ? await ledgerAccount(db, key, span, before) : linesOf(key, all, nameOf)
+      const opening = isOwners || group.acc_main_id !== 1 ? 0 : (closed.get(`${kind} ${id}`) ?? 0)
+      compare(`ledger and line of ${name}`, opening + total(lines.debit) - total(lines.credit), debit)
+      closed.set(`${kind} ${id}`, debit)
+    }
+    before = result
   }
   return found
 }

@@ -44,8 +44,9 @@ export interface DocumentKind {
   moves: Move[]
   /** Who moves the yearly balances when it is saved: the screen, by requests of its own, or the server. Deletions are always the server's. */
   balances: 'screen' | 'server'
-  /** From which kind of record its lines in ledgers come. */
+  /** From which kind of record its lines in ledgers come, and how they name it there. */
   source: string
+  record?: { field: 'inv_id' | 'exp_id' | 'adv_id'; invs_type?: 1 | 2 }
   /** What the day book calls it, and a later payment. */
   called: readonly [itself: string, later?: string]
   /** How lists name it, the id by which its screen opens it, and who made it. */
@@ -111,6 +112,7 @@ const advance = {
   date: 'adv_date',
   balances: 'screen',
   source: 'adv_det',
+  record: { field: 'adv_id' },
   number: 'h.adv_no',
   opens: 'h.id',
   maker: 'h.created_usr',
@@ -124,6 +126,7 @@ const table = {
     header: 'acc_mas',
     money: 'acc_det',
     source: 'acc_det',
+    record: { field: 'inv_id', invs_type: 1 },
     called: ['SALE', 'Sales Payment'],
     number: '(SELECT b.inv_num FROM bill_mas b WHERE b.id = h.inv_id)',
     maker: '(SELECT b.created_usr FROM bill_mas b WHERE b.id = h.inv_id)',
@@ -144,6 +147,7 @@ const table = {
     header: 'pur_acc_mas',
     money: 'pur_acc_det',
     source: 'pur_acc_det',
+    record: { field: 'inv_id', invs_type: 2 },
     called: ['PURCHASE', 'Purchase Payment'],
     number: '(SELECT b.inv_num FROM pur_order_mas b WHERE b.id = h.inv_id)',
     maker: '(SELECT b.created_usr FROM pur_order_mas b WHERE b.id = h.inv_id)',
@@ -167,8 +171,9 @@ const table = {
     party: 'cus_id',
     balances: 'screen',
     source: 'exp_det',
+    record: { field: 'exp_id' },
     called: ['Expense', 'Expense Payment'],
-    number: "'Exp:' || h.id",
+    number: "CONCAT('Exp:', h.id)",
     opens: 'h.id',
     maker: 'h.created_usr',
     narration: 'h.exp_descr',
@@ -221,13 +226,34 @@ const table = {
     flow: -1,
     moves: [{ ledger: ['prepaid', 'h.cus_id'], amount: 'h.adv_amt' }],
   },
+  otherIncome: {
+    header: 'other_income',
+    date: 'other_date',
+    party: 'cus_id',
+    balances: 'screen',
+    source: 'other_income',
+    called: ['OTHER_INCOME'],
+    number: "CONCAT('INC:', h.id)",
+    opens: 'h.id',
+    maker: 'h.created_usr',
+    narration: 'h.inc_descr',
+    total: 'h.other_amt + h.cgst + h.sgst',
+    flow: 1,
+    moves: [
+      { head: heads.cash, amount: 'h.in_cash' },
+      { head: heads.bank, amount: 'h.in_bank', bank: 'h.org_bank_id' },
+      { head: heads.otherReceivables, amount: 'h.in_credit' },
+      ...taxes(heads.cgst, heads.sgst, heads.igst, 'h.cgst', 'h.sgst'),
+      { ledger: ['income', 'h.inc_id'], amount: 'h.other_amt' },
+    ],
+  },
   investment: {
     header: 'invest_mas',
     date: 'invest_date',
     balances: 'server',
     source: 'invest_mas',
     called: ['INVESTMENT'],
-    number: "'INV:' || h.id",
+    number: "CONCAT('INV:', h.id)",
     opens: 'h.id',
     maker: 'h.created_usr',
     narration: 'h.investor_name',
@@ -266,17 +292,21 @@ export interface Posting {
   amount: number
 }
 
-function posted(kind: Kind) {
-  const document = documents[kind]
-  const { header, date, party, which = '1 = 1', moves } = document
-  const select = ({ head, ledger, amount, bank = '0', and = '', when = '1 = 1' }: Move, entry = '0', day = `h.${date}`) =>
+function postedBy(kind: Kind) {
+  const { header, date, party, which = '1 = 1' } = documents[kind]
+  return ({ head, ledger, amount, bank = '0', and = '', when = '1 = 1' }: Move, entry = '0', day = `h.${date}`) =>
     `SELECT '${kind}' AS kind, h.id AS doc, ${entry} AS entry, ${day} AS day, ${party ? `h.${party}` : 0} AS party,
        ${typeof head === 'string' ? `h.${head}` : (head ?? 'NULL')} AS head, ${ledger ? `'${ledger[0]}'` : 'NULL'} AS ledger, ${ledger ? ledger[1] : 'NULL'} AS ledger_id,
        ${bank} AS bank, ${amount} AS amount
      FROM ${header} h ${and} WHERE h.del_flag = 0 AND ${which} AND ${when}`
-  const own = moves.map(move => select(move))
+}
+
+function posted(kind: Kind) {
+  const document = documents[kind]
+  const select = postedBy(kind)
+  const own = document.moves.map(move => select(move))
   if (!hasMoney(document)) return own
-  const { money, link, flow, credit, discount } = document
+  const { date, money, link, flow, credit, discount } = document
   const settled = (head: number, amount: string, bank?: string) =>
     select(
       { head, amount, bank, and: `JOIN ${money} m ON m.${link} = h.id`, when: 'm.del_flag = 0' },
@@ -301,6 +331,7 @@ export interface Entry {
   /** With the time of day, where it is known. */
   at: string
   party: number
+  name: string | null
   number: string | null
   opens: number
   narration: string
@@ -316,7 +347,8 @@ export interface Entry {
 function listed(kind: Kind) {
   const document = documents[kind]
   const { header, date, party, which = '1 = 1', number, opens, maker, narration = "''", total, moves } = document
-  const facts = `'${kind}' AS kind, h.id AS doc, ${party ? `h.${party}` : 0} AS party, ${number} AS number, ${opens} AS opens, ${narration} AS narration`
+  const whose = party ? `h.${party} AS party, (SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party}) AS name` : '0 AS party, NULL AS name'
+  const facts = `'${kind}' AS kind, h.id AS doc, ${whose}, ${number} AS number, ${opens} AS opens, ${narration} AS narration`
   if (!hasMoney(document)) {
     const moved = (head: number) => moves.flatMap(move => (move.head === head ? [move.amount] : [])).join(' + ') || 'NULL'
     return `SELECT ${facts}, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
@@ -336,6 +368,8 @@ const union = (selects: string[]) => `(${selects.join('\nUNION ALL\n')})`
 /** The postings of one kind of documents, or of all, as a table to select from: `SELECT … FROM ${postings} p WHERE p.day …`. */
 export const postingsOf = Object.fromEntries(kinds.map(kind => [kind, union(posted(kind))])) as Record<Kind, string>
 export const postings = union(kinds.flatMap(posted))
+/** Only those to ledgers that are no heads. They are few, and no yearly sum of them is kept. */
+export const besideHeads = union(kinds.flatMap(kind => documents[kind].moves.flatMap(move => (move.ledger ? postedBy(kind)(move) : []))))
 
 const debitLedgers = Object.entries(otherLedgers).flatMap(([name, { debit }]) => (debit ? `'${name}'` : []))
 /** Postings with what each puts on the debit side (below 0: on the credit side). Those of a document come to nothing. */

@@ -29,3 +29,17 @@ export const heads = {
   discountReceived: 49,
   otherReceivables: 101,
 } as const
+
+/** The groups of the chart of accounts. Those of the balance sheet carry their balances from year to year. */
+export const groups = {
+  liabilities: 1,
+  assets: 2,
+  sales: 3,
+  purchases: 4,
+  directExpenses: 5,
+  indirectExpenses: 6,
+  indirectIncomes: 7,
+  capital: 8,
+  loans: 9,
+  fixedAssets: 10,
+} as const

@@ -1,0 +1,202 @@
+// The entries of one ledger: what each put on it, and what stands against it.
+import type { NetResult } from '../frame/rules/net-result.ts'
+import { addDays, type Day, shownDay } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import type { Database } from './database.ts'
+import { CAPITAL, documents, type Entry, entriesOf, type Kind, type OtherLedger, type Posting, postings, postingsOf, sided } from './documents.ts'
+import { heads } from './heads.ts'
+import { broughtIn, earnedBefore, isCompany, namesOf, type Span } from './statements.ts'
+import { stockLines } from './stock-ledger.ts'
+import { stockValue } from './stock-value.ts'
+
+/** One ledger. A party's has its sales side, its purchase side, or both. */
+export type LedgerKey = { kind: 'head' | 'bank' | 'stock' | 'surplus' | OtherLedger; id: number } | { kind: 'party'; id: number; sides: PartySide[] }
+
+/** Which documents stand in a party's ledger, and the heads that are a part of it: what is owed, less what was paid in advance. */
+const partySides = {
+  sale: { kinds: ['sale', 'advanceReceived', 'otherIncome'], heads: [heads.debtors, heads.advanceReceived, heads.otherReceivables] },
+  purchase: { kinds: ['purchase', 'advancePaid'], heads: [heads.purchaseCreditors, heads.advancePaid] },
+} satisfies Record<string, { kinds: Kind[]; heads: number[] }>
+export type PartySide = keyof typeof partySides
+
+export interface LedgerLine {
+  /** "22 Aug 2026" */
+  date: string
+  /** With the time, where it is known; empty on a balance brought down. */
+  sort_date: string
+  particulars: string
+  details: string
+  ref: string
+  amount: number
+  source: string
+  entry_stat: 0 | 1
+  isBalance?: true
+  pay_group_id?: number
+  inv_id?: number
+  invs_type?: 1 | 2
+  adv_id?: number
+  exp_id?: number
+}
+
+export interface Lines {
+  debit: LedgerLine[]
+  credit: LedgerLine[]
+}
+
+type Sided = Posting & { debit: number }
+interface Document {
+  entry: Entry
+  postings: Sided[]
+}
+
+/** The documents of a span with all that they posted, as the material of many ledgers or of one. */
+export async function documentsIn(
+  db: Database,
+  { from = '', to }: Span,
+  { kinds = Object.keys(documents) as Kind[], party }: { kinds?: Kind[]; party?: number } = {},
+) {
+  const found = new Map<string, Document>()
+  const which = `day BETWEEN ? AND ?${party === undefined ? '' : ' AND party = ?'}`
+  const values = party === undefined ? [from, to] : [from, to, party]
+  for (const kind of kinds) {
+    for (const entry of await db.query<Entry>(`SELECT * FROM ${entriesOf[kind]} e WHERE ${which} ORDER BY at, doc, entry`, ...values))
+      found.set(`${kind} ${entry.doc} ${entry.entry}`, { entry, postings: [] })
+    for (const posting of await db.query<Sided>(`SELECT * FROM ${sided(postingsOf[kind])} p WHERE ${which} AND amount <> 0`, ...values))
+      found.get(`${kind} ${posting.doc} ${posting.entry}`)?.postings.push(posting)
+  }
+  return [...found.values()]
+}
+
+type Names = Awaited<ReturnType<typeof namesOf>>
+
+const partyParts = (sides: PartySide[]) => ({
+  kinds: sides.flatMap((side): Kind[] => partySides[side].kinds),
+  heads: sides.flatMap((side): number[] => partySides[side].heads),
+})
+
+/** The entries of a ledger, each on its side. */
+export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
+  const lines: Lines = { debit: [], credit: [] }
+  const add = ({ entry }: Document, side: 'debit' | 'credit', against: string, amount: number) => {
+    const { source, record } = documents[entry.kind]
+    lines[side].push({
+      date: shownDay(entry.day),
+      sort_date: `${entry.day}${entry.at.slice(10)}`,
+      particulars: `${side === 'debit' ? 'To' : 'By'} ${against}`,
+      details: entry.narration ?? '',
+      ref: entry.number ?? '',
+      amount: toPaise(Math.abs(amount)),
+      source,
+      entry_stat: entry.entry ? 1 : 0,
+      pay_group_id: entry.group_id || 0,
+      ...(record && { [record.field]: entry.opens, ...(record.invs_type && { invs_type: record.invs_type }) }),
+    })
+  }
+  if (key.kind === 'party') {
+    // Everything passes through it: what a document puts on other ledgers stands here on the other side.
+    const own = partyParts(key.sides)
+    for (const document of all)
+      if (document.entry.party === key.id && own.kinds.includes(document.entry.kind))
+        for (const posting of document.postings)
+          if (!own.heads.includes(posting.head ?? 0)) add(document, posting.debit < 0 ? 'debit' : 'credit', nameOf(posting), posting.debit)
+    return lines
+  }
+  const isOwn = ({ head, bank, ledger, ledger_id }: Posting) =>
+    key.kind === 'head' ? head === key.id : key.kind === 'bank' ? head === heads.bank && bank === key.id : ledger === key.kind && ledger_id === key.id
+  for (const document of all)
+    for (const posting of document.postings) {
+      if (!isOwn(posting)) continue
+      const opposite = document.postings.filter(({ debit }) => debit * posting.debit < 0)
+      const largest = opposite.reduce<Sided | undefined>((most, other) => (most && Math.abs(most.debit) >= Math.abs(other.debit) ? most : other), undefined)
+      const { name } = document.entry
+      add(document, posting.debit > 0 ? 'debit' : 'credit', `${largest ? nameOf(largest) : ''}${name ? ` (${name})` : ''}`, posting.debit)
+    }
+  return lines
+}
+
+/** Which postings are a ledger's own; its id is bound. */
+function conditionOf(key: LedgerKey) {
+  if (key.kind === 'head') return 'head = ?'
+  if (key.kind === 'bank') return `head = ${heads.bank} AND bank = ?`
+  if (key.kind !== 'party') return `ledger = '${key.kind}' AND ledger_id = ?`
+  const own = partyParts(key.sides)
+  return `party = ? AND kind IN ('${own.kinds.join("', '")}') AND head IN (${own.heads})`
+}
+
+/** The balance of a ledger at the end of a day; below 0 on the credit side. */
+export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
+  const [sum] = await db.query<{ debit: number }>(
+    `SELECT COALESCE(SUM(debit), 0) AS debit FROM ${sided(postings)} p WHERE ${conditionOf(key)} AND day <= ?`,
+    key.id,
+    to,
+  )
+  return toPaise(sum!.debit)
+}
+
+const plain = (from: Day, particulars: string, details: string, amount: number): LedgerLine => ({
+  date: shownDay(from),
+  sort_date: from,
+  particulars,
+  details,
+  ref: '',
+  amount,
+  source: '',
+  entry_stat: 0,
+})
+
+/** What was earned before goes to the owners: the year before as a line of its own when a year begins, all else with the balance. */
+async function earnings(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
+  if (!sent || !(await db.query('SELECT id FROM fy_mas WHERE from_dt = ? AND del_flag = 0', from)).length)
+    return { carried: await earnedBefore(db, from, to, sent), moved: 0 }
+  return { carried: await earnedBefore(db, from, to, { profit: 0, loss: 0 }), moved: toPaise(sent.profit - sent.loss) }
+}
+
+/** A ledger's entries between two days, with the balance brought down. `sent` is the result of the year before, as the screen worked it out. */
+export async function ledgerAccount(db: Database, key: LedgerKey, span: Required<Span>, sent?: NetResult): Promise<Lines> {
+  const eve = addDays(span.from, -1)
+  if (key.kind === 'stock') return withBalance(await stockLines(db, span), await stockValue(db, eve), span.from)
+  const isCapital = key.kind === 'investment' && key.id === CAPITAL
+  const lines = key.kind === 'surplus' ? { debit: [], credit: [] } : linesOf(key, await documentsFor(db, key, span), await namesOf(db))
+  let before = key.kind === 'surplus' || (await isNominal(db, key)) ? 0 : await balanceOn(db, key, eve)
+  if (isCapital) {
+    before -= await broughtIn(db, { to: eve })
+    const goods = await broughtIn(db, span)
+    if (goods) lines.credit.unshift(plain(span.from, 'By Stock', 'Opening stock', goods))
+  }
+  if (key.kind === 'surplus' || (isCapital && !(await isCompany(db)))) {
+    const { carried, moved } = await earnings(db, span, sent)
+    before -= carried
+    const name = isCapital ? 'Capital' : 'Reserves & Surplus'
+    if (moved > 0) lines.credit.unshift(plain(span.from, `By ${name}`, 'Profit Transfer', moved))
+    if (moved < 0) lines.debit.unshift(plain(span.from, `To ${name}`, 'Loss Transfer', -moved))
+  }
+  return withBalance(lines, toPaise(before), span.from)
+}
+
+function withBalance({ debit, credit }: Lines, before: number, from: Day): Lines {
+  if (!before) return { debit, credit }
+  const line = { ...plain(from, `${before > 0 ? 'To' : 'By'} Balance B/D`, '', Math.abs(before)), sort_date: '', source: 'opening', isBalance: true as const }
+  return before > 0 ? { debit: [line, ...debit], credit } : { debit, credit: [line, ...credit] }
+}
+
+/** Incomes and expenses begin every span with nothing. */
+export async function isNominal(db: Database, key: LedgerKey) {
+  if (key.kind === 'income' || key.kind === 'gain') return true
+  if (key.kind !== 'head') return false
+  const [group] = await db.query<{ acc_main_id: number }>(
+    'SELECT s.acc_main_id FROM per_mas m JOIN acc_sub_map s ON s.id = m.acc_map_id WHERE m.id = ?',
+    key.id,
+  )
+  return group?.acc_main_id !== 1
+}
+
+async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>) {
+  if (key.kind === 'party') return documentsIn(db, span, { kinds: partyParts(key.sides).kinds, party: key.id })
+  const kinds = await db.query<{ kind: Kind }>(
+    `SELECT DISTINCT kind FROM ${postings} p WHERE ${conditionOf(key)} AND day BETWEEN ? AND ?`,
+    key.id,
+    span.from,
+    span.to,
+  )
+  return documentsIn(db, span, { kinds: kinds.map(({ kind }) => kind) })
+}

@@ -1,0 +1,243 @@
+// What all ledgers hold, on both sides: trial balance, balance sheet, profit and loss are selections of it.
+import { type NetResult, netResult, type ResultParts } from '../frame/rules/net-result.ts'
+import { addDays, type Day } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import type { Database } from './database.ts'
+import { besideHeads, CAPITAL, type OtherLedger, otherLedgers, type Posting, postings } from './documents.ts'
+import { groups as groupIds } from './heads.ts'
+import { endOf, stockMoves } from './stock.ts'
+import { stockValue } from './stock-value.ts'
+import type { Year } from './years.ts'
+
+/** Both days included; without `from`, since the company began. */
+export interface Span {
+  from?: Day
+  to: Day
+}
+
+/** A group of the chart of accounts, and the statement that it stands in. */
+export interface Group {
+  /** 1 the balance sheet, whose ledgers carry their balance from year to year; 2 trading, 3 profit and loss. */
+  acc_main_id: number
+  title: string
+  /** 1: assets, or income. */
+  stat: number
+  descr: string
+  categary_order: number
+}
+
+export interface Ledger {
+  kind: 'head' | OtherLedger | 'stock' | 'surplus'
+  id: number
+  name: string
+  /** On which side its balance grows. */
+  isDebit: boolean
+  /** Its balance: below 0 on the credit side. */
+  debit: number
+  group: Group
+  /** Its place within the group. */
+  sort: number
+}
+
+const years = (db: Database) => db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 ORDER BY from_dt')
+
+/** The groups by their ids. */
+async function groups(db: Database) {
+  const rows = await db.query<Group & { id: number }>(
+    'SELECT s.*, m.descr AS title FROM acc_sub_map s JOIN acc_main_map m ON m.id = s.acc_main_id WHERE s.del_flag = 0',
+  )
+  return new Map(rows.map(row => [row.id, row]))
+}
+
+/** What each head moved in a span, on its own side. Whole years are kept sums; only parts of years are summed from their documents. */
+async function movedHeads(db: Database, { from = '', to }: Span) {
+  const moved = new Map<number, number>()
+  const add = (rows: { head: number; amount: number }[]) => {
+    for (const { head, amount } of rows) moved.set(head, (moved.get(head) ?? 0) + amount)
+  }
+  const touched = (await years(db)).filter(({ from_dt, to_dt }) => from_dt <= to && to_dt >= from)
+  const isWhole = ({ from_dt, to_dt }: Year) => from_dt >= from && to_dt <= to
+  const kept = touched.filter(isWhole).map(({ id }) => id)
+  add(await db.query(`SELECT per_id AS head, SUM(per_amt) AS amount FROM per_mas_trans WHERE del_flag = 0 AND fy IN (${kept}) GROUP BY per_id`))
+  for (const { from_dt, to_dt } of touched.filter(year => !isWhole(year)))
+    add(
+      await db.query(
+        `SELECT head, SUM(amount) AS amount FROM ${postings} p WHERE head IS NOT NULL AND day BETWEEN ? AND ? GROUP BY head`,
+        from_dt > from ? from_dt : from,
+        to_dt < to ? to_dt : to,
+      ),
+    )
+  return moved
+}
+
+async function headsIn(db: Database, span: Span, ofBalanceSheet: boolean): Promise<Ledger[]> {
+  const all = await groups(db)
+  const moved = await movedHeads(db, span)
+  const rows = await db.query<{ id: number; p_name: string; status: number; acc_map_id: number }>('SELECT * FROM per_mas WHERE del_flag = 0 ORDER BY id')
+  return rows.flatMap(({ id, p_name: name, status, acc_map_id }) => {
+    const group = all.get(acc_map_id)
+    const isDebit = status === 1
+    const amount = toPaise(moved.get(id) ?? 0)
+    if (!group || (group.acc_main_id === 1) !== ofBalanceSheet || amount === 0) return []
+    return { kind: 'head' as const, id, name, isDebit, debit: isDebit ? amount : -amount, group, sort: id }
+  })
+}
+
+/** What the ledgers that are no heads are called, and in which group they stand. */
+const named: Record<OtherLedger, string> = {
+  income: `SELECT id, income_name AS name, ${groupIds.indirectIncomes} AS group_id FROM income_mas`,
+  investment: 'SELECT id, invest_type_name AS name, bal_map AS group_id FROM invest_type_mas',
+  block: 'SELECT id, block_name AS name, acc_map_id AS group_id FROM block_mas',
+  gain: `SELECT id, block_name AS name, ${groupIds.indirectIncomes} AS group_id FROM block_mas`,
+  prepaid: `SELECT cus_id AS id, MAX(adv_name) AS name, ${groupIds.assets} AS group_id FROM adv_pay WHERE adv_stat = 1 GROUP BY cus_id`,
+}
+
+/** What each ledger is called that a posting can go to. */
+export async function namesOf(db: Database) {
+  const known = new Map<string, string>()
+  const lists = { head: 'SELECT id, p_name AS name FROM per_mas', ...named }
+  for (const [kind, list] of Object.entries(lists))
+    for (const { id, name } of await db.query<{ id: number; name: string }>(list)) known.set(`${kind} ${id}`, name)
+  return ({ head, ledger, ledger_id }: Pick<Posting, 'head' | 'ledger' | 'ledger_id'>) => known.get(head ? `head ${head}` : `${ledger} ${ledger_id}`) ?? ''
+}
+
+async function othersIn(db: Database, { from = '', to }: Span, ofBalanceSheet: boolean): Promise<Ledger[]> {
+  const all = await groups(db)
+  const found: Ledger[] = []
+  const sums = await db.query<{ ledger: OtherLedger; ledger_id: number; amount: number }>(
+    `SELECT ledger, ledger_id, SUM(amount) AS amount FROM ${besideHeads} p WHERE day BETWEEN ? AND ? GROUP BY ledger, ledger_id ORDER BY ledger, ledger_id`,
+    from,
+    to,
+  )
+  for (const { ledger: kind, ledger_id: id, amount } of sums) {
+    const [master] = await db.query<{ name: string; group_id: number }>(`SELECT * FROM (${named[kind]}) named WHERE id = ?`, id)
+    const group = all.get(master?.group_id ?? 0)
+    const isDebit = otherLedgers[kind].debit
+    const sum = toPaise(amount)
+    if (group && (group.acc_main_id === 1) === ofBalanceSheet && sum !== 0)
+      found.push({ kind, id, name: master!.name, isDebit, debit: isDebit ? sum : -sum, group, sort: 1000 + id })
+  }
+  return found
+}
+
+/** The balance sheet's ledgers at the end of a day; the owners' capital without what the business earned. */
+const balances = async (db: Database, to: Day) => [...(await headsIn(db, { to }, true)), ...(await othersIn(db, { to }, true))]
+/** What ledgers of trading, profit and loss took in a span. */
+export const movements = async (db: Database, span: Span) => [...(await headsIn(db, span, false)), ...(await othersIn(db, span, false))]
+
+/** Goods that were there when the company began to keep its stock here: its owners brought them in. */
+export async function broughtIn(db: Database, { from = '', to }: Span) {
+  const [sum] = await db.query<{ value: number }>(
+    `SELECT COALESCE(SUM(qty * cost), 0) AS value FROM ${stockMoves} WHERE kind = 'opening' AND moment >= ? AND moment < ?`,
+    from,
+    endOf(to),
+  )
+  return toPaise(sum!.value)
+}
+
+/** What the stock was worth when a span began, with what was brought in since, and when it ended. */
+export async function stockIn(db: Database, { from, to }: Span) {
+  const before = from ? await stockValue(db, addDays(from, -1)) : 0
+  return { opening: toPaise(before + (await broughtIn(db, { from, to }))), closing: await stockValue(db, to) }
+}
+
+/** Its amount, above 0 on the side of its group. */
+export const onGroupSide = ({ debit, group: { acc_main_id, stat } }: Ledger) => ((stat === 1) === (acc_main_id === 1) ? debit : -debit)
+
+/** Assets sold above and below what they stood for in the books; one doesn't make up for the other. */
+const soldAssets = (db: Database, { from = '', to }: Span) =>
+  db.query<{ block_name: string; total_profit: number; total_loss: number }>(
+    `SELECT k.block_name, ROUND(SUM(CASE WHEN amount > 0 THEN amount ELSE 0 END), 2) AS total_profit,
+       ROUND(SUM(CASE WHEN amount < 0 THEN -amount ELSE 0 END), 2) AS total_loss
+     FROM ${besideHeads} p JOIN block_mas k ON k.id = p.ledger_id WHERE ledger = 'gain' AND amount <> 0 AND day BETWEEN ? AND ? GROUP BY k.id, k.block_name`,
+    from,
+    to,
+  )
+
+/** What screens work a result out from. */
+export async function resultParts(db: Database, span: Span) {
+  const moved = await movements(db, span)
+  return {
+    stockData: await stockIn(db, span),
+    rows: moved.flatMap(ledger => (ledger.kind === 'head' ? { ledger, per_amt: onGroupSide(ledger), stat: ledger.group.stat } : [])),
+    otherIncome: moved.flatMap(({ kind, name, debit }) => (kind === 'income' ? { income_name: name, total_amt: -debit } : [])),
+    blockPL: await soldAssets(db, span),
+  } satisfies ResultParts
+}
+
+/** What a span earned; below 0, what it lost. */
+async function earned(db: Database, span: Span) {
+  const { profit, loss } = netResult(await resultParts(db, span))
+  return toPaise(profit - loss)
+}
+
+/** What was earned before a day. The result of the year before the one that holds `to` is taken as it was sent. */
+export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetResult) {
+  const all = await years(db)
+  const year = all.find(({ from_dt, to_dt }) => from_dt <= to && to <= to_dt)
+  const previous = year && all.find(({ to_dt }) => to_dt === addDays(year.from_dt, -1))
+  if (!sent || !previous || previous.to_dt >= from) return earned(db, { to: addDays(from, -1) })
+  const older = await earned(db, { to: addDays(previous.from_dt, -1) })
+  const since = from > year.from_dt ? await earned(db, { from: year.from_dt, to: addDays(from, -1) }) : 0
+  return toPaise(older + sent.profit - sent.loss + since)
+}
+
+/** What each owner has in the business. Shares in per cent divide what has no name on it: openings, and what was earned. */
+async function ownersShares(db: Database, total: number, to: Day) {
+  const owners = await db.query<{ investor_name: string; invest_perc: number; invested: number }>(
+    `SELECT i.investor_name, i.invest_perc, COALESCE(SUM(m.in_cash + m.in_bank), 0) AS invested FROM investor_mas i
+     LEFT JOIN invest_mas m ON m.investor_id = i.id AND m.invest_type = ${CAPITAL} AND m.del_flag = 0 AND m.invest_date <= ?
+     WHERE i.del_flag = 0 GROUP BY i.id, i.investor_name, i.invest_perc ORDER BY i.id`,
+    to,
+  )
+  const unnamed = total - owners.reduce((sum, { invested }) => sum + invested, 0)
+  return owners.map(({ investor_name, invest_perc, invested }) => `${investor_name} - ${toPaise(invested + (unnamed * invest_perc) / 100)}`)
+}
+
+export async function ownerType(db: Database) {
+  const [org] = await db.query<{ ownership_type: string }>('SELECT ownership_type FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
+  return Number(org?.ownership_type) || 1
+}
+/** A private limited company keeps what it earns as reserves; otherwise it is its owners' capital. */
+export const isCompany = async (db: Database) => (await ownerType(db)) === 3
+
+/** The balance sheet's ledgers with the owners' capital: all that they brought in, and what was earned before the span. */
+async function balancesWith(db: Database, to: Day, earnings: number) {
+  const all = await balances(db, to)
+  const keeps = await isCompany(db)
+  const isCapital = ({ kind, id }: Ledger) => kind === 'investment' && id === CAPITAL
+  const total = toPaise((await broughtIn(db, { to })) + (keeps ? 0 : earnings) - (all.find(isCapital)?.debit ?? 0))
+  const group = (await groups(db)).get(groupIds.capital)!
+  const owned = { isDebit: false, group }
+  return [
+    ...(total
+      ? [
+          {
+            ...owned,
+            kind: 'investment' as const,
+            id: CAPITAL,
+            name: ['Capital', ...(await ownersShares(db, total, to))].join('\n   '),
+            debit: -total,
+            sort: 1,
+          },
+        ]
+      : []),
+    ...(keeps ? [{ ...owned, kind: 'surplus' as const, id: 0, name: 'Reserves & Surplus', debit: -earnings, sort: 2 }] : []),
+    ...all.filter(ledger => !isCapital(ledger)),
+  ]
+}
+
+const stockLedger = async (db: Database, name: string, debit: number): Promise<Ledger[]> =>
+  debit ? [{ kind: 'stock', id: 0, name, isDebit: true, debit, group: (await groups(db)).get(groupIds.assets)!, sort: 3 }] : []
+
+/** All ledgers of a span. Both sides are equal. */
+export async function trialBalance(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
+  const carried = await balancesWith(db, to, await earnedBefore(db, from, to, sent))
+  return [...carried, ...(await movements(db, { from, to })), ...(await stockLedger(db, 'Opening Stock', (await stockIn(db, { from, to })).opening))]
+}
+
+/** Assets and liabilities at the end of a span. The assets are higher by what the span earned. */
+export async function balanceSheet(db: Database, { from, to }: Required<Span>, sent?: NetResult) {
+  const carried = await balancesWith(db, to, await earnedBefore(db, from, to, sent))
+  return [...carried, ...(await stockLedger(db, 'Closing Stock', await stockValue(db, to)))]
+}

@@ -1,0 +1,52 @@
+// The stock as a ledger: goods that came at what they cost, goods that left at what the oldest of them had cost.
+import { type Day, shownDay } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import type { Database } from './database.ts'
+import type { LedgerLine, Lines } from './ledgers.ts'
+import { normalizeStockMoves } from './normalize-stock.ts'
+import { endOf, type Moved, movedAt, stockMoves } from './stock.ts'
+
+export async function stockLines(db: Database, { from, to }: { from: Day; to: Day }): Promise<Lines> {
+  const names = new Map((await db.query<{ id: number; prod_name: string }>('SELECT id, prod_name FROM prod_mas')).map(({ id, prod_name }) => [id, prod_name]))
+  const moves = await db.query<Moved>(`SELECT * FROM ${stockMoves} WHERE ${movedAt()} AND moment < ? ORDER BY prod_id, moment, id`, endOf(to))
+  const lines: Lines = { debit: [], credit: [] }
+  const add = (side: keyof Lines, prod_id: number, moment: string, qty: number, cost: number) => {
+    const amount = qty * cost // not rounded: one purchase can leave in many parts
+    if (moment < from || amount === 0) return
+    const line: LedgerLine = {
+      date: shownDay(moment),
+      sort_date: moment,
+      particulars: `${side === 'debit' ? 'To' : 'By'} ${names.get(prod_id) ?? 'Unknown'}`,
+      details: `Qty ${toPaise(qty)}`,
+      ref: '',
+      amount,
+      source: side === 'debit' ? 'stock_mas' : 'stock_use_mas',
+      entry_stat: 0,
+    }
+    lines[side].push(line)
+  }
+  for (let start = 0, end = 0; start < moves.length; start = end) {
+    const { prod_id } = moves[start]!
+    while (moves[end]?.prod_id === prod_id) end++
+    const own = moves.slice(start, end)
+    const { stocks, uses } = normalizeStockMoves(
+      own.flatMap(({ flow, moment: stock_date, qty, cost, pur_id }) => (flow === 1 ? { stock_date, qty, cost, pur_id } : [])),
+      own.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { use_date, qty } : [])),
+      { boundaries: [from] },
+    )
+    for (const { stock_date, qty, cost } of stocks) add('debit', prod_id, stock_date, qty, cost)
+    const left = stocks.map(stock => ({ ...stock }))
+    for (const { use_date, qty } of uses)
+      for (let need = qty; need > 1e-9 && left[0]; ) {
+        const [oldest] = left
+        const taken = Math.min(oldest.qty, need)
+        // What was sold before it came in leaves on the day it comes.
+        add('credit', prod_id, [use_date, oldest.stock_date].sort()[1]!, taken, oldest.cost)
+        need -= taken
+        oldest.qty -= taken
+        if (oldest.qty < 1e-9) left.shift()
+      }
+  }
+  for (const side of [lines.debit, lines.credit]) side.sort((one, other) => one.sort_date.localeCompare(other.sort_date))
+  return lines
+}
