@@ -2,6 +2,7 @@
 import type { Database } from '../src/books/database.ts'
 import { postings } from '../src/books/documents.ts'
 import { heads } from '../src/books/heads.ts'
+import { broughtIn, earnedByDay } from '../src/books/statements.ts'
 import { stockValues } from '../src/books/stock-value.ts'
 import type { Balances, DayRow, View } from '../src/frame/operations.ts'
 import { tiles } from '../src/frame/rules/tiles.ts'
@@ -22,15 +23,6 @@ const flows: Record<string, { table: string; day: string; amount: string; which?
   adv_paid: { table: 'adv_pay', day: 'adv_date', amount: 'adv_amt', which: `per_sub_id = ${heads.advancePaid}`, goes: 'out' },
   suspense: { table: 'exp_mas', day: 'exp_date', amount: 'exp_amt', which: `per_sub_id = ${heads.unmapped}`, goes: 'out' },
 }
-
-/** What moves profit and loss beside the stock: heads of the trading and the profit account, other income, and assets sold above or below their worth. */
-const results = `(
-  SELECT p.day, CASE s.stat WHEN 1 THEN p.amount ELSE -p.amount END AS amount
-  FROM ${postings} p JOIN per_mas m ON m.id = p.head JOIN acc_sub_map s ON s.id = m.acc_map_id AND s.acc_main_id > 1
-  UNION ALL SELECT DATE(other_date), other_amt FROM other_income WHERE del_flag = 0
-  UNION ALL SELECT DATE(b.inv_date), d.tot_price - d.qty * CASE d.part WHEN 1 THEN d.part_wdv ELSE i.prod_price END
-  FROM bill_det d JOIN bill_mas b ON b.id = d.bill_mas_id JOIN block_sub i ON i.id = d.prod_id
-  WHERE b.sales_type = 1 AND b.del_flag = 0 AND d.del_flag = 0)`
 
 async function moneyIn(db: Database, head: number, from: Day, to: Day) {
   const days = await db.query<DayRow>(
@@ -61,7 +53,7 @@ async function balances(db: Database, from: Day, until: Day, view: View): Promis
   const ends = endsOf(view, begins, to)
   const [opening = 0, ...worth] = await stockValues(db, [addDays(begins, -1), ...ends])
   const earned = await db.query<{ day: Day; amount: number }>(
-    `SELECT day, SUM(amount) AS amount FROM ${results} WHERE day BETWEEN ? AND ? GROUP BY day`,
+    `SELECT day, SUM(amount) AS amount FROM ${earnedByDay} e WHERE day BETWEEN ? AND ? GROUP BY day`,
     begins,
     to,
   )
@@ -82,7 +74,11 @@ async function balances(db: Database, from: Day, until: Day, view: View): Promis
       monthsCut: isCut && view === 'month',
       daysCut: isCut && view === 'day',
     },
-    stock: { opening: from ? opening : null, closing: worth.at(-1) ?? opening, rows: ends.map((end, at) => ({ k: key(end), amt: worth[at]! })) },
+    stock: {
+      opening: from ? toPaise(opening + (await broughtIn(db, { from, to }))) : null,
+      closing: worth.at(-1) ?? opening,
+      rows: ends.map((end, at) => ({ k: key(end), amt: worth[at]! })),
+    },
   }
 }
 

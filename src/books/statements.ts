@@ -3,7 +3,7 @@ import { type NetResult, netResult, type ResultParts } from '../frame/rules/net-
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
-import { besideHeads, CAPITAL, type OtherLedger, otherLedgers, type Posting, postings } from './documents.ts'
+import { besideHeads, CAPITAL, type OtherLedger, otherLedgers, type Posting, postings, sided } from './documents.ts'
 import { groups as groupIds } from './heads.ts'
 import { endOf, stockMoves } from './stock.ts'
 import { stockValue } from './stock-value.ts'
@@ -164,6 +164,12 @@ export async function resultParts(db: Database, span: Span) {
     blockPL: await soldAssets(db, span),
   } satisfies ResultParts
 }
+
+/** What each day earned beside what the stock gained, as a table to select from: `day`, `amount`. Goods that the owners brought in are no gain. */
+export const earnedByDay = `(
+  SELECT p.day, -p.debit AS amount FROM ${sided(postings)} p LEFT JOIN per_mas h ON h.id = p.head LEFT JOIN acc_sub_map s ON s.id = h.acc_map_id
+  WHERE s.acc_main_id > 1 OR p.ledger IN ('income', 'gain')
+  UNION ALL SELECT SUBSTR(moment, 1, 10), -qty * cost FROM ${stockMoves} m WHERE kind = 'opening')`
 
 /** What a span earned; below 0, what it lost. */
 async function earned(db: Database, span: Span) {
