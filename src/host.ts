@@ -5,6 +5,7 @@ import { dispatcher } from './core/host/dispatcher.ts'
 import type { Host } from './core/host/host.ts'
 import { openSession } from './core/host/session.ts'
 import { coreWork } from './core/host/work.ts'
+import { openThemes } from './frame/host/themes.ts'
 import { openTold } from './frame/host/told.ts'
 import { frameWork } from './frame/host/work.ts'
 import { mastersWork } from './masters/host/work.ts'
@@ -13,6 +14,7 @@ import { organisationWork } from './organisation/host/work.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
 import { printWork } from './print/host/work.ts'
+import type { Served } from './shell/browser.ts'
 import type { Page } from './shell/windows.ts'
 import { stockWork } from './stock/host/work.ts'
 import { parcel } from './toolkit/host/parcel.ts'
@@ -27,6 +29,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
   cloud.addStep(notifyFyLock(around.windows.warn))
   const { tell, dress } = openTold(around.windows)
   const host: Host = { ...around, session, cloud, tell }
+  const themes = openThemes(host)
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
   const unfinished = openUnfinished(around.folder, cloud)
@@ -36,6 +39,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
       ...toolkitWork(host, unfinished, (...asked) => ask(...asked)),
       ...coreWork(host),
       ...frameWork(host),
+      ...themes.work,
       ...organisationWork(host),
       ...mastersWork(host),
       ...billingWork(host),
@@ -46,7 +50,13 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
     docStamp.around,
   )
   session.onChange(forget)
-  return { ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)), tell, dress, session, close: () => session.close() }
+  return {
+    ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
+    serve: (path: string, shipped: Served | undefined) => themes.picture(path) ?? (shipped && dress(shipped, path)),
+    tell,
+    session,
+    close: () => session.close(),
+  }
 }
 
 export type OpenHost = ReturnType<typeof openHost>

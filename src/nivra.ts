@@ -57,7 +57,7 @@ async function start() {
   const file = pageFiles(join(dirname(fileURLToPath(import.meta.url)), 'page'))
   const hidden = openHidden(file)
   const desktop = openDesktop(folder)
-  windows = await openWindows(browser, tab, { file, ask: (...asked) => host.ask(...asked), dress: (...page) => host.dress(...page), browse: desktop.browse })
+  windows = await openWindows(browser, tab, { file, ask: (...asked) => host.ask(...asked), serve: (...asked) => host.serve(...asked), browse: desktop.browse })
   const host: OpenHost = openHost({ folder, cloudBase, hidden, windows, desktop, printers: openPrinters() })
   await windows.show(host.session.checkLocalLogin() ? 'home' : 'login')
   process.send?.('open')

@@ -1,6 +1,7 @@
 // What the title bar and Home ask for.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type ApiReply, both, cached, local, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import type { Tones } from '../toolkit/rules/told.ts'
 
 /** A widget may have several rows; one with `stat` 1 is enough to show it. */
 export interface WidgetAccessRow {
@@ -114,6 +115,29 @@ export interface Balances {
 export type PeriodBalances = { success: boolean; message?: string } & Partial<Balances>
 const unloaded = (message: string, { status }: ApiReply) => ({ success: false, message: (status !== undefined && message) || 'Unable to load' })
 const dates = ({ from, to }: { from: Day; to: Day }) => ({ from_date: from, to_date: to })
+
+/** The pictures behind Home that this PC keeps, and the one that is shown. */
+export interface HomeThemes {
+  selected: string
+  selectedUrl: string
+  selectedTone: Tones | null
+  /** Behind every screen, not Home alone. */
+  applyAll: boolean
+  themes: { id: string; name: string; url: string }[]
+}
+type ThemesChanged = HomeThemes & { success: boolean; error?: string }
+const noThemes: HomeThemes = { selected: 'default', selectedUrl: '', selectedTone: null, applyAll: false, themes: [] }
+const unchanged = (error: string): ThemesChanged => ({ ...noThemes, success: false, error })
+
+/** They belong to this PC: no company hears of them. */
+export const themes = {
+  'home-theme:get': local<HomeThemes>('read', noThemes),
+  /** A JPEG as a data URL, small enough for a background. It isn't shown before it is selected. */
+  'home-theme:add': local<ThemesChanged, { picture: string; tones: Tones | null }>('read', unchanged),
+  'home-theme:select': local<ThemesChanged, string>('read', unchanged),
+  'home-theme:delete': local<ThemesChanged, string>('read', unchanged),
+  'home-theme:set-apply-all': local<ThemesChanged, boolean>('read', unchanged),
+}
 
 export const frame = {
   /** Was this the installation's Settings password? The host compares; a PC without one refuses every word. */

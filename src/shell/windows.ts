@@ -12,8 +12,8 @@ export type { Page }
 
 export interface Answers {
   file(path: string): Served | undefined
-  /** Puts into one of Nivra's pages, as it leaves, what holds now. */
-  dress?(page: Served, path: string): Served
+  /** What leaves for a path: the file that Nivra ships, with what holds now put into a page, or one of the user's own. */
+  serve(path: string, shipped: Served | undefined): Served | undefined
   /** The answer as it travels to the page: a text, or one that was squeezed. */
   ask(name: string, args: unknown, from: Page): Promise<string | Buffer>
   /** Opens an address that isn't Nivra's in the default browser. */
@@ -71,8 +71,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
       if (shown) shown.used = true
       const paper = papers.get(path)
       if (paper) return { type: 'application/pdf', body: readFileSync(paper) }
-      const served = answers.file(path)
-      return served?.type.startsWith('text/html') && answers.dress ? answers.dress(served, path) : (served ?? 404)
+      return answers.serve(path, answers.file(path)) ?? 404
     }
     // Only Nivra's own pages reach the host; a foreign page in a frame shows its own origin here.
     const window = from === origin ? await windowOf(frame) : undefined

@@ -3,6 +3,7 @@ import type { Served } from '../../shell/browser.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import type { Told } from '../../toolkit/rules/told.ts'
+import { themeOn } from '../rules/theme.ts'
 
 /** Keeps what the host has to say to every page, says it to the open one, and puts it into each that leaves. */
 export function openTold({ main }: Pick<Host['windows'], 'main'>) {
@@ -12,10 +13,15 @@ export function openTold({ main }: Pick<Host['windows'], 'main'>) {
       told[name] = fact
       main.tell('told', { [name]: fact })
     },
-    dress(page: Served, path: string): Served {
-      if (screenAt(path.slice(1))?.bare) return page
-      const root = html`<html data-told="${JSON.stringify(told)}"`.text
-      return { ...page, body: String(page.body).replace('<html', () => root) }
+    /** Other files leave as they are, and so do screens that stand outside a company. */
+    dress(file: Served, path: string): Served {
+      const screen = path.slice(1)
+      if (!file.type.startsWith('text/html') || screenAt(screen)?.bare) return file
+      const { classes, style } = themeOn(screen, told.theme)
+      const worn = Object.entries(classes).flatMap(([name, on]) => (on ? name : []))
+      const tones = Object.entries(style).flatMap(([name, value]) => (value ? `${name}: ${value}` : []))
+      const root = html`<html data-told="${JSON.stringify(told)}" class="${worn.join(' ')}" style="${tones.join('; ')}"`.text
+      return { ...file, body: String(file.body).replace('<html', () => root) }
     },
   }
 }

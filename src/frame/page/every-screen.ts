@@ -29,6 +29,7 @@ import { installOpeningFocus } from './opening-focus.ts'
 import { installOptionKey } from './option-key.ts'
 import { installRail } from './rail.ts'
 import { installStandardKeys } from './standard-keys.ts'
+import { installTheme } from './theme.ts'
 import { installTitleBar } from './title-bar.ts'
 import { installTools } from './tools.ts'
 
@@ -37,6 +38,7 @@ type Installer = [name: string, install: () => void]
 /** Only where someone is logged in. */
 const frame: Installer[] = [
   ['shortcut rail', installRail],
+  ['theme', installTheme],
   ['title bar', installTitleBar],
   ['tools', installTools],
   ['menu', installMenu],

@@ -14,10 +14,19 @@ export interface Preference {
   save(on: boolean): Promise<boolean>
 }
 
+/** A part of a section that looks and saves its own way. */
+export interface OwnPart {
+  section: Section
+  markup: Markup
+  /** It is on the page now. */
+  placed(part: HTMLElement): void
+}
+
 export interface SettingsPage {
   /** The control of a choice: radios or a select, named after the setting. A choice without one isn't offered. */
   choices: Partial<Record<SettingName, Markup>>
   preferences: Preference[]
+  parts: OwnPart[]
 }
 
 export const settingsPage = hook<SettingsPage>()

@@ -8,12 +8,13 @@ import { richBox, richValue, showRich } from '../../toolkit/page/rich-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type Preference, type SettingsPage, settingsPage } from './settings-page.ts'
+import './themes.ts'
 import { installSearch, installSections, openPanel } from './settings-sections.ts'
 import './settings.css'
 
 type Values = Partial<Record<SettingName, string>>
 
-const page: SettingsPage = { choices: {}, preferences: [] }
+const page: SettingsPage = { choices: {}, preferences: [], parts: [] }
 await settingsPage.run(page)
 
 /** What does something now. */
@@ -35,6 +36,7 @@ function rowsOf(section: Section) {
   const groups = [...new Set(own.map(name => settings[name].group))]
   return [
     ...groups.map(group => html`${group && html`<h3>${group}</h3>`}${own.filter(name => settings[name].group === group).map(row)}`),
+    ...page.parts.filter(part => part.section === section).map(({ markup }) => html`<div class="own-part" data-no-unsaved>${markup}</div>`),
     ...page.preferences.filter(preference => preference.section === section).map(preference),
   ]
 }
@@ -144,6 +146,9 @@ for (const { id, on, save } of page.preferences) {
     }
   })
 }
+
+const parts = (Object.keys(sections) as Section[]).flatMap(section => page.parts.filter(part => part.section === section))
+for (const [place, element] of form.querySelectorAll<HTMLElement>('.own-part').entries()) parts[place]!.placed(element)
 
 installSections()
 installSearch(box('settingsSearch'))

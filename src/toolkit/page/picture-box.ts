@@ -8,21 +8,29 @@ import { ui } from './ui.ts'
 const LONGEST_SIDE = 512
 const QUALITY = 0.7
 
+/** The picture in a file. */
+export async function readPicture(file: File): Promise<ImageBitmap> {
+  const read = await file.arrayBuffer().catch(() => Promise.reject(new Error('Failed to read file')))
+  return createImageBitmap(new Blob([read], { type: file.type })).catch(() => Promise.reject(new Error('Invalid image file')))
+}
+
+/** Drawn at a size of its own. A JPEG knows no transparency, and black would show: it gets a white ground. */
+export function drawn(picture: ImageBitmap, size: { width: number; height: number }, ground = '') {
+  const canvas = Object.assign(document.createElement('canvas'), size)
+  const brush = canvas.getContext('2d')!
+  brush.fillStyle = ground || 'transparent'
+  brush.fillRect(0, 0, canvas.width, canvas.height)
+  brush.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  return canvas
+}
+
 /** A data URL in the file's own kind of picture, else JPEG; nothing when it isn't one, which the user was told. */
 function reducedPicture(file: File): Promise<string | undefined> {
   return ui
     .busy('Reading the picture…', async () => {
-      const read = await file.arrayBuffer().catch(() => Promise.reject(new Error('Failed to read file')))
-      const picture = await createImageBitmap(new Blob([read], { type: file.type })).catch(() => Promise.reject(new Error('Invalid image file')))
-      const canvas = Object.assign(document.createElement('canvas'), fitted(picture.width, picture.height, LONGEST_SIDE))
+      const picture = await readPicture(file)
       const type = ['image/png', 'image/webp'].includes(file.type) ? file.type : 'image/jpeg'
-      const brush = canvas.getContext('2d')!
-      if (type === 'image/jpeg') {
-        brush.fillStyle = '#fff' // it knows no transparency, and black would show
-        brush.fillRect(0, 0, canvas.width, canvas.height)
-      }
-      brush.drawImage(picture, 0, 0, canvas.width, canvas.height)
-      return canvas.toDataURL(type, QUALITY)
+      return drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), type === 'image/jpeg' ? '#fff' : '').toDataURL(type, QUALITY)
     })
     .catch(async (error: Error) => {
       await ui.alert('Error', error.message, 'error')

@@ -1,3 +1,13 @@
+/** Colours that go with a picture, each "r, g, b": from light to dark `tint`, `soft`, `accent`, `deep`. */
+export type Tones = Record<'tint' | 'soft' | 'accent' | 'deep', string>
+
+/** The user's picture behind Home, or behind every screen. */
+export interface Theme {
+  picture: string
+  tones: Tones | null
+  everywhere: boolean
+}
+
 /**
  * What the host has to say to every page, a row each. Host work says it with `host.tell('unfinished', 2)`: an open page hears it at once, later ones have
  * it in their HTML. A page follows with `whenTold('unfinished', count => …)`.
@@ -5,4 +15,5 @@
 export interface Told {
   /** How many documents a save that was cut off has left incomplete. */
   unfinished: number
+  theme: Theme | null
 }

@@ -1,0 +1,97 @@
+// The pictures behind Home: small copies in the user-data folder, and which of them is shown.
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import { jsonFile, writeWhole } from '../../core/host/json-file.ts'
+import type { Served } from '../../shell/browser.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import type { Tones } from '../../toolkit/rules/told.ts'
+import type { HomeThemes, themes } from '../operations.ts'
+
+interface Kept {
+  /** An id, or "default" for no picture. */
+  selected: string
+  themes: { id: string; file: string; tones: Tones | null }[]
+  applyAll: boolean
+}
+
+const address = '/home-themes/'
+const isTone = (tone: unknown) => /^\d{1,3}, \d{1,3}, \d{1,3}$/.test(String(tone))
+
+export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>) {
+  const pictures = join(folder, 'home-themes')
+  const file = jsonFile<Partial<Kept>>(join(folder, 'home-themes.json'))
+  const pathOf = (name: string) => join(pictures, basename(name))
+
+  /** People and crashes may have changed the file, and taken pictures away. */
+  function read(): Kept {
+    const found = file.read() ?? {}
+    const themes = (Array.isArray(found.themes) ? found.themes : []).filter(theme => theme?.id && theme.file && existsSync(pathOf(String(theme.file))))
+    const selected = themes.some(({ id }) => id === found.selected) ? found.selected! : 'default'
+    return { selected, themes, applyAll: found.applyAll === true }
+  }
+  const urlOf = ({ file }: Kept['themes'][number]) => address + basename(file)
+  const chosen = ({ themes, selected }: Kept) => themes.find(({ id }) => id === selected)
+
+  function known(kept = read()): HomeThemes {
+    const shown = chosen(kept)
+    return {
+      selected: kept.selected,
+      selectedUrl: shown ? urlOf(shown) : '',
+      selectedTone: shown?.tones ?? null,
+      applyAll: kept.applyAll,
+      themes: kept.themes.map((theme, place) => ({ id: theme.id, name: `Theme ${place + 1}`, url: urlOf(theme) })),
+    }
+  }
+  function show(kept = read()) {
+    const shown = chosen(kept)
+    tell('theme', shown ? { picture: urlOf(shown), tones: shown.tones, everywhere: kept.applyAll } : null)
+  }
+  const change = (kept: Kept) => {
+    file.write(kept)
+    show(kept)
+    return { success: true, ...known(kept) }
+  }
+  show()
+
+  const work: WorkOf<typeof themes> = {
+    'home-theme:get': () => known(),
+    'home-theme:add'({ picture, tones }) {
+      const [, bytes] = /^data:image\/jpeg;base64,(.+)$/s.exec(String(picture)) ?? []
+      if (!bytes) throw new Refusal('This is no picture')
+      const id = `t${Date.now()}${Math.random().toString(36).slice(2, 7)}`
+      writeWhole(pathOf(`${id}.jpg`), Buffer.from(bytes, 'base64'))
+      const kept = read()
+      kept.themes.push({ id, file: `${id}.jpg`, tones: tones && Object.values(tones).every(isTone) ? tones : null })
+      file.write(kept)
+      return { success: true, ...known(kept) }
+    },
+    'home-theme:select'(id) {
+      const kept = read()
+      return change({ ...kept, selected: kept.themes.some(theme => theme.id === id) ? id : 'default' })
+    },
+    'home-theme:delete'(id) {
+      const kept = read()
+      const gone = kept.themes.find(theme => theme.id === id)
+      if (gone) {
+        try {
+          rmSync(pathOf(gone.file), { force: true })
+        } catch (error) {
+          console.error(gone.file, error) // it isn't listed any more
+        }
+      }
+      return change({ ...kept, themes: kept.themes.filter(theme => theme !== gone), selected: kept.selected === id ? 'default' : kept.selected })
+    },
+    'home-theme:set-apply-all': on => change({ ...read(), applyAll: on }),
+  }
+
+  return {
+    work,
+    /** The file behind a picture's address. */
+    picture(path: string): Served | undefined {
+      if (!path.startsWith(address) || !existsSync(pathOf(path))) return
+      return { body: readFileSync(pathOf(path)), type: 'image/jpeg', headers: { 'cache-control': 'max-age=31536000, immutable' } }
+    },
+  }
+}

@@ -1,0 +1,52 @@
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+/** Runs in the page. */
+function painted(colour: string) {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 2400, height: 1200 })
+  const brush = canvas.getContext('2d')!
+  brush.fillStyle = colour
+  brush.fillRect(0, 0, 2400, 1200)
+  return canvas.toDataURL('image/png').split(',')[1]!
+}
+
+test('a picture is fitted, kept on this PC and shown behind Home; the page under the panel follows, and other screens if wanted', async () => {
+  const { page, folder, origin } = await openScreen('settings')
+  const files = await Promise.all(
+    ['#204080', '#fff'].map(async (colour, place) => {
+      const file = join(folder, `picture-${place}.png`)
+      writeFileSync(file, Buffer.from(await page.evaluate(painted, colour), 'base64'))
+      return file
+    }),
+  )
+  writeFileSync(join(folder, 'list.txt'), 'no picture')
+  await page.click('[data-tab=theme]')
+  const picker = (await page.$('.own-part input'))! as unknown as { uploadFile(...files: string[]): Promise<void> }
+  await picker.uploadFile(...files, join(folder, 'list.txt'))
+  await page.waitForFunction(() => document.querySelector('.swal2-html-container')?.textContent === 'Not an image, or larger than 25 MB: list.txt')
+  await page.keyboard.press('Enter')
+  expect(await page.$$eval('.theme-card img', images => images.map(image => (image as HTMLImageElement).naturalWidth))).toEqual([1920, 1920])
+
+  await page.goto(`${origin}/home`)
+  const themed = () => page.evaluate(() => document.documentElement.className)
+  const id = (await page.evaluate(async () => (await (await fetch('/host/home-theme:get', { method: 'POST', body: 'null' })).json()).answer)).themes[0].id
+  const ask = (name: string, args: unknown) =>
+    page.evaluate((name, args) => fetch(`/host/${name}`, { method: 'POST', body: JSON.stringify(args) }).then(reply => reply.json()), name, args)
+  await ask('home-theme:select', id)
+  await page.waitForFunction(() => document.documentElement.classList.contains('home-theme-image'))
+  await page.goto(`${origin}/customer`)
+  expect(await themed()).toBe('')
+  await ask('home-theme:set-apply-all', true)
+  await page.reload({ waitUntil: 'domcontentloaded' })
+  expect(await themed()).toBe('home-theme-image app-theme-page')
+
+  // Taken away by hand, it is gone from the list and from the screens.
+  const kept = readdirSync(join(folder, 'home-themes'))
+  expect(kept).toHaveLength(2)
+  expect(JSON.parse(readFileSync(join(folder, 'home-themes.json'), 'utf8')).themes[0].tones.deep).toBe('26, 43, 77')
+  rmSync(join(folder, 'home-themes', `${id}.jpg`))
+  expect((await ask('home-theme:set-apply-all', true)).answer).toMatchObject({ selected: 'default', selectedUrl: '', themes: [{ name: 'Theme 1' }] })
+  await page.waitForFunction(() => document.documentElement.className === '')
+})
