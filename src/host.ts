@@ -44,7 +44,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
       ...mastersWork(host),
       ...billingWork(host),
       ...printWork(host, documents, docStamp),
-      ...stockWork(host),
+      ...stockWork(host, documents),
     },
     cloud,
     docStamp.around,

@@ -2,6 +2,7 @@
 import type { RegisterColumn, StockDay } from '../books/stock-register.ts'
 import type { StockLocation } from '../organisation/operations.ts'
 import { type Accepted, type ApiReply, accepted, both, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import type { SheetTemplate } from '../toolkit/rules/sheet-import.ts'
 
 export interface StockedProduct {
   id: number
@@ -102,6 +103,10 @@ export interface OpeningStockRow {
 }
 export interface OpeningStockList extends Accepted {
   data: { enabled: boolean; rows: OpeningStockRow[] }
+}
+export interface TemplateSaved extends Accepted {
+  filePath?: string
+  canceled?: boolean
 }
 export interface OpeningStockSaved extends Accepted {
   data?: { added: number; updated: number }
@@ -229,6 +234,8 @@ export const stock = {
     ...withWords,
     otherwise: (message, reply) => refused(whyUnsaved(message, reply)),
   }),
+
+  saveOpeningStockTemplate: local<TemplateSaved, { name: string; sheet: SheetTemplate }>('read', refused),
 
   getStockReport: read<StockReportRow[], StockReportFor>('getStockReport_desk', { otherwise: [] }),
   getStockReportNew: read<StockReportNewData | null, { from: string; to: string; loc: string }>('getStockReportNew_desk', {

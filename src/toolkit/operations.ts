@@ -1,5 +1,6 @@
 // What screens of every subsystem ask for.
 import { type Accepted, local, read, refused } from './rules/operations.ts'
+import type { SheetCell } from './rules/sheet-import.ts'
 
 export interface CreatedInfo {
   success: boolean
@@ -46,6 +47,9 @@ export const toolkit = {
    * was kept (`known`) is told when that still holds, for a large list takes it as long to read.
    */
   readAndKeep: local<unknown, { name: string; args: unknown; key: string; known?: boolean }>('read', null),
+
+  /** The cells of a workbook's first sheet, row by row. The file comes as base64. */
+  readSheet: local<SheetCell[][], string>('read', []),
 
   /** Saves that were cut off, of this company. */
   getUnfinished: local<Leftover[]>('read', []),

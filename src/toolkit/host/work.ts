@@ -7,6 +7,7 @@ import { type toolkit, unchanged } from '../operations.ts'
 import { Refusal } from '../rules/operations.ts'
 import { Parcel, parcelOf } from './parcel.ts'
 import type { Unfinished } from './unfinished.ts'
+import { readSheet } from './workbooks.ts'
 
 /** `ask` is the dispatcher's, for operations that carry out another one. */
 export const toolkitWork = ({ folder, session }: Host, unfinished: Unfinished, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
@@ -37,6 +38,8 @@ export const toolkitWork = ({ folder, session }: Host, unfinished: Unfinished, a
       }
       return ready
     },
+
+    readSheet: file => readSheet(Buffer.from(file, 'base64')),
 
     getUnfinished: (_, from) => unfinished.list(from),
     completeUnfinished: ({ name, elsewhere }) => unfinished.complete(name, elsewhere),

@@ -67,7 +67,9 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, cha
         const row = list.rowOf(box)
         if (!row || !box.dataset.box) return
         const texts = { ...textsOf(row), [box.dataset.box]: box.value }
-        typed.set(record(row), { row, texts })
+        const fresh = begun(row)
+        if (names.every(name => texts[name] === fresh[name])) typed.delete(record(row))
+        else typed.set(record(row), { row, texts })
         changed?.(row)
       })
       addKeys([

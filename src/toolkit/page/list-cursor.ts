@@ -46,9 +46,10 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     if (!now) return mark(rows()[0])
     const next = list.beside(now, by)
     if (next) return mark(next)
-    if (by > 0) return past && (mark(undefined), past())
+    const out = by > 0 ? past : leave
+    if (!out) return
     mark(undefined)
-    leave()
+    out()
   }
 
   const keys: Record<string, () => unknown> = {

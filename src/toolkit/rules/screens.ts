@@ -93,7 +93,7 @@ const pages = {
   opening_accounts: { title: 'Opening Accounts', kind: 'entry' },
   opening_import: { title: 'Opening Debtors & Creditors', kind: 'entry' },
   opening_invest: { title: 'Opening Capital & Loans', kind: 'entry' },
-  opening_stock: { title: 'Opening Stock', kind: 'entry' },
+  opening_stock: { title: 'Opening Stock', kind: 'entry', group: 'Stock', menu: 88 },
   community: { title: 'Community', kind: 'master', group: 'Masters', menu: 60 },
 
   educationbill: { title: 'Fee Bill', kind: 'entry', group: 'School', menu: 61, only: ['education'], dates: ['invoiceDate'], document: true, ownExport: true },

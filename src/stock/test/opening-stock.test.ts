@@ -1,0 +1,71 @@
+import exceljs from 'exceljs'
+import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import type { OpeningStockRow } from '../operations.ts'
+import { openingLines, readQuantity } from '../rules/opening-stock.ts'
+
+test('quantities are read as people write them', () => {
+  const cells = { '1,250.5': 1250.5, '.5': 0.5, ' ': undefined, '12.': Number.NaN, '5 kg': Number.NaN, '-3': -3 }
+  expect(Object.keys(cells).map(readQuantity)).toEqual(Object.values(cells))
+})
+
+test('a row of the workbook finds its product or says why not', () => {
+  const product = (prod_id: number, prod_name: string, barcode = '', has_opening = false) =>
+    ({ prod_id, prod_name, barcode, prod_code: `P${prod_id}`, rate: 10, has_opening, op_qty: 4 }) as OpeningStockRow
+  const products = [product(1, 'Tata Salt', '890'), product(2, 'Toor  Dal', '891', true), product(3, 'Rice', '77'), product(4, 'Rice', '77')]
+  const rows: [name: string, barcode: string, code: string, qty: string | number][] = [
+    ['anything', '890', '', 5],
+    ['TOOR DAL', 'unknown', '', '1.23456'],
+    ['Rice', '77', 'P3', 2],
+    ['', '', 'p1', -1],
+    ['Wheat', '', '', 'x'],
+    ['', '', '', 3],
+    ['Tata Salt', '', '', ''],
+  ]
+  const records = rows.map(([name, barcode, code, qty], place) => ({ row: place + 4, cells: { name, barcode, code, qty, unit: '', current: '' } }))
+  const { lines, without } = openingLines(records, products)
+  expect(lines.map(({ qty, faults, warning }) => [qty, faults.join(', ') || warning])).toEqual([
+    [5, undefined],
+    [1.235, 'Replaces current opening 4'],
+    [2, 'More than one product matches — add Barcode / Product Code or enter it in the list'],
+    [-1, 'Quantity cannot be negative, Repeated — same product on row 4'],
+    [Number.NaN, 'Invalid quantity, Product not found in Product Master'],
+    [3, 'Enter product name, barcode or code'],
+  ])
+  expect(without).toBe(1)
+})
+
+test('opening stock is typed or comes back in the template', async () => {
+  const { page, cloud, folder, origin } = await openScreen('login')
+  const db = cloud.books()
+  await db.insert('app_settings', { name: 'opening_stock_enabled', value: '1' })
+  await page.goto(`${origin}/opening_stock`)
+  const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, text)
+  const opening = async (prod_id: number) => (await db.query("SELECT qty FROM stock_mas WHERE kind = 'opening' AND prod_id = ?", prod_id))[0]!.qty
+
+  await page.waitForSelector('[data-rk="product:8"] input')
+  await page.type('[data-rk="product:8"] input', '321')
+  await page.click('#btnSave')
+  await shows('The new quantity will replace the old one')
+  await page.keyboard.press('Enter')
+  await shows('0 new, 1 updated.')
+  expect(await opening(8)).toBe(321)
+
+  const file = `${folder}/Opening_Stock_Template.xlsx`
+  await page.click('#btnTemplate')
+  await shows('Template Downloaded')
+  const workbook = await new exceljs.Workbook().xlsx.readFile(file)
+  const sheet = workbook.worksheets[0]!
+  sheet.eachRow(row => {
+    if (row.getCell(1).text === 'Tata Salt 1 kg') row.getCell(6).value = 55.5
+    if (row.getCell(1).text.startsWith('Toor Dal')) row.getCell(6).value = 'many'
+  })
+  await workbook.xlsx.writeFile(file)
+  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('#btnUpload')])
+  await chooser.accept([file])
+  await shows('1 ready to import · 1 with errors · 1 will replace existing opening')
+  await page.click('#confirmImportBtn')
+  await expect.poll(() => opening(8)).toBe(55.5)
+  expect(await disagreements(db)).toEqual([])
+})

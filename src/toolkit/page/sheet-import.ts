@@ -1,0 +1,88 @@
+// Bringing in a workbook: it is chosen, read and shown with what is wrong with each row, before anything is saved.
+import type { Column } from '../rules/columns.ts'
+import { html, type Markup } from '../rules/html.ts'
+import type { SheetCell, SheetLine } from '../rules/sheet-import.ts'
+import { must } from './ask.ts'
+import { the } from './dom.ts'
+import { listTable } from './list-table.ts'
+import { closeModal, openModal } from './open-modal.ts'
+
+/** Lets the user choose a workbook; answers the cells of its first sheet, or nothing when they thought better of it. */
+export async function chooseSheet(reading: (read: () => Promise<SheetCell[][]>) => Promise<SheetCell[][]>) {
+  const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx' })
+  const chosen = new Promise<File | undefined>(done => {
+    box.addEventListener('change', () => done(box.files![0]))
+    box.addEventListener('cancel', () => done(undefined))
+  })
+  box.click()
+  const file = await chosen
+  if (!file) return
+  return reading(async () => {
+    const reader = new FileReader()
+    const read = new Promise((done, fail) => {
+      reader.addEventListener('load', done)
+      reader.addEventListener('error', () => fail(reader.error))
+    })
+    reader.readAsDataURL(file)
+    await read
+    return must('readSheet', String(reader.result).split(',')[1] ?? '')
+  })
+}
+
+const verdict = ({ faults, warning }: SheetLine) => [...faults, ...(faults.length === 0 ? [warning ?? 'Valid'] : [])].join(', ')
+
+/** Shows what a workbook holds. True: the user takes it. */
+export async function previewSheet<Line extends SheetLine>({
+  title,
+  columns,
+  lines,
+  summary,
+  note,
+  yes,
+  empty,
+}: {
+  title: string
+  columns: Column<Line>[]
+  lines: readonly Line[]
+  summary: Markup
+  note?: string
+  /** The button that takes the rows; without it there are none to take. */
+  yes?: string
+  empty: string
+}) {
+  const modal = Object.assign(document.createElement('div'), { className: 'modal', id: 'previewModal', tabIndex: -1 })
+  modal.innerHTML = html`<div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content">
+    <div class="modal-header"><h2 class="modal-title">${title}</h2></div>
+    <div class="modal-body"><p id="previewSummary">${summary}</p><div class="preview-list"></div>${note && html`<p class="muted" id="previewNote">${note}</p>`}</div>
+    <div class="modal-footer"><button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button>${yes && html`<button type="button" class="btn btn-primary" id="confirmImportBtn">${yes}</button>`}</div>
+  </div></div>`.text
+  document.body.append(modal)
+  const list = listTable<Line>({
+    into: the('.preview-list', modal),
+    bodyId: 'previewTableBody',
+    columns: [
+      ...columns,
+      {
+        name: 'status',
+        head: 'Status',
+        wide: true,
+        words: verdict,
+        show: line => html`<span class="${line.faults.length > 0 ? 'bad' : line.warning ? 'warn' : 'good'}">${verdict(line)}</span>`,
+      },
+    ],
+    record: ({ row }) => `row:${row}`,
+    number: ({ row }) => row,
+    empty,
+  })
+  list.show(lines)
+  let taken = false
+  modal.querySelector('#confirmImportBtn')?.addEventListener('click', () => {
+    taken = true
+    closeModal(modal)
+  })
+  const closed = openModal(modal)
+  modal.querySelector<HTMLElement>('#confirmImportBtn')?.focus()
+  await closed
+  modal.remove()
+  return taken
+}

@@ -1,0 +1,87 @@
+// Workbooks that users fill in and bring back. One table of fields gives the template, and finds its columns again in any sheet with such headings.
+//
+//   const sheet: Sheet<'name' | 'qty'> = { name: 'Opening Stock', notes: ['Fill in …'], fields: { name: { head: 'Product Name', width: 40 }, … }, isHead }
+//   templateOf(sheet, products.map(({ prod_name }) => ({ name: prod_name })))
+//   recordsIn(sheet, rows)   // [{ row: 4, cells: { name: 'Tata Salt', qty: 12 } }, …], or nothing without usable headings
+
+/** Numbers stay numbers; an empty cell is an empty text. */
+export type SheetCell = string | number
+
+export interface SheetField {
+  head: string
+  /** In characters. */
+  width: number
+  /** Whether a heading, in lower case, is this field's; only its own when left out. */
+  known?: (heading: string) => boolean
+  /** The template tells it; it isn't read when the workbook comes back. */
+  told?: true
+}
+
+export interface Sheet<Name extends string> {
+  name: string
+  /** Lines above the headings. */
+  notes: string[]
+  fields: Record<Name, SheetField>
+  /** Whether a row is the one with the headings, by the fields found in it. */
+  isHead: (found: ReadonlySet<Name>) => boolean
+}
+
+export interface SheetTemplate {
+  name: string
+  widths: number[]
+  rows: SheetCell[][]
+}
+
+const fieldsOf = <Name extends string>({ fields }: Sheet<Name>) => Object.entries(fields) as [Name, SheetField][]
+
+export const templateOf = <Name extends string>(sheet: Sheet<Name>, records: Partial<Record<Name, SheetCell>>[]): SheetTemplate => ({
+  name: sheet.name,
+  widths: fieldsOf(sheet).map(([, { width }]) => width),
+  rows: [
+    ...sheet.notes.map(note => [note]),
+    fieldsOf(sheet).map(([, { head }]) => head),
+    ...records.map(record => fieldsOf(sheet).map(([name]) => record[name] ?? '')),
+  ],
+})
+
+/** Texts are compared in lower case, with single spaces. */
+export const plain = (cell: SheetCell | undefined) =>
+  String(cell ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .toLowerCase()
+
+export interface SheetRecord<Name extends string> {
+  /** Its row in the sheet, from 1. */
+  row: number
+  cells: Record<Name, SheetCell>
+}
+
+/** A row of the workbook as it will be taken. */
+export interface SheetLine {
+  row: number
+  /** Why it can't be taken. */
+  faults: string[]
+  /** What the user should know of a row that can. */
+  warning?: string
+}
+
+/** Headings stand among the first rows of a sheet. */
+const headWithin = 15
+
+export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]): SheetRecord<Name>[] | undefined {
+  const read = fieldsOf(sheet).filter(([, { told }]) => !told)
+  for (const [place, headings] of rows.slice(0, headWithin).entries()) {
+    const texts = headings.map(plain)
+    const columns = new Map<Name, number>()
+    for (const [name, { head, known = (heading: string) => heading === plain(head) }] of read) {
+      const column = texts.findIndex(known)
+      if (column >= 0) columns.set(name, column)
+    }
+    if (!sheet.isHead(new Set(columns.keys()))) continue
+    return rows.slice(place + 1).map((cells, below) => ({
+      row: place + below + 2,
+      cells: Object.fromEntries(read.map(([name]) => [name, cells[columns.get(name) ?? -1] ?? ''])) as Record<Name, SheetCell>,
+    }))
+  }
+}
