@@ -42,7 +42,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
       ...themes.work,
       ...organisationWork(host),
       ...mastersWork(host),
-      ...billingWork(host),
+      ...billingWork(unfinished),
       ...printWork(host, documents, docStamp),
       ...stockWork(host, documents),
     },

@@ -106,13 +106,12 @@ export interface SaleToSave {
   bill: SalesInvoice
   /** What the products are called, for messages. */
   names: Record<number, string>
-  /** The day that the saved bill has now. */
-  savedDate?: string
-  /** By product, what an earlier, unanswered try of this bill took from the stock. */
-  booked?: [prod_id: number, qty: number][]
+  /** Whose bill it is. */
+  party: string
+  /** What the page calls the bill while it has no id. */
+  draft: string
 }
 
-/** `booked`: by product, what the stock holds for the bill now. */
 export type SaleAnswer =
   | {
       success: true
@@ -122,7 +121,8 @@ export type SaleAnswer =
       respNum: string
       /** How a bill that was saved before is settled; null for a new one. */
       old: OldInvoiceDetails | null
-      booked: [prod_id: number, qty: number][]
+      /** By product, what the bill has taken from the stock. */
+      held: [prod_id: number, qty: number][]
       /** What could not be written after it, in words. */
       left: string[]
     }
@@ -131,10 +131,6 @@ export type SaleAnswer =
       title: string
       message: string
       detail?: string | null
-      /** A write was not answered: the bill may be saved. */
-      unsure?: boolean
-      /** By product, what the stock holds for it when that has changed: the next try goes on from there. */
-      booked?: [prod_id: number, qty: number][]
     }
 
 const numberOf = ({ data }: ApiReply) => String((data as { invoiceNumber?: unknown } | null)?.invoiceNumber ?? '')

@@ -2,7 +2,6 @@
 import type { Party, Product } from '../masters/operations.ts'
 import { type Accepted, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
-import type { Held } from './rules/balance-deltas.ts'
 import type { Split } from './rules/money-split.ts'
 
 /** A batch of any product, for finding what a barcode belongs to. */
@@ -141,18 +140,8 @@ export interface SalePayment {
   advances?: { id: number; amount: number }[]
   org_bank_id: number
   bankRef?: string
-  /** Where an earlier try was cut short. */
-  booked?: BookedPayment
-}
-
-export interface BookedPayment {
-  heads: Held
-  /** By advance, what it would have left without this bill. */
-  free: Record<number, number>
-  /** The receipt by which it cleared older bills; 0 for a group that the server didn't tell. */
-  settled?: { settlement_group_id: number; settlementAmount: Received }
-  /** A receipt that may stand, and what those bills came to before it. */
-  unanswered?: { owed: number; received: Received }
+  /** The user's answer, when only they can tell: was it paid on another PC meanwhile? */
+  elsewhere?: boolean
 }
 
 export type PaymentAnswer =
@@ -163,7 +152,17 @@ export type PaymentAnswer =
       /** Why the advance from the overpayment is not as it should be. */
       advanceProblem?: string
     }
-  | { success: false; title: string; message: string; booked?: BookedPayment }
+  | {
+      success: false
+      title: string
+      message: string
+      /** What of it has cleared older bills already. */
+      cleared?: number
+      /** The message is a question: the next try brings `elsewhere`. */
+      asks?: true
+      /** The bill is paid, though not by this. */
+      isOver?: true
+    }
 
 export interface Inserted {
   success: boolean

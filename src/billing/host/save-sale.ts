@@ -1,58 +1,96 @@
 // Saving a sales bill: what forbids it, its stock, the bill itself, and what can be written only when it has its id. All of it runs here, so that
-// a page that is left can't cut it.
-import type { Cloud } from '../../core/host/cloud.ts'
+// a page that is left can't cut it, and is noted in the bill's record, so that the next try goes on from there.
+import type { UserCloud } from '../../core/host/cloud.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
-import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
+import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
+import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { moneyOf, type PaymentKept } from '../../trade/host/save-payment.ts'
 import { trade } from '../../trade/operations.ts'
 import { billing, type InvoiceNumbers, type SaleAnswer, type SaleToSave } from '../operations.ts'
-import { heldBy, leavesStock, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
+import type { SalesInvoice } from '../rules/sales-invoice.ts'
+import { leavesStock, quantities, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
+import { contentOf, contentOfSaved, findMade } from './made-bill.ts'
 
-export async function saveSale(cloud: Cloud, sale: SaleToSave): Promise<SaleAnswer> {
-  const { bill } = sale
-  const { invoiceId, invDate: date } = bill
-  const [forbidden, old, stock] = await Promise.all([
+/** What the record of a sales bill keeps. */
+export interface SaleKept extends PaymentKept {
+  sale?: SaleToSave
+  /** The bill as it was before, as a text to compare. */
+  found?: string
+  /** What is still to be written with the bill's id. It is set, not added: sent again, it does no harm. */
+  after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'>
+}
+
+export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave): Promise<SaleAnswer> {
+  const bill: SalesInvoice = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? (await findMade(cloud, record)) }
+  const { invoiceId } = bill
+  const [forbidden, old, before] = await Promise.all([
     invoiceId ? whyFixed(cloud, invoiceId) : null,
     invoiceId ? cloud.must(billing.getOldInvoiceDetails, invoiceId) : null,
-    bill.salesType === 0 ? planStock(cloud, sale) : nothingMoves,
+    invoiceId ? cloud.must(billing.getInvoiceById, { invoiceId }) : null,
   ])
+  const was = contentOfSaved(before)
+  await tellBill(record, was)
+  const stock = bill.salesType === 0 ? await planStock(cloud, record, { ...sale, bill }, before?.inv_date) : nothingMoves
   if (forbidden) return { success: false, title: 'Cannot Update', message: forbidden }
-  const short = stock.checked && (await shortage(cloud, sale, stock.moves))
+  const short = stock.checked && (await shortage(cloud, bill, stock.moves))
   if (short)
     return { success: false, title: 'Out of Stock', message: `Product ${short.prod_id} only ${short.left} available`, detail: stock.names[short.prod_id] }
 
-  const { created_usr, names } = stock
-  const booked = new Map(stock.held)
-  const book = ({ prod_id }: StockMove, qty: number) => cloud.send(billing.saveStockSales, { prod_id, qty, date, created_usr })
+  const { moves, leaves, left, says, created_usr, names } = stock
+  record.change({
+    party: sale.party,
+    number: invoiceId ? bill.invNum : '',
+    amount: bill.totals.grandTotal,
+    own: {
+      ...record.now.own,
+      sale: { ...sale, bill, names },
+      found: was,
+      payment: undefined,
+      known: moneyOf(old),
+      after: { moves, leaves, left, created_usr },
+    },
+  })
   let saved: InvoiceNumbers
   try {
-    saved = await writeSteps(async write => {
-      const taken = stock.moves.filter(({ qty }) => qty !== 0)
-      await Promise.all(
-        taken.map(move => {
-          const before = booked.get(move.prod_id) ?? 0
-          return write(`The stock of ${names[move.prod_id] ?? `product ${move.prod_id}`}`, () => book(move, move.qty), {
-            undo: () => book(move, -move.qty),
-            stands: does => void booked.set(move.prod_id, does ? before + move.qty : before),
-          })
-        }),
-      )
-      const { data } = await write('The bill', () => cloud.send(billing['generate-invoice'], bill))
-      if (!data) throw new Unsure('The server did not name the bill. The bill may have been saved.')
+    saved = await writeSteps(cloud, record, async write => {
+      await Promise.all(moves.map(({ prod_id, qty }) => qty !== 0 && moveStock(record, write, prod_id, qty)))
+      const { data } = await write('The bill', billing['generate-invoice'], bill, { mark: 'bill', needs: 'data', was, is: contentOf(bill), says })
       return data as InvoiceNumbers
     })
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    const isMoved = [...booked].some(([prod_id, qty]) => qty !== (stock.held.get(prod_id) ?? 0))
-    const unsure = error instanceof Unsure
-    return { success: false, title: unsure ? 'No Answer' : 'Not Saved', message: error.message, unsure, booked: isMoved ? [...booked] : undefined }
+    record.change({ why: error.message })
+    if (error instanceof Unsure) return { success: false, title: 'No Answer', message: error.message }
+    await returnStock(cloud, record).catch(console.error) // what stays taken stands in the list
+    return { success: false, title: 'Not Saved', message: error.message }
   }
   const { invoiceId: id, invNum_pass: number, respNum } = saved
-  return { success: true, invoiceId: id, number, respNum, old, booked: [...booked], left: await follow(cloud, sale, stock, id) }
+  record.change({ id, number, why: 'The bill is not paid yet.' })
+  const held = leaves || bill.salesType !== 0 ? [] : [...quantities(bill.items)]
+  return { success: true, invoiceId: id, number, respNum, old, held, left: await follow(cloud, record) }
 }
 
+/** Whether an earlier try that got no answer has changed the bill. When another PC has changed it since, nobody knows, and the user looks at the stock. */
+export async function tellBill(record: SaveRecord<SaleKept>, now: string) {
+  const sent = record.last('bill')
+  if (record.told('bill', now) || sent?.fate !== 'sent') return
+  record.told('bill', sent.is!)
+  for (const [mark, qty] of Object.entries(sent.says ?? {})) if (qty !== 0) await moveStock(record, leftOpen(record), Number(mark.split(' ')[1]), -qty)
+}
+
+function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, prod_id: number, qty: number) {
+  const { bill, names } = own.sale!
+  const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr }
+  return write(`The stock of ${names[prod_id] ?? `product ${prod_id}`} (${qty})`, billing.saveStockSales, taken, { mark: `stock ${prod_id}`, by: qty })
+}
+
+/** Brings the stock to what the bill says as it stands: one that was refused gives back what it took. */
+export const returnStock = (cloud: UserCloud, record: SaveRecord<SaleKept>) =>
+  bookOwed(cloud, record, 'stock', (write, prod_id, qty) => moveStock(record, write, prod_id, qty))
+
 /** Unanswered questions don't forbid it: the server has the last word when the bill is saved. */
-async function whyFixed(cloud: Cloud, invoiceId: number) {
+async function whyFixed(cloud: UserCloud, invoiceId: number) {
   const holds = async (check: Forwarded<number | null, boolean>) => {
     const reply = await cloud.send(check, invoiceId)
     return check.done(reply) && check.answer(reply)
@@ -64,40 +102,47 @@ async function whyFixed(cloud: Cloud, invoiceId: number) {
 
 interface Stock {
   moves: StockMove[]
-  /** By product, what the bill has of the stock before this save. */
-  held: ReadonlyMap<number, number>
+  /** By how much the bill will say more of each product's stock than it does now. */
+  says: Record<string, number>
   /** What it takes must be there. */
   checked: boolean
   created_usr: number
-  names: Record<number, string | null | undefined>
+  names: Record<number, string>
   /** The bill leaves the stock alone, or did so until now. */
   leaves: boolean
   left: boolean
 }
-const nothingMoves: Stock = { moves: [], held: new Map(), checked: false, created_usr: 0, names: {}, leaves: false, left: false }
+const nothingMoves: Stock = { moves: [], says: {}, checked: false, created_usr: 0, names: {}, leaves: false, left: false }
 
-async function planStock(cloud: Cloud, { bill, savedDate, booked, names }: SaleToSave): Promise<Stock> {
+async function planStock(cloud: UserCloud, record: SaveRecord<SaleKept>, { bill, names }: SaleToSave, savedDate?: string): Promise<Stock> {
   const { invoiceId, items } = bill
-  const [settings, saved, left] = await Promise.all([
+  const { after } = record.now.own
+  const [settings, saved, skipped] = await Promise.all([
     cloud.userApi('getSettings').then(reply => settingsOf(answered(reply))),
     invoiceId ? cloud.must(billing.getInvoiceProducts, invoiceId) : [],
     invoiceId ? cloud.send(billing.getBillStockSkip, invoiceId).then(({ skipped }) => skipped === true) : false,
   ])
-  const holding = { saved, skipped: left, booked: booked && new Map(booked), onOtherDay: Boolean(savedDate) && savedDate !== bill.invDate }
+  const left = after && record.last('bill')?.fate === 'stands' ? after.leaves : skipped // the server doesn't know it yet
+  const said = quantities(left ? [] : saved)
+  /** What the stock has given for it, whatever the bill says. */
+  const booked = new Map(said)
+  for (const [prod_id, owed] of owedOf(record, 'stock')) booked.set(prod_id, Number(((said.get(prod_id) ?? 0) - owed).toFixed(4)))
   const leaves = leavesStock(settings)
+  const holding = { saved, skipped: left, booked: after ? booked : undefined, onOtherDay: savedDate !== undefined && savedDate.slice(0, 10) !== bill.invDate }
+  const wanted = quantities(leaves ? [] : items)
   return {
     moves: leaves ? stockReturned(holding) : stockPlan(items, holding),
-    held: heldBy(holding),
+    says: Object.fromEntries([...new Set([...said.keys(), ...wanted.keys()])].map(id => [`stock ${id}`, (wanted.get(id) ?? 0) - (said.get(id) ?? 0)])),
     checked: settings.stock_check_enabled,
     created_usr: saved[0]?.created_usr || bill.created_usr,
-    names: { ...Object.fromEntries(saved.map(({ prod_id, prod_name }) => [prod_id, prod_name])), ...names },
+    names: { ...Object.fromEntries(saved.flatMap(({ prod_id, prod_name }) => (prod_name ? [[prod_id, prod_name]] : []))), ...names },
     leaves,
     left,
   }
 }
 
 /** The first product of which there isn't enough. All are asked for before anything is booked. */
-async function shortage(cloud: Cloud, { bill }: SaleToSave, moves: StockMove[]) {
+async function shortage(cloud: UserCloud, bill: SalesInvoice, moves: StockMove[]) {
   const services = new Set(bill.items.flatMap(({ prod_id, ledg_stat }) => (ledg_stat === 1 ? prod_id : [])))
   const wanted = moves.filter(({ prod_id, qty }) => qty > 0 && !services.has(prod_id))
   const onHand = await Promise.all(wanted.map(({ prod_id }) => cloud.must(trade.getTotalPlateByProduct, { prod_id, inv_date: bill.invDate })))
@@ -106,17 +151,22 @@ async function shortage(cloud: Cloud, { bill }: SaleToSave, moves: StockMove[]) 
 }
 
 /** What is written with the bill's id. The bill stands whatever becomes of it; answers what failed. */
-async function follow(cloud: Cloud, { bill }: SaleToSave, { moves, leaves, left, created_usr, names }: Stock, bill_mas_id: number) {
+export async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
+  const { id, own } = record.now
+  if (!own.after) return []
+  const { moves, leaves, left, created_usr } = own.after
+  const { bill, names } = own.sale!
   const failed: string[] = []
   const send = async (what: string, sent: Promise<ApiReply>) => void (isDone(await sent) || failed.push(what))
   await Promise.all([
     ...moves.map(({ prod_id, lines }) =>
       send(
         `the batches of ${names[prod_id] ?? `product ${prod_id}`}`,
-        cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: bill.invDate, created_usr, bill_mas_id }),
+        cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: bill.invDate, created_usr, bill_mas_id: id! }),
       ),
     ),
-    (leaves || left) && send('whether it took its stock', cloud.send(billing.setBillStockSkip, { bill_id: bill_mas_id, skipped: leaves })),
+    (leaves || left) && send('whether it took its stock', cloud.send(billing.setBillStockSkip, { bill_id: id!, skipped: leaves })),
   ])
+  if (failed.length === 0) record.change({ own: { ...own, after: undefined } })
   return failed
 }

@@ -1,20 +1,17 @@
-import type { Cloud } from '../../core/host/cloud.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
-import type { Host } from '../../core/host/host.ts'
-import { inTurn } from '../../toolkit/rules/in-turn.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { savePayment } from '../../trade/host/save-payment.ts'
-import type { SalePayment } from '../../trade/operations.ts'
 import type { billing } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
-import { saveSale } from './save-sale.ts'
+import { completeSale } from './complete-sale.ts'
+import { isMade } from './made-bill.ts'
+import { type SaleKept, saveSale } from './save-sale.ts'
 
-export const saveSalePayment = (cloud: Cloud, payment: SalePayment) => savePayment(cloud, { ...payment, ...saleMoney })
-
-export const billingWork = ({ cloud }: Host): WorkOf<typeof billing> => {
-  // The same bill may be open in two windows: each save begins with what the other has written.
-  const saving = inTurn()
+export const billingWork = (unfinished: Unfinished): WorkOf<typeof billing> => {
+  const save = unfinished.kind<SaleKept>('sale', { screen: 'billing', isMade, complete: completeSale })
   return {
-    saveSale: sale => saving(() => saveSale(cloud, sale)),
-    saveSalePayment: payment => saving(() => saveSalePayment(cloud, payment)),
+    saveSale: (sale, from) => save({ id: sale.bill.invoiceId, draft: sale.draft }, from, (cloud, record) => saveSale(cloud, record, sale)),
+    saveSalePayment: (payment, from) =>
+      save({ id: payment.invoiceId, draft: '' }, from, (cloud, record) => savePayment(cloud, record, { ...payment, ...saleMoney })),
   }
 }

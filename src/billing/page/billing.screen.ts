@@ -67,6 +67,7 @@ if (!address.has('edit')) previewNumber(bill)
 try {
   await stock(bill)
   await openAddressed(bill, address)
+  if (address.has('pay')) await payment.openSaved(Number(address.get('edit')))
 } catch (error) {
   await ui.alert('The products could not be loaded', (error as Error).message)
 }

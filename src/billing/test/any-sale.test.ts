@@ -7,15 +7,14 @@ import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { BookedPayment, SalePayment } from '../../trade/operations.ts'
+import type { PaymentAnswer, SalePayment } from '../../trade/operations.ts'
 import { type BillingItem, editLine, type LineCell, newLine, type Pricing } from '../../trade/rules/line.ts'
 import { moneySplit, receivedIn, spendExcess, spreadAdvance, sumOf, type Typed } from '../../trade/rules/money-split.ts'
 import { billFromSaved } from '../../trade/rules/saved-bill.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
-import { saveSale } from '../host/save-sale.ts'
-import { saveSalePayment as savePayment } from '../host/work.ts'
-import { billing } from '../operations.ts'
+import { billing, type SaleAnswer } from '../operations.ts'
 import { noContact, noTransport, salesInvoice } from '../rules/sales-invoice.ts'
+import { openSaves } from './saves.ts'
 
 /** The same chances for the same seed. */
 function chances(seed: number) {
@@ -36,6 +35,7 @@ const day = today(new Date())
 
 test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to the paisa (%i)', async seed => {
   const { cloud, db, ask, host } = await openTill()
+  const { saveSale, savePayment } = openSaves()
   const { whole, once, of } = chances(seed * 7919)
   const catalogue = await host.must(billing.getBillingData, { inv_date: day })
   /** By bill, what was typed. */
@@ -92,12 +92,11 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
     )
     const latest = async () => (await db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas'))[0]!.id
     const newest = await latest()
-    const { invoiceId, old, number } = await stubbornly<Awaited<ReturnType<typeof saveSale>>>(writes.sale, async last => {
+    const { invoiceId, old, number } = await stubbornly<SaleAnswer>(writes.sale, async () => {
       const made = await latest() // whose answer was lost: the user finds it, and saves that
-      const sale = { bill: made > newest ? { ...bill, invoiceId: made } : bill, names: {}, savedDate: saved?.savedDate, booked: last?.booked }
+      const sale = { bill: made > newest ? { ...bill, invoiceId: made } : bill, names: {}, party: party.cus_name, draft: String(step) }
       const answer = await saveSale(host, sale)
-      const { invoiceId } = answer.success ? answer : bill
-      return answer.success && answer.left.length > 0 ? saveSale(host, { ...sale, bill: { ...bill, invoiceId }, booked: answer.booked }) : answer
+      return answer.success && answer.left.length > 0 ? saveSale(host, { ...sale, bill: { ...bill, invoiceId: answer.invoiceId } }) : answer
     })
 
     // As the payment popup works it out.
@@ -116,15 +115,13 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
     boxes.credit = Math.max(toPaise(due - boxes.cash - boxes.bank), 0)
     const { excess, ...split } = moneySplit(due, boxes)!
     let cleared = isOthers || !old?.settlementAmount ? 0 : receivedIn(old.settlementAmount)
-    let booked: BookedPayment | undefined
-    const paid = await stubbornly<Awaited<ReturnType<typeof savePayment>>>(writes.payment, async last => {
-      booked = (last && 'booked' in last && last.booked) || booked
-      if (booked?.settled) cleared = receivedIn(booked.settled.settlementAmount)
+    const paid = await stubbornly<PaymentAnswer>(writes.payment, async last => {
+      if (last?.success === false && last.cleared) cleared = last.cleared
       const owed = sumOf((await host.must(billing.getDebtorsList, { cus_id: party.id, exclude_inv_id: invoiceId })).map(({ final_credit }) => final_credit))
       const payment: SalePayment = {
         ...{ invoiceId, number, date, cus_id: Number(party.id), taxType: Number(party.tax_type), salesType: 0, org_bank_id: 1 },
         ...{ total, cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), split, ...spendExcess(excess, owed + cleared) },
-        ...{ applied, advances: used.flatMap((amount, at) => (amount > 0 ? { id: open[at]!.id, amount } : [])), booked },
+        ...{ applied, advances: used.flatMap((amount, at) => (amount > 0 ? { id: open[at]!.id, amount } : [])), elsewhere: false },
       }
       return savePayment(host, payment)
     })

@@ -40,7 +40,7 @@ test('a bill is saved and corrected; the stock moves by exactly the difference',
   expect(await till.wrong()).toEqual([])
 })
 
-test('a refused bill gives its stock back; one without an answer may be there, and is saved again only when the user says so', async () => {
+test('a refused bill gives its stock back; one without an answer is looked for, and made only when it is not there', async () => {
   const till = await openTill()
   const salt = await till.stock('Tata Salt')
   await twoLines(till)
@@ -54,14 +54,14 @@ test('a refused bill gives its stock back; one without an answer may be there, a
   expect(await till.stock('Tata Salt')).toBe(salt)
 
   till.cloud.behave()
-  till.cloud.misbehave('generateInvoice_desk', 'drop')
-  await till.page.click('#generateInvoiceBtn')
-  expect(await till.told()).toBe('No Answer: The server did not answer. The bill may have been saved.')
-  expect(await till.stock('Tata Salt')).toBe(salt - 3)
+  for (const fault of ['drop', 'lost'] as const) {
+    till.cloud.misbehave('generateInvoice_desk', fault, 1)
+    await till.page.click('#generateInvoiceBtn')
+    expect(await till.told()).toBe('No Answer: The server did not answer. The bill may have been saved.')
+    expect(await till.stock('Tata Salt')).toBe(salt - 3)
+  }
 
-  till.cloud.behave()
   await till.page.click('#generateInvoiceBtn')
-  expect(await till.told()).toContain('Save it again?')
   await till.page.waitForSelector('.say-toast.success')
   expect(await till.stock('Tata Salt')).toBe(salt - 3)
   expect(await till.wrong()).toEqual([])

@@ -8,7 +8,7 @@ import type { Page } from '../../shell/windows.ts'
 import type { Completed, Leftover } from '../operations.ts'
 import { inTurn } from '../rules/in-turn.ts'
 import { type Accepted, Refusal, refused } from '../rules/operations.ts'
-import { isDone } from './save-steps.ts'
+import { isDone } from './write-steps.ts'
 
 /** A request of a save. */
 export interface Noted {
@@ -18,8 +18,10 @@ export interface Noted {
   mark: string
   /** By how much it moves the sum that `mark` names. Without an answer it counts as done: better too few than twice. */
   by?: number
-  /** What that sum was, where it can be read again. Else only the answer tells whether it moved: `again` is the request, for the user to decide. */
-  was?: number
+  /** What it found and what it leaves, where that can be read again: it tells whether the write has arrived. */
+  was?: string | number
+  is?: string | number
+  /** The request, where nothing tells, for every till moves the same sums: the user decides. */
   again?: { endpoint: string; fields: object }
   /** By how much such sums must follow, once this write of a document stands. */
   says?: Record<string, number>
@@ -58,7 +60,7 @@ function onDisk(folder: string) {
 }
 
 /** Each line of the file holds what has changed. One that was cut off spoils no other, for a line begins with its break. */
-function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, ended: () => void) {
+function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree, gone }: { isFree: (id: number) => boolean; gone: () => void }) {
   const file = join(folder, name)
   type Line = Partial<Kept<Own>> & { noted?: Record<number, Noted> }
   let unwritten: Line | undefined = kept.notes.length === 0 ? kept : undefined
@@ -91,6 +93,8 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, ended: (
     /** Names it in the list. */
     name,
     now: kept as Readonly<Kept<Own>>,
+    /** No other record is of the document with this id. */
+    isFree,
     /** Before the first request leaves there is nothing to keep. */
     change(changes: Partial<Omit<Kept<Own>, 'notes'>>) {
       Object.assign(kept, changes)
@@ -112,8 +116,17 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, ended: (
       noted(place, { ...kept.notes[place]!, fate })
       write(false)
     },
-    /** How the latest such write ended; nothing when there was none. */
-    fate: (mark: string) => kept.notes.findLast(note => note.mark === mark)?.fate,
+    /** The latest such write. */
+    last: (mark: string) => kept.notes.findLast(note => note.mark === mark),
+    /** How the latest such write ended. One that got no answer is told by what is there now; nothing: others have been there since. */
+    told(mark: string, now: string | number) {
+      const place = kept.notes.findLastIndex(note => note.mark === mark)
+      const note = kept.notes[place]
+      if (note?.fate !== 'sent') return note?.fate
+      const fate = now === note.is ? 'stands' : now === note.was ? 'refused' : undefined
+      if (fate) record.ended(place, fate)
+      return fate
+    },
     /** By sum, what the document says of it and isn't booked; below zero, what is booked and the document doesn't say. */
     owed() {
       const sums = new Map<string, number>()
@@ -137,7 +150,7 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, ended: (
         unwritten = { ...unwritten, noted: undefined, why: (kept.why = ''), notes: kept.notes }
         return write(true)
       }
-      ended()
+      gone()
       try {
         rmSync(file, { force: true })
         if (isThere) onDisk(folder)
@@ -165,8 +178,8 @@ function read(file: string) {
 export interface Kind<Own> {
   /** Who may open this screen may complete it. */
   screen: string
-  /** Whether the document with this id is the new one that a save may have made. */
-  made(cloud: UserCloud, own: Own, id: number): Promise<boolean>
+  /** Whether the document with this id is the new one that a save without an answer has made. */
+  isMade(cloud: UserCloud, record: SaveRecord<Own>, id: number): Promise<boolean>
   /** The same save again, from its record. `elsewhere` answers the question that the last try has asked. */
   complete(cloud: UserCloud, record: SaveRecord<Own>, elsewhere?: boolean): Promise<Completed>
 }
@@ -186,7 +199,8 @@ export function openUnfinished(userFolder: string, cloud: Cloud) {
   const saving = inTurn()
 
   function enter(name: string, kept: Kept<unknown>, at?: Page) {
-    const entry: Entry = { record: openRecord(folder, name, kept, () => entries.delete(name)), at }
+    const isFree = (id: number) => ![...entries.values()].some(({ record: { now } }) => now.company === kept.company && now.kind === kept.kind && now.id === id)
+    const entry: Entry = { record: openRecord(folder, name, kept, { isFree, gone: () => entries.delete(name) }), at }
     entries.set(name, entry)
     return entry
   }
@@ -207,9 +221,8 @@ export function openUnfinished(userFolder: string, cloud: Cloud) {
     const known = ofKind.find(({ record: { now } }) => (id ? now.id === id : now.draft === draft))
     if (known || !id) return known
     for (const entry of ofKind) {
-      const { now, change } = entry.record
-      if (now.id || !(await kinds.get(kind)!.made(user, now.own, id))) continue
-      change({ id })
+      if (entry.record.now.id || !(await kinds.get(kind)!.isMade(user, entry.record, id))) continue
+      entry.record.change({ id })
       return entry
     }
   }
@@ -227,27 +240,23 @@ export function openUnfinished(userFolder: string, cloud: Cloud) {
   }
 
   return {
-    kind: <Own>(name: string, kind: Kind<Own>) => void kinds.set(name, kind as Kind<unknown>),
-
-    /** Every save of a document goes through here. `draft` is what its page calls a document that has no id yet. */
-    save: <Own, T>(
-      kind: string,
-      { id, draft }: { id: number | null; draft: string },
-      from: Page,
-      work: (user: UserCloud, record: SaveRecord<Own>) => Promise<T>,
-    ): Promise<T> =>
-      inItsTurn(async user => {
-        const company = user.login().secure_code!
-        const blank = { company, kind, id, draft, party: '', number: '', amount: 0, why: '', own: {}, notes: [] }
-        const entry = (await find(user, kind, id, draft)) ?? enter(randomUUID(), blank)
-        entry.at = from
-        const record = entry.record as SaveRecord<Own>
-        try {
-          return await work(user, record)
-        } finally {
-          if (entries.has(record.name) && !record.isBegun()) record.end()
-        }
-      }),
+    /** Answers how its documents are saved. `draft` is what a page calls one that has no id yet. */
+    kind<Own>(name: string, kind: Kind<Own>) {
+      kinds.set(name, kind as Kind<unknown>)
+      return <T>({ id, draft }: { id: number | null; draft: string }, from: Page, work: (user: UserCloud, record: SaveRecord<Own>) => Promise<T>): Promise<T> =>
+        inItsTurn(async user => {
+          const company = user.login().secure_code!
+          const blank = { company, kind: name, id, draft, party: '', number: '', amount: 0, why: '', own: {}, notes: [] }
+          const entry = (await find(user, name, id, draft)) ?? enter(randomUUID(), blank)
+          entry.at = from
+          const record = entry.record as SaveRecord<Own>
+          try {
+            return await work(user, record)
+          } finally {
+            if (entries.has(record.name) && !record.isBegun()) record.end()
+          }
+        })
+    },
 
     /** What is left over, but for what another window works on. */
     list(from: Page): Leftover[] {

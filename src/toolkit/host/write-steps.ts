@@ -1,55 +1,98 @@
 // A save that takes several server writes: one after the other, stopped by the first that is refused, and never called done when it wasn't.
-import { type ApiReply, Refusal } from '../rules/operations.ts'
+import type { UserCloud } from '../../core/host/cloud.ts'
+import { type ApiReply, type Forwarded, Refusal } from '../rules/operations.ts'
+import type { Noted, SaveRecord } from './unfinished.ts'
 
-/** A write was sent and not answered. It may stand: nothing is taken back or sent again without the user. */
-export class Unsure extends Refusal {}
+/** Writes were sent and not answered. They may stand: nothing is taken back. */
+export class Unsure extends Refusal {
+  constructor(readonly what: string[]) {
+    super(`The server did not answer. ${what.join(', ')} may have been saved.`)
+  }
+}
 
-/** Refused when writes before it already stand: the user must complete them. */
-export class CutShort extends Refusal {}
-
-interface Traces {
+interface Step<Args> extends Partial<Pick<Noted, 'mark' | 'by' | 'says' | 'was' | 'is'>> {
   /** Takes it back when a later one is refused. */
-  undo?(): Promise<ApiReply>
-  /** Keeps where the figures now stand, so that the next try books only what is missing. A write without an answer counts: better too few than twice. */
-  stands?(does: boolean): void
+  undo?: Args
+  /** What the next writes need of the reply: without it nobody knows what became of this one. */
+  needs?: string
 }
 
 /** One write of the chain. `what` names it to the user: "The stock of Tata Salt 1 kg". */
-export type Write = (what: string, send: () => Promise<ApiReply>, traces?: Traces) => Promise<ApiReply>
+export type Write = <Args>(what: string, row: Forwarded<Args, unknown>, args: Args, step?: Step<Args>) => Promise<ApiReply>
 
 export const isDone = ({ status, success }: ApiReply) => success === true || (status === 200 && success === undefined)
 
 /** Without a status the server gave no answer: the connection broke, or a proxy's page came back. */
-const isSilent = (reply: ApiReply) => reply.status === undefined && !isDone(reply)
+const isSilent = (reply: ApiReply, needs?: string) => (isDone(reply) ? needs !== undefined && !reply[needs] : reply.status === undefined)
 
-/** Writes that don't need each other may go side by side, for a shop's line to the cloud is slow: `await Promise.all(heads.map(head => write(…)))`. */
-export async function writeSteps<T>(work: (write: Write) => Promise<T>): Promise<T> {
-  const sent: Promise<ApiReply>[] = []
-  const written: ({ what: string } & Traces)[] = []
-  async function step(what: string, send: () => Promise<ApiReply>, traces: Traces = {}) {
-    const reply = await send()
-    if (!isSilent(reply) && !isDone(reply)) throw new Refusal(`${what} was not saved: ${reply.message || 'the server refused it'}`)
-    traces.stands?.(true)
-    if (isSilent(reply)) throw new Unsure(`The server did not answer. ${what} may have been saved.`)
-    written.push({ what, ...traces })
+/**
+ * Each write is noted in the save's record before it leaves. Those that don't need each other may go side by side, for a shop's line to the cloud is
+ * slow: `await Promise.all(heads.map(head => write(…)))`.
+ */
+export async function writeSteps<T>(
+  cloud: Pick<UserCloud, 'send'>,
+  record: Pick<SaveRecord<never>, 'note' | 'safe' | 'ended'>,
+  work: (write: Write) => Promise<T>,
+) {
+  const sent: Promise<unknown>[] = []
+  const undos: (() => Promise<string | undefined>)[] = []
+
+  async function send<Args>(what: string, row: Forwarded<Args, unknown>, args: Args, { undo, needs, ...noted }: Step<Args>) {
+    const isMove = noted.by !== undefined && noted.is === undefined
+    const again = isMove ? { endpoint: row.endpoint, fields: row.send(args) } : undefined
+    const place = noted.by === 0 ? undefined : record.note({ mark: what, ...noted, what, again })
+    await record.safe()
+    const reply = await cloud.send(row, args)
+    if (isSilent(reply, needs)) {
+      if (place === undefined) return reply // nothing has moved, whatever became of it
+      throw new Unsure([what])
+    }
+    if (place !== undefined) record.ended(place, isDone(reply) ? 'stands' : 'refused')
+    if (!isDone(reply)) throw new Refusal(`${what} was not saved: ${reply.message || 'the server refused it'}`)
+    if (undo && place !== undefined)
+      undos.push(() =>
+        send(what, row, undo, { ...noted, by: noted.by && -noted.by, was: noted.is, is: noted.was }).then(
+          () => undefined,
+          () => what,
+        ),
+      )
     return reply
   }
+
   try {
-    return await work((...of) => {
-      const answer = step(...of)
+    return await work((what, row, args, step = {}) => {
+      const answer = send(what, row, args, step)
       sent.push(answer)
       return answer
     })
   } catch (error) {
-    for (const end of await Promise.allSettled(sent)) if (end.status === 'rejected' && end.reason instanceof Unsure) throw end.reason
-    const words = error instanceof Refusal ? error.message : 'Something went wrong'
-    const left: string[] = []
-    for (const { what, undo, stands } of written.reverse()) {
-      if (!undo) continue
-      if (isDone(await undo().catch(() => ({})))) stands?.(false)
-      else left.push(what)
-    }
-    if (left.length > 0) throw new CutShort(`${words}. This could not be taken back: ${left.join(', ')}`)
-    throw written.every(({ undo }) => undo) ? error : new CutShort(words)
+    const unsure = (await Promise.allSettled(sent)).flatMap(end => (end.status === 'rejected' && end.reason instanceof Unsure ? end.reason.what : []))
+    if (unsure.length > 0) throw new Unsure(unsure)
+    const left = (await Promise.all(undos.reverse().map(undo => undo()))).filter(what => what !== undefined)
+    if (left.length === 0) throw error
+    throw new Refusal(`${error instanceof Refusal ? error.message : 'Something went wrong'}. This could not be taken back: ${left.join(', ')}`)
   }
 }
+
+/** For movements of which nobody knows whether they are needed: they are only noted, and the user decides. */
+export const leftOpen =
+  (record: Pick<SaveRecord<never>, 'note' | 'ended'>): Write =>
+  async (what, row, args, step = {}) => {
+    record.ended(record.note({ mark: what, ...step, what, again: { endpoint: row.endpoint, fields: row.send(args) } }), 'open')
+    return {}
+  }
+
+/** What is owed to the sums of one sort ("stock", "head"), by their ids. */
+export const owedOf = (record: Pick<SaveRecord<never>, 'owed'>, sort: string) =>
+  [...record.owed()].flatMap(([mark, by]): [id: number, by: number][] => {
+    const [of, id] = mark.split(' ')
+    return of === sort ? [[Number(id), by]] : []
+  })
+
+/** Brings them to what the document says as it stands: a bill that was refused gives its stock back. */
+export const bookOwed = (
+  cloud: Pick<UserCloud, 'send'>,
+  record: Pick<SaveRecord<never>, 'note' | 'safe' | 'ended' | 'owed'>,
+  sort: string,
+  move: (write: Write, id: number, by: number) => Promise<unknown>,
+) => writeSteps(cloud, record, write => Promise.all(owedOf(record, sort).map(([id, by]) => by !== 0 && move(write, id, by))))

@@ -1,7 +1,7 @@
-// Phone, PIN, GSTIN and PAN boxes of every screen: only what fits can be typed, a bad value is marked when its box is left, and no save
+// Phone, PIN, GSTIN, PAN and amount boxes of every screen: only what fits can be typed, a bad value is marked when its box is left, and no save
 // goes out while one stands. What a record brought along counts once the user changes it; PANs and the PINs of masters always count.
-import { isGstinBox, isMasterPinBox, isPhoneBox, isPinBox, panBoxes } from '../rules/field-names.ts'
-import { type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
+import { amountBoxes, isGstinBox, isMasterPinBox, isPhoneBox, isPinBox, panBoxes } from '../rules/field-names.ts'
+import { amount, type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
 import { write } from './dom.ts'
 import { consume } from './keys.ts'
 import { publish } from './publish.ts'
@@ -30,6 +30,7 @@ const kinds: Kind[] = [
   { rule: pin, covers: isPinBox, typing: { inputmode: 'numeric' }, mark: 'pn', always: isMasterPinBox, stops: /\b(generate|sign ?up)\b/i },
   { rule: pan, covers: box => box.matches(panBoxes), typing: capitals, mark: 'pan', always: () => true },
   { rule: gstin, covers: isGstinBox, typing: capitals },
+  { rule: amount, covers: box => box.matches(amountBoxes), typing: {}, mark: 'pg' },
 ]
 const saves = /\b(save|update|submit|register|create|confirm|proceed|continue)\b|^\s*[+＋]?\s*add\b/i
 
@@ -60,6 +61,7 @@ function show(box: Box, { mark, rule }: Kind, bad: boolean) {
 /** Typed over, so that it can be undone; a number box knows no caret. */
 function clean(event: Event, box: Box, { rule }: Kind) {
   const text = rule.clean(box.value)
+  if (text === box.value) return
   if (box.type !== 'number') retype(event, text, rule.clean(box.value.slice(0, caretIn(box))).length)
   else if (text !== box.value) box.value = text
 }
@@ -78,12 +80,23 @@ const badBoxes = (within: ParentNode, stops = (_: Kind) => true) =>
   })
 
 function stop(event: Event, box: Box) {
-  const kind = kindOf(box)!
   consume(event)
+  pointTo(box)
+}
+
+function pointTo(box: Box) {
+  const kind = kindOf(box)!
   show(box, kind, true)
   box.focus()
   box.select()
   ui.toast(kind.rule.title, 'warning', kind.rule.text, 2500) // the cursor stays in the box
+}
+
+/** For a save that no button begins: true when a bad value is in its way, and the user sees which. */
+export function isStopped(within: ParentNode) {
+  const [box] = badBoxes(within)
+  if (box) pointTo(box)
+  return box !== undefined
 }
 
 const buttons = 'button, input[type=submit], input[type=button], a.btn, [role=button]'

@@ -1,4 +1,4 @@
-// Which boxes of a screen hold a phone number, a PIN code, a GSTIN or a PAN, told by how they are named.
+// Which boxes of a screen hold a phone number, a PIN code, a GSTIN, a PAN or an amount, told by how they are named.
 
 /** A box, as its markup tells of it. */
 export interface Named {
@@ -61,3 +61,6 @@ export function isGstinBox(box: Named) {
 }
 
 export const panBoxes = '#org_pan, #cus_pan, #q_cus_pan, #modal_cus_pan, #cm_pan, input[data-pan-guard]'
+
+/** Not the cells of a bill, which ignore what is no amount. */
+export const amountBoxes = 'input.amount[inputmode=decimal]'

@@ -1,5 +1,7 @@
 // Phone numbers, PIN codes, GSTINs, PANs and IFSCs: what a box takes at each place, what counts as complete, and the words for the rest.
 
+import { isPlainAmount } from './read-amount.ts'
+
 export interface FieldRule {
   /** What is left of a typed or pasted text. Of a text's beginning, it also tells where the caret belongs. */
   clean(text: string): string
@@ -97,6 +99,16 @@ export const ifsc = field({
   message: 'Enter a valid 11-character IFSC code',
   title: 'Invalid IFSC Code',
 })
+
+/** "5OO" is none, and must not count as 0. */
+export const amount: FieldRule = {
+  clean: text => text,
+  complete: text => /\d/.test(String(text)) && amount.valid(text),
+  valid: text => isPlainAmount(String(text)) && Number.isFinite(Number(String(text).replaceAll(',', ''))),
+  message: 'Enter an amount',
+  title: 'Invalid Amount',
+  text: "This can't be read as an amount.",
+}
 
 /** Whether a stored GSTIN names one: blank, "0" and "null" all mean none. */
 export const hasGst = (stored: unknown) => !['', '0', 'null'].includes(plain(stored).toLowerCase())

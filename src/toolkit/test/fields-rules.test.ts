@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { isGstinBox, isPhoneBox, isPinBox, type Named } from '../rules/field-names.ts'
-import { gstin, hasGst, ifsc, pan, phone, pin } from '../rules/fields.ts'
+import { amount, gstin, hasGst, ifsc, pan, phone, pin } from '../rules/fields.ts'
 
 test.each([
   [phone, '+91 98450-12345', '9845012345'],
@@ -22,6 +22,7 @@ test.each([
   [gstin, ['', '29abcde1234f1z5'], ['0', '29ABCDE1234F0Z5', '29ABCDE1234F1A5', '29ABCDE1234F1Z']],
   [pan, ['', 'abcde1234f'], ['ABCDE1234', 'ABCD11234F']],
   [ifsc, ['HDFC0001234'], ['HDFC1001234', 'HDFC000123']],
+  [amount, ['', '1,234.50', '-5', '12.'], ['5OO', '-', '1e308', '9'.repeat(400)]],
 ])('%#: what may be saved', (rule, good, bad) => {
   expect(good.filter(text => !rule.valid(text))).toEqual([])
   expect(bad.filter(text => rule.valid(text))).toEqual([])

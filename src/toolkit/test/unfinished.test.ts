@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Cloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
-import { saveSteps, Unsure, type Write } from '../host/save-steps.ts'
 import { openUnfinished } from '../host/unfinished.ts'
+import { Unsure, type Write, writeSteps } from '../host/write-steps.ts'
 import { type ApiReply, accepted, Refusal, refused, write as writing } from '../rules/operations.ts'
 
 const yes: ApiReply = { status: 200, success: true }
@@ -33,13 +33,13 @@ function shop() {
   }
   const start = () => {
     const unfinished = openUnfinished(folder, { asNow } as unknown as Cloud)
-    unfinished.kind('bill', { screen: 'billing', made: async () => false, complete: async () => ({ success: true }) })
+    const saveBill = unfinished.kind('bill', { screen: 'billing', isMade: async () => false, complete: async () => ({ success: true }) })
     return {
       ...unfinished,
       /** Answers what is still owed to the sums at its end. */
       save: (work: (write: Write) => Promise<unknown>) =>
-        unfinished.save('bill', { id: 7, draft: '' }, here, async (cloud, record) => {
-          await saveSteps(cloud, record, work)
+        saveBill({ id: 7, draft: '' }, here, async (cloud, record) => {
+          await writeSteps(cloud, record, work)
           const owed = Object.fromEntries(record.owed())
           record.end()
           return owed

@@ -1,15 +1,15 @@
 // Recording how a saved bill is paid: the older bills that an overpayment clears, the advances that the bill uses, its accounts, the ledger heads,
-// and the advance that stays. The bill stands already, so what is booked when a write fails mostly stands too: the answer tells it, and the next
+// and the advance that stays. The bill stands already, so what is booked when a write fails mostly stands too: the bill's record tells it, and the next
 // try goes on from there.
-
-import type { Cloud } from '../../core/host/cloud.ts'
-import { CutShort, isDone, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
+import type { UserCloud } from '../../core/host/cloud.ts'
+import type { Noted, SaveRecord } from '../../toolkit/host/unfinished.ts'
+import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import type { Received } from '../../toolkit/rules/received.ts'
-import { type BookedPayment, type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type SalePayment, trade } from '../operations.ts'
-import { balanceDeltas, holdings } from '../rules/balance-deltas.ts'
+import { type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type SalePayment, trade } from '../operations.ts'
+import { balanceDeltas, type Held, holdings, type Posted } from '../rules/balance-deltas.ts'
 import type { Money, OlderBills } from '../rules/money.ts'
 import { receivedIn, type Split, sameMoney, sumOf } from '../rules/money-split.ts'
 
@@ -27,46 +27,65 @@ interface Before extends OldInvoiceDetails {
 /** A payment, with what its kind of document answers about money. */
 export type Paying = SalePayment & Money
 
-export async function savePayment(cloud: Cloud, payment: Paying): Promise<PaymentAnswer> {
-  const { invoiceId, cus_id, keeps, accounts } = payment
-  const settled = await receiptSoFar(cloud, payment)
-  const old = await before(cloud, payment, settled)
+/** What the record of a bill's save keeps of its payment. */
+export interface PaymentKept {
+  /** What the page asked for; nothing before it has. */
+  payment?: SalePayment
+  /** The money in its accounts as this PC knows it. */
+  known?: string
+  /** The receipt by which it cleared older bills; group 0 when the server didn't tell it. */
+  settled?: { settlement_group_id: number; settlementAmount: Received }
+}
+type Record = SaveRecord<PaymentKept>
+const keep = ({ now, change }: Record, changes: PaymentKept) => change({ own: { ...now.own, ...changes } })
+
+/** To compare by; nothing where a bill has none. */
+export const moneyOf = (old: Pick<OldInvoiceDetails, 'old_det'> | null) =>
+  old?.old_det ? JSON.stringify([old.old_det.in_cash, old.old_det.in_bank, old.old_det.in_credit].map(toPaise)) : ''
+const headerText = (total: number, applied: number, cgst: number, sgst: number) => JSON.stringify([total, applied, cgst, sgst].map(toPaise))
+const headerOf = ({ acc_id, old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst }: OldInvoiceDetails) =>
+  acc_id ? headerText(old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst) : ''
+
+/** `isChanged`: another PC has changed the bill since. */
+export async function savePayment(cloud: UserCloud, record: Record, payment: Paying, isChanged = false): Promise<PaymentAnswer> {
+  const { heads, accounts, ...asked } = payment
+  const { invoiceId, cus_id, keeps } = asked
+  const old = await before(cloud, record, payment)
+  const meanwhile = await paidElsewhere(cloud, record, payment, old, isChanged)
+  if (meanwhile) return meanwhile
   await needOwed(cloud, payment, old)
-  const booked: BookedPayment = {
-    heads: payment.booked?.heads ?? (old.old_det ? holdings(payment.heads, postedBefore(old.old_det, old, payment)) : {}), // they move once the payment is there
-    free: payment.advances ? { ...(await freeAdvances(cloud, payment, old)), ...payment.booked?.free } : {},
-    settled,
-  }
   if (!payment.advances && compareMoney(payment.applied, old.adv_inv_amt) !== 0)
     throw new Refusal('This bill was paid in another window meanwhile. Please open it again.')
-  const advances = advancesLeft(payment, booked, old)
+  const advances = payment.advances ? await advancesLeft(cloud, record, payment, old) : []
+  keep(record, { payment: asked, known: record.now.own.known ?? moneyOf(old) })
 
   let balance: ApiReply = {}
+  let group = old.settlement_group_id
   try {
-    await writeSteps(async write => {
-      const group = accounts.older ? await clearOlderBills(cloud, write, payment, accounts.older, old, booked) : old.settlement_group_id
-      const leave = (adv_id: number, left: number) => () => cloud.send(trade.applyAdvanceAmount, { adv_id, amt: 0 - left })
-      for (const { adv_id, left, was } of advances) await write('The advance', leave(adv_id, left), { undo: leave(adv_id, was) })
-      await writeAccounts(cloud, write, payment, old, group)
+    await writeSteps(cloud, record, async write => {
+      if (accounts.older) group = await clearOlderBills(cloud, record, write, payment, accounts.older, old)
+      for (const advance of advances) await leaveAdvance(write, advance)
+      await writeAccounts(record, write, payment, old, group)
       const claimed = !old.acc_id && accounts.claimReturns && cloud.send(accounts.claimReturns, { cus_id, inv_id: invoiceId })
       const others = accounts.balance ? cloud.send(accounts.balance, { cus_id, exclude_inv_id: invoiceId }) : {}
-      await moveHeads(cloud, write, payment, booked)
+      await moveHeads(record, write, payment)
       await claimed
       balance = await others
     })
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    const isBegun = error instanceof Unsure || error instanceof CutShort
+    record.change({ why: error.message })
+    const { settled } = record.now.own
     return {
       success: false,
       title: error instanceof Unsure ? 'No Answer' : 'Accounts Not Saved',
       message: error.message,
-      booked: isBegun ? booked : undefined,
+      cleared: settled && receivedIn(settled.settlementAmount),
     }
   }
 
-  const group = booked.settled?.settlement_group_id ?? old.settlement_group_id
   const advance = old.linkedAdvance || receivedIn(keeps) > 0 ? await keepAdvance(cloud, payment, old, group) : undefined
+  if (!advance || advance.status !== undefined) record.end() // sent again when it got no answer: it is set, not added
   return {
     success: true,
     oldBalance: Number(balance.final_credit) || 0,
@@ -74,11 +93,12 @@ export async function savePayment(cloud: Cloud, payment: Paying): Promise<Paymen
   }
 }
 
-async function before(cloud: Cloud, { invoiceId, cus_id, accounts }: Paying, settled: BookedPayment['settled']): Promise<Before> {
-  const saved = await cloud.must(accounts.settled, invoiceId)
+async function before(cloud: UserCloud, record: Record, payment: Paying): Promise<Before> {
+  const settled = await receiptSoFar(cloud, record, payment)
+  const saved = await cloud.must(payment.accounts.settled, payment.invoiceId)
   const old = saved.settlement_group_id ? saved : { ...saved, ...settled } // the server knows the receipt that its accounts name
-  const header = old.acc_id ? await cloud.must(accounts.header, old.acc_id) : null
-  const isSameParty = settled !== undefined || (old.cus_id ?? cus_id) === cus_id
+  const header = old.acc_id ? await cloud.must(payment.accounts.header, old.acc_id) : null
+  const isSameParty = settled !== undefined || (old.cus_id ?? payment.cus_id) === payment.cus_id
   return {
     ...old,
     adv_id: header?.adv_id ?? 0,
@@ -87,8 +107,45 @@ async function before(cloud: Cloud, { invoiceId, cus_id, accounts }: Paying, set
   }
 }
 
+// ---- a payment that was made on another PC meanwhile stays as it is
+
+/** Whether the bill holds money that this PC doesn't know. Nothing: its last payment got no answer, there is one now, and only the user can tell. */
+function isElsewhere(record: Record, old: Before, elsewhere?: boolean) {
+  const now = moneyOf(old)
+  const sent = record.last('payment')
+  if (sent?.fate === 'sent' && sent.was !== sent.is && now !== sent.was) {
+    if (elsewhere === undefined) return undefined
+    record.told('payment', (elsewhere ? sent.was : sent.is)!)
+    if (!elsewhere) keep(record, { known: String(sent.is) })
+  } else record.told('payment', now)
+  const { known } = record.now.own
+  return known !== undefined && now !== known
+}
+
+/** It stays as it was entered there, and the sums get what they lack of this save's own writes. */
+async function paidElsewhere(cloud: UserCloud, record: Record, payment: Paying, old: Before, isChanged: boolean): Promise<PaymentAnswer | undefined> {
+  const [row, header] = [record.last('payment'), record.last('entry')]
+  const isPaid = isElsewhere(record, old, payment.elsewhere)
+  if (isPaid === undefined) {
+    const message = 'The server did not answer the last time, and now this bill is paid. Has anybody paid it on another PC?'
+    return { success: false, title: 'Paid on another PC?', message, asks: true }
+  }
+  const isThere = record.told('entry', headerOf(old))
+  if (!isPaid && !isChanged) return
+
+  const unsure = [row?.fate === 'sent' && payment.elsewhere && row, header?.fate === 'sent' && isThere !== 'refused' && header]
+  if (header?.fate === 'sent') record.told('entry', header.was!)
+  for (const { says = {} } of unsure.filter(note => note !== false && note !== undefined) as Noted[])
+    for (const [mark, by] of Object.entries(says)) if (mark.startsWith('head')) await moveHead(leftOpen(record), payment, Number(mark.split(' ')[1]), by)
+  await bookOwed(cloud, record, 'head', (write, head, by) => moveHead(write, payment, head, by))
+  const leftOf = await openAdvances(cloud, payment, old)
+  await bookOwed(cloud, record, 'advance', (write, id, by) => leaveAdvance(write, { id, was: leftOf(id), left: toPaise(leftOf(id) - by) }))
+  record.end()
+  return { success: false, title: 'Paid Already', message: 'This bill was paid on another PC meanwhile. It stays as it was entered there.', isOver: true }
+}
+
 /** What the bill says to the ledgers as it was saved before. */
-const postedBefore = (split: Split, { old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, tax_type }: Before, { taxType, salesType }: SalePayment) => ({
+const postedBefore = (split: Split, { old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, tax_type }: Before, { taxType, salesType }: Paying): Posted => ({
   ...split,
   total: old_inv_amt,
   cgst: tot_cgst,
@@ -97,10 +154,19 @@ const postedBefore = (split: Split, { old_inv_amt, tot_cgst, tot_sgst, adv_inv_a
   advance: adv_inv_amt,
   assets: salesType,
 })
+const posted = ({ split, total, cgst, sgst, taxType, applied, salesType }: Paying): Posted => ({
+  ...split,
+  total,
+  cgst,
+  sgst,
+  taxType,
+  advance: applied,
+  assets: salesType,
+})
 
 // ---- the customer's older bills
 
-const olderBills = async (cloud: Cloud, { cus_id, invoiceId, accounts: { older } }: Paying) =>
+const olderBills = async (cloud: UserCloud, { cus_id, invoiceId, accounts: { older } }: Paying) =>
   older ? cloud.must(older.owed, { cus_id, exclude_inv_id: invoiceId }) : []
 
 const owedOn = (bills: PendingBill[]) => sumOf(bills.map(({ final_credit }) => final_credit))
@@ -109,17 +175,18 @@ const owedOn = (bills: PendingBill[]) => sumOf(bills.map(({ final_credit }) => f
  * The receipt of an earlier try. One that was not answered shows in what is owed: when that fell by its amount it stands, though nobody knows
  * its group. When the user has taken the money out of this payment since, it stands on its own.
  */
-async function receiptSoFar(cloud: Cloud, payment: Paying): Promise<BookedPayment['settled']> {
-  const { booked, clears, keeps } = payment
-  if (booked?.settled?.settlement_group_id) return booked.settled
-  if (!booked || receivedIn(clears) + receivedIn(keeps) === 0) return
-  if (!booked.unanswered) return booked.settled
-  const { owed, received } = booked.unanswered
-  const stands = compareMoney(owedOn(await olderBills(cloud, payment)), owed - receivedIn(received)) === 0
-  return stands ? { settlement_group_id: 0, settlementAmount: received } : undefined
+async function receiptSoFar(cloud: UserCloud, record: Record, payment: Paying): Promise<PaymentKept['settled']> {
+  const { settled, payment: asked } = record.now.own
+  if (settled?.settlement_group_id) return settled
+  const sent = record.last('receipt')
+  if (!sent || receivedIn(payment.clears) + receivedIn(payment.keeps) === 0) return
+  if (sent.fate !== 'sent') return settled
+  if (!record.told('receipt', owedOn(await olderBills(cloud, payment)))) record.told('receipt', sent.is!) // others have paid meanwhile: better too few than twice
+  if (record.last('receipt')?.fate === 'stands') keep(record, { settled: { settlement_group_id: 0, settlementAmount: asked!.clears } })
+  return record.now.own.settled
 }
 
-async function needOwed(cloud: Cloud, payment: Paying, { cleared }: Before) {
+async function needOwed(cloud: UserCloud, payment: Paying, { cleared }: Before) {
   const clears = receivedIn(payment.clears)
   if (clears === 0) return
   const owed = owedOn(await olderBills(cloud, payment)) + receivedIn(cleared)
@@ -130,14 +197,14 @@ async function needOwed(cloud: Cloud, payment: Paying, { cleared }: Before) {
 }
 
 /** Pays the oldest first, as one receipt. That of an earlier save is emptied and filled again. Answers its group. */
-async function clearOlderBills(cloud: Cloud, write: Write, payment: Paying, older: OlderBills, old: Before, booked: BookedPayment) {
+async function clearOlderBills(cloud: UserCloud, record: Record, write: Write, payment: Paying, older: OlderBills, old: Before) {
   const { number, cus_id, date, clears, org_bank_id, bankRef } = payment
   let group = old.settlement_group_id
   const hadReceipt = receivedIn(old.settlementAmount ?? nothing) > 0
   const isSame = sameMoney(clears, old.cleared) && (!hadReceipt || (receivedIn(clears) > 0 && (old.date ?? date) === date))
   if (isSame) return group
   if (hadReceipt && !group)
-    throw new CutShort(`₹ ${money(receivedIn(old.cleared))} of this payment has cleared older bills of the customer already. Please save it once more.`)
+    throw new Refusal(`₹ ${money(receivedIn(old.cleared))} of this payment has cleared older bills of the customer already. Please save it once more.`)
 
   async function settle(received: Received, payments: { acc_id: number; amount: number }[], owed = 0) {
     const settlement = {
@@ -153,12 +220,10 @@ async function clearOlderBills(cloud: Cloud, write: Write, payment: Paying, olde
       group_id: group || null,
       remarks: `Paid with invoice ${number}`,
     }
-    const { group_id } = await write("The payment of the customer's older bills", () => cloud.send(older.settle, settlement), {
-      stands: () => void (booked.unanswered = group ? undefined : { owed, received }),
-    })
-    booked.unanswered = undefined
+    const told = group ? {} : { mark: 'receipt', was: owed, is: toPaise(owed - receivedIn(received)) } // with a group it replaces what the group held
+    const { group_id } = await write("The payment of the customer's older bills", older.settle, settlement, told)
     group = Number(group_id) || group
-    booked.settled = { settlement_group_id: group, settlementAmount: received }
+    keep(record, { settled: { settlement_group_id: group, settlementAmount: received } })
   }
 
   if (hadReceipt) await settle(nothing, [])
@@ -176,32 +241,45 @@ async function clearOlderBills(cloud: Cloud, write: Write, payment: Paying, olde
 
 // ---- advances
 
-/**
- * By advance, what it would have left without this bill. All that the bill had used goes back to the one advance that its accounts name,
- * listed or not: one that is used up isn't.
- */
-async function freeAdvances(cloud: Cloud, { invoiceId, cus_id, advances = [], accounts }: Paying, old: Before) {
+/** What each of the customer's advances has left; one that is used up isn't listed. */
+async function openAdvances(cloud: UserCloud, { invoiceId, cus_id, accounts }: Paying, old: Before) {
   const parties = [...new Set([cus_id, old.cus_id ?? cus_id])]
   const open = await Promise.all(parties.map(party => cloud.must(accounts.advances, { cus_id: party, exclude_invoice_adv_id: invoiceId })))
-  const leftOf = (id: number) => open.flat().find(advance => advance.id === id)?.rem_adv_amt ?? 0
-  const free = Object.fromEntries(advances.map(({ id }) => [id, leftOf(id)]))
-  if (old.adv_inv_amt > 0) free[old.adv_id] = toPaise(leftOf(old.adv_id) + old.adv_inv_amt)
-  return free
+  return (id: number) => open.flat().find(advance => advance.id === id)?.rem_adv_amt ?? 0
 }
 
-/** What each has left once the bill uses it, and what it has by the accounts that stand. */
-function advancesLeft({ advances = [] }: SalePayment, { free }: BookedPayment, old: Before) {
-  const used = new Map(advances.map(({ id, amount }) => [id, amount]))
-  const left = Object.entries(free).map(([id, amount]) => {
-    const adv_id = Number(id)
-    return { adv_id, left: toPaise(amount - (used.get(adv_id) ?? 0)), was: toPaise(amount - (adv_id === old.adv_id ? old.adv_inv_amt : 0)) }
-  })
+interface AdvanceLeft {
+  id: number
+  was: number
+  left: number
+}
+
+/** What each advance has left once the bill uses as much of it as it says now. All that its accounts have used stands on the one that they name. */
+async function advancesLeft(cloud: UserCloud, record: Record, payment: Paying, old: Before): Promise<AdvanceLeft[]> {
+  const leftOf = await openAdvances(cloud, payment, old)
+  for (const [id] of owedOf(record, 'advance')) record.told(`advance ${id}`, leftOf(id))
+  const owed = new Map(owedOf(record, 'advance'))
+  const uses = new Map(payment.advances!.map(({ id, amount }) => [id, amount]))
+  const used = (id: number) => (id === old.adv_id ? old.adv_inv_amt : 0) - (owed.get(id) ?? 0)
+  const left = [...new Set([...uses.keys(), ...(old.adv_inv_amt > 0 ? [old.adv_id] : []), ...owed.keys()])].map(id => ({
+    id,
+    was: leftOf(id),
+    left: toPaise(leftOf(id) + used(id) - (uses.get(id) ?? 0)),
+  }))
   if (left.some(({ left }) => left < 0)) throw new Refusal("The customer's advances have changed meanwhile. Please enter the advance again.")
   return left
 }
 
+const leaveAdvance = (write: Write, { id, was, left }: AdvanceLeft) =>
+  write(
+    'The advance',
+    trade.applyAdvanceAmount,
+    { adv_id: id, amt: 0 - left },
+    { mark: `advance ${id}`, by: toPaise(was - left), was, is: left, undo: { adv_id: id, amt: 0 - was } },
+  )
+
 /** Money beyond the bill makes, changes or cancels the one advance that belongs to it. */
-const keepAdvance = (cloud: Cloud, { invoiceId, number, date, cus_id, keeps, org_bank_id, bankRef }: SalePayment, old: Before, group_id: number) =>
+const keepAdvance = (cloud: UserCloud, { invoiceId, number, date, cus_id, keeps, org_bank_id, bankRef }: Paying, old: Before, group_id: number) =>
   cloud.send(trade.reconcileInvoiceAdvance, {
     cus_id,
     invoice_adv_id: invoiceId,
@@ -218,32 +296,55 @@ const keepAdvance = (cloud: Cloud, { invoiceId, number, date, cus_id, keeps, org
 
 // ---- the bill's own accounts
 
-async function writeAccounts(cloud: Cloud, write: Write, payment: Paying, old: Before, group_id: number) {
-  const { invoiceId, date, total, cus_id, applied, advances, cgst, sgst, split, org_bank_id, bankRef, accounts } = payment
+async function writeAccounts(record: Record, write: Write, payment: Paying, old: Before, group_id: number) {
+  const { invoiceId, date, total, cus_id, applied, advances, cgst, sgst, split, org_bank_id, bankRef, heads, accounts } = payment
   const advId = (advances ? advances.at(-1)?.id : applied > 0 && old.adv_id) || 0
   const header = { date, inv_amt: total, cus_id, adv_inv_amt: applied, advId, tot_cgst: cgst, tot_sgst: sgst, settlement_group_id: group_id }
   const row = { ...split, org_bank_id, bank_ref_no: bankReference(bankRef, split.in_bank), group_id }
 
-  const reply = await write("The bill's entry in the accounts", () =>
-    old.acc_id ? cloud.send(accounts.updateHeader, { id: old.acc_id, ...header }) : cloud.send(accounts.insertHeader, { inv_id: invoiceId, ...header }),
-  )
+  // The heads follow once there is a payment. With one that was there before, the new header alone changes what the bill says to them.
+  const before = old.old_det ? holdings(heads, postedBefore(old.old_det, old, payment)) : {}
+  const between = old.old_det ? holdings(heads, { ...posted(payment), ...splitOf(old.old_det) }) : {}
+  const used = (id: number, amount: number) => (amount > 0 ? { [id]: amount } : {})
+  const advancesSay = changeOf('advance', used(old.adv_id, old.adv_inv_amt), used(advId, applied))
+  const entry = {
+    mark: 'entry',
+    was: headerOf(old),
+    is: headerText(total, applied, cgst, sgst),
+    says: { ...advancesSay, ...changeOf('head', before, between) },
+  }
+  const reply = old.acc_id
+    ? await write("The bill's entry in the accounts", accounts.updateHeader, { id: old.acc_id, ...header }, entry)
+    : await write("The bill's entry in the accounts", accounts.insertHeader, { inv_id: invoiceId, ...header }, { ...entry, needs: 'insertId' })
   const acc_id = old.acc_id ?? Number(reply.insertId)
-  if (!acc_id) throw new Unsure("The server did not name the bill's accounts. They may have been saved.")
-  await write('The payment', () =>
-    old.old_det
-      ? cloud.send(accounts.updateSplit, { acc_id, ...row, entry_stat: 0, ed_date: date })
-      : cloud.send(accounts.insertSplit, { acc_id, per_id: 0, ...row, ent_dt: date }),
-  )
+
+  const is = moneyOf({ old_det: row as OldInvoiceDetails['old_det'] })
+  const paid = { mark: 'payment', was: moneyOf(old), is, says: changeOf('head', between, holdings(heads, posted(payment))) }
+  if (old.old_det) await write('The payment', accounts.updateSplit, { acc_id, ...row, entry_stat: 0, ed_date: date }, paid)
+  else await write('The payment', accounts.insertSplit, { acc_id, per_id: 0, ...row, ent_dt: date }, paid)
+  keep(record, { known: is })
 }
 
-async function moveHeads(cloud: Cloud, write: Write, payment: Paying, { heads }: BookedPayment) {
-  const { split, total, cgst, sgst, taxType, applied, salesType, date, accounts } = payment
-  const now = { ...split, total, cgst, sgst, taxType, advance: applied, assets: salesType }
-  await Promise.all(
-    balanceDeltas(payment.heads, now, heads).map(({ per_id, name, diff }) =>
-      write(`${name} (₹ ${money(diff)})`, () => cloud.send(accounts.moveHead, { per_id, diff, date_d: date }), {
-        stands: () => void (heads[per_id] = toPaise((heads[per_id] ?? 0) + diff)),
-      }),
-    ),
+const splitOf = ({ in_cash, in_bank, in_credit }: Split): Split => ({ in_cash, in_bank, in_credit })
+
+/** By how much the sums of one sort must follow. */
+const changeOf = (sort: string, from: Held, to: Held) =>
+  Object.fromEntries(
+    [...new Set([...Object.keys(from), ...Object.keys(to)].map(Number))].map(id => [`${sort} ${id}`, toPaise((to[id] ?? 0) - (from[id] ?? 0))]),
   )
+
+const moveHead = (write: Write, { heads, accounts, date }: Paying, per_id: number, diff: number) =>
+  write(
+    `${heads.find(({ head }) => head === per_id)!.name} (₹ ${money(diff)})`,
+    accounts.moveHead,
+    { per_id, diff, date_d: date },
+    { mark: `head ${per_id}`, by: diff },
+  )
+
+/** Each by what it lacks of what the bill says; what others have put on it stays. */
+async function moveHeads(record: Record, write: Write, payment: Paying) {
+  const says = holdings(payment.heads, posted(payment))
+  const booked = { ...says }
+  for (const [head, owed] of owedOf(record, 'head')) booked[head] = toPaise((says[head] ?? 0) - owed)
+  await Promise.all(balanceDeltas(payment.heads, posted(payment), booked).map(({ per_id, diff }) => moveHead(write, payment, per_id, diff)))
 }

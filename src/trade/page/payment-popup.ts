@@ -6,6 +6,7 @@ import { fillBanks } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { isStopped } from '../../toolkit/page/fields.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
@@ -48,8 +49,8 @@ export interface PaymentProfile {
   advances(due: Due): Promise<OpenAdvance[]>
   /** What the party owes on older documents. An error when it can't be told: money beyond a bill would go the wrong way. */
   owed(due: Due): Promise<number>
-  /** Records the payment, or tells the user why it can't. Begun: a part is booked, and the rest must follow. */
-  save(due: Due, payment: Payment): Promise<'saved' | 'begun' | 'refused'>
+  /** Records the payment, or tells the user why it can't. */
+  save(due: Due, payment: Payment): Promise<boolean>
 }
 
 /** A button that saves the payment and goes on from there: to a new bill, a printout, an e-way bill. */
@@ -246,16 +247,17 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
     const beyond = spendExcess(excess, receivedIn(excess) > 0 ? await debt.catch(readDebt) : 0)
     if (!(await extraIsMeant(beyond))) return false
     const payment = { split: parts, ...beyond, advances: advances.now, org_bank_id: Number(bank.value), bankRef: BankRef.get(bank) }
-    ended = await profile.save(due, payment)
-    if (ended !== 'saved') readDebt().catch(console.error)
-    return ended === 'saved'
+    const isSaved = await profile.save(due, payment)
+    wasTried = !isSaved
+    if (!isSaved) readDebt().catch(console.error)
+    return isSaved
   }
 
   let saving = false
-  /** Refused, it may be left: the document can be paid when it is opened again. */
-  let ended: Awaited<ReturnType<PaymentProfile['save']>> | undefined
+  /** What the server doesn't take may be left: the host keeps what is booked, and the document can be paid later. */
+  let wasTried = false
   async function finish({ id, before = async () => true, next }: Finish) {
-    if (saving || !due) return
+    if (saving || !due || isStopped(modal)) return
     const paid = due
     const cursor = document.activeElement
     const content = the('.modal-content', modal)
@@ -288,7 +290,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
     addKeys([{ key: added.key, layer: 'payment', label: added.label, when: isUsed, act: () => void finish(added) }])
   }
 
-  saveFirst(() => isOpen(modal.id) && (ended === 'refused' ? 'ask' : true))
+  saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true))
   focusFlow('#accountingModal', [{ at: 'input', Enter: along('#cashInput, #bankInput1, #creditInput, .btn-primary') }])
   addKeys(names.map(way => ({ key: ways[way].key, layer: 'payment' as const, label: `All ${ways[way].name}`, when: isUsed, act: () => fill(way) })))
 
@@ -310,7 +312,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
     due = { ...now, cleared: isOthers(now) || !now.old?.settlementAmount ? 0 : receivedIn(now.old.settlementAmount) }
     owed = 0
     cashTyped = false
-    ended = undefined
+    wasTried = false
     const { party, old } = now
     advances.start(isOthers(now) ? 0 : (old?.adv_inv_amt ?? 0), isOthers(now))
     the('#payTitle').textContent = party.cus_name

@@ -5,25 +5,21 @@ import { notifyCustomer } from '../../billing/page/notify-customer.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { html } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { BookedPayment } from '../operations.ts'
 import { betweenStates } from '../rules/bill-state.ts'
-import { receivedIn, sumOf } from '../rules/money-split.ts'
+import { sumOf } from '../rules/money-split.ts'
 import type { Bill } from './bill.ts'
 import { freshBill } from './fresh-bill.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 
 export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }) {
-  /** What a payment that was cut short has booked already. */
-  let booked: BookedPayment | undefined
-
-  async function save(due: Due, { advances, ...payment }: Payment) {
+  async function save(due: Due, payment: Payment, elsewhere?: boolean): Promise<boolean> {
+    const { advances, ...money } = payment
     const { id, number, party, total } = due
     const { date, salesType } = bill.now
     const { cgst, sgst } = bill.totals()
     const answer = await ask('saveSalePayment', {
-      ...payment,
+      ...money,
       invoiceId: id,
       number,
       date,
@@ -35,13 +31,14 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       sgst: toPaise(sgst),
       applied: advances.applied,
       advances: advances.parts,
-      booked,
+      elsewhere,
     })
     if (!answer.success) {
-      booked = answer.booked ?? booked
-      if (booked?.settled) due.cleared = receivedIn(booked.settled.settlementAmount)
-      await ui.alert(answer.title, html`${answer.message}${booked && html`<br><small>Saving again books nothing twice.</small>`}`, 'error')
-      return booked ? 'begun' : 'refused'
+      const { title, message, asks, isOver, cleared } = answer
+      if (asks) return save(due, payment, await ui.ask({ title, text: message, yes: 'Yes, there too', no: 'No, only here' }))
+      if (cleared) due.cleared = cleared
+      await ui.alert(title, message, isOver ? 'info' : 'error')
+      return isOver === true
     }
     publish({ __lastOldBalance: answer.oldBalance })
     if (answer.advanceProblem)
@@ -52,7 +49,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       )
     await bill.paid.run({ ...payment.split, invoiceId: id, oldBalance: answer.oldBalance }).catch(console.error) // the payment stands
     ui.toast('Accounting entry saved!', 'success', '', 1500)
-    return 'saved'
+    return true
   }
 
   const popup = paymentPopup({
@@ -72,7 +69,6 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   })
 
   const open = (id: number, old: Due['old']) => {
-    booked = undefined
     return popup.show({ id, old, number: bill.now.number, party: bill.now.party!, total: bill.totals().rounded })
   }
   bill.saved.on(async ({ invoiceId, old }) => open(invoiceId, old))
@@ -95,5 +91,5 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     resetAccountingFields,
     getBaseCreditAmount,
   })
-  return popup
+  return { ...popup, openSaved }
 }

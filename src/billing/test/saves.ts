@@ -1,0 +1,32 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished } from 'vitest'
+import type { Cloud, UserCloud } from '../../core/host/cloud.ts'
+import { openUnfinished } from '../../toolkit/host/unfinished.ts'
+import type { SalePayment } from '../../trade/operations.ts'
+import { billingWork } from '../host/work.ts'
+import type { SaleToSave } from '../operations.ts'
+
+/** How a host without windows saves bills. Another one on the same folder is the same PC after a new start. */
+export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const page = { tell: () => {} }
+  let cloud: UserCloud
+  const unfinished = openUnfinished(folder, { asNow: () => cloud } as Cloud)
+  const work = billingWork(unfinished)
+  const by =
+    <Args, Answer>(save: (args: Args, from: typeof page) => Answer) =>
+    (through: UserCloud, args: Args) => {
+      cloud = through
+      return save(args, page)
+    }
+  return {
+    folder,
+    saveSale: by<SaleToSave, ReturnType<typeof work.saveSale>>(work.saveSale),
+    savePayment: by<SalePayment, ReturnType<typeof work.saveSalePayment>>(work.saveSalePayment),
+    left: by(() => unfinished.list(page)),
+    complete: by((name: string) => unfinished.complete(name)),
+    settle: by(({ name, place, isMissing }: { name: string; place: number; isMissing: boolean }) => unfinished.settle(name, place, isMissing)),
+  }
+}
