@@ -1,8 +1,8 @@
 // Sales bills: the catalogue they are made from, saving, numbering and paying them.
-import type { Party } from '../masters/operations.ts'
 import { type Accepted, type ApiReply, accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
+  BillToSave,
   Catalogue,
   FullSettlement,
   Inserted,
@@ -12,61 +12,20 @@ import type {
   PendingAmount,
   PendingBill,
   SalePayment,
+  SaveAnswer,
+  SavedBill,
   SavedHeader,
+  SavedLine,
   SplitRow,
 } from '../trade/operations.ts'
 import type { SalesInvoice, Transport } from './rules/sales-invoice.ts'
 import type { BatchTaken } from './rules/stock-plan.ts'
 
-/** A saved line, with what its product is called now. */
-export interface SavedLine {
-  prod_id: number
-  batch_id: number | null
-  qty: number
-  free_qty: number | null
-  mrp: number | null
-  price: number
-  productDiscount: number | null
-  disc_percentage: number | null
-  tot_price: number
-  tot_cgst: number
-  tot_sgst: number
-  tax_percent: number | null
-  taxPercent?: number
-  part: number | null
-  part_wdv: number | null
-  ledg_stat: number
-  ecom_stat?: number | null
-  serial_num: string | null
-  created_usr: number
-  prod_name?: string | null
-  hsn_code?: string | null
-  uom?: string | null
-  uom_id?: number
-  loose_stat?: number
-  sales_uom_name?: string | null
-  sales_uom_id?: number
-  barcode?: string | null
-}
-
-/** A saved bill, whole. */
-export interface SavedBill extends Partial<Transport> {
-  id: number
-  inv_num: string
-  inv_date: string
-  customer_id: number
-  customer?: Party | null
-  salesType: number | string
-  est_stat: number
-  gst_price_mode: number
-  cus_pr_type: number | null
-  discount_amt: number
-  discount_reason: string | null
-  spec_note: string | null
+/** A saved sales bill, whole. */
+export interface SavedInvoice extends SavedBill, Partial<Transport> {
   walkin_name: string | null
   walkin_phone: string | null
   walkin_addr: string | null
-  items: SavedLine[]
 }
 
 /** A saved bill as lists show it. Amounts may come as text. */
@@ -101,37 +60,7 @@ export interface InvoiceReportFilter {
   custType: string
 }
 
-/** A bill to be saved, with everything that belongs to it. */
-export interface SaleToSave {
-  bill: SalesInvoice
-  /** What the products are called, for messages. */
-  names: Record<number, string>
-  /** Whose bill it is. */
-  party: string
-  /** What the page calls the bill while it has no id. */
-  draft: string
-}
-
-export type SaleAnswer =
-  | {
-      success: true
-      invoiceId: number
-      number: string
-      /** The server's own reference, or "(updated)". */
-      respNum: string
-      /** How a bill that was saved before is settled; null for a new one. */
-      old: OldInvoiceDetails | null
-      /** By product, what the bill has taken from the stock. */
-      held: [prod_id: number, qty: number][]
-      /** What could not be written after it, in words. */
-      left: string[]
-    }
-  | {
-      success: false
-      title: string
-      message: string
-      detail?: string | null
-    }
+export type SaleToSave = BillToSave<SalesInvoice>
 
 const numberOf = ({ data }: ApiReply) => String((data as { invoiceNumber?: unknown } | null)?.invoiceNumber ?? '')
 const nextNumber = (endpoint: string) => read<string>(endpoint, { answer: numberOf, otherwise: '' })
@@ -178,8 +107,8 @@ const pendingAmount = {
 
 export const billing = {
   /** Books the stock, saves the bill and what follows from it, in that order, and takes the stock back when the bill is refused. */
-  saveSale: local<SaleAnswer, SaleToSave>('write', message => ({ success: false, title: 'Bill not saved', message })),
-  getInvoiceById: read<SavedBill | null, { invoiceId: number }>('getInvoiceById_desk', { otherwise: null }),
+  saveSale: local<SaveAnswer, SaleToSave>('write', message => ({ success: false, title: 'Bill not saved', message })),
+  getInvoiceById: read<SavedInvoice | null, { invoiceId: number }>('getInvoiceById_desk', { otherwise: null }),
   getInvoiceProducts: read<SavedLine[], number | null>('getInvoiceProducts_desk', { send: invoiceId => ({ invoiceId }), otherwise: [] }),
   'generate-invoice': write<InvoiceAnswer, SalesInvoice>('generateInvoice_desk', {
     send: data => ({ data }),

@@ -29,6 +29,56 @@ export interface PartyCard {
   gst_number: string | null
 }
 
+/** A saved line, with what its product is called now. */
+export interface SavedLine {
+  prod_id: number
+  batch_id: number | null
+  qty: number
+  free_qty: number | null
+  mrp: number | null
+  price: number
+  productDiscount: number | null
+  disc_percentage: number | null
+  tot_price: number
+  tot_cgst: number
+  tot_sgst: number
+  tax_percent: number | null
+  taxPercent?: number
+  part: number | null
+  part_wdv: number | null
+  ledg_stat: number
+  ecom_stat?: number | null
+  serial_num: string | null
+  created_usr: number
+  prod_name?: string | null
+  hsn_code?: string | null
+  uom?: string | null
+  uom_id?: number
+  loose_stat?: number
+  sales_uom_name?: string | null
+  sales_uom_id?: number
+  barcode?: string | null
+}
+
+/** A saved bill, whole. */
+export interface SavedBill {
+  id: number
+  inv_num: string
+  inv_date: string
+  customer_id: number
+  customer?: Party | null
+  /** 1: fixed assets. */
+  salesType: number | string
+  /** 1: an estimate, which carries no GST. */
+  est_stat: number
+  gst_price_mode: number
+  cus_pr_type: number | null
+  discount_amt: number
+  discount_reason: string | null
+  spec_note: string | null
+  items: SavedLine[]
+}
+
 /** How a saved bill was settled so far. */
 export interface OldInvoiceDetails {
   /** Its accounting header; null when no accounts were saved yet. */
@@ -49,6 +99,38 @@ export interface OldInvoiceDetails {
   tax_type?: number
   date?: string
 }
+
+/** A bill to be saved, with everything that belongs to it. */
+export interface BillToSave<Sent> {
+  bill: Sent
+  /** What the products are called, for messages. */
+  names: Record<number, string>
+  /** Whose bill it is. */
+  party: string
+  /** What the page calls the bill while it has no id. */
+  draft: string
+}
+
+export type SaveAnswer =
+  | {
+      success: true
+      invoiceId: number
+      number: string
+      /** The server's own reference, or "(updated)". */
+      respNum: string
+      /** How a bill that was saved before is settled; null for a new one. */
+      old: OldInvoiceDetails | null
+      /** By product, what the bill has taken from the stock. */
+      held: [prod_id: number, qty: number][]
+      /** What could not be written after it, in words. */
+      left: string[]
+    }
+  | {
+      success: false
+      title: string
+      message: string
+      detail?: string | null
+    }
 
 /** Money of a party that no bill has used yet. */
 export interface OpenAdvance extends Received {

@@ -2,7 +2,7 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { compareMoney } from '../../toolkit/rules/inr.ts'
-import { billing, type SavedBill } from '../operations.ts'
+import { billing, type SavedInvoice } from '../operations.ts'
 import type { SalesInvoice } from '../rules/sales-invoice.ts'
 import type { SaleKept } from './save-sale.ts'
 
@@ -18,7 +18,7 @@ export const contentOf = ({ customerId, invDate, totals, items }: SalesInvoice) 
   )
 
 /** Nothing for a bill that is there no more. */
-export const contentOfSaved = (bill: SavedBill | null) =>
+export const contentOfSaved = (bill: SavedInvoice | null) =>
   bill
     ? text(
         bill.customer_id,

@@ -6,8 +6,8 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { moneyOf, type PaymentKept } from '../../trade/host/save-payment.ts'
-import { trade } from '../../trade/operations.ts'
-import { billing, type InvoiceNumbers, type SaleAnswer, type SaleToSave } from '../operations.ts'
+import { type SaveAnswer, trade } from '../../trade/operations.ts'
+import { billing, type InvoiceNumbers, type SaleToSave } from '../operations.ts'
 import type { SalesInvoice } from '../rules/sales-invoice.ts'
 import { leavesStock, quantities, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
 import { contentOf, contentOfSaved, findMade } from './made-bill.ts'
@@ -21,7 +21,7 @@ export interface SaleKept extends PaymentKept {
   after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'>
 }
 
-export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave): Promise<SaleAnswer> {
+export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave): Promise<SaveAnswer> {
   const bill: SalesInvoice = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? (await findMade(cloud, record)) }
   const { invoiceId } = bill
   const [forbidden, old, before] = await Promise.all([

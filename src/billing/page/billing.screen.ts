@@ -18,27 +18,30 @@ import { openAddressed } from '../../trade/page/open-saved.ts'
 import { partyBox, showPartyBox } from '../../trade/page/party-box.ts'
 import { showPriceMode } from '../../trade/page/price-mode.ts'
 import { productBox, showProductBox } from '../../trade/page/product-box.ts'
-import { publishBill } from '../../trade/page/published.ts'
+import { publishBill, publishState } from '../../trade/page/published.ts'
 import { takePayments } from '../../trade/page/sale-payment.ts'
 import { showTotals, totalsBlock } from '../../trade/page/totals-block.ts'
-import { tradePage } from '../../trade/page/trade-page.ts'
+import { customerBox, showCustomerBox } from './customer-box.ts'
 import { previewNumber } from './number-preview.ts'
+import { sale } from './sale.ts'
+import { salesPage } from './sales-page.ts'
 import '../../trade/page/trade.css'
 
 show(html`<div class="page-head"><h1>Sales bill</h1><span id="gstPriceModeMount"></span>
     <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" readonly tabindex="-1"><label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date" data-until-today></div></div>
-  <div class="sheet bill-head">${partyBox}</div>
+  <div class="sheet bill-head">${partyBox(sale.words, customerBox)}</div>
   <div class="sheet bill-lines">${productBox}${itemTable}${totalsBlock}</div>
-  ${billActions}`)
+  ${billActions(html`<button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button>`)}`)
 the('#customerSearch').focus()
 
 const address = new URLSearchParams(location.search)
 const date = today(new Date())
-const stock = openShelves(date)
+const stock = openShelves(sale, date)
 // Taken for "no GSTIN" and "no stock check", an unanswered question would make wrong bills.
 const [org, settings, user] = await needed(Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf), must('getLocalUser')]))
 const manufacturer = Number(org.org_type) === orgTypes.manufacturer
 const bill = openBill(
+  sale,
   { date, inclusive: address.has('gpm') ? address.get('gpm') === '1' : !manufacturer && settings.gstPriceMode },
   {
     taxed: hasGst(org.org_gst),
@@ -56,13 +59,15 @@ const table = showItemTable(bill)
 showTotals(bill)
 const productEntry = showProductBox(bill, table)
 showPartyBox(bill, { picked: productEntry.next })
+showCustomerBox(bill)
 showActions(bill)
 const payment = takePayments(bill, { autoAdvance: settings.advance_auto_apply })
 installBillKeys(bill, table, productEntry)
 showPriceMode(bill)
 publishBill(bill, productEntry)
+publishState(bill, { salesType: 'salesType', billTempCusPrType: 'customerType', __estimateMode: 'estimate' })
 installFreshBill()
-await tradePage.run({ bill, payment })
+await salesPage.run({ bill, payment })
 if (!address.has('edit')) previewNumber(bill)
 try {
   await stock(bill)

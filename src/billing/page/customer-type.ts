@@ -15,7 +15,7 @@ export function showCustomerType(bill: Bill) {
   const draw = () => {
     const { party, customerType } = bill.now
     chip.hidden = !party || !bill.pricing().mrpPricing
-    select.value = String(priceTypes[bill.customerType()] ? bill.customerType() : 0)
+    select.value = String(priceTypes[bill.pricing().customerType] ? bill.pricing().customerType : 0)
     chip.dataset.type = select.value
     const differs = customerType !== null && customerType !== (Number(party?.cus_pr_type) || 0)
     chip.classList.toggle('differs', differs)

@@ -1,12 +1,11 @@
 // The number that a new bill is expected to get. The server gives the real one when it saves the bill.
 import { ask } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
-import type { Bill } from '../../trade/page/bill.ts'
-import type { BillState } from '../../trade/rules/bill-state.ts'
+import type { SaleBill } from './sale.ts'
 
-const isOrdinary = ({ salesType, estimate }: BillState) => salesType === 0 && !estimate
+const isOrdinary = ({ salesType, estimate }: SaleBill['now']) => salesType === 0 && !estimate
 
-export function previewNumber(bill: Bill) {
+export function previewNumber(bill: SaleBill) {
   /** Bills to parties without a GSTIN may have a series of their own; the server says whether they do. */
   let hasPartySeries = true
   /** The number shown is of another kind of bill. */

@@ -122,16 +122,21 @@ export interface SalesInvoice extends Transport {
   gstPriceMode: 0 | 1
 }
 
-export interface BillContent {
-  savedId: number | null
-  party: Party
+/** What a sales bill knows beyond other documents. */
+export interface SaleState {
+  /** It carries no GST, and a number of its own series. */
+  estimate: boolean
   contact: Contact
   transport: Transport
+}
+
+export interface BillContent extends SaleState {
+  savedId: number | null
+  party: Party
   number: string
   date: string
   lines: readonly BillingItem[]
   inclusive: boolean
-  estimate: boolean
   salesType: 0 | 1
   discountReason: string
   note: string

@@ -7,13 +7,13 @@ import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { PaymentAnswer, SalePayment } from '../../trade/operations.ts'
+import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../trade/operations.ts'
 import { type BillingItem, editLine, type LineCell, newLine, type Pricing } from '../../trade/rules/line.ts'
 import { moneySplit, receivedIn, spendExcess, spreadAdvance, sumOf, type Typed } from '../../trade/rules/money-split.ts'
-import { billFromSaved } from '../../trade/rules/saved-bill.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
-import { billing, type SaleAnswer } from '../operations.ts'
+import { billing } from '../operations.ts'
 import { noContact, noTransport, salesInvoice } from '../rules/sales-invoice.ts'
+import { saleFromSaved as billFromSaved } from '../rules/saved-sale.ts'
 import { openSaves } from './saves.ts'
 
 /** The same chances for the same seed. */
@@ -92,7 +92,7 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
     )
     const latest = async () => (await db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas'))[0]!.id
     const newest = await latest()
-    const { invoiceId, old, number } = await stubbornly<SaleAnswer>(writes.sale, async () => {
+    const { invoiceId, old, number } = await stubbornly<SaveAnswer>(writes.sale, async () => {
       const made = await latest() // whose answer was lost: the user finds it, and saves that
       const sale = { bill: made > newest ? { ...bill, invoiceId: made } : bill, names: {}, party: party.cus_name, draft: String(step) }
       const answer = await saveSale(host, sale)

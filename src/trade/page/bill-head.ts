@@ -1,6 +1,4 @@
 // The head of the bill: its number and its date, which decides what is in stock.
-import { must } from '../../toolkit/page/ask.ts'
-import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -15,7 +13,7 @@ export function showHead(bill: Bill) {
   const box = the<HTMLInputElement>('#invoiceDate')
   const settled = () => {
     const day = today(new Date())
-    if (box.value > day) {
+    if (bill.side.latestDay === 'today' && box.value > day) {
       box.value = day
       void ui.alert('Future Date Not Allowed', 'You cannot select a future date.')
     }
@@ -28,20 +26,23 @@ export function showHead(bill: Bill) {
 
 /**
  * Fetches the catalogue, from this PC's copy at once and from the server when it answers; that takes longest, so it begins before there is a bill.
- * Another date then brings the stock of that day.
+ * The bill's side says when another one is needed: for a sale, on another date.
  */
-export function openShelves(inv_date: string) {
+export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string) {
   let deliver: (fresh: Catalogue) => void
   const delivered = new Promise<Catalogue>(done => (deliver = done))
-  // One copy for all days: a new day opens with yesterday's.
-  const first = cachedFirst('getBillingData', { inv_date }, fresh => deliver(fresh), 'getBillingData')
+  const first = catalogue.first(day, fresh => deliver(fresh))
   first.catch(() => {}) // heard when the bill is stocked
   return async (bill: Bill) => {
-    const reload = latest((day: string) => must('getBillingData', { inv_date: day }), bill.setCatalogue)
+    let isOther = bill.now.date !== day
+    const reload = latest((asked: Promise<Catalogue>) => asked, bill.setCatalogue)
     bill.whenChanged((now, before) => {
-      if (now.date && now.date !== before.date && now.salesType === 0) reload(now.date).catch(error => console.error(error)) // the earlier stock figures stay
+      const asked = catalogue.again?.(now, before)
+      if (!asked) return
+      isOther = true
+      reload(asked).catch(error => console.error(error)) // the earlier one stays
     })
     bill.setCatalogue(await first)
-    void delivered.then(fresh => bill.now.date === inv_date && bill.setCatalogue(fresh))
+    void delivered.then(fresh => isOther || bill.setCatalogue(fresh))
   }
 }

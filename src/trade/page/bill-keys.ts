@@ -14,6 +14,7 @@ const generate = '#generateInvoiceBtn'
 const cells = ['qty', 'free_qty', 'prod_price', 'mrp', 'discPercentage', 'productDiscount']
 
 export function installBillKeys(bill: Bill, table: ItemTable, productBox: ProductBox) {
+  const { words, screen, list } = bill.side
   focusFlow('#page', [
     { at: '#invoiceDate', Enter: '#customerSearch' },
     { at: `${product}:placeholder-shown`, Enter: ['#overallDiscountInput', generate] }, // no more lines
@@ -35,8 +36,8 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
 
   const inLine = () => table.here !== undefined
   const thisBill: KeyRow[] = [
-    { key: 'Alt+S', label: 'Generate', says: 'Save the bill and take the payment', act: generate },
-    { key: 'Alt+C', label: 'Customer', act: '#customerSearch' },
+    { key: 'Alt+S', label: 'Generate', says: `Save the ${words.document} and take the payment`, act: generate },
+    { key: 'Alt+C', label: words.party, act: '#customerSearch' },
     { key: 'Alt+I', label: 'Product', act: product },
     { key: 'Alt+A', label: 'Add line', act: '#addItemBtn' },
     { key: 'Alt+P', label: 'Print', act: '#printInvoiceBtn' },
@@ -51,11 +52,11 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     },
   ]
   const goTo: KeyRow[] = [
-    { key: 'Alt+N', label: 'New bill', act: () => go('billing') },
-    { key: 'Alt+L', label: 'Bills', when: () => isBuilt('invoiceReport'), act: () => go('invoiceReport') },
+    { key: 'Alt+N', label: `New ${words.document}`, act: () => go(screen) },
+    { key: 'Alt+L', label: words.documents, when: () => isBuilt(list), act: () => go(list) },
   ]
   addKeys([
-    ...thisBill.map(row => ({ group: 'This bill', ...row })),
+    ...thisBill.map(row => ({ group: `This ${words.document}`, ...row })),
     ...goTo.map(row => ({ group: 'Go to', ...row })),
     { key: 'Enter', when: () => document.activeElement?.id === 'quantityInput', act: () => void productBox.addTyped() },
     // Back over the small controls between the two.

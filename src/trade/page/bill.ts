@@ -1,18 +1,18 @@
-// The bill on the screen: one state, the changes that can be made to it, and the points at which others may act. Every button, key, scan and
+// The document on the screen, here called the bill: one state, the changes that can be made to it, and the points at which others may act. Every button, key, scan and
 // add-on goes through here; what shows the bill subscribes with `whenChanged`.
 
-import { noContact, noTransport, type SalesInvoice, shipTo } from '../../billing/rules/sales-invoice.ts'
+import { warnCap } from '../../frame/page/number-boxes.ts'
 import type { Party } from '../../masters/operations.ts'
-import { isWalkIn } from '../../masters/rules/party.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
-import { type BillingItem, forCustomerType, type Pricing, withFigures } from '../rules/line.ts'
+import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures } from '../rules/line.ts'
 import type { Split } from '../rules/money-split.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
 import { addProduct, type Entry } from './line-entry.ts'
 import { saveBill } from './save-bill.ts'
+import type { Side } from './side.ts'
 
 /** Facts of the company that the bill follows; read when the page starts. */
 export interface BillFacts {
@@ -45,21 +45,21 @@ export interface PaidSale extends Split {
   oldBalance: number
 }
 
-export type Bill = ReturnType<typeof openBill>
+/** What is the same for all kinds takes a plain `Bill`; a side's own modules name its state and the record that it sends. */
+// biome-ignore lint/suspicious/noExplicitAny: each kind sends a record of its own
+export type Bill<Own extends object = object, Sent = any> = ReturnType<typeof openBill<Own, Sent>>
 
-export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: BillFacts) {
-  let state: BillState = {
+export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start: Pick<BillState, 'date' | 'inclusive'>, facts: BillFacts) {
+  let state: BillState & Own = {
+    ...side.own,
     party: null,
     customerType: null,
     lines: [],
     number: '',
-    estimate: false,
     salesType: 0,
     overallDiscount: 0,
     discountReason: '',
     note: '',
-    contact: noContact,
-    transport: noTransport,
     savedId: null,
     savedDate: '',
     held: new Map(),
@@ -70,7 +70,7 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
   let stock = () => {}
   const stocked = new Promise<void>(done => void (stock = done))
   const adding = inTurn()
-  const subscribers: ((now: BillState, before: BillState) => void)[] = []
+  const subscribers: ((now: BillState & Own, before: BillState & Own) => void)[] = []
 
   function change(changes: Partial<BillState>) {
     const before = state
@@ -78,16 +78,10 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     for (const tell of subscribers) tell(state, before)
   }
 
-  const customerType = () => state.customerType ?? (Number(state.party?.cus_pr_type) || 0)
-  const pricing = (): Pricing => ({
-    inclusive: state.inclusive,
-    mrpPricing: state.inclusive && facts.mrpEnabled,
-    customerType: customerType(),
-    taxFree: state.estimate || (state.inclusive && !facts.taxed),
-    untaxed: !facts.taxed,
-  })
+  const pricing = () => side.pricing(state, facts)
 
   const bill = {
+    side,
     facts,
     get now() {
       return state
@@ -95,11 +89,11 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     get catalogue() {
       return catalogue
     },
-    customerType,
     pricing,
-    totals: (): BillTotals => billTotals(state.lines, { taxed: facts.taxed, overallDiscount: state.overallDiscount }),
-    change,
-    whenChanged: (tell: (now: BillState, before: BillState) => void) => void subscribers.push(tell),
+    totals: (): BillTotals =>
+      billTotals(state.lines, { taxed: !pricing().untaxed, overallDiscount: state.overallDiscount, showsLines: side.showsLineDiscounts }),
+    change: change as (changes: Partial<BillState & Own>) => void,
+    whenChanged: (tell: (now: BillState & Own, before: BillState & Own) => void) => void subscribers.push(tell),
     setCatalogue: (fresh: Catalogue) => {
       catalogue = fresh
       isStocked = true
@@ -109,11 +103,13 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     /** Looks something up in the catalogue: at once, or as soon as there is one. */
     lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isStocked ? look() : stocked.then(look)),
 
-    /** Who buys. Lines already on the bill take the new customer's prices and tax. */
+    /** Who buys or sells. Lines already on the bill take the new party's prices and tax. */
     async setParty(party: Party) {
-      change({ party, customerType: null, contact: isWalkIn(party) ? state.contact : noContact, transport: { ...state.transport, ...shipTo(party) } })
+      const { untaxed } = pricing()
+      change({ party, customerType: null, ...side.withParty(party, state) })
       await bill.partyChanged.run(party)
       reprice()
+      if (pricing().untaxed !== untaxed) change({ lines: state.lines.map(line => withFigures(line, pricing())) })
     },
     /** The customer's type for this bill only; the party keeps its own. */
     setCustomerType(type: number) {
@@ -122,10 +118,18 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     },
     /** Typed prices, discounts and rates stay; only their reading changes. */
     setInclusive(inclusive: boolean) {
-      change({ inclusive, lines: state.lines.map(line => withFigures(line, { inclusive, untaxed: !facts.taxed })) })
+      change({ inclusive, lines: state.lines.map(line => withFigures(line, { ...pricing(), inclusive })) })
     },
     /** Adds a product once those before it are added. Answers the line's place, or nothing when the stock is short. */
-    addLine: (entry: Entry): Promise<number | undefined> => adding(() => addProduct(bill, entry)),
+    addLine: (entry: Entry): Promise<number | undefined> => adding(() => addProduct(plain(), entry)),
+    /** Types an amount into a cell of a line. Answers whether it was one; what was too much is cut, and the user told. */
+    editCell(index: number, cell: LineCell, typed: number) {
+      const line = state.lines[index]!
+      const { line: edited, warning } = editLine(line, cell, typed, pricing())
+      if (warning) warnCap(warning)
+      if (edited !== line) bill.putLine(index, edited)
+      return edited !== line
+    },
     putLine: (index: number, line: BillingItem) => change({ lines: state.lines.with(index, line) }),
     removeLine: (index: number) => change({ lines: state.lines.toSpliced(index, 1) }),
     /** Appends a line and lets others (a last price, for one) change it. Answers its place. */
@@ -138,17 +142,20 @@ export function openBill(start: Pick<BillState, 'date' | 'inclusive'>, facts: Bi
     },
 
     /** Saves the bill, then lets it be paid. Answers whether it was saved. */
-    generate: (): Promise<boolean> => saveBill(bill),
+    generate: (): Promise<boolean> => saveBill(plain()),
 
     partyChanged: hook<Party>(),
     lineAdded: hook<{ index: number; line: BillingItem }>(),
     /** What is sent may still be changed or added to; an error stops the save with its message. */
-    beforeSave: hook<SalesInvoice>(),
+    beforeSave: hook<Sent>(),
     /** The bill is saved and has its number: now it is paid. The next save begins when every step is done. */
     saved: hook<SavedSale>(),
     /** Its payment is in the books: for whoever offers a set-off, frees a table or sends the bill on. */
     paid: hook<PaidSale>(),
   }
+
+  /** The bill for modules that take one of any kind. */
+  const plain = (): Bill => bill as unknown as Bill
 
   function reprice() {
     const now = pricing()

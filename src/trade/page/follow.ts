@@ -2,14 +2,14 @@ import { the } from '../../toolkit/page/dom.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
 
-interface Followed {
-  read: (now: BillState) => string
+interface Followed<Own> {
+  read: (now: BillState & Own) => string
   /** What typing into the box changes; a box without it only shows. */
-  type?: (typed: string) => Partial<BillState>
+  type?: (typed: string) => Partial<BillState & Own>
 }
 
 /** A box and a field of the bill follow each other. */
-export function follow(bill: Bill, selector: string, { read, type }: Followed) {
+export function follow<Own extends object>(bill: Bill<Own>, selector: string, { read, type }: Followed<Own>) {
   const box = the<HTMLInputElement>(selector)
   let typing = false
   box.value = read(bill.now)

@@ -4,6 +4,7 @@ import { isService } from '../../masters/rules/product.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { editLine, newLine } from '../rules/line.ts'
+import { lineOf } from '../rules/lines.ts'
 import type { Bill } from './bill.ts'
 
 export interface Entry {
@@ -15,15 +16,17 @@ export interface Entry {
   anyStock?: boolean
 }
 
-/** Raises the line that already holds the product, or adds one. Answers the line's place, or nothing when the stock is short. */
+/** Raises the line that already holds the product, or adds one. Answers the line's place, or nothing when the stock is short or the product refused. */
 export async function addProduct(bill: Bill, { product, qty, batchId = null, anyStock = false }: Entry) {
   const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
   if (qty > available) {
     await ui.alert('Out of Stock', `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`)
     return
   }
-  const same = bill.now.lines.findIndex(line => line.id === product.id && line.batch_id === batchId && !line.serial_num && line.part !== 1)
+  const { joins, words } = bill.side
+  const same = lineOf(bill.now.lines, { id: product.id, batchId }, joins)
   if (same < 0) return bill.appendLine(newLine(product, qty, batchId, bill.pricing()))
+  if (joins === 'refused') return void ui.toast('Already there', 'warning', `${product.prod_name} is on this ${words.document}.`)
   const line = bill.now.lines[same]!
   bill.putLine(same, editLine(line, 'qty', line.qty + qty, bill.pricing()).line)
   return same
@@ -32,7 +35,7 @@ export async function addProduct(bill: Bill, { product, qty, batchId = null, any
 /** What is in stock on the bill's day beyond what the bill already has; goods that the saved bill holds are its own. */
 async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now
-  if (salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
+  if (!bill.side.checksStock || salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
   const { total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date })
   const onBill = bill.now.lines.reduce((sum, line) => (line.id === product.id ? sum + line.qty + line.free_qty : sum), 0)
   return Number((total_plate + (bill.now.held.get(product.id) ?? 0) - onBill).toFixed(4))

@@ -33,7 +33,13 @@ export function showPriceMode(bill: Bill) {
   })
   addKeys([
     // A bill behind a pop-up never changes.
-    { key: 'Alt+3', label: 'Price mode', says: 'Price Incl. / Excl. GST', group: 'This bill', act: () => void (topModal() || set(1 - get())) },
+    {
+      key: 'Alt+3',
+      label: 'Price mode',
+      says: 'Price Incl. / Excl. GST',
+      group: `This ${bill.side.words.document}`,
+      act: () => void (topModal() || set(1 - get())),
+    },
   ])
   bill.whenChanged((now, before) => now.inclusive !== before.inclusive && draw())
   draw()

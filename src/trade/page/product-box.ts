@@ -26,8 +26,6 @@ const ladder = (showMrp: boolean) =>
   >
 const whole = (amount: unknown) => (amount === null || amount === undefined || amount === '' ? '-' : String(Math.round(Number(amount))))
 
-const stockOf = (product: Product) => (isService(product) ? undefined : Number(product.available_stock) || 0)
-
 export type ProductBox = ReturnType<typeof showProductBox>
 
 export function showProductBox(bill: Bill, table: ItemTable) {
@@ -35,8 +33,11 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const quantity = the<HTMLInputElement>('#quantityInput')
   const addButton = the<HTMLButtonElement>('#addItemBtn')
   const anyStock = the<HTMLInputElement>('#skipStockCheck')
+  const { catalogue, checksStock, words } = bill.side
+  const party = words.party.toLowerCase()
   const inStock = the('#chosenProduct')
-  anyStock.parentElement!.hidden = !bill.facts.stockChecked
+  anyStock.parentElement!.hidden = !checksStock || !bill.facts.stockChecked
+  const stockOf = (product: Product) => (isService(product) || !catalogue.hasStock ? undefined : Number(product.available_stock) || 0)
 
   /** What was picked and waits for its quantity. */
   const entry = { product: null as Product | null, batchId: null as number | null, staysAfterAdd: false }
@@ -100,7 +101,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
 
   async function addTyped() {
     if (entry.product && !bill.now.party) {
-      void ui.toast('Select Customer', 'warning', 'A bill begins with its customer.')
+      void ui.toast(`Select ${words.party}`, 'warning', `A ${words.document} begins with its ${party}.`)
       return the('#customerSearch').focus()
     }
     if (addButton.disabled) return
@@ -118,7 +119,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     list.settle('')
     choose(null)
     if (!bill.now.party) {
-      await ui.alert('Select Customer', 'Please select a customer before scanning products.')
+      await ui.alert(`Select ${words.party}`, `Please select a ${party} before scanning products.`)
       return the('#customerSearch').focus()
     }
     box.focus()

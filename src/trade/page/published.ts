@@ -9,21 +9,22 @@ import { inclusiveFigure } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
 
+/** Publishes fields of the bill under these names; add-ons may set them too. */
+export function publishState<Own extends object>(bill: Bill<Own>, names: Record<string, keyof (BillState & Own)>) {
+  for (const [name, field] of Object.entries(names)) {
+    Object.defineProperty(window, name, { get: () => bill.now[field], set: value => bill.change({ [field]: value } as Partial<BillState & Own>) })
+  }
+}
+
 export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox) {
-  const ofBill = (name: keyof BillState): PropertyDescriptor => ({ get: () => bill.now[name], set: value => bill.change({ [name]: value }) })
   const ofCatalogue = (name: keyof Catalogue): PropertyDescriptor => ({
     get: () => bill.catalogue[name],
     set: list => bill.setCatalogue({ ...bill.catalogue, [name]: list }),
   })
   const ofEntry = (name: keyof typeof entry): PropertyDescriptor => ({ get: () => entry[name], set: value => void Object.assign(entry, { [name]: value }) })
 
+  publishState(bill, { billingItems: 'lines', selectedCustomer: 'party', existingInvoiceId: 'savedId' })
   Object.defineProperties(window, {
-    billingItems: ofBill('lines'),
-    selectedCustomer: ofBill('party'),
-    billTempCusPrType: ofBill('customerType'),
-    existingInvoiceId: ofBill('savedId'),
-    salesType: ofBill('salesType'),
-    __estimateMode: ofBill('estimate'),
     productList: ofCatalogue('products'),
     batchIndex: ofCatalogue('batches'),
     customers: ofCatalogue('customers'),
@@ -31,7 +32,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     scanResolvedBatchId: ofEntry('batchId'),
     skipPriceFocusAfterAdd: ofEntry('staysAfterAdd'),
     currentTaxType: { get: () => Number(bill.now.party?.tax_type) || 0 },
-    isGSTEnabled: { get: () => bill.facts.taxed },
+    isGSTEnabled: { get: () => !bill.pricing().untaxed },
     isManufactureOrg: { get: () => bill.facts.manufacturer },
     user_id: { get: () => bill.facts.userId },
   })
@@ -41,7 +42,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
   publish({
     selectCustomer: bill.setParty,
     isWalkInCustomerSelected: () => isWalkIn(bill.now.party),
-    getEffectiveCusPrType: bill.customerType,
+    getEffectiveCusPrType: () => bill.pricing().customerType,
     isMrpPricing: () => bill.pricing().mrpPricing,
     isGstInclusive: () => bill.now.inclusive,
     validateAddButton: validate,
@@ -51,7 +52,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     updateRowCalculations: (index: number) => bill.putLine(index, withFigures(bill.now.lines[index]!, bill.pricing())),
     renderBillingTable: lookAgain,
     updateTotals: lookAgain,
-    getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, bill.facts.taxed).toFixed(2),
+    getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, !bill.pricing().untaxed).toFixed(2),
     convertToWords: amountWords,
   })
 }

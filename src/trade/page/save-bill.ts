@@ -1,7 +1,5 @@
 // Saving the bill on the screen: one save at a time, and the user is told how it ended.
 
-import { salesInvoice } from '../../billing/rules/sales-invoice.ts'
-import { must } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -48,11 +46,11 @@ function needSavable({ now: { savedId, savedDate, date }, totals }: Bill) {
 }
 
 async function save(bill: Bill): Promise<SavedSale | undefined> {
-  const { now, facts } = bill
+  const { now, side } = bill
   const wasSaved = now.savedId !== null
-  const record = await bill.beforeSave.run(salesInvoice({ ...now, party: now.party! }, { ...facts, customerType: bill.customerType(), totals: bill.totals() }))
+  const record = await bill.beforeSave.run(side.record(bill))
   const names = Object.fromEntries(now.lines.map(line => [line.id, line.prod_name]))
-  const answer = await ui.busy('Saving…', () => must('saveSale', { bill: record, names, party: now.party!.cus_name, draft }))
+  const answer = await ui.busy('Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft }))
   if (!answer.success) {
     const { title, message, detail } = answer
     await ui.alert(title, html`${message}${detail && html`<br><small>${detail}</small>`}`)

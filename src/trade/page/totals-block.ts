@@ -42,12 +42,12 @@ export function showTotals(bill: Bill) {
   const boxes = Object.entries(shown).map(([id, name]) => [the(`#${id}`), name] as const)
   const words = the('#amountInWords')
   const [cgst, sgst, igst] = ['#cgstChip', '#sgstChip', '#igstChip'].map(chip => the(chip)) as [HTMLElement, HTMLElement, HTMLElement]
-  the('#taxLabel').hidden = !bill.facts.taxed
 
   const draw = () => {
     const totals = bill.totals()
     for (const [box, name] of boxes) box.textContent = toPaise(totals[name]).toFixed(2)
     words.textContent = totalInWords(totals)
+    the('#taxLabel').hidden = Boolean(bill.pricing().untaxed)
     igst.hidden = !betweenStates(bill.now)
     cgst.hidden = sgst.hidden = betweenStates(bill.now)
   }

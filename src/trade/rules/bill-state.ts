@@ -1,6 +1,4 @@
-// What is known of the bill on the screen.
-
-import type { Contact, Transport } from '../../billing/rules/sales-invoice.ts'
+// What is known of the document on the screen. A kind of document may know more: its side says what.
 import type { Party } from '../../masters/operations.ts'
 import type { BillingItem } from './line.ts'
 
@@ -13,15 +11,11 @@ export interface BillState {
   date: string
   /** Typed prices contain GST. */
   inclusive: boolean
-  estimate: boolean
-  /** 0 revenue, 1 capital: fixed assets are sold. */
+  /** 0 revenue, 1 capital: fixed assets are traded. */
   salesType: 0 | 1
   overallDiscount: number
   discountReason: string
   note: string
-  /** Whom a walk-in bill names. */
-  contact: Contact
-  transport: Transport
   /** The saved bill that is open; null while the bill is new. */
   savedId: number | null
   /** The date that it was saved with. */
@@ -31,7 +25,7 @@ export interface BillState {
 }
 
 /** Whether the bill's tax is IGST. */
-export const betweenStates = ({ party }: BillState) => Number(party?.tax_type) === 1
+export const betweenStates = ({ party }: Pick<BillState, 'party'>) => Number(party?.tax_type) === 1
 
 /** What a bill needs before it can be saved or printed. */
 export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number && date && lines.length > 0)

@@ -1,9 +1,7 @@
 // A saved bill back on the screen: its lines as they were typed.
 
-import type { SavedBill, SavedLine } from '../../billing/operations.ts'
-import { noTransport, type Transport } from '../../billing/rules/sales-invoice.ts'
 import type { Product } from '../../masters/operations.ts'
-import type { BatchRow, Catalogue } from '../operations.ts'
+import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
 import { type BillingItem, withFigures } from './line.ts'
 
 /** A product that is no longer in the list, as far as the saved line tells of it. */
@@ -92,7 +90,7 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
   return { lines, gone }
 }
 
-/** A saved bill as the Sales page holds it: for opening it there, and for printing it elsewhere. */
+/** A saved bill as its page holds it: for opening it there, and for printing it elsewhere. */
 export function billFromSaved(saved: SavedBill, catalogue: Catalogue, untaxed = false) {
   const inclusive = Number(saved.gst_price_mode) === 1
   return {
@@ -103,17 +101,10 @@ export function billFromSaved(saved: SavedBill, catalogue: Catalogue, untaxed = 
     number: saved.inv_num,
     date: saved.inv_date,
     inclusive,
-    estimate: Number(saved.est_stat) === 1,
     salesType: Number(saved.salesType) === 1 ? (1 as const) : (0 as const),
     customerType: inclusive ? saved.cus_pr_type : null, // the others are not priced by it
     overallDiscount: Number(saved.discount_amt) || 0,
     discountReason: saved.discount_reason ?? '',
     note: saved.spec_note ?? '',
-    contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
-    transport: savedTransport(saved),
   }
 }
-
-/** The transport details that are kept with a bill, under their own names. */
-const savedTransport = (bill: SavedBill) =>
-  Object.fromEntries(Object.entries(noTransport).map(([field, none]) => [field, bill[field as keyof Transport] ?? none])) as unknown as Transport

@@ -1,0 +1,55 @@
+// What a sales bill answers about itself.
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { cachedFirst } from '../../toolkit/page/cached-first.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import { columnsOf } from '../../trade/page/line-columns.ts'
+import type { Side } from '../../trade/page/side.ts'
+import type { SavedInvoice } from '../operations.ts'
+import { noContact, noTransport, type SaleState, type SalesInvoice, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
+import { saleFromSaved } from '../rules/saved-sale.ts'
+
+export type SaleBill = Bill<SaleState, SalesInvoice>
+
+export const sale: Side<SaleState, SalesInvoice, SavedInvoice> = {
+  words: { document: 'bill', documents: 'Bills', party: 'Customer', save: 'Generate bill', update: 'Update bill' },
+  screen: 'billing',
+  list: 'invoiceReport',
+
+  own: { estimate: false, contact: noContact, transport: noTransport },
+  withParty: (party, { contact, transport }) => ({
+    contact: isWalkIn(party) ? contact : noContact,
+    transport: { ...transport, ...shipTo(party) },
+  }),
+
+  catalogue: {
+    // One copy for all days: a new day opens with yesterday's.
+    first: (inv_date, fresh) => cachedFirst('getBillingData', { inv_date }, fresh, 'getBillingData'),
+    again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? must('getBillingData', { inv_date: date }) : undefined),
+    hasStock: true,
+  },
+  card: party => (isWalkIn(party) ? undefined : must('getCustomerDetails', { customerId: party.id })),
+
+  pricing: ({ inclusive, estimate, customerType, party }, { taxed, mrpEnabled }) => ({
+    inclusive,
+    mrpPricing: inclusive && mrpEnabled,
+    customerType: customerType ?? (Number(party?.cus_pr_type) || 0),
+    taxFree: estimate || (inclusive && !taxed),
+    untaxed: !taxed,
+  }),
+  columns(bill) {
+    const { place, product, qty, unit, free, mrp, priceAfter, price, percent, discount, tax, amount } = columnsOf(bill)
+    const prices = bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]
+    return [place, product, qty, unit, ...(bill.facts.freeQuantity ? [free] : []), ...prices, percent, discount, tax, amount]
+  },
+  joins: 'batch',
+  order: 'added',
+  showsLineDiscounts: false,
+  latestDay: 'today',
+  checksStock: true,
+
+  record: bill => salesInvoice({ ...bill.now, party: bill.now.party! }, { ...bill.facts, customerType: bill.pricing().customerType, totals: bill.totals() }),
+  save: bill => must('saveSale', bill),
+  read: invoiceId => must('getInvoiceById', { invoiceId }),
+  fromSaved: (saved, { catalogue, facts }) => saleFromSaved(saved, catalogue, !facts.taxed),
+}

@@ -1,0 +1,18 @@
+// A saved sales bill back on the screen, or on its way to paper.
+import type { Catalogue } from '../../trade/operations.ts'
+import { billFromSaved } from '../../trade/rules/saved-bill.ts'
+import type { SavedInvoice } from '../operations.ts'
+import { noTransport, type Transport } from './sales-invoice.ts'
+import { quantities } from './stock-plan.ts'
+
+export const saleFromSaved = (saved: SavedInvoice, catalogue: Catalogue, untaxed = false) => ({
+  ...billFromSaved(saved, catalogue, untaxed),
+  held: quantities(saved.items),
+  estimate: Number(saved.est_stat) === 1,
+  contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
+  transport: savedTransport(saved),
+})
+
+/** The transport details that are kept with a bill, under their own names. */
+const savedTransport = (bill: SavedInvoice) =>
+  Object.fromEntries(Object.entries(noTransport).map(([field, none]) => [field, bill[field as keyof Transport] ?? none])) as unknown as Transport

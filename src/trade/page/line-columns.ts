@@ -1,0 +1,99 @@
+// What the lines of a document show: their columns, and the small buttons beside a product.
+import { isService } from '../../masters/rules/product.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { betweenStates } from '../rules/bill-state.ts'
+import { type BillingItem, type LineCell, shownDiscount, unitDiscount } from '../rules/line.ts'
+import { inclusiveFigure, lineRate } from '../rules/trade-math.ts'
+import type { Bill } from './bill.ts'
+import { editSerial } from './serial-numbers.ts'
+
+/** A column shows something of the line, or has a box that changes it. */
+export type Column = { head: string; width?: number; left?: boolean } & (
+  | { show: (line: BillingItem, index: number) => Markup }
+  | { field: LineCell; value: (line: BillingItem) => string; says: string }
+)
+
+/** Prices stand in line at their points; a finer one shows all that it has. */
+const price = (amount: number) => (amount === toPaise(amount) ? amount.toFixed(2) : String(amount))
+const orBlank = (amount: number, written = price) => (amount ? written(amount) : '')
+
+const details = ({ hsn_code, batch_no, barcode }: BillingItem) => [hsn_code, barcode, batch_no && `batch ${batch_no}`].filter(Boolean).join(' · ')
+
+/** A small button beside a line's product. */
+export interface LineTool {
+  name: string
+  icon: string
+  says: (line: BillingItem) => string
+  /** Lines that have it; without it every line. */
+  fits?: (line: BillingItem) => boolean
+  /** Stands out: there is something behind it. */
+  isSet?: (line: BillingItem) => boolean
+  act: (bill: Bill, index: number) => unknown
+}
+
+export const lineTools: LineTool[] = [
+  {
+    name: 'serial',
+    icon: 'bi-upc',
+    says: ({ serial_num }) => (serial_num ? 'Serial numbers are given' : 'Serial numbers and details'),
+    isSet: ({ serial_num }) => serial_num !== '',
+    act: editSerial,
+  },
+  { name: 'remove', icon: 'bi-x-lg', says: () => 'Remove this line', act: (bill, index) => bill.removeLine(index) },
+]
+
+const toolOf = (line: BillingItem) => (tool: LineTool) =>
+  (!tool.fits || tool.fits(line)) &&
+  html`<button type="button" class="icon-row ${tool.name}${tool.isSet?.(line) && ' given'}" data-does="${tool.name}" tabindex="-1" title="${tool.says(line)}"
+  ><i class="bi ${tool.icon}"></i></button>`
+
+const product = (line: BillingItem) => html`<div class="line-product"><div><span class="prod-name-text" title="${line.prod_name}">${line.prod_name}</span>
+  <span class="second">${details(line)}</span></div>${lineTools.map(toolOf(line))}</div>`
+
+/** All that a line can show. The document's side says which, and in what order. */
+export function columnsOf(bill: Bill) {
+  const pricing = bill.pricing()
+  const igst = betweenStates(bill.now)
+  const rate = (line: BillingItem) => {
+    const percent = lineRate(line)
+    const split = igst ? 'IGST' : `${line.cgst} + ${line.sgst}`
+    return html`<span class="${percent === 0 && 'muted'}" title="${igst ? 'IGST' : 'CGST + SGST'}">${percent}%</span>${percent > 0 && html`<span class="second">${split}</span>`}`
+  }
+  return {
+    place: { head: '#', width: 38, show: (_line, index) => html`<span class="muted">${index + 1}</span>` },
+    product: { head: 'Product', left: true, show: product },
+    qty: { head: 'Qty', width: 78, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity' },
+    unit: {
+      head: '',
+      width: 48,
+      left: true,
+      show: line => html`<span class="muted unit">${!isService(line) && (Number(line.loose_stat) === 1 ? line.sales_uom_name : line.uom)}</span>`,
+    },
+    free: { head: 'Free', width: 66, field: 'free_qty', value: line => orBlank(line.free_qty, String), says: 'Free quantity' },
+    mrp: { head: 'MRP', width: 92, field: 'mrp', value: line => orBlank(line.mrp), says: 'MRP' },
+    priceAfter: {
+      head: 'Price',
+      width: 92,
+      field: 'displayPrice',
+      value: line => price(toPaise(line.prod_price - unitDiscount(line))),
+      says: 'Price after discount',
+    },
+    price: { head: 'Price', width: 110, field: 'prod_price', value: line => price(line.prod_price), says: 'Price' },
+    percent: { head: 'Disc %', width: 66, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount in percent' },
+    discount: {
+      head: 'Disc ₹',
+      width: 84,
+      field: 'productDiscount',
+      value: line => orBlank(shownDiscount(line, pricing)),
+      says: pricing.discountOn === 'line' ? 'Discount of the line' : 'Discount a unit',
+    },
+    tax: { head: 'GST', width: 62, show: rate },
+    amount: {
+      head: 'Amount',
+      width: 122,
+      show: line =>
+        html`<b>${line.amount.toFixed(2)}</b><span class="second">Incl: ₹${inclusiveFigure(line, pricing.inclusive, !pricing.untaxed).toFixed(2)}</span>`,
+    },
+  } satisfies Record<string, Column>
+}

@@ -1,0 +1,61 @@
+// What a kind of document answers about itself. Its screen hands the answers over; everything else is the same for bills, purchases and orders.
+import type { Party } from '../../masters/operations.ts'
+import type { ScreenName } from '../../toolkit/rules/screens.ts'
+import type { BillToSave, Catalogue, PartyCard, SaveAnswer, SavedBill } from '../operations.ts'
+import type { BillState } from '../rules/bill-state.ts'
+import type { Pricing } from '../rules/line.ts'
+import type { Joins, LineOrder } from '../rules/lines.ts'
+import type { billFromSaved } from '../rules/saved-bill.ts'
+import type { Bill, BillFacts } from './bill.ts'
+import type { Column } from './line-columns.ts'
+
+export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedBill> {
+  words: Words
+  /** Where a new one is made, and where saved ones are found. */
+  screen: ScreenName
+  list: ScreenName
+
+  /** What it knows beyond every document, as a new one has it, and what another party changes in that. */
+  own: Own
+  withParty(party: Party, now: Own): Partial<Own>
+
+  catalogue: {
+    /** This PC's copy at once; `fresh` gets the server's. */
+    first(day: string, fresh: (catalogue: Catalogue) => void): Promise<Catalogue>
+    /** Another one, when a change of the document asks for it. */
+    again?(now: BillState, before: BillState): Promise<Catalogue> | undefined
+    /** It tells what is in stock. */
+    hasStock: boolean
+  }
+  /** The party's card; nothing for a party that has none. */
+  card(party: Party): Promise<PartyCard | null> | undefined
+
+  /** How prices are read, and whose GSTIN decides on the tax. */
+  pricing(now: BillState & Own, facts: BillFacts): Pricing
+  columns(bill: Bill): Column[]
+  /** What becomes of a product that is there already. */
+  joins: Joins
+  order: LineOrder
+  /** The total discount counts what the lines have. */
+  showsLineDiscounts: boolean
+  latestDay: 'today' | 'year'
+  /** Goods must be there before they go onto a line, when the company wants that. */
+  checksStock: boolean
+
+  /** What is sent to be saved, made from what is on the screen. */
+  record(bill: Bill<Own, Sent>): Sent
+  save(bill: BillToSave<Sent>): Promise<SaveAnswer>
+  /** A saved one, and what the screen shows of it. */
+  read(id: number): Promise<Saved | null>
+  fromSaved(saved: Saved, bill: Pick<Bill, 'catalogue' | 'facts'>): ReturnType<typeof billFromSaved> & Pick<BillState, 'held'> & Own
+}
+
+/** How the page names the document and its party: "bill", "Bills", "Customer". */
+export interface Words {
+  document: string
+  documents: string
+  party: string
+  /** The button that saves it, for a new one and for one that was saved before. */
+  save: string
+  update: string
+}

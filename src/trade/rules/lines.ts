@@ -1,0 +1,23 @@
+// Where the lines of a document stand, and which of them a product joins.
+import type { BillingItem } from './line.ts'
+import { rateGroup } from './trade-math.ts'
+
+/** As they were added, the newest on top, or also those of one GST rate together. */
+export type LineOrder = 'added' | 'newest' | 'rate'
+
+/** The lines' places in the list, in the order in which they show. */
+export function shownOrder(lines: readonly BillingItem[], order: LineOrder): number[] {
+  const places = [...lines.keys()]
+  if (order === 'added') return places
+  places.reverse()
+  if (order === 'newest') return places
+  const rates = new Set(places.map(place => rateGroup(lines[place]!)))
+  return [...rates].flatMap(rate => places.filter(place => rateGroup(lines[place]!) === rate))
+}
+
+/** What becomes of a product that stands on the document already: it joins the line of its batch, any line of it, or is refused. */
+export type Joins = 'batch' | 'product' | 'refused'
+
+/** The line that holds the product; -1 when there is none. Asset parts and lines with serial numbers are complete. */
+export const lineOf = (lines: readonly BillingItem[], { id, batchId }: { id: number; batchId: number | null }, joins: Joins) =>
+  lines.findIndex(line => line.id === id && (joins !== 'batch' || (line.batch_id === batchId && !line.serial_num && line.part !== 1)))
