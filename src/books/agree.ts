@@ -73,7 +73,7 @@ async function stockDifferences(db: Database) {
   const [year] = await db.query<{ from_dt: Day }>('SELECT from_dt FROM fy_mas WHERE active = 1')
   const { from_dt: from } = year!
   const godowns = await db.query<{ id: number }>('SELECT id FROM godown_mas')
-  const products = await db.query<{ id: number }>('SELECT id FROM prod_mas')
+  const products = await db.query<{ id: number }>('SELECT id FROM prod_mas WHERE del_flag = 0')
   const moves = new Map<number, ProductMoves>()
   for (const { id } of products) moves.set(id, await productMoves(db, id))
   const found = []

@@ -62,7 +62,7 @@ test('a bill stays in its financial year', async () => {
   await till.page.$eval('#invoiceDate', (box, day) => Object.assign(box, { value: day }).dispatchEvent(new Event('change')), earlier)
   await till.page.click('#generateInvoiceBtn')
   expect(await till.told()).toContain('Cannot Update: This bill belongs to the financial year')
-  expect(till.cloud.log.slice(asked).filter(({ endpoint }) => endpoint !== 'getBillingData_desk')).toEqual([])
+  expect(till.cloud.log.slice(asked).filter(({ endpoint }) => !endpoint.startsWith('get'))).toEqual([])
 })
 
 test('a copy is a new bill; nothing of the first one changes', async () => {

@@ -89,7 +89,7 @@ test('page code finds a number box, whatever the screen shows', async () => {
   })
   expect(found).toEqual({
     first: ['1234.5', 1234.5, 'number', 'text', null],
-    rest: '0.00000000000000005551',
+    rest: '0.00000000000000005551115123125783',
     none: ['', null, 'number', 'text', null],
     copied: ['1234567.5', '12,34,567.5'],
     handedBack: ['1234567.5', 'hidden', false],
