@@ -15,6 +15,7 @@ import { billing } from './billing.ts'
 import { capital } from './capital.ts'
 import { core } from './core.ts'
 import { dashboard } from './dashboard.ts'
+import { type Feed, openFeed } from './feed.ts'
 import { frame } from './frame.ts'
 import { history } from './history.ts'
 import { masters } from './masters.ts'
@@ -131,6 +132,7 @@ export async function practiceCloud({
 } = {}) {
   const log: { endpoint: string; request: Request; reply?: ApiReply }[] = []
   const outbox: Letter[] = []
+  const feed = openFeed()
   const faults = new Map<string, { fault: Fault; times: number }>()
   const books = new Map<string, BooksFile>()
   let who: User = { id: 0, user_type: 0 }
@@ -200,7 +202,7 @@ export async function practiceCloud({
 
   async function serve(incoming: IncomingMessage, response: ServerResponse) {
     const endpoint = new URL(incoming.url!, 'http://cloud').pathname.slice(1)
-    if (incoming.method === 'GET') return faults.has(endpoint) ? incoming.socket.destroy() : get(endpoint, response)
+    if (incoming.method === 'GET') return faults.has(endpoint) ? incoming.socket.destroy() : get(endpoint, response, feed)
     if (incoming.headers.origin) return response.writeHead(403).end() // a page in this PC's browser: Nivra asks from outside of it
     const request = await fields(incoming)
     const entry: (typeof log)[number] = { endpoint, request }
@@ -234,6 +236,7 @@ export async function practiceCloud({
     /** Every request that came in, and what it was answered. */
     log,
     outbox,
+    feed,
     /** Lets an endpoint (`*`: any) go wrong the next `times` times. */
     misbehave: (endpoint: string, fault: Fault, times = Number.POSITIVE_INFINITY) => void faults.set(endpoint, { fault, times }),
     behave: () => faults.clear(),
@@ -275,9 +278,10 @@ const misbehaviour: Record<'refuse' | 'locked' | 401 | 423, ApiReply> = {
   423: refuse('Saving is paused while the shop server is offline', 423),
 }
 
-function get(path: string, response: ServerResponse) {
+function get(path: string, response: ServerResponse, feed: Feed) {
+  const file = feed.get(path)
+  if (file) return void response.writeHead(200, { 'content-length': file.length }).end(file)
   if (path === 'generate_204') return void response.writeHead(204).end()
-  if (path === 'latest.yml') return void response.end('version: 1.0.0\nnotes: ""\nmandatory: false\n')
   if (path === releasePage) return void response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(releaseDetails)
   response.writeHead(404).end()
 }

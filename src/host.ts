@@ -7,6 +7,7 @@ import { openSession } from './core/host/session.ts'
 import { coreWork } from './core/host/work.ts'
 import { openThemes } from './frame/host/themes.ts'
 import { openTold } from './frame/host/told.ts'
+import { openUpdates } from './frame/host/updates.ts'
 import { frameWork } from './frame/host/work.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
@@ -22,7 +23,13 @@ import { openUnfinished } from './toolkit/host/unfinished.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 
-export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'windows' | 'hidden' | 'desktop' | 'printers'> & { cloudBase: string }) {
+type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'desktop' | 'printers'> & {
+  cloudBase: string
+  /** The file beside an installed Nivra that says which version it is. */
+  release?: string
+}
+
+export function openHost({ cloudBase, release, ...around }: Around) {
   installTimes(Date)
   const session = openSession(around.folder)
   const cloud = openCloud(cloudBase, session)
@@ -30,6 +37,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
   const { tell, dress } = openTold(around.windows)
   const host: Host = { ...around, session, cloud, tell }
   const themes = openThemes(host)
+  const updates = openUpdates(host, release)
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
   const unfinished = openUnfinished(around.folder, cloud)
@@ -40,6 +48,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
       ...coreWork(host),
       ...frameWork(host),
       ...themes.work,
+      ...updates.work,
       ...organisationWork(host),
       ...mastersWork(host),
       ...billingWork(unfinished),
@@ -54,6 +63,7 @@ export function openHost({ cloudBase, ...around }: Pick<Host, 'folder' | 'window
     ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
     serve: (path: string, shipped: Served | undefined) => themes.picture(path) ?? (shipped && dress(shipped, path)),
     tell,
+    updates,
     session,
     close: () => session.close(),
   }

@@ -54,18 +54,21 @@ async function start() {
   if (!first) return console.log('Nivra is open already: its window is in front now.')
 
   const { browser, tab } = await openMainWindow(folder)
-  const file = pageFiles(join(dirname(fileURLToPath(import.meta.url)), 'page'))
+  const here = dirname(fileURLToPath(import.meta.url))
+  const file = pageFiles(join(here, 'page'))
   const hidden = openHidden(file)
   const desktop = openDesktop(folder)
   windows = await openWindows(browser, tab, { file, ask: (...asked) => host.ask(...asked), serve: (...asked) => host.serve(...asked), browse: desktop.browse })
-  const host: OpenHost = openHost({ folder, cloudBase, hidden, windows, desktop, printers: openPrinters() })
+  const host: OpenHost = openHost({ folder, cloudBase, hidden, windows, desktop, printers: openPrinters(), release: join(here, 'release.json') })
   await windows.show(host.session.checkLocalLogin() ? 'home' : 'login')
   process.send?.('open')
+  host.updates.start()
 
   await Promise.race([windows.closed, new Promise(done => browser.once('disconnected', done))])
   await Promise.all([hidden.close(), browser.close().catch(() => {})])
   host.close()
   first.close()
+  host.updates.install()
 }
 
 start().then(

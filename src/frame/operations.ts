@@ -139,6 +139,11 @@ export const themes = {
   'home-theme:set-apply-all': local<ThemesChanged, boolean>('read', unchanged),
 }
 
+/** What the user, or the page, says to the update: "Update Now", "Skip this version" or "Later", the icon, Nivra in front again, the word of success read. */
+export const updates = {
+  update: local<null, 'now' | 'later' | 'open' | 'focus' | 'seen'>('read', null),
+}
+
 export const frame = {
   /** Was this the installation's Settings password? The host compares; a PC without one refuses every word. */
   checkSettingsPassword: local<boolean, string>('read', false),

@@ -129,12 +129,15 @@ export function notifyFyLock(warn: (title: string, message: string, detail: stri
   }
 }
 
-/** Passwords travel to this address: it must be https, this PC excepted. */
+/** The address itself when it is https, or on this PC. */
+export function safeAddress(address: string) {
+  const given = URL.canParse(address) ? new URL(address) : undefined
+  const isHere = given && ['localhost', '127.0.0.1', '[::1]'].includes(given.hostname)
+  return given?.protocol === 'https:' || (isHere && given?.protocol === 'http:') ? address : undefined
+}
+
+/** Passwords travel to this address. */
 export function cloudAddress(setting: string) {
-  const given = URL.canParse(setting) ? new URL(setting) : undefined
-  const here = given && ['localhost', '127.0.0.1', '[::1]'].includes(given.hostname)
-  if (!given || !(given.protocol === 'https:' || (here && given.protocol === 'http:'))) {
-    throw new Error(`The cloud's address must begin with https://, but NIVRA_CLOUD is "${setting}".`)
-  }
+  if (!safeAddress(setting)) throw new Error(`The cloud's address must begin with https://, but NIVRA_CLOUD is "${setting}".`)
   return setting.endsWith('/') ? setting : `${setting}/`
 }

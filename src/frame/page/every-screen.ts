@@ -32,6 +32,7 @@ import { installStandardKeys } from './standard-keys.ts'
 import { installTheme } from './theme.ts'
 import { installTitleBar } from './title-bar.ts'
 import { installTools } from './tools.ts'
+import { installUpdate } from './update.ts'
 
 type Installer = [name: string, install: () => void]
 
@@ -41,6 +42,7 @@ const frame: Installer[] = [
   ['theme', installTheme],
   ['title bar', installTitleBar],
   ['tools', installTools],
+  ['update', installUpdate],
   ['menu', installMenu],
   ['back', installBack],
   ['network', installNetworkMonitor],

@@ -18,6 +18,8 @@ export interface Tool {
   detail?: Markup
   /** Stands beside the title of the list. */
   action?: Markup
+  /** Neither Esc nor a press beside it closes it: the user answers. */
+  stays?: true
   /** "Alt+S", "Escape"; an answer of false leaves the key to the element that has the focus, as all others are. */
   keys?: Record<string, () => unknown>
 }
@@ -31,14 +33,14 @@ function toolKey(event: KeyboardEvent) {
   return act && act() !== false ? undefined : toFocus
 }
 
-export function toolPopup({ id, name, title, list, detail, action, keys = {} }: Tool) {
+export function toolPopup({ id, name, title, list, detail, action, stays, keys = {} }: Tool) {
   const popup = document.createElement('div')
   Object.assign(popup, { id, className: 'modal tool-popup', tabIndex: -1 })
   popup.setAttribute('aria-labelledby', `${name}ModalTitle`)
   popup.innerHTML = html`<div class="modal-dialog modal-dialog-scrollable"><div class="modal-content"><div class="modal-header">
 <button type="button" class="btn btn-row" id="${name}BackBtn" title="Back" hidden><i class="bi bi-arrow-left"></i></button>
 <h2 class="modal-title" id="${name}ModalTitle"></h2><div class="tool-action">${action}</div>
-<button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button></div>
+${!stays && html`<button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button>`}</div>
 <div class="tool-list">${list}</div>${detail && html`<div class="tool-detail" hidden>${detail}</div>`}</div></div>`.text
   document.body.append(popup)
   keysOf.set(popup, keys)
@@ -57,7 +59,7 @@ export function toolPopup({ id, name, title, list, detail, action, keys = {} }: 
     showList,
     showDetail: (heading: Markup | string) => show(false, heading),
     /** Ends when the pop-up has closed, with the cursor back where it was. */
-    open: () => openModal(popup),
+    open: () => openModal(popup, { stays }),
     close: () => closeModal(popup),
   }
 }

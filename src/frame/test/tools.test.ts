@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import type { ReleaseNote } from '../operations.ts'
@@ -103,4 +103,30 @@ test('news is what is newer than the last that this PC has seen', () => {
   const notes = [{ id: 42 }] as ReleaseNote[]
   expect([null, '41', '42', '43', 'x'].map(seen => isNews(notes, seen))).toEqual([true, true, false, false, false])
   expect(isNews([], null)).toBe(false)
+})
+
+test("an update waits for the bill that is being entered, and a scanner's Enter doesn't agree to it", async () => {
+  const { page, host } = await openScreen('billing')
+  const asked: unknown[] = []
+  const ask = host.ask
+  host.ask = (name, args, from) => {
+    if (name === 'update') asked.push(args)
+    return ask(name, args, from)
+  }
+  await page.waitForSelector('#customerSearch:focus')
+  await page.type('#customerSearch', 'Gan')
+  const offered = { version: '1.1.0', mandatory: false, notes: 'Faster bills', percent: 0, fromIcon: false, installed: null }
+  host.tell('update', { ...offered, phase: 'available', pending: null })
+  await new Promise(done => setTimeout(done, 800))
+  expect(await page.$('#updateModal.show')).toBeNull()
+  await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
+  await page.waitForSelector('#updateModal.show')
+  await page.keyboard.type('8901234\n ')
+  await page.keyboard.press('Escape')
+  expect(asked.filter(what => what !== 'focus')).toEqual([])
+  await page.click('[data-update=later]')
+  host.tell('update', { ...offered, phase: 'idle', pending: '1.1.0' })
+  await page.waitForSelector('#updateModal', { hidden: true })
+  await page.click('#updateTitlebarBtn')
+  await vi.waitFor(() => expect(asked.filter(what => what !== 'focus')).toEqual(['later', 'open']))
 })

@@ -18,6 +18,14 @@ export const finish = ({ program, args, env, input = '' }: Command, limit = 0) =
     child.stdin!.end(input)
   })
 
+/** Starts a program that goes on when Nivra has ended. Answers its process id. */
+export function leaveRunning({ program, args, env }: Command) {
+  const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true, detached: true, stdio: 'ignore' })
+  child.on('error', console.error)
+  child.unref()
+  return child.pid
+}
+
 /** Whether the program did its work. One that stays for as long as what it opened counts as done after `patience` milliseconds. */
 export const start = ({ program, args, env, input = '' }: Command, patience?: number) =>
   new Promise<boolean>(done => {

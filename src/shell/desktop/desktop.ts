@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
-import { finish, start } from './command.ts'
+import { finish, leaveRunning, start } from './command.ts'
 import { openSecrets, type Secrets } from './secrets.ts'
 import { linux, mac, type System, windows } from './systems.ts'
 
@@ -30,6 +30,9 @@ export interface Desktop {
   copyFile(file: string): Promise<boolean>
   copyText(text: string): Promise<boolean>
   secrets: Secrets
+  /** Says on the screen, while Nivra is closed, that a new version is being installed. Answers the window's process id; only Windows has one. */
+  showUpdating(version: string): number | undefined
+  endUpdating(pid: number): void
 }
 
 export const isWebAddress = (address: string) => URL.canParse(address) && ['https:', 'http:'].includes(new URL(address).protocol)
@@ -64,6 +67,8 @@ export function openDesktop(folder: string, system = systems[process.platform] ?
     copyFile: file => start(system.copyFile(file)),
     copyText: text => start(system.copyText(text)),
     secrets: openSecrets(() => system.key(folder)),
+    showUpdating: version => system.updating && leaveRunning(system.updating.show(version)),
+    endUpdating: pid => void (system.updating && start(system.updating.end(pid))),
   }
 }
 

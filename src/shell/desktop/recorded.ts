@@ -28,6 +28,8 @@ export function recordedDesktop(folder: string) {
     copyFile: note('copyFile'),
     copyText: note('copyText'),
     secrets: openSecrets(() => key),
+    showUpdating: () => undefined,
+    endUpdating: () => {},
   }
 }
 

@@ -21,6 +21,8 @@ export interface System {
   reveal(file: string): Command
   copyFile(file: string): Command
   copyText(text: string): Command
+  /** The window that is there while a new version is installed, and how to end it. */
+  updating?: { show(version: string): Command; end(pid: number): Command }
   /** The key by which this user's secrets are sealed on this PC, made when first asked for. */
   key(folder: string): Promise<Buffer>
 }
@@ -77,6 +79,31 @@ export const windows: System = {
       {},
       Buffer.from(text).toString('base64'),
     ),
+  updating: {
+    show: version =>
+      powershell(
+        `Add-Type -AssemblyName System.Windows.Forms, System.Drawing
+         [Windows.Forms.Application]::EnableVisualStyles()
+         $white = [Drawing.Color]::White
+         $form = New-Object Windows.Forms.Form -Property @{
+           Text = 'NIVRA Update'; FormBorderStyle = 'None'; StartPosition = 'CenterScreen'; TopMost = $true; ShowInTaskbar = $false
+           ClientSize = New-Object Drawing.Size(440, 160); BackColor = [Drawing.Color]::FromArgb(15, 32, 39) }
+         $title = New-Object Windows.Forms.Label -Property @{
+           Text = 'Updating NIVRA to v' + $env:NIVRA_VERSION + '...'; ForeColor = $white; AutoSize = $false; TextAlign = 'MiddleCenter'
+           Bounds = New-Object Drawing.Rectangle(0, 24, 440, 30); Font = New-Object Drawing.Font('Segoe UI', 13, [Drawing.FontStyle]::Bold) }
+         $text = New-Object Windows.Forms.Label -Property @{
+           Text = 'Please wait. NIVRA will open again automatically.'; ForeColor = $white; AutoSize = $false; TextAlign = 'MiddleCenter'
+           Bounds = New-Object Drawing.Rectangle(0, 60, 440, 24); Font = New-Object Drawing.Font('Segoe UI', 9) }
+         $bar = New-Object Windows.Forms.ProgressBar -Property @{ Style = 'Marquee'; Bounds = New-Object Drawing.Rectangle(40, 106, 360, 14) }
+         $form.Controls.AddRange(@($title, $text, $bar))
+         $timer = New-Object Windows.Forms.Timer -Property @{ Interval = 150000 }
+         $timer.add_Tick({ $form.Close() })
+         $timer.Start()
+         [Windows.Forms.Application]::Run($form)`,
+        { NIVRA_VERSION: version },
+      ),
+    end: pid => ({ program: 'taskkill.exe', args: ['/F', '/PID', String(pid), '/FI', 'IMAGENAME eq powershell.exe'] }),
+  },
   async key(folder) {
     if (existsSync(keyFile(folder))) return Buffer.from(await dataProtection('Unprotect', readFileSync(keyFile(folder), 'utf8')), 'base64')
     const key = randomBytes(32)

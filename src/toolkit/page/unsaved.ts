@@ -53,6 +53,9 @@ function isDirty() {
 
 const isHeld = () => rules.some(open => open() === true)
 
+/** Whether leaving the page would lose something, or has to wait for a save. */
+export const isUnsaved = () => isDirty() || isHeld()
+
 const mustSaveFirst = () =>
   ui.alert('Please save first', 'Some details on this screen must be saved first (for example the Accounts popup). Please save them before leaving.', 'info')
 

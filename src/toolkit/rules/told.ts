@@ -8,6 +8,22 @@ export interface Theme {
   everywhere: boolean
 }
 
+/** Where an installed Nivra stands with its next version. */
+export interface Update {
+  /** Offered, on its way, waiting for "Update Now", being installed: the screen waits until that is answered or done. */
+  phase: 'idle' | 'available' | 'downloading' | 'ready' | 'installing'
+  version: string
+  mandatory: boolean
+  notes: string
+  percent: number
+  /** The user had skipped it, and opened it from the title bar. */
+  fromIcon: boolean
+  /** A skipped version that the title bar still offers. */
+  pending: string | null
+  /** The version that this start is the first of. */
+  installed: string | null
+}
+
 /**
  * What the host has to say to every page, a row each. Host work says it with `host.tell('unfinished', 2)`: an open page hears it at once, later ones have
  * it in their HTML. A page follows with `whenTold('unfinished', count => …)`.
@@ -16,4 +32,6 @@ export interface Told {
   /** How many documents a save that was cut off has left incomplete. */
   unfinished: number
   theme: Theme | null
+  /** Only in an installed Nivra. */
+  update: Update
 }

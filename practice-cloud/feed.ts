@@ -1,0 +1,33 @@
+// The maker's update feed: `latest.yml`, and the installer that it names.
+import { createHash, generateKeyPairSync, type KeyObject, sign } from 'node:crypto'
+import { stringify } from 'yaml'
+import { signedText } from '../src/frame/host/update-feed.ts'
+
+export interface Version {
+  version: string
+  releaseNotes?: string
+  mandatory?: boolean
+  installer: string
+  /** The maker's. */
+  key: KeyObject
+}
+
+export type Feed = ReturnType<typeof openFeed>
+
+export function openFeed() {
+  const files = new Map<string, Buffer>()
+  function publish({ version, releaseNotes = '', mandatory = false, installer, key }: Version) {
+    const path = `nivra-${version}.sh`
+    const file = Buffer.from(installer)
+    const sha512 = createHash('sha512').update(file).digest('base64')
+    const signature = sign(null, signedText(version, sha512), key).toString('base64')
+    files.set(path, file).set('latest.yml', Buffer.from(stringify({ version, path, sha512, releaseNotes, mandatory, signature })))
+  }
+  publish({ version: '1.0.0', installer: '#!/bin/sh\n', key: generateKeyPairSync('ed25519').privateKey })
+  return {
+    publish,
+    get: (path: string) => files.get(path),
+    /** Another file under the name that the feed knows. */
+    replace: (path: string, file: string) => void files.set(path, Buffer.from(file)),
+  }
+}

@@ -1,0 +1,185 @@
+// An installed Nivra keeps itself up to date. No failure of this ever stands in the user's way.
+import { appendFileSync, existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { extname, join } from 'node:path'
+import { safeAddress } from '../../core/host/cloud.ts'
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import { jsonFile } from '../../core/host/json-file.ts'
+import { leaveRunning } from '../../shell/desktop/command.ts'
+import type { updates } from '../operations.ts'
+import { afterEvent, idle, isNewer, type Todo, type UpdateEvent } from '../rules/update.ts'
+import { type Entry, fetchFile, isSigned, type Release, readFeed } from './update-feed.ts'
+
+/** In milliseconds. */
+const usual = { first: 3000, every: 60_000, focus: 20_000, drawn: 500, shown: 1800, patience: 30_000 }
+const LARGEST_LOG = 1_048_576
+const OLD_PROGRESS = 600_000
+
+export type Updates = ReturnType<typeof openUpdates>
+
+/** `release` is the file beside the program; without it this is a trial run, and nothing is asked, written or shown. */
+export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'folder' | 'tell' | 'windows' | 'desktop'>, release = '', times = usual) {
+  const own = jsonFile<Release>(release, ({ version, feed, key }) => Boolean(version && safeAddress(feed) && key)).read()
+  const skip = jsonFile<{ version: string; at: string }>(join(folder, 'update-skip.json'))
+  const progress = jsonFile<{ pid: number; version: string; at: number }>(join(folder, 'update-progress.json'))
+  const files = join(folder, 'updates')
+  const log = openLog(join(folder, 'logs'))
+
+  let state = idle
+  /** What the feed named last. */
+  let entry: Entry | undefined
+  /** The installer that may run. */
+  let installer: string | undefined
+  /** Files that were not the maker's: not fetched again before the next start, or another one. */
+  const refused = new Set<string>()
+  let installed: string | null = null
+  let [asked, drawn, logged] = [0, 0, -1]
+
+  function draw() {
+    const { phase, unseen, pending, ...shown } = state
+    drawn = Date.now()
+    tell('update', { ...shown, phase: unseen ? 'idle' : phase, pending: pending?.version ?? null, installed })
+  }
+  function happen(event: UpdateEvent) {
+    const before = state
+    const [now, todo] = afterEvent(state, event)
+    state = now
+    if (now !== before && (event.type !== 'progress' || Date.now() - drawn > times.drawn)) draw()
+    if (todo) void todos[todo](before.fromIcon)
+  }
+
+  const todos: Record<Todo, (fromIcon: boolean) => unknown> = {
+    async fetch() {
+      const wanted = entry!
+      const file = join(files, `nivra-${plain(wanted.version)}${extname(new URL(wanted.address).pathname)}`)
+      logged = -1
+      try {
+        mkdirSync(files, { recursive: true })
+        if (!isSigned(wanted, own!) || !(await fetchFile(wanted, file, times.patience, follow))) {
+          refused.add(wanted.sha512 + wanted.signature)
+          throw new Error('The file is not the one that the maker has signed')
+        }
+        installer = file
+        happen({ type: 'fetched' })
+      } catch (error) {
+        log('error', 'Download failed', error)
+        rmSync(file, { force: true })
+        happen({ type: 'failed' })
+      }
+    },
+    async install() {
+      await new Promise(done => setTimeout(done, times.shown))
+      try {
+        if (!(await windows.mayLeave())) throw new Error('The user stays')
+        await windows.close()
+      } catch (error) {
+        log('error', 'Could not quit to install', error)
+        happen({ type: 'stayed' })
+      }
+    },
+    skip(fromIcon) {
+      log('info', fromIcon ? 'User chose Later' : 'User skipped version', state.pending!.version)
+      quietly(() => skip.write({ version: state.pending!.version, at: new Date().toISOString() }))
+    },
+  }
+
+  function follow(percent: number) {
+    const step = Math.floor(percent / 25) * 25
+    if (step > logged) log('info', 'Downloading', `${(logged = step)}%`)
+    happen({ type: 'progress', percent })
+  }
+
+  async function check(reason: 'start-up' | 'interval' | 'focus') {
+    if (!own || state.phase !== 'idle') return
+    asked = Date.now()
+    try {
+      const found = await readFeed(own)
+      if (!isNewer(found.version, own.version) || refused.has(found.sha512 + found.signature)) return happen({ type: 'none' })
+      if (state.phase !== 'idle') return
+      entry = found
+      const { version, mandatory } = found
+      const skipped = skip.read()?.version
+      if (mandatory || version !== skipped) log('info', 'Update available', version, mandatory ? '(MANDATORY)' : '(optional)', own.version)
+      happen({ type: 'offer', offer: found, skipped })
+    } catch (error) {
+      log('warn', `Update check failed (${reason})`, error)
+    }
+  }
+
+  /** The new version's first start. */
+  function finishInstall() {
+    const found = progress.read()
+    quietly(() => rmSync(files, { recursive: true, force: true }))
+    if (!found) return
+    quietly(progress.remove)
+    if (found.pid && Date.now() - found.at < OLD_PROGRESS) desktop.endUpdating(found.pid)
+    if (found.version !== own!.version) return
+    log('info', 'Updated successfully to', found.version)
+    installed = found.version
+  }
+
+  const work: WorkOf<typeof updates> = {
+    update(what) {
+      if (!own) return null
+      if (what === 'seen') {
+        installed = null
+        draw()
+      } else if (what !== 'focus') happen({ type: what })
+      else if (Date.now() - asked > times.focus) void check('focus')
+      return null
+    },
+  }
+
+  let timers: NodeJS.Timeout[] = []
+  const stop = () => {
+    for (const timer of timers) clearTimeout(timer)
+  }
+  return {
+    work,
+    stop,
+    start() {
+      if (!own || timers.length > 0) return
+      finishInstall()
+      draw()
+      timers = [setTimeout(check, times.first, 'start-up'), setInterval(check, times.every, 'interval')]
+    },
+    /** The last thing that Nivra does: the new version would meet a running one, and leave. What is there when the user leaves is installed too. */
+    install() {
+      stop()
+      if (!installer || !existsSync(installer)) return
+      const opens = state.phase === 'installing'
+      const pid = (opens && desktop.showUpdating(plain(state.version))) || 0
+      quietly(() => progress.write({ pid, version: state.version, at: Date.now() }))
+      leaveRunning({ program: installer, args: ['/S', ...(opens ? ['--start'] : [])] })
+    },
+  }
+}
+
+const plain = (version: string) => version.replace(/[^a-z\d.-]/gi, '')
+
+/** The update goes on whatever the disk says. */
+function quietly(write: () => void) {
+  try {
+    write()
+  } catch (error) {
+    console.error('[updater]', error)
+  }
+}
+
+function openLog(folder: string) {
+  const file = join(folder, 'updater.log')
+  let isOpen = false
+  const text = (part: unknown) => (part instanceof Error ? (part.stack ?? part.message) : typeof part === 'string' ? part : JSON.stringify(part))
+  return (level: 'info' | 'warn' | 'error', ...parts: unknown[]) => {
+    const line = `[${new Date().toISOString()}] [${level}] ${parts.map(text).join(' ')}`
+    console[level]('[updater]', line)
+    quietly(() => {
+      if (!isOpen) {
+        mkdirSync(folder, { recursive: true })
+        if (existsSync(file) && statSync(file).size > LARGEST_LOG) writeFileSync(file, '')
+        isOpen = true
+      }
+      appendFileSync(file, `${line}\n`)
+    })
+  }
+}

@@ -1,0 +1,49 @@
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { isUnsaved } from '../../toolkit/page/unsaved.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Update } from '../../toolkit/rules/told.ts'
+import { toolPopup } from './tool-popup.ts'
+
+const { popup, open, close } = toolPopup({
+  id: 'updateModal',
+  name: 'update',
+  title: '',
+  list: html`<div class="modal-body" id="updateBody"></div>`,
+  stays: true,
+})
+
+const bar = (percent: number) => html`<div class="update-bar"><i style="width: ${percent}%"></i></div><p class="muted">Downloading… ${percent}%</p>`
+const now = html`<button type="button" class="btn btn-primary" data-update="now">Update Now</button>`
+
+function body({ phase, mandatory, notes, percent, fromIcon }: Update) {
+  if (phase === 'installing') return html`<div class="update-bar moving"><i></i></div><p class="muted">Installing… Nivra closes, and opens again by itself.</p>`
+  if (phase === 'downloading') return bar(percent)
+  if (mandatory) return html`<p>The new version is here. Nivra installs it and opens again.</p><footer>${now}</footer>`
+  return html`<p class="update-notes">${notes}</p>
+<footer><button type="button" class="btn btn-quiet" data-update="later">${fromIcon ? 'Later' : 'Skip this version'}</button>${now}</footer>`
+}
+
+let latest: Update
+let waits = false
+
+/** A half-typed bill is saved first, and a message answered: only then the pop-up comes. */
+const isBusy = () => isUnsaved() || topModal() !== undefined || document.querySelector('.swal2-container, .offcanvas.show') !== null
+
+export async function showUpdate(update: Update) {
+  latest = update
+  if (update.phase === 'idle') return close()
+  the('.modal-title', popup).textContent = `${update.mandatory ? 'Update Required' : 'New version available'} · ${update.version}`
+  the('#updateBody').innerHTML = body(update).text
+  if (waits || popup.classList.contains('show')) return
+  waits = true
+  while (isBusy() && latest.phase !== 'idle') await new Promise(done => setTimeout(done, 500))
+  waits = false
+  if (latest.phase !== 'idle') void open() // with the cursor on no button: a scanner's Enter must not agree
+}
+
+popup.addEventListener('click', ({ target }) => {
+  const answer = (target as Element).closest<HTMLElement>('[data-update]')?.dataset.update
+  if (answer) void ask('update', answer as 'now' | 'later')
+})

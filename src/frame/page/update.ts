@@ -1,0 +1,39 @@
+// An installed Nivra's next version: an icon for one that was skipped, a pop-up for one that is offered, and a word when it is there.
+import { ask } from '../../toolkit/page/ask.ts'
+import { whenTold } from '../../toolkit/page/told.ts'
+import type { Update } from '../../toolkit/rules/told.ts'
+import { addTitleIcon } from './title-bar.ts'
+
+const VISIBLE_MS = 600
+const WORD_MS = 5600
+
+function begin() {
+  const press = () => void ask('update', 'open')
+  const icon = addTitleIcon({ id: 'updateTitlebarBtn', icon: 'bi-arrow-up-circle', title: 'A new version is there', press })
+  addEventListener('focus', () => void ask('update', 'focus'))
+  return icon
+}
+
+function saySuccess(version: string) {
+  const word = Object.assign(document.createElement('div'), { className: 'updated', textContent: `✓ NIVRA updated successfully to v${version}` })
+  word.setAttribute('role', 'status')
+  document.body.append(word)
+  setTimeout(() => word.remove(), WORD_MS)
+  void ask('update', 'seen')
+}
+
+export function installUpdate() {
+  let icon: HTMLElement | undefined
+  let popup: Promise<typeof import('./update-popup.ts')> | undefined
+  let said = false
+  whenTold('update', (update: Update | undefined) => {
+    if (!update) return
+    icon ??= begin()
+    icon.hidden = !update.pending
+    if (update.phase !== 'idle') popup ??= import('./update-popup.ts')
+    void popup?.then(({ showUpdate }) => showUpdate(update))
+    if (!update.installed || said) return
+    said = true
+    setTimeout(saySuccess, VISIBLE_MS, update.installed)
+  })
+}

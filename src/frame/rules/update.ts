@@ -1,0 +1,83 @@
+// How Nivra comes to a new version: a phase and an event give the next phase, and what the host has to do.
+
+export interface Offer {
+  version: string
+  /** The user can't go on without it. */
+  mandatory: boolean
+  notes: string
+}
+
+export interface UpdateState extends Offer {
+  /** Offered and waiting for the user, on its way, waiting for "Update Now", being installed. */
+  phase: 'idle' | 'available' | 'downloading' | 'ready' | 'installing'
+  percent: number
+  /** An optional version that the user skipped. The title bar still offers it. */
+  pending: Pick<Offer, 'version' | 'notes'> | null
+  fromIcon: boolean
+  /** A mandatory version could not be fetched. It is tried again without stopping the counter each time. */
+  unseen: boolean
+}
+
+export type UpdateEvent =
+  /** The feed has a newer version; `skipped` is the one that the user didn't want. */
+  | { type: 'offer'; offer: Offer; skipped: string | undefined }
+  | { type: 'none' | 'fetched' | 'failed' | 'now' | 'later' | 'open' | 'stayed' }
+  | { type: 'progress'; percent: number }
+
+export type Todo = 'fetch' | 'install' | 'skip'
+
+export const idle: UpdateState = { phase: 'idle', version: '', mandatory: false, notes: '', percent: 0, pending: null, fromIcon: false, unseen: false }
+
+type Next = [state: UpdateState, todo?: Todo]
+const fetching = (state: UpdateState): Next => [{ ...state, phase: 'downloading', percent: 0 }, 'fetch']
+
+/** An event that doesn't fit the phase changes nothing. */
+export function afterEvent(state: UpdateState, event: UpdateEvent): Next {
+  const { phase, mandatory, pending } = state
+  if (event.type === 'none') return [pending ? { ...state, pending: null } : state]
+  switch (phase) {
+    case 'idle': {
+      if (event.type === 'open' && pending) return [{ ...state, ...pending, mandatory: false, phase: 'available', fromIcon: true }]
+      if (event.type !== 'offer') break
+      const { version, mandatory, notes } = event.offer
+      if (!mandatory && version === event.skipped) return [{ ...state, pending: { version, notes } }]
+      const offered = { ...state, ...event.offer, pending: null, fromIcon: false, unseen: mandatory && state.unseen }
+      return mandatory ? fetching(offered) : [{ ...offered, phase: 'available' }]
+    }
+    case 'available':
+      if (event.type === 'now') return fetching(state)
+      if (event.type === 'later') return [{ ...state, phase: 'idle', fromIcon: false, pending: { version: state.version, notes: state.notes } }, 'skip']
+      break
+    case 'downloading':
+      if (event.type === 'progress') return [{ ...state, percent: Math.min(Math.max(Math.floor(event.percent), 0), 100) }]
+      if (event.type === 'failed') return [{ ...state, phase: 'idle', unseen: mandatory }]
+      if (event.type !== 'fetched') break
+      return mandatory ? [{ ...state, phase: 'ready', percent: 100, unseen: false }] : [{ ...state, phase: 'installing', percent: 100 }, 'install']
+    case 'ready':
+      if (event.type === 'now') return [{ ...state, phase: 'installing' }, 'install']
+      break
+    case 'installing':
+      if (event.type === 'stayed') return [{ ...state, phase: mandatory ? 'ready' : 'idle' }]
+  }
+  return [state]
+}
+
+/** "1.10.0" is newer than "1.9.3"; trial versions, "2.0.0-beta", are for nobody. */
+export function isNewer(version: string, than: string) {
+  if (!/^\d+(\.\d+)*$/.test(version)) return false
+  const [one, other] = [version, than].map(text => text.split(/[.-]/).map(part => Number.parseInt(part, 10) || 0)) as [number[], number[]]
+  const at = one.findIndex((part, place) => part !== (other[place] ?? 0))
+  return at >= 0 && one[at]! > (other[at] ?? 0)
+}
+
+const MOST_NOTES = 600
+const marks: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ' }
+
+/** The maker's notes without their markup. A feed gives a text, or a list of notes. */
+export const plainNotes = (notes: unknown): string =>
+  (Array.isArray(notes) ? notes.map(each => plainNotes(each?.note ?? each)).join('\n') : String(notes ?? ''))
+    .replace(/<\/(p|li|div|h\d)>\s*|<br[^>]*>/gi, '\n')
+    .replace(/<[^>]*>/g, '')
+    .replace(/&(amp|lt|gt|quot|nbsp);/g, (_, name: string) => marks[name]!)
+    .trim()
+    .slice(0, MOST_NOTES)

@@ -1,0 +1,95 @@
+import { generateKeyPairSync } from 'node:crypto'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { practiceCloud } from '../../../practice-cloud/server.ts'
+import { recordedDesktop } from '../../shell/desktop/recorded.ts'
+import type { Told, Update } from '../../toolkit/rules/told.ts'
+import { openUpdates } from '../host/updates.ts'
+
+const times = { first: 5, every: 40, focus: 0, drawn: 0, shown: 5, patience: 150 }
+
+/** An installed Nivra 1.0.0 and its maker. */
+async function installed() {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-update-'))
+  const cloud = await practiceCloud()
+  const { publicKey, privateKey: key } = generateKeyPairSync('ed25519')
+  const release = join(folder, 'release.json')
+  const begin = (version: string) => {
+    writeFileSync(release, JSON.stringify({ version, feed: cloud.base, key: publicKey.export({ type: 'spki', format: 'pem' }) }))
+    const told: Update[] = []
+    const tell = (_name: keyof Told, fact: unknown) => void told.push(fact as Update)
+    const windows = { mayLeave: vi.fn(async () => true), close: vi.fn(async () => {}) }
+    const updates = openUpdates({ folder, tell, windows, desktop: recordedDesktop(folder) } as unknown as Parameters<typeof openUpdates>[0], release, times)
+    const ask = (what: Parameters<typeof updates.work.update>[0]) => updates.work.update(what, {} as never)
+    const phase = (phase: Update['phase']) => vi.waitFor(() => expect(told.at(-1)?.phase).toBe(phase), 3000)
+    onTestFinished(() => updates.stop())
+    updates.start()
+    return { updates, told, windows, ask, phase }
+  }
+  const proof = join(folder, 'ran')
+  const installer = `#!/bin/sh\necho "$@" > ${proof}\n`
+  onTestFinished(async () => {
+    await cloud.close()
+    rmSync(folder, { recursive: true, force: true })
+  })
+  return { folder, cloud, key, begin, proof, installer }
+}
+
+test('a mandatory version is fetched, installed when the user agrees, and the new one says so once', async () => {
+  const { folder, cloud, key, begin, proof, installer } = await installed()
+  cloud.feed.publish({ version: '1.1.0', mandatory: true, installer, key })
+  const old = begin('1.0.0')
+  await old.phase('ready')
+  expect(existsSync(proof)).toBe(false)
+  old.ask('now')
+  await vi.waitFor(() => expect(old.windows.close).toHaveBeenCalled())
+  old.updates.install()
+  await vi.waitFor(() => expect(readFileSync(proof, 'utf8')).toBe('/S --start\n'))
+
+  const { told, ask } = begin('1.1.0')
+  expect(told.at(-1)!.installed).toBe('1.1.0')
+  ask('seen')
+  expect([told.at(-1)!.installed, existsSync(join(folder, 'update-progress.json')), existsSync(join(folder, 'updates'))]).toEqual([null, false, false])
+  expect(readFileSync(join(folder, 'logs/updater.log'), 'utf8')).toMatch(
+    /\[info\] Update available 1\.1\.0 \(MANDATORY\) 1\.0\.0\n[\s\S]*\[info\] Updated successfully to 1\.1\.0\n/,
+  )
+})
+
+test('a file that the maker has not signed, or that was exchanged, is never run nor fetched again', async () => {
+  const { folder, cloud, key, begin, proof, installer } = await installed()
+  cloud.feed.publish({ version: '1.1.0', mandatory: true, installer, key: generateKeyPairSync('ed25519').privateKey })
+  const { updates, told } = begin('1.0.0')
+  await vi.waitFor(() => expect(told.filter(({ phase }) => phase === 'downloading')).toHaveLength(1))
+  await new Promise(done => setTimeout(done, 150))
+  cloud.feed.publish({ version: '1.2.0', mandatory: true, installer, key })
+  cloud.feed.replace('nivra-1.2.0.sh', `${installer}# and more`)
+  const log = () => readFileSync(join(folder, 'logs/updater.log'), 'utf8').match(/not the one that the maker has signed/g)
+  await vi.waitFor(() => expect(log()).toHaveLength(2))
+  await new Promise(done => setTimeout(done, 150))
+  expect(log()).toHaveLength(2)
+  updates.install()
+  expect([existsSync(proof), existsSync(join(folder, 'updates/nivra-1.2.0.sh'))]).toEqual([false, false])
+})
+
+test('a broken line never leaves the pop-up standing; without release.json nothing is asked', async () => {
+  const { cloud, key, begin, installer, folder } = await installed()
+  cloud.feed.publish({ version: '1.1.0', mandatory: true, installer, key })
+  cloud.misbehave('nivra-1.1.0.sh', 'drop')
+  const { told, phase } = begin('1.0.0')
+  await vi.waitFor(() => expect(told.map(({ phase }) => phase)).toContain('downloading'))
+  await phase('idle')
+  const shown = told.length
+  await new Promise(done => setTimeout(done, 120))
+  expect(told.slice(shown).every(({ phase }) => phase === 'idle')).toBe(true)
+  cloud.behave()
+  await phase('ready')
+
+  rmSync(join(folder, 'release.json'))
+  const tell = vi.fn()
+  const trial = openUpdates({ folder, tell } as unknown as Parameters<typeof openUpdates>[0], join(folder, 'release.json'), times)
+  trial.start()
+  await new Promise(done => setTimeout(done, 60))
+  expect(tell).not.toHaveBeenCalled()
+})
