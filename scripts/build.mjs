@@ -50,6 +50,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
   const common = { outdir, bundle: true, target: 'chrome120', minify: true, metafile: true }
   const scripts = { 'every-window': 'src/frame/page/every-window.ts', dots: 'src/toolkit/page/dots.ts' } // the host puts these into its windows itself
   const given = await build({ ...common, entryPoints: scripts, format: 'iife' })
+  const phones = await build({ ...common, entryPoints: { 'mobile-scanner': 'src/frame/page/mobile-scanner.ts' }, format: 'iife', target: 'es2020' })
   const pages = await build({
     ...common,
     entryPoints: [...screens, { in: 'src/frame/page/every-screen.ts', out: 'every-screen' }, { in: 'src/frame/page/look.css', out: 'look' }],
@@ -63,7 +64,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
     logLevel: 'warning',
   })
   // Afterwards, for a Nivra that is open already goes on reading them.
-  const built = new Set([given, pages].flatMap(({ metafile }) => Object.keys(metafile.outputs).map(file => basename(file))))
+  const built = new Set([given, phones, pages].flatMap(({ metafile }) => Object.keys(metafile.outputs).map(file => basename(file))))
   for (const file of readdirSync(outdir)) if (!built.has(file)) rmSync(join(outdir, file))
   return outdir
 }
