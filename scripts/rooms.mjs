@@ -61,7 +61,6 @@ for (const file of sources) {
   for (const [, target] of readFileSync(file, 'utf8').matchAll(/(?:from|import)\s*\(?['"](\.[^'"]+)['"]/g)) {
     const other = join(dirname(file), target)
     if (other === 'src/operations.ts' || other.startsWith('assets/')) continue
-    if (file.startsWith('src/trade/') && other.startsWith('src/billing/')) continue // until a bill asks its side for what is its own
     const there = place(other)
     if (there.room !== here.room && !mayTouch[here.room].includes(there.room)) faults.add(`${file} (${here.room}) may not import ${other}`)
     else if (!mayUse(here, there)) faults.add(`${file}: ${here.folder} doesn't stand on ${there.folder} (${other})`)

@@ -19,11 +19,12 @@ import { partyBox, showPartyBox } from '../../trade/page/party-box.ts'
 import { showPriceMode } from '../../trade/page/price-mode.ts'
 import { productBox, showProductBox } from '../../trade/page/product-box.ts'
 import { publishBill, publishState } from '../../trade/page/published.ts'
-import { takePayments } from '../../trade/page/sale-payment.ts'
+import { takePayments } from '../../trade/page/take-payments.ts'
 import { showTotals, totalsBlock } from '../../trade/page/totals-block.ts'
 import { customerBox, showCustomerBox } from './customer-box.ts'
 import { previewNumber } from './number-preview.ts'
 import { sale } from './sale.ts'
+import { salePayments } from './sale-payments.ts'
 import { salesPage } from './sales-page.ts'
 import '../../trade/page/trade.css'
 
@@ -61,7 +62,7 @@ const productEntry = showProductBox(bill, table)
 showPartyBox(bill, { picked: productEntry.next })
 showCustomerBox(bill)
 showActions(bill)
-const payment = takePayments(bill, { autoAdvance: settings.advance_auto_apply })
+const payment = takePayments(bill, { autoAdvance: settings.advance_auto_apply }, salePayments)
 installBillKeys(bill, table, productEntry)
 showPriceMode(bill)
 publishBill(bill, productEntry)

@@ -1,5 +1,7 @@
 // How sales bills are paid.
 import { heads } from '../../books/heads.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
 import type { HeadRow, Posted } from '../../trade/rules/balance-deltas.ts'
 import type { Money } from '../../trade/rules/money.ts'
 import { billing } from '../operations.ts'
@@ -31,4 +33,17 @@ export const saleMoney: Money = {
     balance: billing.getCustomerPendingAmountSigned,
     claimReturns: billing.claimPendingSalesReturns,
   },
+  words: {
+    beyond: amount => html`Beyond the bill: ₹<b>${amount.toFixed(2)}</b><br>It will be kept as an advance.`,
+    isMeant: (cleared, kept) => ({
+      text: html`${cleared > 0 && html`₹ ${money(cleared)} clears older bills of this customer.<br>`}${kept > 0 && html`₹ <b>${money(kept)}</b> will be kept as the customer's advance.`}`,
+      yes: 'Save it so',
+      no: 'Change',
+    }),
+    walkIn: due => `A walk-in customer can't pay more than the bill: ₹ ${money(due)}.`,
+    advance: number => `Excess from Invoice ${number}`,
+    notKept: why => `The invoice saved, but the customer's advance couldn't be updated (${why}). Please check and re-save.`,
+  },
+  advanceBoxes: 'one',
+  staysTyped: false,
 }

@@ -279,7 +279,7 @@ const leaveAdvance = (write: Write, { id, was, left }: AdvanceLeft) =>
   )
 
 /** Money beyond the bill makes, changes or cancels the one advance that belongs to it. */
-const keepAdvance = (cloud: UserCloud, { invoiceId, number, date, cus_id, keeps, org_bank_id, bankRef }: Paying, old: Before, group_id: number) =>
+const keepAdvance = (cloud: UserCloud, { invoiceId, number, date, cus_id, keeps, org_bank_id, bankRef, words }: Paying, old: Before, group_id: number) =>
   cloud.send(trade.reconcileInvoiceAdvance, {
     cus_id,
     invoice_adv_id: invoiceId,
@@ -289,7 +289,7 @@ const keepAdvance = (cloud: UserCloud, { invoiceId, number, date, cus_id, keeps,
     entry_date: date,
     org_bank_id,
     bank_ref_no: bankReference(bankRef, keeps.in_bank),
-    description: `Excess from Invoice ${number}`,
+    description: words.advance(number),
     cancel_if_zero: true,
     group_id,
   })

@@ -17,7 +17,8 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Received } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails, OpenAdvance } from '../operations.ts'
-import { extraOf, moneySplit, receivedIn, type Split, spendExcess } from '../rules/money-split.ts'
+import type { Money } from '../rules/money.ts'
+import { extraOf, moneySplit, receivedIn, type Split, spendExcess, typedBefore } from '../rules/money-split.ts'
 import { type Advances, advanceSection, showAdvances } from './payment-advances.ts'
 
 /** What is to be paid. */
@@ -43,11 +44,11 @@ export interface Payment {
   bankRef?: string
 }
 
-export interface PaymentProfile {
+export interface PaymentProfile extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped'> {
   /** The company lets advances be used by themselves. */
   autoAdvance: boolean
   advances(due: Due): Promise<OpenAdvance[]>
-  /** What the party owes on older documents. An error when it can't be told: money beyond a bill would go the wrong way. */
+  /** What the party owes on older documents that money beyond this one clears. An error when it can't be told: it would go the wrong way. */
   owed(due: Due): Promise<number>
   /** Records the payment, or tells the user why it can't. */
   save(due: Due, payment: Payment): Promise<boolean>
@@ -93,7 +94,7 @@ const isOthers = ({ party, old }: Due) => old?.cus_id !== undefined && old.cus_i
 
 export type PaymentPopup = ReturnType<typeof paymentPopup>
 
-export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
+export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...profile }: PaymentProfile) {
   the('#page').insertAdjacentHTML('beforeend', markup.text)
   const modal = the('#accountingModal')
   const boxes = Object.fromEntries(names.map(way => [way, the<HTMLInputElement>(`#${ways[way].box}`)])) as Record<Way, HTMLInputElement>
@@ -114,7 +115,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
   /** What cash and bank leave open. */
   const open = () => Math.max(toPaise(total() - amountIn('cash') - amountIn('bank')), 0)
 
-  const advances = showAdvances({ automatic: autoAdvance, needed: open, changed: () => fillCredit() })
+  const advances = showAdvances({ boxes: advanceBoxes, automatic: autoAdvance, needed: open, changed: () => fillCredit() })
 
   function fillCredit() {
     if (hasCredit()) boxes.credit.value = Math.max(open() - advances.now.applied, 0).toFixed(2)
@@ -136,7 +137,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
       stillOwed > 0.001 ? html`🔴 Old balance pending.<br>Old Balance Remaining: ₹<b>${stillOwed.toFixed(2)}</b>` : html`✅ Old balance cleared!`
     ).text
     the('#extraAdvance').hidden = advance <= 0.001
-    the('#extraAdvance').innerHTML = html`Beyond the bill: ₹<b>${advance.toFixed(2)}</b><br>It will be kept as an advance.`.text
+    the('#extraAdvance').innerHTML = words.beyond(advance).text
     the('.pay-ways', modal).classList.toggle(
       'by-tick',
       names.every(way => boxes[way].value === ''),
@@ -160,12 +161,13 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
     }
   }
 
-  /** All on credit, less the advance; a walk-in bill in cash. Accounts that are changed are entered anew. */
+  /** All on credit, less the advance; a walk-in bill in cash. Accounts that are changed are entered anew, or stand there as they were. */
   function resetAccountingFields() {
     const isChanged = Boolean(due?.old?.acc_id)
-    boxes.cash.value = isChanged || hasCredit() ? '0' : total().toFixed(2)
-    boxes.bank.value = '0'
-    boxes.credit.value = isChanged || !hasCredit() ? '0' : Math.max(total() - advances.now.applied, 0).toFixed(2)
+    const before = staysTyped && due?.old ? typedBefore(due.old) : undefined
+    boxes.cash.value = before ? before.cash.toFixed(2) : isChanged || hasCredit() ? '0' : total().toFixed(2)
+    boxes.bank.value = before ? before.bank.toFixed(2) : '0'
+    boxes.credit.value = before ? before.credit.toFixed(2) : isChanged || !hasCredit() ? '0' : Math.max(total() - advances.now.applied, 0).toFixed(2)
     for (const way of names) ticks[way].checked = false
     updateCreditOptionVisibility()
   }
@@ -225,7 +227,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
     const split = moneySplit(due, parts)
     if (!split)
       return refuse('Amount Mismatch', `Cash, bank and credit come to ₹ ${money(parts.cash + parts.bank + parts.credit)}, but ₹ ${money(due)} is to be paid.`)
-    if (receivedIn(split.excess) > 0 && !hasCredit()) return refuse('Amount Mismatch', `A walk-in customer can't pay more than the bill: ₹ ${money(due)}.`)
+    if (receivedIn(split.excess) > 0 && !hasCredit()) return refuse('Amount Mismatch', words.walkIn(due, receivedIn(split.excess)))
     return split
   }
 
@@ -233,8 +235,7 @@ export function paymentPopup({ autoAdvance, ...profile }: PaymentProfile) {
   async function extraIsMeant({ clears, keeps }: Pick<Payment, 'clears' | 'keeps'>) {
     const [cleared, kept] = [receivedIn(clears), receivedIn(keeps)]
     if (cleared + kept === 0) return true
-    const text = html`${cleared > 0 && html`₹ ${money(cleared)} clears older bills of this customer.<br>`}${kept > 0 && html`₹ <b>${money(kept)}</b> will be kept as the customer's advance.`}`
-    return ui.ask({ title: 'Extra Amount Found', text, yes: 'Save it so', no: 'Change' })
+    return ui.ask({ title: 'Extra Amount Found', ...words.isMeant(cleared, kept) })
   }
 
   /** Saves what was entered. False: a message has stopped it, and the popup stays as it is. */

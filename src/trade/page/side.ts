@@ -1,13 +1,15 @@
 // What a kind of document answers about itself. Its screen hands the answers over; everything else is the same for bills, purchases and orders.
 import type { Party } from '../../masters/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
-import type { BillToSave, Catalogue, PartyCard, SaveAnswer, SavedBill } from '../operations.ts'
+import type { BillToSave, Catalogue, OldInvoiceDetails, OpenAdvance, PartyCard, PaymentAnswer, SalePayment, SaveAnswer, SavedBill } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import type { Pricing } from '../rules/line.ts'
 import type { Joins, LineOrder } from '../rules/lines.ts'
+import type { Money } from '../rules/money.ts'
 import type { billFromSaved } from '../rules/saved-bill.ts'
 import type { Bill, BillFacts } from './bill.ts'
 import type { Column } from './line-columns.ts'
+import type { Due, Finish } from './payment-popup.ts'
 
 export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedBill> {
   words: Words
@@ -48,6 +50,18 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   /** A saved one, and what the screen shows of it. */
   read(id: number): Promise<Saved | null>
   fromSaved(saved: Saved, bill: Pick<Bill, 'catalogue' | 'facts'>): ReturnType<typeof billFromSaved> & Pick<BillState, 'held'> & Own
+}
+
+/** How a document is paid on its page. */
+export interface Payments {
+  money: Money
+  settled(id: number): Promise<OldInvoiceDetails>
+  advances(due: Due): Promise<OpenAdvance[]>
+  /** What the party owes on older documents that money beyond this one clears. */
+  owed(due: Due): Promise<number>
+  save(payment: SalePayment): Promise<PaymentAnswer>
+  /** The popup's main button. */
+  finish: Finish
 }
 
 /** How the page names the document and its party: "bill", "Bills", "Customer". */

@@ -1,6 +1,7 @@
 // How a document is paid: in cash, by bank, on credit, out of advances. Amounts are rupees.
 import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
 import { less, type Received, take } from '../../toolkit/rules/received.ts'
+import type { OldInvoiceDetails } from '../operations.ts'
 
 export interface Split extends Received {
   in_credit: number
@@ -27,6 +28,15 @@ export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split &
   const in_credit = toPaise(due - receivedIn(kept))
   if (Math.min(cash, bank) < 0 || compareMoney(cash + bank + credit, due) < 0 || compareMoney(credit, in_credit) > 0) return
   return { ...kept, in_credit, excess: less(paid, kept) }
+}
+
+/** A saved payment as it was typed: its split, and what is left of the advance that it made. Nothing when there is none. */
+export function typedBefore({ old_det, linkedAdvance }: Pick<OldInvoiceDetails, 'old_det' | 'linkedAdvance'>): Typed | undefined {
+  if (!old_det) return
+  const made = linkedAdvance ? receivedIn(linkedAdvance) : 0
+  const left = made > 0 ? linkedAdvance!.rem_adv_amt / made : 0
+  const was = (part: keyof Received) => toPaise(old_det[part] + toPaise((linkedAdvance?.[part] ?? 0) * left))
+  return { cash: was('in_cash'), bank: was('in_bank'), credit: old_det.in_credit }
 }
 
 /** Money beyond a bill clears what the party owes on older ones; the rest stays with the shop as an advance. */
@@ -65,4 +75,10 @@ export function coverByAdvance(left: readonly number[], needed: number, applied:
     if (part > 0) applied = sumOf(parts)
   }
   return parts
+}
+
+/** An amount typed for one advance, beside those for the others. More than it has is cut; more than the document needs takes nothing. */
+export function useAdvance(parts: readonly number[], at: number, amount: number, left: readonly number[], needed: number) {
+  const used = parts.with(at, toPaise(Math.min(Math.max(amount, 0), left[at]!)))
+  return compareMoney(sumOf(used), needed) > 0 ? used.with(at, 0) : used
 }

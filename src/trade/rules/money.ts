@@ -1,4 +1,5 @@
 // How a kind of document is paid, as one record: the page reads what its payment popup says and offers, the host where its accounts are kept.
+import type { Markup } from '../../toolkit/rules/html.ts'
 import type { Accepted, Forwarded } from '../../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
@@ -17,6 +18,24 @@ export interface Money {
   /** The ledger heads that it moves, in this order. */
   heads: readonly HeadRow<Posted>[]
   accounts: Accounts
+  words: MoneyWords
+  /** The party's advances have one box together, which uses the oldest first, or one each. */
+  advanceBoxes: 'one' | 'each'
+  /** What was received for a saved document stands in the boxes again. Elsewhere it is entered anew. */
+  staysTyped: boolean
+}
+
+/** What is said of money that the document doesn't need. */
+export interface MoneyWords {
+  /** While it is typed. */
+  beyond(amount: number): Markup
+  /** Before it is saved: a part clears older documents, the rest is kept. */
+  isMeant(cleared: number, kept: number): { text: Markup; yes: string; no: string }
+  /** Of a walk-in party, which has no account for it. */
+  walkIn(due: number, beyond: number): string
+  /** What the advance is called that it becomes, and why it could not be changed. */
+  advance(number: string): string
+  notKept(why: string): string
 }
 
 export interface OlderBills {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { saleHeads } from '../../billing/rules/sale-money.ts'
 import { balanceDeltas, holdings, type Posted } from '../rules/balance-deltas.ts'
-import { coverByAdvance, extraOf, moneySplit, spendExcess, spreadAdvance } from '../rules/money-split.ts'
+import { coverByAdvance, extraOf, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance } from '../rules/money-split.ts'
 
 test.each([
   ['all on credit', 1000, [0, 0, 1000], [0, 0, 1000, 0, 0]],
@@ -35,6 +35,18 @@ test('advances are used from the oldest on, and never beyond what the bill needs
   expect(coverByAdvance([200, 300], 1000, 0)).toEqual([200, 300])
   expect(coverByAdvance([200, 300], 250, 0)).toEqual([200, 50])
   expect(coverByAdvance([200], 1000, 300)).toEqual([200])
+})
+
+test('each advance can have an amount of its own: no more than it has, and nothing that the bill does not need', () => {
+  expect(useAdvance([0, 0], 0, 900, [600, 700], 1000)).toEqual([600, 0])
+  expect(useAdvance([600, 0], 1, 700, [600, 700], 1000)).toEqual([600, 0])
+  expect(useAdvance([600, 0], 1, 400, [600, 700], 1000)).toEqual([600, 400])
+})
+
+test('a saved payment stands in the boxes as it was typed, less what its advance has paid elsewhere', () => {
+  const old_det = { in_cash: 1000, in_bank: 0, in_credit: 0, org_bank_id: 1, bank_ref_no: '' }
+  expect(typedBefore({ old_det, linkedAdvance: { adv_id: 1, in_cash: 300, in_bank: 200, rem_adv_amt: 250 } })).toEqual({ cash: 1150, bank: 100, credit: 0 })
+  expect(typedBefore({ old_det })).toEqual({ cash: 1000, bank: 0, credit: 0 })
 })
 
 test('each ledger head moves by the difference; tax leaves the heads that it stood on', () => {

@@ -1,25 +1,24 @@
-// A sales bill is paid as soon as it is saved. What follows a payment stands behind the popup's buttons; printing, sharing and e-way bills add
+// A bill is paid as soon as it is saved. What follows a payment stands behind the popup's buttons; printing, sharing and e-way bills add
 // theirs with `offer`, and whoever must know of a payment listens to `bill.paid`.
 
-import { notifyCustomer } from '../../billing/page/notify-customer.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../rules/bill-state.ts'
-import { sumOf } from '../rules/money-split.ts'
 import type { Bill } from './bill.ts'
-import { freshBill } from './fresh-bill.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
+import type { Payments } from './side.ts'
 
-export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }) {
+export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }, payments: Payments) {
+  const { money, settled, advances, owed, finish } = payments
+
   async function save(due: Due, payment: Payment, elsewhere?: boolean): Promise<boolean> {
-    const { advances, ...money } = payment
+    const { advances, ...received } = payment
     const { id, number, party, total } = due
     const { date, salesType } = bill.now
     const { cgst, sgst } = bill.totals()
-    const answer = await ask('saveSalePayment', {
-      ...money,
+    const answer = await payments.save({
+      ...received,
       invoiceId: id,
       number,
       date,
@@ -41,32 +40,14 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       return isOver === true
     }
     publish({ __lastOldBalance: answer.oldBalance })
-    if (answer.advanceProblem)
-      await ui.alert(
-        'Advance Not Updated',
-        `The invoice saved, but the customer's advance couldn't be updated (${answer.advanceProblem}). Please check and re-save.`,
-        'error',
-      )
+    if (answer.advanceProblem) await ui.alert('Advance Not Updated', money.words.notKept(answer.advanceProblem), 'error')
     await bill.paid.run({ ...payment.split, invoiceId: id, oldBalance: answer.oldBalance }).catch(console.error) // the payment stands
     ui.toast('Accounting entry saved!', 'success', '', 1500)
     return true
   }
 
-  const popup = paymentPopup({
-    autoAdvance,
-    advances: ({ party, id }) => ask('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
-    owed: async ({ party, id }) => sumOf((await must('getDebtorsList', { cus_id: party.id, exclude_inv_id: id })).map(({ final_credit }) => final_credit)),
-    save,
-  })
-  popup.offer({
-    id: 'saveaccInvoiceBtn',
-    label: 'Save & Close',
-    key: 'Ctrl+S',
-    async next(due) {
-      await notifyCustomer(due)
-      freshBill.reload()
-    },
-  })
+  const popup = paymentPopup({ ...money, autoAdvance, advances, owed, save })
+  popup.offer(finish)
 
   const open = (id: number, old: Due['old']) => {
     return popup.show({ id, old, number: bill.now.number, party: bill.now.party!, total: bill.totals().rounded })
@@ -75,7 +56,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
 
   /** Takes the payment of a bill that was saved earlier and is open on the page. */
   async function openSaved(invoiceId: number) {
-    const old = await must('getOldInvoiceDetails', invoiceId).catch(() => null) // "not answered" is not "never paid"
+    const old = await settled(invoiceId).catch(() => null) // "not answered" is not "never paid"
     if (!old) return false
     bill.change({ savedId: invoiceId })
     void open(invoiceId, old)

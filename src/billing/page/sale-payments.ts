@@ -1,0 +1,24 @@
+// How sales bills are paid on their page.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { freshBill } from '../../trade/page/fresh-bill.ts'
+import type { Payments } from '../../trade/page/side.ts'
+import { sumOf } from '../../trade/rules/money-split.ts'
+import { saleMoney } from '../rules/sale-money.ts'
+import { notifyCustomer } from './notify-customer.ts'
+
+export const salePayments: Payments = {
+  money: saleMoney,
+  settled: invoiceId => must('getOldInvoiceDetails', invoiceId),
+  advances: ({ party, id }) => ask('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
+  owed: async ({ party, id }) => sumOf((await must('getDebtorsList', { cus_id: party.id, exclude_inv_id: id })).map(({ final_credit }) => final_credit)),
+  save: payment => ask('saveSalePayment', payment),
+  finish: {
+    id: 'saveaccInvoiceBtn',
+    label: 'Save & Close',
+    key: 'Ctrl+S',
+    async next(due) {
+      await notifyCustomer(due)
+      freshBill.reload()
+    },
+  },
+}

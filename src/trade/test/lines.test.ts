@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import type { BillingItem } from '../rules/line.ts'
+import { lineOf, shownOrder } from '../rules/lines.ts'
+
+const lines = [
+  { id: 1, batch_id: 5, cgst: 9, sgst: 9 },
+  { id: 2, batch_id: null, cgst: 2.5, sgst: 2.5 },
+  { id: 1, batch_id: 6, cgst: 9, sgst: 9 },
+  { id: 3, batch_id: null, cgst: 2.5, sgst: 2.5, serial_num: 'SN 1' },
+] as BillingItem[]
+
+test('lines stand as they were added, the newest on top, or by rate with the newest rate on top', () => {
+  expect([shownOrder(lines, 'added'), shownOrder(lines, 'newest'), shownOrder(lines, 'rate')]).toEqual([
+    [0, 1, 2, 3],
+    [3, 2, 1, 0],
+    [3, 1, 2, 0],
+  ])
+})
+
+test.each([
+  ['of its batch', 'batch', { id: 1, batchId: 6 }, 2],
+  ['of none, from another batch', 'batch', { id: 1, batchId: null }, -1],
+  ['of none, for its serial numbers are given', 'batch', { id: 3, batchId: null }, -1],
+  ['whatever its batch', 'product', { id: 1, batchId: null }, 0],
+  ['that is there already, which refuses it', 'refused', { id: 3, batchId: null }, 3],
+] as const)('a product joins the line %s', (_, joins, product, line) => {
+  expect(lineOf(lines, product, joins)).toBe(line)
+})
