@@ -53,11 +53,18 @@ const setting = local<PrintReply & Partial<PrintSettings>, unknown>('read', notM
 
 export const print = {
   'print-invoice': printing,
-  'print-invoice-template9': printing,
+  'print-invoice-template5': printing,
+  'print-invoice-template6': printing,
   'print-invoice-thermal': printing,
+  'print-invoice-template8': printing,
+  'print-invoice-template9': printing,
+  'print-invoice-template10': printing,
   'print-kot': document<KotReply, KotRequest>(notMade),
   'send-invoice-mail_other': mailing,
+  'send-invoice-mail': mailing,
+  'send-invoice-mail_template8': mailing,
   'send-invoice-mail_template9': mailing,
+  'send-invoice-mail_template10': mailing,
   'copy-invoice-pdf-clipboard': document<ShareReply, { invoiceData: InvoiceData; templateId: string }>(notMade),
   exportFinancialStatement: document<ExportReply, StatementToExport>(message => ({ success: false, message })),
   /** A report that the page has written itself, for spreadsheet programs. */

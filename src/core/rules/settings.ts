@@ -50,7 +50,6 @@ const rows = {
     label: 'Invoice Template',
     about: 'How bills look on paper, as a PDF and in mails.',
   },
-
   send_whatsapp: {
     kind: 'switch',
     sentAs: 'sendWhatsapp',

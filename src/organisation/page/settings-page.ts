@@ -4,14 +4,24 @@ import { hook } from '../../toolkit/page/hook.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 
 /** Something of this PC: saved at once, and never with the company's settings. */
-export interface Preference {
+export type Preference = Switch | Choice
+
+interface Named {
   id: string
   section: Section
   label: string
   about: string
-  on: boolean
+}
+interface Switch extends Named {
+  value: boolean
   /** Answers what holds from now on; an error says why nothing changed. */
   save(on: boolean): Promise<boolean>
+}
+interface Choice extends Named {
+  value: string
+  /** By the values that are saved. */
+  options: Readonly<Record<string, string>>
+  save(value: string): Promise<string>
 }
 
 /** A part of a section that looks and saves its own way. */

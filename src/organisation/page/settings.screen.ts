@@ -28,8 +28,13 @@ function row(name: SettingName) {
   const control: Markup | undefined = kind === 'switch' ? toggle(name) : kind === 'rich' ? richBox(name, label!, hint) : page.choices[name]
   return html`<div class="setting ${kind}" data-under="${under}">${words(name, label, about)}${control}</div>`
 }
-const preference = ({ id, label, about }: Preference) =>
-  html`<div class="setting switch" data-no-unsaved>${words(id, label, `On this PC: ${about}`)}${toggle(id)}</div>`
+function preference(one: Preference) {
+  const { id, label, about } = one
+  const select =
+    'options' in one &&
+    html`<select class="form-select" id="${id}">${Object.entries(one.options).map(([value, name]) => html`<option value="${value}">${name}</option>`)}</select>`
+  return html`<div class="setting ${select ? 'choice' : 'switch'}" data-no-unsaved>${words(id, label, `On this PC: ${about}`)}${select || toggle(id)}</div>`
+}
 
 function rowsOf(section: Section) {
   const own = offered.filter(name => settings[name].section === section)
@@ -134,15 +139,18 @@ form.addEventListener('submit', async event => {
 form.addEventListener('change', followSwitches)
 the('#settingsUnread button').addEventListener('click', load)
 the('#settingsLogoutBtn').addEventListener('click', logout)
-for (const { id, on, save } of page.preferences) {
-  const own = box(id)
-  own.checked = on
+for (const one of page.preferences) {
+  const own = the<HTMLInputElement | HTMLSelectElement>(`#${one.id}`)
+  const keep = (kept: boolean | string) => (typeof kept === 'string' ? (own.value = kept) : ((own as HTMLInputElement).checked = kept))
+  let { value } = one
+  keep(value)
   own.addEventListener('change', async () => {
     try {
-      own.checked = await save(own.checked)
+      value = 'options' in one ? await one.save(own.value) : await one.save((own as HTMLInputElement).checked)
     } catch (error) {
-      own.checked = !own.checked
       await ui.alert('Nothing changed', (error as Error).message, 'error')
+    } finally {
+      keep(value)
     }
   })
 }

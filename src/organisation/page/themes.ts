@@ -116,7 +116,7 @@ settingsPage.on(async ({ parts, preferences }) => {
     section: 'theme',
     label: 'Apply Theme Background to Entire App',
     about: 'the picture stands behind every screen.',
-    on: themes.applyAll,
+    value: themes.applyAll,
     async save(on) {
       const { success, applyAll, selected } = await ask('home-theme:set-apply-all', on)
       if (!success) throw new Error('Could not change this option')

@@ -25,12 +25,12 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     return { ...meta, org: hideOrgDetailsForPrint(meta.org), printed_at: new Date().toISOString() }
   }
 
-  async function drawn(template: TemplateId, data: InvoiceData) {
+  async function drawn(template: TemplateId, data: InvoiceData, { isShared = false } = {}) {
     const { shows } = templateOf(template)
     const [meta] = await Promise.all([printMeta(data), shows === 'taxNames' && attachTaxNames(cloud, data)])
     // Nobody pays the company for what it bought itself.
     if (shows === 'upiQr' && data.docType !== 'PURCHASE') meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
-    return layouts[template](data, meta)
+    return layouts[template](data, { ...meta, is_shared: isShared })
   }
 
   async function mail(template: TemplateId, data: InvoiceData): Promise<Accepted> {
@@ -68,6 +68,9 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
       return reply
     },
     share: async (template: TemplateId, data: InvoiceData) =>
-      documents.share(await drawn(template, data), `${data.docType === 'PURCHASE' ? 'PurchaseInvoice' : 'Invoice'}_${data.invoiceNo || 'invoice'}`),
+      documents.share(
+        await drawn(template, data, { isShared: true }),
+        `${data.docType === 'PURCHASE' ? 'PurchaseInvoice' : 'Invoice'}_${data.invoiceNo || 'invoice'}`,
+      ),
   }
 }

@@ -10,8 +10,8 @@ export async function templateCards(name: string, current?: string) {
   const meta = sampleMeta(await ask('getOrganisation'))
   const sheet = (id: (typeof templates)[number]['id']) => {
     const { text: page } = layouts[id](sampleBill, meta)
-    const isWide = /@page[^}]*landscape/.test(page)
-    return html`<span class="template-sheet${isWide && ' wide'}"><iframe sandbox tabindex="-1" aria-hidden="true" srcdoc="${page}"></iframe></span>`
+    const paper = /@page \{ size: [^;]*?(landscape|A5|auto)/.exec(page)?.[1]
+    return html`<span class="template-sheet ${paper}"><iframe sandbox tabindex="-1" aria-hidden="true" srcdoc="${page}"></iframe></span>`
   }
   return html`<div class="template-cards">${templates.map(
     ({

@@ -111,6 +111,8 @@ export interface PrintMeta {
   dine_info?: InvoiceData['dine_info']
   /** The code that pays this bill, as a picture. Added by the host, where the layout shows it. */
   upi_qr?: string
+  /** The copy that goes to the clipboard. */
+  is_shared?: boolean
   /** When the host asked for all this. */
   printed_at?: string
 }

@@ -1,7 +1,19 @@
 // Which function draws which template.
 import type { Template } from './document.ts'
 import { invoiceTemplate1 } from './template-1.ts'
+import { invoiceTemplate5 } from './template-5.ts'
+import { invoiceTemplate6 } from './template-6.ts'
+import { invoiceTemplate7 } from './template-7.ts'
+import { invoiceTemplate8, invoiceTemplate10 } from './template-8.ts'
 import { buildInvoiceHtml9 } from './template-9.ts'
 import type { TemplateId } from './templates.ts'
 
-export const layouts: Record<TemplateId, Template> = { '1': invoiceTemplate1, '9': buildInvoiceHtml9 }
+export const layouts: Record<TemplateId, Template> = {
+  '1': invoiceTemplate1,
+  '5': invoiceTemplate5,
+  '6': invoiceTemplate6,
+  '7': invoiceTemplate7,
+  '8': invoiceTemplate8,
+  '9': buildInvoiceHtml9,
+  '10': invoiceTemplate10,
+}

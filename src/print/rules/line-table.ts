@@ -6,7 +6,7 @@ export interface PrintedColumn {
   head: string
   /** In percent of the table; what is left goes to the columns without one. */
   width?: number
-  align?: 'middle' | 'amount'
+  align?: 'start' | 'middle' | 'amount'
   /** Always there unless this says no. */
   when?: boolean
   cell: (line: PrintedLine, index: number) => unknown

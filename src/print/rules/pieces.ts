@@ -1,9 +1,14 @@
 // What the layouts have in common: the page itself, and the pieces that more than one of them prints.
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
-import { isCompositionSaleDoc } from './print-meta.ts'
-import { serialNumHtml } from './rich-text.ts'
+import type { LineTable } from './line-table.ts'
+import { billsFees, isCompositionSaleDoc, isOrgPrintHidden, orgAddress, printOrgGstin, resolveWalkinAwareCustomerFields } from './print-meta.ts'
+import { serialNumHtml, trimmedTerms } from './rich-text.ts'
+import { taxBreakup } from './taxes.ts'
+import type { Words } from './words.ts'
 
 const style = html`
 @page { @bottom-right { content: var(--sheet); font: 8px Arial, sans-serif } }
@@ -47,3 +52,79 @@ export const picture = (source: string | undefined, kind: string) => source && h
 export const serialNumber = (text: string) => text && html`<div class="serial">${asMarkup(serialNumHtml(text).text.replaceAll(',', ',<wbr>'))}</div>`
 
 export const rupees = (amount: number | undefined) => `₹${money(amount)}`
+
+/** Who sells, unless that stands on the paper already. */
+export function letterhead({ org }: PrintMeta) {
+  if (isOrgPrintHidden(org)) return
+  const gstin = printOrgGstin(org)
+  const contact = [org.org_phone && `Tel: ${org.org_phone}`, org.org_email && `Email: ${org.org_email}`]
+  const numbers = [gstin && `GST: ${gstin}`, org.org_pan && `PAN: ${org.org_pan}`]
+  const lines = [orgAddress(org), ...[contact, numbers].map(parts => parts.filter(Boolean).join(' | '))]
+  return html`<header>${picture(org.org_logo, 'logo')}<div><b>${org.org_name}</b>${lines.filter(Boolean).map(line => html`<div>${line}</div>`)}</div></header>`
+}
+
+export function party(data: InvoiceData, { org }: PrintMeta, words: Words) {
+  const { name, phone, addr } = resolveWalkinAwareCustomerFields(data)
+  const { roll_no, father_name, class_name, gst_num, state_name, state_code } = data.customer
+  return html`<div><div><b>${words.party}:</b> <span class="party">${name}</span></div>
+${billsFees(org) && [roll_no && html`<div>Roll No: ${roll_no}</div>`, father_name && html`<div>Father: ${father_name}</div>`, class_name && html`<div>Class: ${class_name}</div>`]}
+<div>Phone: ${phone}</div><div>${addr}</div><div>${hasGst(org.org_gst) && html`GST: ${gst_num} &nbsp; `}State: ${state_name} (${state_code})</div></div>`
+}
+
+export const delivery = ({ shippingAddress, shippingPin, vehicle_no, driver_name, salesType }: InvoiceData, { org }: PrintMeta) => html`<div>
+${shippingAddress && html`<div class="block"><b>Ship To:</b><div>${shippingAddress}</div><div>PIN: ${shippingPin}</div></div>`}
+${!(billsFees(org) && Number(salesType) === 0) && html`<div><b>Vehicle:</b> ${vehicle_no}</div><div><b>Driver:</b> ${driver_name}</div>`}</div>`
+
+export function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData) {
+  if (!irn?.trim()) return
+  const numbered = (label: string, number = '', date = '') =>
+    (number || date) && html`<div>${number && html`<b>${label}:</b> ${number}`}${date && html`${number && ' | '}<b>Date:</b> ${formatDisplayDate(date)}`}</div>`
+  return html`<div class="e-invoice"><div><b>IRN:</b> ${irn}</div>${numbered('Ack No', ackNo, ackDate)}${numbered('EWB No', ewbNo, ewbDate)}</div>`
+}
+
+export function bankDetails({ bank }: PrintMeta) {
+  const { org_account_name, org_bank_name, org_bank_branch_name, org_acc_no, org_bank_ifsc } = bank ?? {}
+  const where = [org_bank_name, org_bank_branch_name].filter(Boolean).join(', ')
+  const parts = [where, org_acc_no && `A/c No: ${org_acc_no}`, org_bank_ifsc && `IFSC: ${org_bank_ifsc}`, org_account_name]
+  return org_acc_no && html`<div class="block"><b>Bank Details:</b><div>${parts.filter(Boolean).join(' | ')}</div></div>`
+}
+
+/** Only what is sold is paid: challans and proformas come without a payment. */
+export function paymentBreakup({ payment }: PrintMeta) {
+  if (!payment) return
+  const rows: [label: string, amount?: number, isRare?: boolean][] = [
+    ['Cash', payment.in_cash],
+    ['Bank', payment.in_bank],
+    ['Credit', payment.in_credit],
+    ['Set-off (Purchase)', payment.setoff_amount, true],
+    ['Discount Allowed', payment.discount_amount, true],
+  ]
+  const shown = rows.filter(([, amount = 0, isRare]) => !isRare || amount > 0)
+  return html`<table class="split"><thead><tr><th colspan="2">Payment Breakup</th></tr></thead>
+<tbody>${shown.map(([label, amount]) => html`<tr><th>${label}</th><td class="amount">${rupees(amount)}</td></tr>`)}</tbody></table>`
+}
+
+/** From the lines to what is paid. */
+export function totalRows(data: InvoiceData, { org }: PrintMeta): LineTable['amounts'] {
+  const { discount, discountReason, grandTotal, roundingDifference, roundedGrandTotal } = data.totals
+  const taxes = hasGst(org.org_gst) ? taxBreakup(data) : []
+  return [
+    ...taxes.map(([label, amount]) => ({ label, amount: rupees(amount) })),
+    discount > 0 && { label: ['Discount', discountReason].filter(Boolean).join(' - '), amount: rupees(discount) },
+    { label: 'Total', amount: rupees(grandTotal) },
+    { label: 'Round Off', amount: rupees(roundingDifference) },
+    { label: 'Grand Total', amount: rupees(roundedGrandTotal), isLast: true },
+  ]
+}
+
+/** What the company writes below its bills, and what it wrote on this one. */
+export const remarks = ({ terms_rtf, totals }: InvoiceData) => {
+  const terms = trimmedTerms(terms_rtf || '')
+  return html`${terms && html`<div class="block"><b>Terms &amp; Conditions:</b><div class="rich">${asMarkup(terms)}</div></div>`}
+${totals.spec_note && html`<div class="block"><b>Note:</b><div class="note">${totals.spec_note}</div></div>`}`
+}
+
+/** How it was paid, how it can be, and who says so. */
+export const closing = (meta: PrintMeta) => html`<div class="closing">${paymentBreakup(meta)}
+${meta.upi_qr && html`<div class="pay"><b>Scan &amp; Pay</b>${picture(meta.upi_qr, 'qr')}</div>`}
+<div class="sign">${picture(meta.org.org_signature, 'signature')}Authorized Signatory</div></div>`

@@ -52,6 +52,11 @@ test.each([
   ['1', { items: [aLine(), aLine({ free_qty: 1, productDiscount: 5 })] }, { org: composition }, 'Sl Description UOM Qty Free Rate Disc Amount'],
   ['1', priced, { settings: { mrp_enabled: '1' } }, 'Sl Description HSN UOM Qty MRP Rate Amount'],
   ['1', { ...priced, items: [aLine({ prod_price: 28 })] }, { settings: { mrp_enabled: '1' } }, 'Sl Description HSN UOM Qty MRP Amount'],
+  ['6', { items: [aLine({ productDiscount: 5 })] }, {}, 'Sl Description UOM Qty Rate Discount Amount'],
+  ['8', { items: [aLine({ free_qty: 1 })] }, {}, 'No Description HSN Unit Qty Free Rate incl. Tax Rate Amount'],
+  ['8', {}, { is_shared: true, org: unregistered }, 'No Description Qty Rate Unit Amount'],
+  ['10', {}, {}, 'No Description SAC/HSN Unit Qty Rate CGST % CGST SGST % SGST IGST % IGST Amount'],
+  ['10', {}, { org: unregistered }, 'No Description Unit Qty Rate Amount'],
 ] as const)('template %s of %o, %o has the columns that it needs', (template, bill, meta, columns) => {
   expect(heads(printed(template, bill as Partial<InvoiceData>, meta))).toBe(columns)
 })
@@ -69,6 +74,40 @@ test('the figures of a counter bill: what each line costs, what the columns sum 
   const estimate = (cus_pr_type: number) => textOf(printed('9', { items: [aLine({ ...line, mrp: 130 })], cus_pr_type }, { est_stat: 1 }))
   expect(estimate(0)).toContain('(890) 2 130.00 11.80 190.00 Total 2 11.80 263.00')
   expect(estimate(1)).toContain('(890) 2 95.00 190.00 Total 2 263.00')
+})
+
+test.each(Object.keys(layouts) as (keyof typeof layouts)[])('template %s tells the number, the tax and the total of every other', template => {
+  const bill = aBill({ items: [aLine({ qty: 2, prod_price: 1000, amount: 2000, cgst: 9, sgst: 9, cgstAmount: 180, sgstAmount: 180 })] })
+  Object.assign(bill.totals, { subtotal: 2000, cgst: 180, sgst: 180, grandTotal: 2360, roundedGrandTotal: 2360, roundingDifference: 0 })
+  const page = textOf(layouts[template](bill, { org: shop }).text).replaceAll(',', '')
+  for (const said of ['SLT/26-27/1', 'Hotel Mayura', '180.00', '2360.00']) expect(page).toContain(said)
+})
+
+test.each([
+  [0, {}, '1,062.00 900.00'],
+  [1, {}, '900.00 762.71'],
+  [0, { is_shared: true }, '1,180.00 1,000.00'],
+  [1, { is_shared: true }, '1,000.00 847.46'],
+])('a price of 1,000 less 10 %% in price mode %i, %o shows the rates %s', (gst_price_mode, meta, rates) => {
+  const items = [aLine({ prod_price: 1000, discPercentage: 10, cgst: 9, sgst: 9 })]
+  expect(textOf(printed('8', { items, gst_price_mode }, meta))).toContain(rates)
+})
+
+test("a service's tax stands in the cells of its kind, and the city that courts sit in below", () => {
+  const items = [aLine({ cgst: 9, sgst: 9, cgstAmount: 90, sgstAmount: 90 })]
+  const org = { ...shop, org_city: 'Mysuru' }
+  const page = (tax_type: number) => textOf(printed('10', { items, customer: aParty({ tax_type }) }, { org }))
+  expect(page(0)).toContain('9 90.00 9 90.00 0 0.00 250.00')
+  expect(page(1)).toContain('0 0.00 0 0.00 18 180.00 250.00')
+  expect(page(0)).toContain('Subject to Mysuru jurisdiction')
+})
+
+test('the plain half sheet has no title but that of a composition business, and splits the tax also between states', () => {
+  const page = (meta = {}) => textOf(printed('6', { customer: aParty({ tax_type: 1 }) }, meta))
+  expect(page()).toContain('CGST 2.5% ₹6.25 SGST 2.5% ₹6.25 Total ₹262.50 Round Off ₹0.50 Grand Total ₹263.00')
+  expect(page()).not.toMatch(/TAX INVOICE|29ABCDE1234F1Z5.*Invoice No/)
+  expect(page({ org: composition })).toMatch(/GSTIN: 29ABCDE1234F1Z5 BILL OF SUPPLY .*Declaration/)
+  expect(page({ org: school })).toContain('Receipt No:')
 })
 
 test('a short bill keeps its shape, a long one has no blank rows; nothing is invented where something is missing', () => {

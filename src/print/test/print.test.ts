@@ -6,6 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
 import { layouts } from '../rules/layouts.ts'
+import { templates } from '../rules/templates.ts'
 import { aBill, aLine, aParty } from './a-bill.ts'
 import { withPrinter } from './with-printer.ts'
 
@@ -67,8 +68,9 @@ test("a short bill fits its sheet, whatever else it has to say; the company's lo
     terms_rtf: '<p>Goods once sold are not taken back.</p>'.repeat(3),
   })
   full.totals.spec_note = 'Deliver before ten.'
-  for (const template of ['print-invoice', 'print-invoice-template9']) await ask(template, full)
-  expect(printers.printed.map(({ pdf }) => pdf.toString('latin1').match(/\/Type ?\/Page\b/g)!.length)).toEqual([1, 1])
+  const operations = templates.map(({ print }) => print).filter(print => print !== 'print-invoice-thermal')
+  for (const operation of operations) await ask(operation, full)
+  expect(printers.printed.map(({ pdf }) => pdf.toString('latin1').match(/\/Type ?\/Page\b/g)!.length)).toEqual(operations.map(() => 1))
   expect(fetched).toBe(1)
   for (const paper of papers()) expect(paper).toContain('src="data:image/png;base64,bG9nbw=="')
 })

@@ -1,6 +1,7 @@
-import { readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Sent } from '../../shell/desktop/printers.ts'
+import { openScreen } from '../../test/open-screen.ts'
 import type { KotReply, PrintReply } from '../operations.ts'
 import { aBill, aLine } from './a-bill.ts'
 import { linesOf, sheetsOf } from './paper.ts'
@@ -84,4 +85,19 @@ test('what this PC prints with is kept, and a value that is not offered becomes 
   expect(await ask('set-invoice-thermal-paper-size', 70)).toEqual({ success: true, paperSize: '80' })
   expect(await ask('set-invoice-thermal-font', undefined)).toEqual({ success: true, font: 'modern' })
   expect(JSON.parse(readFileSync(`${folder}/invoice-thermal-printer-mode.json`, 'utf8'))).toEqual({ printerMode: 'tspl' })
+})
+
+test('the receipt printer is chosen in Settings; what this PC cannot keep stays as it was', async () => {
+  const { page, folder } = await openScreen('settings')
+  const chosen = () => page.$eval('#thermalPrinterMode', select => (select as HTMLSelectElement).value)
+  await page.waitForSelector('#settingsBody:not([hidden])')
+  expect(await chosen()).toBe('gdi')
+  const file = `${folder}/invoice-thermal-printer-mode.json`
+  await page.select('#thermalPrinterMode', 'escpos')
+  await vi.waitUntil(() => existsSync(file))
+  mkdirSync(`${file}.new`) // nothing can be written
+  await page.select('#thermalPrinterMode', 'tspl')
+  await page.locator('.swal2-confirm').click()
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  expect([await chosen(), JSON.parse(readFileSync(file, 'utf8'))]).toEqual(['escpos', { printerMode: 'escpos' }])
 })
