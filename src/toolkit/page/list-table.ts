@@ -92,7 +92,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       shownColumns().some(({ second }) => second),
     )
     head.innerHTML = html`<tr><th class="amount">#</th>${shownColumns().map(
-      column => html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}">${column.head}</th>`,
+      column =>
+        html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}" title="${column.about}">${column.head}</th>`,
     )}${actions.length > 0 && html`<th></th>`}</tr>`.text
   }
 
@@ -193,7 +194,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       count > 0 &&
       !isLong() &&
       (pages > 1 || summed >= 0) &&
-      `Showing ${numberAt(first)} to ${numberAt(end - 1)} of ${grouped(count)} ${count === 1 ? 'entry' : 'entries'}`
+      `Showing ${numberAt(first) + Number(isLine(found[first]!))} to ${numberAt(end - 1)} of ${grouped(count)} ${count === 1 ? 'entry' : 'entries'}`
     foot.innerHTML =
       !showing && summed < 0
         ? ''

@@ -26,10 +26,10 @@ export type Choice = [value: string, text: string]
 export function choice({ id, label = '', says, choices, added }: { id: string; label?: string; says: string; choices: Choice[]; added?: Promise<Choice[]> }) {
   const box = () => the<HTMLSelectElement>(`#${id}`)
   const options = (given: Choice[]) => html`${given.map(([value, text]) => html`<option value="${value}">${text}</option>`)}`
-  const filter: ReportFilter<string> = {
+  return {
     markup: html`<label class="filter">${label}<select class="form-select" id="${id}" data-no-search="true" aria-label="${says}">${options(choices)}</select><button
       type="button" class="take-off" tabindex="-1" aria-label="${choices[0]![1]}" hidden>×</button></label>`,
-    placed(changed) {
+    placed(changed: () => unknown) {
       const select = box()
       const off = the<HTMLButtonElement>('.take-off', select.parentElement!)
       const choose = () => {
@@ -46,8 +46,14 @@ export function choice({ id, label = '', says, choices, added }: { id: string; l
       void added?.then(given => select.insertAdjacentHTML('beforeend', options(given).text))
     },
     value: () => box().value,
-  }
-  return filter
+    /** Other choices behind the first. The chosen one stays when it is among them. */
+    offer(given: Choice[]) {
+      const select = box()
+      const chosen = select.value
+      select.innerHTML = options([choices[0]!, ...given]).text
+      if (given.some(([value]) => value === chosen)) select.value = chosen
+    },
+  } satisfies ReportFilter<string> & { offer: (given: Choice[]) => void }
 }
 
 /** A party, found by name. What is typed drops the chosen one; the report is read again when another is chosen, or the box emptied. */
@@ -63,21 +69,23 @@ export function party<Found extends { id: number }>({
   says: string
   find: (typed: string) => Promise<readonly Found[]>
   name: (found: Found) => string
-}): ReportFilter<number | null> {
+}): ReportFilter<number | null> & { choose: (found: Found) => void } {
   let chosen: number | null = null
+  let take: (found: Found) => void
   return {
     markup: html`<input type="search" class="form-control party" id="${id}" placeholder="${hint}" aria-label="${says}">`,
     placed(changed) {
       const box = the<HTMLInputElement>(`#${id}`)
-      suggest<Found>(box, {
-        rows: typed => (typed.trim() ? find(typed.trim()) : []),
-        text: name,
-        key: found => found.id,
-        pick(found) {
-          chosen = found.id
-          void changed()
-        },
-      })
+      const pick = (found: Found) => {
+        chosen = found.id
+        void changed()
+      }
+      const list = suggest<Found>(box, { rows: typed => (typed.trim() ? find(typed.trim()) : []), text: name, key: found => found.id, pick })
+      take = found => {
+        list.close()
+        list.settle(name(found))
+        pick(found)
+      }
       box.addEventListener('input', () => {
         chosen = null
         if (!box.value.trim()) void changed()
@@ -85,5 +93,7 @@ export function party<Found extends { id: number }>({
       addKeys([{ key: 'Alt+F', label: says, act: `#${id}` }])
     },
     value: () => chosen,
+    /** Takes one that was found elsewhere. */
+    choose: found => take(found),
   }
 }

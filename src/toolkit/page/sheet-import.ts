@@ -3,9 +3,7 @@ import type { Column } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import type { SheetCell, SheetLine } from '../rules/sheet-import.ts'
 import { must } from './ask.ts'
-import { the } from './dom.ts'
-import { listTable } from './list-table.ts'
-import { closeModal, openModal } from './open-modal.ts'
+import { listPopup } from './list-popup.ts'
 
 /** Lets the user choose a workbook; answers the cells of its first sheet, or nothing when they thought better of it. */
 export async function chooseSheet(reading: (read: () => Promise<SheetCell[][]>) => Promise<SheetCell[][]>) {
@@ -50,39 +48,30 @@ export async function previewSheet<Line extends SheetLine>({
   yes?: string
   empty: string
 }) {
-  const modal = Object.assign(document.createElement('div'), { className: 'modal', id: 'previewModal', tabIndex: -1 })
-  modal.innerHTML = html`<div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content">
-    <div class="modal-header"><h2 class="modal-title">${title}</h2></div>
-    <div class="modal-body"><p id="previewSummary">${summary}</p><div class="preview-list"></div>${note && html`<p class="muted" id="previewNote">${note}</p>`}</div>
-    <div class="modal-footer"><button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button>${yes && html`<button type="button" class="btn btn-primary" id="confirmImportBtn">${yes}</button>`}</div>
-  </div></div>`.text
-  document.body.append(modal)
-  const list = listTable<Line>({
-    into: the('.preview-list', modal),
-    bodyId: 'previewTableBody',
-    columns: [
-      ...columns,
-      {
-        name: 'status',
-        head: 'Status',
-        wide: true,
-        words: verdict,
-        show: line => html`<span class="${line.faults.length > 0 ? 'bad' : line.warning ? 'warn' : 'good'}">${verdict(line)}</span>`,
-      },
-    ],
-    record: ({ row }) => `row:${row}`,
-    number: ({ row }) => row,
-    empty,
-  })
-  list.show(lines)
   let taken = false
-  modal.querySelector('#confirmImportBtn')?.addEventListener('click', () => {
-    taken = true
-    closeModal(modal)
+  await listPopup<Line>({
+    id: 'previewModal',
+    title,
+    about: html`<p id="previewSummary">${summary}</p>`,
+    note: note ? html`<p class="muted" id="previewNote">${note}</p>` : undefined,
+    list: {
+      bodyId: 'previewTableBody',
+      columns: [
+        ...columns,
+        {
+          name: 'status',
+          head: 'Status',
+          wide: true,
+          words: verdict,
+          show: line => html`<span class="${line.faults.length > 0 ? 'bad' : line.warning ? 'warn' : 'good'}">${verdict(line)}</span>`,
+        },
+      ],
+      record: ({ row }) => `row:${row}`,
+      number: ({ row }) => row,
+      empty,
+    },
+    entries: lines,
+    buttons: yes ? [{ id: 'confirmImportBtn', label: yes, main: true, act: () => (taken = true) }] : [],
   })
-  const closed = openModal(modal)
-  modal.querySelector<HTMLElement>('#confirmImportBtn')?.focus()
-  await closed
-  modal.remove()
   return taken
 }

@@ -27,6 +27,8 @@ export interface Column<Row> {
   rest?: true
   /** A party's name, behind a circle with its initials. */
   party?: true
+  /** Said of it under the mouse. */
+  about?: string
   /** Files have it, the page doesn't. */
   fileOnly?: true
   /** The id of the head cell, where others look for it. */

@@ -5,10 +5,10 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
 
-/** Beside the search box: a code scanned into a quantity or a price would become one, and on a button its Enter would press it. */
-const takesCodes = '[inputmode=decimal], :not(input, textarea, select, [contenteditable])'
-/** No amount is this long. */
-const shortestInAmount = 8
+/** Beside the search box: a code scanned into a quantity, a price or a date would become one, and on a button its Enter would press it. */
+const takesCodes = '[inputmode=decimal], [type=date], :not(input, textarea, select, [contenteditable])'
+/** No amount is this long, and no date even longer. */
+const shortestIn = (box: Element | null) => (box?.matches('[type=date]') ? 9 : 8)
 
 /** A scanner's Enter may come after its code was taken. */
 const enterFollows = 500
@@ -25,7 +25,7 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
   function ended(at: number) {
     clearTimeout(quiet)
     const { text } = burst
-    const isCode = isScan(burst, at, target === search ? undefined : shortestInAmount)
+    const isCode = isScan(burst, at, target === search ? undefined : shortestIn(target))
     burst = noBurst
     if (!isCode) return false
     takenAt = at

@@ -1,0 +1,94 @@
+// What stands behind a row of the Stock Report: how its stock came about day by day, and in which batches it lies.
+
+import type { StockDay } from '../../books/stock-register.ts'
+import { printPage } from '../../print/page/print-page.ts'
+import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { listPopup } from '../../toolkit/page/list-popup.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { StockBatchRow } from '../operations.ts'
+import { round2, shownRupees } from '../rules/quantities.ts'
+import { download } from './report-files.ts'
+
+/** Up is green and down is red, whichever way it was booked; what goes back says so. */
+function movement(value: number, way: 'inward' | 'outward') {
+  const qty = round2(value)
+  if (qty === 0) return html`<span class="muted">0</span>`
+  const isUp = way === 'inward' ? qty > 0 : qty < 0
+  const back =
+    way === 'inward'
+      ? ['Pur. Return', 'Purchase return — stock went back to the supplier']
+      : ['Return', 'Sales return / cancelled sales order — stock came back']
+  return html`<b class="${isUp ? 'good' : 'bad'}">${isUp ? '+' : '-'}${Math.abs(qty)}</b>${qty < 0 && html` <small class="muted" title="${back[1]}">${back[0]}</small>`}`
+}
+
+const dayColumns: Column<StockDay>[] = [
+  { name: 'date', head: 'Date', kind: 'date' },
+  { name: 'opening', head: 'Opening', kind: 'count', show: ({ opening }) => String(round2(opening)) },
+  { name: 'inward', head: 'Inward', kind: 'count', show: ({ inward }) => movement(inward, 'inward') },
+  { name: 'outward', head: 'Outward', kind: 'count', show: ({ outward }) => movement(outward, 'outward') },
+  { name: 'closing', head: 'Closing', kind: 'count', show: ({ closing }) => html`<b class="${round2(closing) < 0 && 'bad'}">${round2(closing)}</b>` },
+]
+
+export interface Wanted {
+  prod_id: number
+  batch_id?: number
+  name: string
+  from: string
+  to: string
+  loc: string
+}
+
+async function read<T>(work: () => Promise<T>): Promise<T | undefined> {
+  try {
+    return await ui.busy('Please wait...', work)
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    await ui.alert('Could not be read', error.message, 'error')
+  }
+}
+
+export async function openDays({ name, ...wanted }: Wanted) {
+  const days = await read(() => must('getStockProductDetail', wanted))
+  if (!days) return
+  const heads = ['Date', 'Opening', 'Inward', 'Outward', 'Closing']
+  const rows = days.map(({ date, opening, inward, outward, closing }) => [formatDisplayDate(date), opening, inward, outward, closing])
+  const page = () =>
+    reportPageMarkup({
+      title: name,
+      columns: heads.map((head, place) => ({ head, align: place > 0 ? 'right' : 'left' })),
+      rows: rows.map(cells => ({ cells: cells.map(String) })),
+    })
+  await listPopup<StockDay>({
+    id: 'stockModal',
+    title: `Stock Details - ${name}`,
+    list: { columns: dayColumns, record: ({ date }) => `day:${date}`, empty: 'Nothing moved in this period' },
+    entries: days,
+    buttons: [
+      { id: 'dayExcel', label: 'Excel', act: () => download(reportCsv([heads, ...rows]), `${name.replace(/[\\/:*?"<>|]+/g, '_')}_Stock.csv`) },
+      { id: 'dayPrint', label: 'Print', act: () => printPage(page()) },
+    ],
+  })
+}
+
+export async function openBatches({ prod_id, name }: Pick<Wanted, 'prod_id' | 'name'>) {
+  await listPopup<StockBatchRow>({
+    id: 'batchBreakupModal',
+    title: `Batch-wise Stock - ${name}`,
+    list: {
+      columns: [
+        { name: 'batch_no', head: 'Batch No' },
+        { name: 'barcode', head: 'Barcode' },
+        { name: 'price', head: 'Price', kind: 'count', show: ({ mrp, prod_price }) => shownRupees(mrp > 0 ? mrp : prod_price) },
+        { name: 'expire', head: 'Expiry', show: ({ expire }) => expire || '-' },
+        { name: 'remaining', head: 'Remaining', kind: 'count', show: ({ remaining }) => html`<b class="${remaining < 0 && 'bad'}">${round2(remaining)}</b>` },
+      ],
+      record: ({ batch_no, barcode }) => `batch:${batch_no}/${barcode}`,
+      empty: 'No batches found for this product.',
+    },
+    entries: await ui.busy('Please wait...', () => ask('getStockBatchBreakup', { prod_id })),
+  })
+}

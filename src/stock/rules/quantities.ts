@@ -1,0 +1,21 @@
+// Quantities and amounts as the stock reports write them.
+import { grouped } from '../../toolkit/rules/inr.ts'
+import type { LooseUnits } from '../operations.ts'
+
+/** To two decimals, halves upward. */
+export const round2 = (qty: number) => Math.round(qty * 100) / 100 + 0
+export const shownQuantity = (qty: number) => grouped(round2(qty))
+export const wholeRupees = (amount: number) => Math.round(amount) + 0
+export const shownRupees = (amount: number) => grouped(wholeRupees(amount))
+
+/** "12.5 Kg"; of goods that are sold loose the pieces, and how many boxes they are: "30 Pcs (2Box 6Pcs)". */
+export function quantityText(quantity: number, { uom, loose_stat, loose_count, sales_uom_name }: LooseUnits) {
+  const qty = round2(quantity)
+  if (!(Number(loose_stat) === 1 && loose_count > 0)) return `${qty} ${uom ?? ''}`.trim()
+  const [box, piece] = [uom || 'Box', sales_uom_name || 'Pcs']
+  const size = Math.abs(qty)
+  const boxes = Math.floor(size / loose_count)
+  const rest = Number((size - boxes * loose_count).toFixed(4))
+  const parts = [boxes > 0 && `${boxes}${box}`, (rest > 0 || boxes === 0) && `${rest}${piece}`].filter(Boolean).join(' ')
+  return `${qty < 0 ? '-' : ''}${size} ${piece} (${parts})`
+}

@@ -1,0 +1,270 @@
+// The Stock Report: its rows in both views, their groups, what is searched, and its own files.
+import type { ReportDocument } from '../../print/rules/report-document.ts'
+import { slashedDay } from '../../toolkit/rules/calendar.ts'
+import { Line } from '../../toolkit/rules/list-lines.ts'
+import { nameRank } from '../../toolkit/rules/names.ts'
+import type { BrandwiseStockRow, LooseUnits, StockReportRow } from '../operations.ts'
+import { quantityText, round2, shownQuantity, shownRupees, wholeRupees } from './quantities.ts'
+
+/** A product, or in the brand-wise view one of its batches. */
+export interface StockRow extends LooseUnits {
+  prod_id: number
+  batch_id?: number
+  name: string
+  barcode: string
+  prod_code: string
+  prod_cat: number
+  brand_name: string
+  category: string
+  model_name: string
+  closing_qty: number
+  closing_amt: number
+  overflow_qty: number
+  overflow_amt: number
+}
+
+export const ofProduct = ({ id, ...row }: StockReportRow): StockRow => ({
+  ...row,
+  prod_id: id,
+  barcode: '',
+  prod_code: '',
+  overflow_qty: row.overflow_qty || 0,
+  overflow_amt: row.overflow_amt || 0,
+})
+export const ofBatch = ({ prod_name, stock_value, ...row }: BrandwiseStockRow): StockRow => ({
+  ...{ uom: '', loose_stat: 0, loose_count: 0, sales_uom_name: '', prod_cat: 0 },
+  ...row,
+  brand_name: row.brand_name || unbranded,
+  name: [row.barcode !== '-' && row.barcode, `(${row.brand_name || unbranded})`].filter(Boolean).join(' '),
+  category: prod_name,
+  closing_amt: stock_value,
+  overflow_qty: row.overflow_qty || 0,
+  overflow_amt: row.overflow_amt || 0,
+})
+const unbranded = 'Unbranded'
+
+export interface StockChosen {
+  brand: string
+  category: string
+  design: string
+  /** "available": what is on hand. */
+  stock: string
+  /** Of a manufacturer: "0" finished goods, "1" raw materials. */
+  kind: string
+}
+
+export const narrow = (rows: readonly StockRow[], { brand, category, design, stock, kind }: StockChosen) =>
+  rows.filter(
+    row =>
+      (!kind || String(row.prod_cat) === kind) &&
+      (!brand || row.brand_name === brand) &&
+      (!category || row.category === category) &&
+      (!design || row.model_name === design) &&
+      (stock !== 'available' || row.closing_qty > 0),
+  )
+
+/** The values of a field that can be chosen. */
+export const valuesOf = (rows: readonly StockRow[], field: 'brand_name' | 'category' | 'model_name') =>
+  [...new Set(rows.map(row => (row[field] ?? '').trim()))].filter(value => value && value !== unbranded).sort((one, other) => one.localeCompare(other))
+
+const sumOf = (rows: readonly StockRow[], figure: (row: StockRow) => number) => rows.reduce((sum, row) => sum + figure(row), 0)
+
+export const kindName = ({ prod_cat }: Pick<StockRow, 'prod_cat'>, manufacturer: boolean) =>
+  !manufacturer ? 'Stock in Trade' : Number(prod_cat) === 0 ? 'Finished Goods' : 'Raw Materials'
+const signs: Record<string, string> = { 'Raw Materials': '🧱' }
+
+/** Runs of rows that belong together, in their order. */
+function groupsOf(rows: readonly StockRow[], by: (row: StockRow) => string) {
+  const groups = new Map<string, StockRow[]>()
+  for (const row of rows) {
+    const group = groups.get(by(row))
+    if (group) group.push(row)
+    else groups.set(by(row), [row])
+  }
+  return [...groups]
+}
+const byKind = (rows: readonly StockRow[], manufacturer: boolean) =>
+  groupsOf(manufacturer ? [...rows].sort((one, other) => one.prod_cat - other.prod_cat) : rows, row => kindName(row, manufacturer))
+const byBrand = (rows: readonly StockRow[]) => groupsOf(rows, ({ brand_name }) => brand_name)
+
+export const productLines = (rows: readonly StockRow[], manufacturer: boolean) =>
+  byKind(rows, manufacturer).flatMap(([name, group]) => [new Line<StockRow>('head', `${signs[name] ?? '📦'} ${name}`), ...group])
+
+export const brandLines = (rows: readonly StockRow[]) =>
+  byBrand(rows).flatMap(([brand, group]) => [
+    new Line<StockRow>('head', brand),
+    ...group,
+    new Line<StockRow>('sum', 'Total :', () => ({
+      closing_amt: sumOf(group, ({ closing_amt }) => closing_amt),
+      overflow_amt: sumOf(group, ({ overflow_amt }) => overflow_amt),
+    })),
+  ])
+
+// ---- what the search box offers
+
+export interface Offered {
+  value: string
+  label: string
+}
+const offeredFields = {
+  products: { name: 'Product', brand_name: 'Brand', category: 'Category', model_name: 'Design' },
+  batches: { brand_name: 'Brand', category: 'Category', model_name: 'Design', barcode: 'Barcode' },
+} satisfies Record<string, Partial<Record<keyof StockRow, string>>>
+
+const most = 50
+
+/** Values of the rows that fit a typed text: what begins with it first, then what has a word that does, then what holds it, then initials. */
+export function offered(rows: readonly StockRow[], view: keyof typeof offeredFields, typed: string): Offered[] {
+  const text = typed.trim().toLowerCase()
+  if (!text) return []
+  const seen = new Set<string>()
+  const found: (Offered & { rank: number })[] = []
+  for (const row of rows)
+    for (const [field, label] of Object.entries(offeredFields[view])) {
+      const value = String(row[field as keyof StockRow] ?? '').trim()
+      const lower = value.toLowerCase()
+      if (!value || value === '-' || value === unbranded || seen.has(lower)) continue
+      seen.add(lower)
+      const ranks = [lower.startsWith(text), lower.split(/[\s/-]/).some(word => word.startsWith(text)), lower.includes(text), nameRank(value, text) === 1]
+      const rank = ranks.indexOf(true)
+      if (rank >= 0) found.push({ value, label, rank })
+    }
+  return found.sort((one, other) => one.rank - other.rank || one.value.localeCompare(other.value)).slice(0, most)
+}
+
+// ---- the report's own files
+
+const overflow = (qty: number, text: string | number) => ({ text, align: 'right' as const, bad: round2(qty) < 0 })
+
+export function productCsv(rows: readonly StockRow[], { from, to, manufacturer }: { from: string; to: string; manufacturer: boolean }) {
+  return [
+    ['Stock Report'],
+    [`From: ${from} To: ${to}`],
+    [],
+    ['Category', 'Product', 'Qty', 'Overflow Qty', 'Amount', 'Overflow Amount'],
+    ...byKind(rows, manufacturer).flatMap(([kind, group]) =>
+      group.map(row => [
+        kind,
+        row.name,
+        quantityText(row.closing_qty, row),
+        quantityText(row.overflow_qty, row),
+        wholeRupees(row.closing_amt),
+        wholeRupees(row.overflow_amt),
+      ]),
+    ),
+    [],
+    [
+      'TOTAL',
+      '',
+      round2(sumOf(rows, ({ closing_qty }) => round2(closing_qty))),
+      round2(sumOf(rows, ({ overflow_qty }) => round2(overflow_qty))),
+      sumOf(rows, ({ closing_amt }) => wholeRupees(closing_amt)),
+      sumOf(rows, ({ overflow_amt }) => wholeRupees(overflow_amt)),
+    ],
+  ]
+}
+
+const right = (head: string) => ({ head, align: 'right' as const })
+
+export function productDocument(rows: readonly StockRow[], { from, to, manufacturer }: { from: string; to: string; manufacturer: boolean }): ReportDocument {
+  let number = 0
+  const over = (rows: readonly StockRow[]) => sumOf(rows, ({ overflow_qty }) => overflow_qty)
+  return {
+    title: 'Stock Report',
+    below: [`From: ${from}\u00a0\u00a0To: ${to}`],
+    columns: [{ head: '#' }, { head: 'Product' }, right('Qty'), right('Overflow Qty'), right('Amount'), right('Overflow Amount')],
+    rows: [
+      ...byKind(rows, manufacturer).flatMap(([kind, group]) => [
+        { kind: 'group' as const, cells: [{ text: kind, span: 6 }] },
+        ...group.map(row => ({
+          cells: [
+            String(++number),
+            row.name,
+            quantityText(row.closing_qty, row),
+            overflow(row.overflow_qty, quantityText(row.overflow_qty, row)),
+            shownRupees(row.closing_amt),
+            overflow(row.overflow_amt, shownRupees(row.overflow_amt)),
+          ],
+        })),
+      ]),
+      {
+        kind: 'total',
+        cells: [
+          { text: 'TOTAL', span: 2 },
+          shownQuantity(sumOf(rows, ({ closing_qty }) => closing_qty)),
+          overflow(over(rows), shownQuantity(over(rows))),
+          shownRupees(sumOf(rows, ({ closing_amt }) => wholeRupees(closing_amt))),
+          overflow(over(rows), shownRupees(sumOf(rows, ({ overflow_amt }) => wholeRupees(overflow_amt)))),
+        ],
+      },
+    ],
+  }
+}
+
+const brandHeads = ['S.No', 'BarCode', 'Brand Name', 'Prod Name', 'Design', 'Cl Stock', 'Overflow Cl Stock', 'Stock Value', 'Overflow Stock Value']
+const design = ({ model_name }: StockRow) => model_name || '-'
+
+/** `made` is the day of the file, not that of the stock. */
+export function brandCsv(rows: readonly StockRow[], made: string) {
+  let number = 0
+  const totals = { qty: 0, over: 0, value: 0, overValue: 0 }
+  const groups = byBrand(rows).flatMap(([brand, group]) => {
+    const [value, overValue] = [sumOf(group, row => wholeRupees(row.closing_amt)), sumOf(group, row => wholeRupees(row.overflow_amt))]
+    totals.qty += sumOf(group, row => round2(row.closing_qty))
+    totals.over += sumOf(group, row => round2(row.overflow_qty))
+    totals.value += value
+    totals.overValue += overValue
+    return [
+      [brand],
+      ...group.map(row => [
+        ++number,
+        row.barcode,
+        brand,
+        row.category,
+        design(row),
+        round2(row.closing_qty),
+        round2(row.overflow_qty),
+        wholeRupees(row.closing_amt),
+        wholeRupees(row.overflow_amt),
+      ]),
+      ['', '', '', '', '', '', 'Total:', value, overValue],
+      [],
+    ]
+  })
+  const total = ['GRAND TOTAL', '', '', '', '', round2(totals.qty), round2(totals.over), totals.value, totals.overValue]
+  return [['Brandwise Stock Report'], [`As on: ${slashedDay(made)}`], [], brandHeads, ...groups, [], total]
+}
+
+export function brandDocument(rows: readonly StockRow[], made: string): ReportDocument {
+  let number = 0
+  const sums = (group: readonly StockRow[]) => {
+    const [value, overValue] = [sumOf(group, ({ closing_amt }) => closing_amt), sumOf(group, ({ overflow_amt }) => overflow_amt)]
+    return [shownRupees(value), overflow(wholeRupees(overValue), shownRupees(overValue))]
+  }
+  const [qty, over] = [sumOf(rows, row => round2(row.closing_qty)), sumOf(rows, row => round2(row.overflow_qty))]
+  return {
+    title: 'Brandwise Stock Report',
+    below: [`As on: ${slashedDay(made)}`],
+    columns: brandHeads.map((head, place) => (place > 4 ? right(head) : { head })),
+    rows: [
+      ...byBrand(rows).flatMap(([brand, group]) => [
+        { kind: 'group' as const, cells: [{ text: brand, span: 9 }] },
+        ...group.map(row => ({
+          cells: [
+            String(++number),
+            row.barcode,
+            brand,
+            row.category,
+            design(row),
+            String(round2(row.closing_qty)),
+            overflow(row.overflow_qty, String(round2(row.overflow_qty))),
+            shownRupees(row.closing_amt),
+            overflow(wholeRupees(row.overflow_amt), shownRupees(row.overflow_amt)),
+          ],
+        })),
+        { kind: 'total' as const, cells: [{ text: 'Total :', span: 7, align: 'right' as const }, ...sums(group)] },
+      ]),
+      { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 5 }, shownQuantity(qty), overflow(over, shownQuantity(over)), ...sums(rows)] },
+    ],
+  }
+}

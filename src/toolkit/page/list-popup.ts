@@ -1,0 +1,47 @@
+// A pop-up with a list of its own, and buttons below it.
+import { html, type Markup } from '../rules/html.ts'
+import type { Entry } from '../rules/list-lines.ts'
+import { the } from './dom.ts'
+import { type ListTable, type ListTableOptions, listTable } from './list-table.ts'
+import { closeModal, openModal } from './open-modal.ts'
+
+export interface PopupButton {
+  id: string
+  label: string
+  /** The one that goes on: the cursor begins there. */
+  main?: true
+  /** The pop-up closes with `true`. */
+  act: () => unknown
+}
+
+interface ListPopup<Row> {
+  id: string
+  title: string
+  /** Above and below the list. */
+  about?: Markup
+  note?: Markup
+  list: Omit<ListTableOptions<Row>, 'into'>
+  entries: readonly Entry<Row>[]
+  buttons?: PopupButton[]
+  opened?: (list: ListTable<Row>) => void
+}
+
+/** Answers when it has closed. */
+export async function listPopup<Row>({ id, title, about, note, list: listed, entries, buttons = [], opened }: ListPopup<Row>) {
+  const modal = Object.assign(document.createElement('div'), { className: 'modal', id, tabIndex: -1 })
+  modal.innerHTML = html`<div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content">
+    <div class="modal-header"><h2 class="modal-title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" aria-label="Close" tabindex="-1"></button></div>
+    <div class="modal-body">${about}<section class="popup-list"></section>${note}</div>
+    ${buttons.length > 0 && html`<div class="modal-footer">${buttons.map(({ id, label, main }) => html`<button type="button" class="btn ${main ? 'btn-primary' : 'btn-quiet'}" id="${id}">${label}</button>`)}</div>`}
+  </div></div>`.text
+  document.body.append(modal)
+  const list = listTable<Row>({ ...listed, into: the('.popup-list', modal) })
+  list.show(entries)
+  for (const { id, act } of buttons) the(`#${id}`, modal).addEventListener('click', async () => (await act()) === true && closeModal(modal))
+  const closed = openModal(modal)
+  const main = buttons.find(({ main }) => main)
+  if (main) the(`#${main.id}`, modal).focus()
+  opened?.(list)
+  await closed
+  modal.remove()
+}
