@@ -61,8 +61,9 @@ salesPage.on(({ bill, payment }) => {
     key: 'Ctrl+H',
     before: isReady,
     async next() {
-      await shareInvoice(settings!.template_id, await payloadOf(bill, settings!, { soldUnits: true }))
-      freshBill.reload()
+      const isShared = await shareInvoice(settings!.template_id, await payloadOf(bill, settings!, { soldUnits: true }))
+      if (isShared) freshBill.reload()
+      else freshBill.isDue = false // the bill stays, to be shared again
     },
   })
   payment.offer({

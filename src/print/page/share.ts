@@ -16,13 +16,18 @@ const apps: [app: OutsideApp | 'folder', name: string, icon: string][] = [
   ['folder', 'Folder', 'bi-folder2-open'],
 ]
 
+/** Answers whether there is a file to share; the user knows why not. */
 export async function shareInvoice(templateId: string | undefined, invoiceData: InvoiceData) {
   const share = () => ask('copy-invoice-pdf-clipboard', { invoiceData, templateId: templateId ?? '' })
   const { success, filePath, clipboardCopied, error } = await ui.busy('Preparing the PDF…', share)
-  if (!success || !filePath) return ui.alert('Error', html`Could not prepare the invoice for sharing.<br><small>${error}</small>`, 'error')
+  if (!success || !filePath) {
+    await ui.alert('Error', html`Could not prepare the invoice for sharing.<br><small>${error}</small>`, 'error')
+    return false
+  }
   if (!clipboardCopied) {
     ui.toast('Opening folder', 'info', "Couldn't copy to clipboard, so the file's folder is open — drag the PDF into your chat app.", 6000)
-    return void ask('open-invoice-folder', filePath)
+    void ask('open-invoice-folder', filePath)
+    return true
   }
   const chosen = await ui.form({
     title: 'Invoice copied!',
@@ -33,4 +38,5 @@ export async function shareInvoice(templateId: string | undefined, invoiceData: 
   })
   if (chosen === 'folder') void ask('open-invoice-folder', filePath)
   else if (chosen) void ask('open-external-app', chosen)
+  return true
 }

@@ -44,8 +44,15 @@ test('a paid bill prints and the next one begins; opened again it prints with wh
 })
 
 test('a paid bill is shared, and mailed where the company wants that', async () => {
-  const { page, press, isFresh, cloud, desktop, inv_num, wants } = await billed()
+  const { page, press, isFresh, cloud, desktop, inv_num, wants, told, text, generate } = await billed()
+  cloud.misbehave('getPrintInvoiceMeta', 'refuse')
+  await press('h')
+  expect(await told()).toContain('Could not prepare the invoice for sharing.')
+  cloud.behave()
+  expect(await text('#generateInvoiceBtn')).toContain('Update bill') // it stays, to be shared again
   await wants('send_email')
+  await generate()
+  await press('d')
   await press('h')
   await page.locator('.share-apps [value=folder]').click()
   await isFresh()

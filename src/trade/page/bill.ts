@@ -10,6 +10,7 @@ import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures } from '../rules/line.ts'
 import type { Split } from '../rules/money-split.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
+import { freshBill } from './fresh-bill.ts'
 import { addProduct, type Entry } from './line-entry.ts'
 import { saveBill } from './save-bill.ts'
 import type { Side } from './side.ts'
@@ -120,8 +121,9 @@ export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start:
     setInclusive(inclusive: boolean) {
       change({ inclusive, lines: state.lines.map(line => withFigures(line, { ...pricing(), inclusive })) })
     },
-    /** Adds a product once those before it are added. Answers the line's place, or nothing when the stock is short. */
-    addLine: (entry: Entry): Promise<number | undefined> => adding(() => addProduct(plain(), entry)),
+    /** Adds a product once those before it are added. Answers the line's place, or nothing when the stock is short or the bill is paid. */
+    addLine: (entry: Entry): Promise<number | undefined> =>
+      adding(() => (freshBill.isDue ? freshBill.tellTooLate(entry.product.prod_name).then(() => undefined) : addProduct(plain(), entry))),
     /** Types an amount into a cell of a line. Answers whether it was one; what was too much is cut, and the user told. */
     editCell(index: number, cell: LineCell, typed: number) {
       const line = state.lines[index]!

@@ -9,11 +9,26 @@ const documents = ['edit', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay'
 /** What the page was still saying: the fresh one goes on with it, so that nobody waits for it to be read. */
 const lastWords = 'lastWords'
 
+/** Names of what was added when the bill was paid already. */
+const tooLate = 'tooLate'
+
+/** No goods leave unbilled: this is told until it was read, here or on the fresh page. */
+async function tellTooLate(...names: string[]) {
+  const all = [...JSON.parse(sessionStorage.getItem(tooLate) ?? '[]'), ...names]
+  if (all.length === 0) return
+  sessionStorage.setItem(tooLate, JSON.stringify(all))
+  await ui.alert('Not on a bill yet', `The bill was paid already. This belongs on another one: ${all.join(', ')}`)
+  sessionStorage.removeItem(tooLate)
+}
+
 let asked = false
 /** A step that follows the save, an e-way bill or an e-invoice, is under way; held: it succeeded and ends by itself. */
 let step: 'none' | 'armed' | 'held' = 'none'
 
 export const freshBill = {
+  /** The bill is paid, and takes no more lines until the page shows the next one. */
+  isDue: false,
+  tellTooLate,
   reload() {
     if (asked) return
     asked = true
@@ -44,5 +59,6 @@ export function installFreshBill() {
   })
   for (const word of JSON.parse(sessionStorage.getItem(lastWords) ?? '[]')) void ui.toast(word)
   sessionStorage.removeItem(lastWords)
+  void tellTooLate()
   publish({ BillPostSaveRefresh: freshBill })
 }

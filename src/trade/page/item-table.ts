@@ -86,7 +86,7 @@ export function showItemTable(bill: Bill) {
     look = looks(bill)
     columns = bill.side.columns(bill)
     head.innerHTML = html`<tr>${columns.map(
-      ({ head, width, left }) => html`<th class="${!left && 'amount'}" style="${width && `width: ${width}px`}">${head}</th>`,
+      ({ head, width, left }) => html`<th class="${!left && 'amount'}" style="${width && `width: calc(${width}px * var(--narrower, 1))`}">${head}</th>`,
     )}</tr>`.text
     body.replaceChildren()
     rows = []

@@ -6,6 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
+import { freshBill } from './fresh-bill.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 import type { Payments } from './side.ts'
 
@@ -39,6 +40,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       await ui.alert(title, message, isOver ? 'info' : 'error')
       return isOver === true
     }
+    freshBill.isDue = true
     publish({ __lastOldBalance: answer.oldBalance })
     if (answer.advanceProblem) await ui.alert('Advance Not Updated', money.words.notKept(answer.advanceProblem), 'error')
     await bill.paid.run({ ...payment.split, invoiceId: id, oldBalance: answer.oldBalance }).catch(console.error) // the payment stands

@@ -87,9 +87,9 @@ export function newLine(product: Product, qty: number, batchId: number | null, p
   )
 }
 
-/** Re-prices a line for another type of customer. Part-value lines of fixed assets keep their price. */
+/** Re-prices a line for another type of customer. A discount is off the MRP: without one, and in part-value lines of fixed assets, the price stays. */
 export function forCustomerType(line: BillingItem, pricing: Pricing): BillingItem {
-  if (!pricing.mrpPricing || line.part === 1) return line
+  if (!pricing.mrpPricing || line.part === 1 || !(line.mrp > 0)) return line
   const { discPercentage, perUnit } = typeDiscount(line, line.prod_price, pricing.customerType)
   return withFigures({ ...line, discPercentage, productDiscount: toPaise(perUnit * line.qty) }, pricing)
 }

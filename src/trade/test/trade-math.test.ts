@@ -65,6 +65,11 @@ describe('pricing by customer type', () => {
     const retail = forCustomerType(sold, { ...mrpBill, customerType: 0 })
     expect(forCustomerType(retail, mrpBill)).toEqual(sold)
   })
+  test('without an MRP there is no discount on it, whichever customer is picked', () => {
+    const sold = newLine({ ...soap, mrp: 0 }, 1, null, mrpBill)
+    expect(sold.productDiscount).toBe(0)
+    expect(forCustomerType(sold, mrpBill)).toBe(sold)
+  })
   test('a part-value line of a fixed asset keeps its price', () => {
     const asset = { ...newLine(soap, 1, null, mrpBill), part: 1, productDiscount: 33 }
     expect(forCustomerType(asset, mrpBill)).toBe(asset)
