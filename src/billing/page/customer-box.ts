@@ -7,6 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { customerType, showCustomerType } from './customer-type.ts'
 import type { SaleBill } from './sale.ts'
+import './billing.css'
 
 export const customerBox = html`
   <div class="walkin" id="walkinContactFields" hidden>

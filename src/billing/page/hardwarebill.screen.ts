@@ -1,3 +1,3 @@
 import { forward } from '../../trade/page/old-address.ts'
 
-forward(0)
+forward('billing', 0)

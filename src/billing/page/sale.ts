@@ -8,11 +8,13 @@ import type { Side } from '../../trade/page/side.ts'
 import type { SavedInvoice } from '../operations.ts'
 import { noContact, noTransport, type SaleState, type SalesInvoice, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
 import { saleFromSaved } from '../rules/saved-sale.ts'
+import { previewNumber } from './number-preview.ts'
+import { salePayments } from './sale-payments.ts'
 
 export type SaleBill = Bill<SaleState, SalesInvoice>
 
 export const sale: Side<SaleState, SalesInvoice, SavedInvoice> = {
-  words: { document: 'bill', documents: 'Bills', party: 'Customer', save: 'Generate bill', update: 'Update bill' },
+  words: { title: 'Sales bill', document: 'Bill', documents: 'Bills', party: 'Customer', save: 'Generate bill', update: 'Update bill' },
   screen: 'billing',
   list: 'invoiceReport',
 
@@ -46,10 +48,14 @@ export const sale: Side<SaleState, SalesInvoice, SavedInvoice> = {
   order: 'added',
   showsLineDiscounts: false,
   latestDay: 'today',
+  number: 'server',
+  previewNumber,
   checksStock: true,
 
   record: bill => salesInvoice({ ...bill.now, party: bill.now.party! }, { ...bill.facts, customerType: bill.pricing().customerType, totals: bill.totals() }),
   save: bill => must('saveSale', bill),
   read: invoiceId => must('getInvoiceById', { invoiceId }),
   fromSaved: (saved, { catalogue, facts }) => saleFromSaved(saved, catalogue, !facts.taxed),
+
+  payments: salePayments,
 }

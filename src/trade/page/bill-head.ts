@@ -3,12 +3,18 @@ import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
 import type { Bill } from './bill.ts'
 import { follow } from './follow.ts'
 
+export const billHead = ({ words, latestDay, number }: Pick<Bill['side'], 'words' | 'latestDay' | 'number'>) => html`<div class="page-head">
+    <h1>${words.title}</h1><span id="gstPriceModeMount"></span>
+    <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" autocomplete="off" ${number === 'server' && html`readonly tabindex="-1"`}>
+      <label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date" ${latestDay === 'today' && 'data-until-today'}></div></div>`
+
 export function showHead(bill: Bill) {
-  follow(bill, '#invoiceNo', { read: now => now.number })
+  follow(bill, '#invoiceNo', { read: now => now.number, ...(bill.side.number === 'typed' && { type: number => ({ number }) }) })
   follow(bill, '#invoiceDate', { read: now => now.date })
   const box = the<HTMLInputElement>('#invoiceDate')
   const settled = () => {

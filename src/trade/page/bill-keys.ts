@@ -14,7 +14,8 @@ const generate = '#generateInvoiceBtn'
 const cells = ['qty', 'free_qty', 'prod_price', 'mrp', 'discPercentage', 'productDiscount']
 
 export function installBillKeys(bill: Bill, table: ItemTable, productBox: ProductBox) {
-  const { words, screen, list } = bill.side
+  const { words, screen, list, payments } = bill.side
+  const kind = words.document.toLowerCase()
   focusFlow('#page', [
     { at: '#invoiceDate', Enter: '#customerSearch' },
     { at: `${product}:placeholder-shown`, Enter: ['#overallDiscountInput', generate] }, // no more lines
@@ -36,7 +37,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
 
   const inLine = () => table.here !== undefined
   const thisBill: KeyRow[] = [
-    { key: 'Alt+S', label: 'Generate', says: `Save the ${words.document} and take the payment`, act: generate },
+    { key: 'Alt+S', label: 'Generate', says: `Save the ${kind}${payments ? ' and take the payment' : ''}`, act: generate },
     { key: 'Alt+C', label: words.party, act: '#customerSearch' },
     { key: 'Alt+I', label: 'Product', act: product },
     { key: 'Alt+A', label: 'Add line', act: '#addItemBtn' },
@@ -52,11 +53,11 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     },
   ]
   const goTo: KeyRow[] = [
-    { key: 'Alt+N', label: `New ${words.document}`, act: () => go(screen) },
+    { key: 'Alt+N', label: `New ${kind}`, act: () => go(screen) },
     { key: 'Alt+L', label: words.documents, when: () => isBuilt(list), act: () => go(list) },
   ]
   addKeys([
-    ...thisBill.map(row => ({ group: `This ${words.document}`, ...row })),
+    ...thisBill.map(row => ({ group: `This ${kind}`, ...row })),
     ...goTo.map(row => ({ group: 'Go to', ...row })),
     { key: 'Enter', when: () => document.activeElement?.id === 'quantityInput', act: () => void productBox.addTyped() },
     // Back over the small controls between the two.

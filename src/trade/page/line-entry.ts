@@ -26,7 +26,7 @@ export async function addProduct(bill: Bill, { product, qty, batchId = null, any
   const { joins, words } = bill.side
   const same = lineOf(bill.now.lines, { id: product.id, batchId }, joins)
   if (same < 0) return bill.appendLine(newLine(product, qty, batchId, bill.pricing()))
-  if (joins === 'refused') return void ui.toast('Already there', 'warning', `${product.prod_name} is on this ${words.document}.`)
+  if (joins === 'refused') return void ui.toast('Already there', 'warning', `${product.prod_name} is on this ${words.document.toLowerCase()}.`)
   const line = bill.now.lines[same]!
   bill.putLine(same, editLine(line, 'qty', line.qty + qty, bill.pricing()).line)
   return same

@@ -11,9 +11,10 @@ export async function openAddressed(bill: Bill, address: URLSearchParams) {
   const [edit, duplicate] = ['edit', 'duplicate'].map(field => Number(address.get(field)) || 0)
   const invoiceId = edit || duplicate
   if (!invoiceId) return
+  const { document } = bill.side.words
   const saved = await bill.side.read(invoiceId).catch((error: Error) => error)
-  if (saved instanceof Error) return ui.alert('Bill Not Opened', saved.message, 'error')
-  if (!saved) return ui.alert('Bill Not Found', 'This bill no longer exists.', 'error')
+  if (saved instanceof Error) return ui.alert(`${document} Not Opened`, saved.message, 'error')
+  if (!saved) return ui.alert(`${document} Not Found`, `This ${document.toLowerCase()} no longer exists.`, 'error')
   await fillBill(bill, saved, { copied: !edit })
   focusQuietly(the('#productSearch')) // what is typed now must not replace the customer
 }

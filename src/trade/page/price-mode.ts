@@ -37,7 +37,7 @@ export function showPriceMode(bill: Bill) {
       key: 'Alt+3',
       label: 'Price mode',
       says: 'Price Incl. / Excl. GST',
-      group: `This ${bill.side.words.document}`,
+      group: `This ${bill.side.words.document.toLowerCase()}`,
       act: () => void (topModal() || set(1 - get())),
     },
   ])

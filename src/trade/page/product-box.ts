@@ -101,7 +101,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
 
   async function addTyped() {
     if (entry.product && !bill.now.party) {
-      void ui.toast(`Select ${words.party}`, 'warning', `A ${words.document} begins with its ${party}.`)
+      void ui.toast(`Select ${words.party}`, 'warning', `A ${words.document.toLowerCase()} begins with its ${party}.`)
       return the('#customerSearch').focus()
     }
     if (addButton.disabled) return

@@ -32,17 +32,21 @@ export async function saveBill(bill: Bill): Promise<boolean> {
   } catch (error) {
     if (error instanceof NotYet) return await ui.alert(error.title, error.message).then(() => false)
     console.error(error)
-    await ui.alert(saved ? 'The bill is saved' : 'Not Saved', (error as Error).message, 'error')
+    await ui.alert(saved ? `The ${name(bill)} is saved` : 'Not Saved', (error as Error).message, 'error')
   } finally {
     saving = false
   }
   return saved !== undefined
 }
 
-function needSavable({ now: { savedId, savedDate, date }, totals }: Bill) {
-  if (totals().rounded < 0) throw new NotYet('Discount Too High', 'The discount is more than the bill comes to.')
+/** As it stands inside a sentence. */
+const name = ({ side }: Bill) => side.words.document.toLowerCase()
+
+function needSavable(bill: Bill) {
+  const { savedId, savedDate, date } = bill.now
+  if (bill.totals().rounded < 0) throw new NotYet('Discount Too High', `The discount is more than the ${name(bill)} comes to.`)
   if (savedId && startYear(savedDate) !== startYear(date))
-    throw new NotYet('Cannot Update', `This bill belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`)
+    throw new NotYet('Cannot Update', `This ${name(bill)} belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`)
 }
 
 async function save(bill: Bill): Promise<SavedSale | undefined> {
@@ -59,7 +63,7 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
 
   const { invoiceId, number, respNum, held, left, old } = answer
   bill.change({ savedId: invoiceId, number: number || now.number, savedDate: now.date, held: new Map(held) })
-  if (left.length > 0) await ui.alert('Saved, but not all of it', `The bill is saved. Save it once more to complete ${left.join(', ')}.`)
-  else void ui.toast(`Bill ${bill.now.number} saved`, 'success', respNum)
+  if (left.length > 0) await ui.alert('Saved, but not all of it', `The ${name(bill)} is saved. Save it once more to complete ${left.join(', ')}.`)
+  else void ui.toast(`${side.words.document} ${bill.now.number} saved`, 'success', respNum)
   return { invoiceId, number: bill.now.number, wasSaved, old }
 }

@@ -41,6 +41,10 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   /** The total discount counts what the lines have. */
   showsLineDiscounts: boolean
   latestDay: 'today' | 'year'
+  /** Who gives it its number. */
+  number: 'server' | 'typed'
+  /** Shows what number a new one is expected to get. */
+  previewNumber?(bill: Bill<Own, Sent>): void
   /** Goods must be there before they go onto a line, when the company wants that. */
   checksStock: boolean
 
@@ -50,6 +54,9 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   /** A saved one, and what the screen shows of it. */
   read(id: number): Promise<Saved | null>
   fromSaved(saved: Saved, bill: Pick<Bill, 'catalogue' | 'facts'>): ReturnType<typeof billFromSaved> & Pick<BillState, 'held'> & Own
+
+  /** What isn't paid, an order, has none. */
+  payments?: Payments
 }
 
 /** How a document is paid on its page. */
@@ -64,8 +71,9 @@ export interface Payments {
   finish: Finish
 }
 
-/** How the page names the document and its party: "bill", "Bills", "Customer". */
+/** How the page names the document and its party, as a sentence begins with them: "Bill", "Customer". */
 export interface Words {
+  title: string
   document: string
   documents: string
   party: string

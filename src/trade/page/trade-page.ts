@@ -1,6 +1,7 @@
-// What other subsystems do on the Sales page begins here: their `billing.addon.ts` listens, and gets the bill and its payment before the user does.
+// What other subsystems do on the page of a document begins here: their `SCREEN.addon.ts` listens, and gets the bill and its payment before the user does.
+// Where it serves several pages it is a module, with a short add-on file for each.
 import { hook } from '../../toolkit/page/hook.ts'
 import type { Bill } from './bill.ts'
 import type { PaymentPopup } from './payment-popup.ts'
 
-export const tradePage = hook<{ bill: Bill; payment: PaymentPopup }>()
+export const tradePage = hook<{ bill: Bill; payment?: PaymentPopup }>()
