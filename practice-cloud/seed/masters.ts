@@ -2,6 +2,7 @@
 import type { Database } from '../../src/books/database.ts'
 import type { Company } from '../answers.ts'
 import { gstin } from '../gstin.ts'
+import { openedOn } from './products.ts'
 
 export const units = ['Nos', 'Pcs', 'Kg', 'Gm', 'Ltr', 'Pkt', 'Box', 'Bag', 'Dozen', 'Mtr', 'Tin', 'Btl']
 export const seededRates = [0, 3, 5, 12, 18, 28]
@@ -46,6 +47,7 @@ export async function seedMasters(db: Database, { owner }: Company) {
       cus_cat: party.supplier ? 1 : 0,
       tax_type: party.state === '29' ? 0 : 1,
       cus_pr_type: party.buys ?? 0,
+      create_date: `${openedOn()} 05:20:00`,
     })
   }
 }

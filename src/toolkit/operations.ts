@@ -8,6 +8,21 @@ export interface CreatedInfo {
   rows: Record<string, { at: string; by: string }>
 }
 
+/** What a saved record holds beyond its row in a list: the goods of a bill, its note. */
+export interface DetailField {
+  key: string
+  label: string
+  type: 'text' | 'number' | 'date'
+  /** Its value is a list of texts. */
+  multi?: boolean
+}
+export type Details = Record<string, string | number | string[] | null>
+export interface DetailAnswer extends Accepted {
+  fields?: DetailField[]
+  /** By the record's id. */
+  rows?: Record<string, Details>
+}
+
 /** The server answers no more at a time. */
 const MOST_IDS = 20_000
 
@@ -62,5 +77,11 @@ export const toolkit = {
     send: ({ module, ids }) => ({ module, ids: Array.isArray(ids) ? ids.slice(0, MOST_IDS) : [] }),
     answer: ({ data }) => ({ success: true, rows: (data as Partial<CreatedInfo> | undefined)?.rows ?? {} }),
     otherwise: { success: false, rows: {} },
+  }),
+  /** Without ids the names of the details alone. */
+  getDeepFilterData: read<DetailAnswer, { module: string; ids: string[] }>('getDeepFilterData_desk', {
+    send: ({ module, ids }) => ({ module, ids: ids ?? [] }),
+    answer: ({ data }) => ({ success: true, ...(data as object) }),
+    otherwise: message => refused(message || 'Unable to load'),
   }),
 }

@@ -8,6 +8,7 @@ import { installDateRange } from '../../toolkit/page/date-range.ts'
 import { installEntryDates } from '../../toolkit/page/entry-dates.ts'
 import { installFields } from '../../toolkit/page/fields.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
+import { installListFilter } from '../../toolkit/page/list-filter.ts'
 import { installModals } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { installRememberedValues } from '../../toolkit/page/remembered-values.ts'
@@ -47,6 +48,7 @@ const frame: Installer[] = [
   ['back', installBack],
   ['network', installNetworkMonitor],
   ['unsaved', installUnsaved],
+  ['list filter', installListFilter],
 ]
 
 /** What other screens' add-ons call by name. */

@@ -6,6 +6,7 @@ import { needed } from '../../toolkit/page/needed.ts'
 import { recordPage } from '../../toolkit/page/record-page.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import type { Party } from '../operations.ts'
+import { partyFile } from '../rules/party.ts'
 import { partyForm } from './party-form.ts'
 
 const form = partyForm()
@@ -57,6 +58,7 @@ const page = recordPage<Party>({
       pane: 'salesCustomerList',
       search: 'salesSearchInput',
       body: 'salesCustomerTableBody',
+      file: () => partyFile(facts),
     },
   ],
   list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}` },

@@ -10,7 +10,7 @@ import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.t
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Batch, Product, ProductToSave, SavedProduct } from '../operations.ts'
-import { isBought, isService, isSold, productColumns, productFacts } from '../rules/product.ts'
+import { isBought, isService, isSold, productColumns, productFacts, productFile } from '../rules/product.ts'
 import { drawBarcodes } from './barcodes.ts'
 import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
 import { allProducts, firstProducts, freshProducts } from './known-products.ts'
@@ -30,10 +30,24 @@ let history: BatchHistory | undefined
 const form = productForm(facts, () => products)
 
 const kinds = [
-  { tab: 'SALES PRODUCT', pane: 'salesProducts', search: 'searchSalesProducts', body: 'salesProductTableBody', holds: isSold },
-  { tab: 'PURCHASE PRODUCT', pane: 'purchaseProducts', search: 'searchPurchaseProducts', body: 'purchaseProductTableBody', holds: isBought },
+  {
+    tab: 'SALES PRODUCT',
+    pane: 'salesProducts',
+    search: 'searchSalesProducts',
+    body: 'salesProductTableBody',
+    holds: isSold,
+    file: () => productFile(facts, 'Sales'),
+  },
+  {
+    tab: 'PURCHASE PRODUCT',
+    pane: 'purchaseProducts',
+    search: 'searchPurchaseProducts',
+    body: 'purchaseProductTableBody',
+    holds: isBought,
+    file: () => productFile(facts, 'Purchase'),
+  },
 ]
-const all = [{ tab: 'ALL PRODUCTS', pane: 'allProducts', search: 'searchAllProducts', body: 'allProductTableBody' }]
+const all = [{ tab: 'ALL PRODUCTS', pane: 'allProducts', search: 'searchAllProducts', body: 'allProductTableBody', file: () => productFile(facts) }]
 
 const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
   title: 'Product Master',

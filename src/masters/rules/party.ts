@@ -1,4 +1,5 @@
 import type { State } from '../../core/operations.ts'
+import type { ListFile } from '../../toolkit/rules/columns.ts'
 import type { Party } from '../operations.ts'
 
 /** The walk-in customer: no credit, no advance, no price history. */
@@ -26,3 +27,23 @@ export const stateOfGstin = (gstin: string, states: readonly State[]) => states.
 
 /** New parties start in this row of the state master. */
 export const usualState = 28
+
+const inFile = (name: keyof Party, head: string, width: number) => ({ name, head, width })
+
+/** The workbook of the master's list. */
+export const partyFile = ({ gst, school }: { gst: boolean; school: boolean }): ListFile<Party> => ({
+  title: school ? 'Student Master' : 'Customer / Supplier Master',
+  base: school ? 'Student_Master' : 'Customer_Supplier_Master',
+  columns: [
+    inFile('cus_name', school ? 'Student Name' : 'Name', 28),
+    ...(school ? [inFile('roll_no', 'Roll No', 10), inFile('class_name', 'Class', 12), inFile('father_name', 'Father Name', 22)] : []),
+    inFile('cus_phone', 'Phone', 14),
+    inFile('cus_addr', 'Address', 30),
+    inFile('cus_city', 'City', 14),
+    inFile('cus_pin', 'PIN', 9),
+    ...(gst && !school ? [inFile('gst_num', 'GSTIN', 18)] : []),
+    inFile('cus_email', 'Email', 24),
+    ...(gst && !school ? [inFile('cus_pan', 'PAN', 12), inFile('state_code', 'State Code', 8), inFile('state_name', 'State', 16)] : []),
+    ...(school ? [] : [{ ...inFile('cus_pr_type', 'Type', 12), words: ({ cus_pr_type }: Party) => priceTypes[Number(cus_pr_type)] ?? '' }]),
+  ],
+})

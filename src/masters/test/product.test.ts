@@ -16,7 +16,9 @@ async function openMaster(settings: Record<string, string> = {}, org: Record<str
   if (Object.keys(org).length > 0) await books.update('org_mas', { id: 1 }, org)
   const open = async (query = '') => {
     await page.goto(`${origin}/product${query}`)
-    await page.waitForFunction(() => document.querySelectorAll('#tax_id option').length > 1 && Number(document.querySelector('.count')!.textContent) > 0)
+    await page.waitForFunction(
+      () => document.querySelectorAll('#tax_id option').length > 1 && Number.parseInt(document.querySelector('.count')!.textContent!, 10) > 0,
+    )
   }
   await open()
   const pick = async (select: string, text: string) => {
@@ -202,7 +204,7 @@ test('a long list is built as it is walked through, and searched whole', async (
   const { page, books, open } = await openMaster()
   for (let number = 1; number <= 80; number++) await books.insert('prod_mas', { prod_name: `Steel Tumbler No ${number}`, hsn_code: '73239390', uom: 'Nos' })
   await open()
-  const names = () => page.$$eval('#allProductTableBody tr[data-rk]', rows => rows.map(row => row.children[2]!.textContent))
+  const names = () => page.$$eval('#allProductTableBody tr[data-rk]', rows => rows.map(row => row.children[2]!.firstChild!.textContent))
   const listed = (count: number) => page.waitForFunction(count => document.querySelectorAll('#allProductTableBody tr[data-rk]').length === count, {}, count)
   await page.click('[data-pane=allProducts]')
   await listed(100)

@@ -87,6 +87,10 @@ function* bodyRows(sheet: Sheet): Iterable<WorkbookRow> {
   /** Long lists have few looks: each is made once. */
   const known = new Map<string, CellStyle>()
   for (const { kind, cells } of sheet.rows()) {
+    if (kind === 'gap') {
+      yield { cells: columns.map((_, at) => (at === 0 || at === columns.length - 1 ? { style: edged({ ...sheet, divider: 0 }, at, at + 1, {}) } : undefined)) }
+      continue
+    }
     const height = kind === 'last' || kind === 'section' ? 20 : rowLines ? heightOf(cells, widths) : undefined
     const row: WorkbookRow['cells'] = []
     for (const cell of cells) {
@@ -187,6 +191,7 @@ export function statementWorkbook(file: string, model: StatementModel, stamp: st
     name: sheetName(layout === 'trial' ? 'Trial Balance' : (model.title ?? ''), layout === 'sides' ? 'Statement' : 'Ledger'),
     widths,
     frozen,
+    heads: heads.length,
     landscape: model.type === 'table' && model.orientation === 'landscape',
     margin: layout === 'trial' ? 0.5 : 0.4,
     footer: '&L&8&K9E9E9ENIVRA&R&8Page &P of &N',

@@ -1,8 +1,10 @@
 // Whatever screen prints, the host may have to ask for the printer.
 import { publish } from '../../toolkit/page/publish.ts'
 import type { PrinterQuestion } from './ask-printer.ts'
+import { installListFiles } from './list-files.ts'
 import { installPrintStamp } from './print-page.ts'
 import './print.css'
 
 publish({ askBillPrinter: async (question: PrinterQuestion) => (await import('./ask-printer.ts')).askBillPrinter(question) })
 installPrintStamp()
+installListFiles()

@@ -7,7 +7,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { type Choice, choice, day, party } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
-import { invoiceColumns, invoiceFound } from '../rules/invoices.ts'
+import { invoiceColumns, invoiceFound, isCancelled } from '../rules/invoices.ts'
 
 const edit = ({ id }: InvoiceReportRow) => guardEditDelete(() => go('billing', { edit: id }))
 const duplicate = ({ id, inv_num }: InvoiceReportRow) => go('billing', { duplicate: id, ...(inv_num && { dupNo: inv_num }) })
@@ -53,10 +53,11 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
     bodyId: 'invoiceTableBody',
     columns: invoiceColumns,
     record: ({ id }) => `sales:${id}`,
-    off: ({ del_flag }) => Number(del_flag) !== 0 && 'Cancelled',
+    off: bill => isCancelled(bill) && 'Cancelled',
     words: invoiceFound,
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',
+    ownCreated: true,
     actions: [
       { name: 'edit', label: 'Edit', icon: 'bi-pencil', act: edit },
       { name: 'duplicate', label: 'Duplicate', icon: 'bi-copy', act: duplicate },

@@ -10,7 +10,12 @@ const joined = (texts: (string | null | undefined)[]) =>
     .filter(Boolean)
     .join(' · ')
 
+/** Cancelled bills are listed, and count for nothing. */
+export const isCancelled = ({ del_flag }: InvoiceReportRow) => Number(del_flag) !== 0
 const isEstimate = ({ est_stat }: InvoiceReportRow) => Number(est_stat) === 1
+
+/** With what stands beside it on the screen. */
+export const invoiceNumber = (bill: InvoiceReportRow) => `${bill.inv_num}${isEstimate(bill) ? ' (Estimated)' : ''}${isCancelled(bill) ? ' (Cancelled)' : ''}`
 
 export const invoiceColumns: Column<InvoiceReportRow>[] = [
   {
@@ -26,7 +31,7 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
     name: 'inv_num',
     head: 'Invoice No',
     show: bill => html`${bill.inv_num}${isEstimate(bill) && html` <span class="badge-soft off">Estimated</span>`}`,
-    words: bill => `${bill.inv_num}${isEstimate(bill) ? ' (Estimated)' : ''}`,
+    words: invoiceNumber,
   },
   {
     name: 'cus_name',

@@ -45,8 +45,9 @@ export interface Workbook {
   name: string
   /** In characters. */
   widths: number[]
-  /** The rows that stay in view. */
+  /** The rows that stay in view, and those of them with the column heads, which every printed page has. */
   frozen: number
+  heads?: number
   landscape?: boolean
   /** At the left and right, in inches. */
   margin?: number
@@ -101,7 +102,7 @@ async function writeRows(sheet: Worksheet, rows: Iterable<WorkbookRow>) {
       if (!cell) continue
       const { value, style, span = 1, down = 1 } = cell
       const placed = row.getCell(place + 1)
-      if (value !== undefined && value !== '') placed.value = value
+      if (value !== undefined && value !== '') placed.value = typeof value === 'string' && value.includes('\n') ? { richText: [{ text: value }] } : value // plain texts lose their lines in some programs
       if (style) placed.style = styleOf(style)
       if (span > 1 || down > 1) {
         sheet.mergeCells(number, place + 1, number + down - 1, place + span)
@@ -116,7 +117,7 @@ async function writeRows(sheet: Worksheet, rows: Iterable<WorkbookRow>) {
   }
 }
 
-export async function writeWorkbook(file: string, { name, widths, frozen, landscape = false, margin = 0.4, footer, rows, picture }: Workbook) {
+export async function writeWorkbook(file: string, { name, widths, frozen, heads = 0, landscape = false, margin = 0.4, footer, rows, picture }: Workbook) {
   const options = {
     properties: { defaultRowHeight: 17 },
     views: [{ state: 'frozen' as const, ySplit: frozen, showGridLines: false }],
@@ -128,6 +129,7 @@ export async function writeWorkbook(file: string, { name, widths, frozen, landsc
       fitToWidth: 1,
       fitToHeight: 0,
       horizontalCentered: true,
+      ...(heads > 0 && { printTitlesRow: `${frozen - heads + 1}:${frozen}` }),
       margins: { left: margin, right: margin, top: 0.5, bottom: 0.5, header: 0.2, footer: 0.2 },
     },
   }

@@ -6,11 +6,13 @@
 //
 // A list that `grows` fills the window instead of having pages: more rows are built as the user comes near its end. So does every list under
 // a filter or a sort.
-import { type Column, cellAmount, circle, isFigure, rowText, rupees, shownCell } from '../rules/columns.ts'
+import { type Column, cellAmount, circle, isFigure, type ListFile, rowText, rupees, shownCell } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { grouped } from '../rules/inr.ts'
 import { type Entry, isLine, type Line, narrowed, recordsBelow, recordsOf, type Sort, sorted } from '../rules/list-lines.ts'
 import { nameSearch } from '../rules/names.ts'
+import { screenAt } from '../rules/screens.ts'
+import { createdLine, readCreated } from './created-lines.ts'
 import { the } from './dom.ts'
 import { type RowAction, rowMenu } from './row-menu.ts'
 import './list-table.css'
@@ -22,6 +24,16 @@ const pause = 250
 
 export interface ListTableOptions<Row> {
   into: HTMLElement
+  /** The name of a screen's own list. It is filtered and leaves as a file; one inside a form has neither, and no title. */
+  title?: string
+  /** Where the buttons stand that make its files. */
+  tools?: HTMLElement
+  /** What its files say of it, such as their period. */
+  about?: () => string
+  /** What its Excel button makes, where that isn't the list as it stands. */
+  file?: () => ListFile<Row>
+  /** It says itself when its records were made. */
+  ownCreated?: true
   /** The id of the table's body, where others look for it. */
   bodyId?: string
   columns: Column<Row>[]
@@ -56,23 +68,34 @@ export interface Narrowing<Row> {
 
 export type ListTable<Row> = ReturnType<typeof listTable<Row>>
 
+// biome-ignore lint/suspicious/noExplicitAny: what joins lists takes their records as they come
+export type AnyList = ListTable<any>
+const joining: ((list: AnyList) => void)[] = []
+/** Tells of each list with a title, as it is made: the filter and the files join it there. */
+export const whenListed = (join: (list: AnyList) => void) => void joining.push(join)
+
 export function listTable<Row>(options: ListTableOptions<Row>) {
-  const { into, bodyId, record, actions = [], menu = false, number, off = () => false, search, words, name, empty, grows = false, built } = options
+  const { into, title = '', bodyId, record, actions = [], menu = false, number, off = () => false, search, words, name, empty, grows = false, built } = options
   let columns = options.columns
   let entries: readonly Entry<Row>[] = []
   /** Looks for a text in the records; made when something is first looked for. */
   let finder: ((typed: string) => readonly Row[]) | undefined
   let narrowing: Narrowing<Row> | undefined
+  /** Details of a record, each as a line below its row. */
+  let notes: ((row: Row) => readonly (readonly [label: string, text: string])[]) | undefined
   let sort: Sort | undefined
   /** What search, filter and sort leave, and where its records stand, when there are lines between them. */
   let found: readonly Entry<Row>[] = []
   let numbers: number[] | undefined
   let count = 0
+  let sums: Record<string, number> = {}
   /** Of `found`, what stands on the page: from the first up to, not with, the end. */
   let first = 0
   let end = 0
+  let created: Column<Row> | undefined
   /** Said when there is nothing to show. */
   let nothing = empty
+  const told: (() => unknown)[] = []
 
   into.innerHTML =
     html`<div class="sheet list-sheet" data-own-save><div class="list-scroll"><table class="list"><thead></thead><tbody id="${bodyId}"></tbody><tfoot></tfoot></table></div></div>`.text
@@ -82,9 +105,23 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const foot = the('tfoot', into)
   const scroll = the('.list-scroll', into)
 
+  /** Tells below which column a record's making is told. */
+  const createdAt = () =>
+    title && !options.ownCreated
+      ? (columns.find(({ kind }) => kind === 'date') ?? columns.find(({ fileOnly, kind, show }) => !fileOnly && !kind && !show))
+      : undefined
+  const sorts = title !== '' && screenAt(document.body.dataset.screen!)?.sorts
   const shownColumns = () => columns.filter(({ fileOnly }) => !fileOnly)
   const isLong = () => grows || narrowing !== undefined || sort !== undefined
   const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest'].filter(Boolean).join(' ')
+
+  /** What a head says under the mouse, and how it sorts. */
+  function sortMark({ name, head, about }: Column<Row>) {
+    if (!head || !sorts) return html` title="${about}"`
+    const way = sort?.column !== name ? undefined : sort.down ? 'desc' : 'asc'
+    const tips = { asc: 'Sorted ascending — click for descending', desc: 'Sorted descending — click to clear sort' }
+    return html` data-ts-dir="${way ?? 'none'}" title="${[about, way ? tips[way] : 'Click to sort ascending'].filter(Boolean).join('\n')}"`
+  }
 
   function drawHead() {
     the('.list', into).classList.toggle(
@@ -93,14 +130,18 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     )
     head.innerHTML = html`<tr><th class="amount">#</th>${shownColumns().map(
       column =>
-        html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}" title="${column.about}">${column.head}</th>`,
+        html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}"${sortMark(column)}>${column.head}</th>`,
     )}${actions.length > 0 && html`<th></th>`}</tr>`.text
   }
 
   function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
     const shown = shownCell(column, row)
     const second = column.second?.(row)
-    const under = second && html`<span class="second ${column.kind === 'date' && 'hangs'}">${second}</span>`
+    const hangs = column.kind === 'date' && 'hangs'
+    const made = column === created && createdLine(record(row)) // undefined: it is still to be read
+    const under = html`${second && html`<span class="second ${hangs}">${second}</span>`}${
+      made !== false && made !== '' && html`<span class="second created ${hangs}">${made}</span>`
+    }`
     const isZero = column.kind === 'amount' && !column.show && cellAmount(column, row) === 0
     const look = [
       side(column),
@@ -130,9 +171,20 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   function recordRow(row: Row, place: number) {
     const rk = record(row)
     const hits = narrowing?.hits?.(row) ?? []
+    const below = notes?.(row) ?? []
     return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${off(row) && 'off'}"><td class="amount muted">${
       number ? number(row) : numbers ? numbers[place]! : place + 1
-    }</td>${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>`
+    }</td>${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>${below.map(([label, text]) => noteRow(label, text))}`
+  }
+
+  /** Stands below the name. */
+  function noteRow(label: string, text: string) {
+    const shown = shownColumns()
+    const named = Math.max(
+      0,
+      shown.findIndex(({ party, rest, wide }) => party || rest || wide),
+    )
+    return html`<tr class="tf-note-row"><td colspan="${named + 1}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
   }
 
   /** The text reaches up to the first column that has something. */
@@ -150,12 +202,26 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       .map(column => html`<td class="${side(column)}">${figure(column)}</td>`)}${actions.length > 0 && html`<td></td>`}</tr>`
   }
 
+  /** Tells when the records on the page were made, once that is known. */
+  async function tellCreated() {
+    const waiting = [...body.querySelectorAll<HTMLElement>('.created:empty')]
+    if (waiting.length === 0) return
+    const rkOf = (line: HTMLElement) => line.closest('tr')!.dataset.rk!
+    await readCreated(waiting.map(rkOf))
+    for (const line of waiting) {
+      if (!line.isConnected) continue
+      line.textContent = createdLine(rkOf(line)) ?? ''
+      if (!line.textContent) line.remove()
+    }
+  }
+
   const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: scroll, rootMargin: '400px' })
 
   /** Puts so many more rows below those on the page. */
   function build(many: number) {
     const from = end
     end = Math.min(from + many, found.length)
+    created = createdAt()
     nearEnd.disconnect()
     body.querySelector('.more')?.remove()
     body.insertAdjacentHTML(
@@ -163,6 +229,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       html`${found.slice(from, end).map((entry, index) => (isLine(entry) ? lineRow(entry, from + index) : recordRow(entry, from + index)))}`.text,
     )
     built?.([...body.querySelectorAll<HTMLElement>('[data-place]')].filter(row => Number(row.dataset.place) >= from))
+    void tellCreated()
     if (isLong() && end < found.length) {
       body.insertAdjacentHTML('beforeend', '<tr class="more"><td colspan="99">Loading more…</td></tr>')
       nearEnd.observe(body.lastElementChild!)
@@ -173,6 +240,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   /** Draws the page on which this entry of `found` stands. Behind another tab a list waits until it is opened. */
   function draw(place = first) {
+    for (const tell of told) tell()
     if (into.hidden) return void (body.innerHTML = '')
     const pages = Math.max(1, Math.ceil(found.length / pageSize()))
     const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
@@ -189,7 +257,6 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     const shown = shownColumns()
     const summed = shown.findIndex(({ sum }) => sum)
     const from = summed < 0 ? shown.length : summed
-    const sums = sumsOf(shown)
     const showing =
       count > 0 &&
       !isLong() &&
@@ -209,12 +276,11 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
   const numberAt = (place: number) => (numbers ? numbers[place]! : place + 1)
 
-  function sumsOf(shown: Column<Row>[]) {
-    const summed = shown.filter(({ sum }) => sum)
-    const sums = Object.fromEntries(summed.map(({ name }) => [name, 0]))
+  function sumUp() {
+    const summed = columns.filter(({ sum }) => sum)
+    sums = Object.fromEntries(summed.map(({ name }) => [name, 0]))
     if (summed.length > 0)
       for (const entry of found) if (!isLine(entry) && !off(entry)) for (const column of summed) sums[column.name]! += cellAmount(column, entry)
-    return sums
   }
 
   /** Works out what search, filter and sort leave. */
@@ -233,6 +299,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     count = 0
     numbers = found.some(isLine) ? found.map(entry => (isLine(entry) ? count : ++count)) : undefined
     if (!numbers) count = found.length
+    sumUp()
     draw(place)
   }
 
@@ -270,6 +337,14 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     draw(Number(wanted) * rowsAPage)
     into.scrollIntoView({ block: 'nearest' })
   })
+  if (sorts)
+    head.addEventListener('click', event => {
+      const name = (event.target as Element).closest<HTMLElement>('[data-ts-dir]')?.dataset.column
+      if (!name) return
+      sort = sort?.column !== name ? { column: name, down: false } : sort.down ? undefined : { column: name, down: true }
+      drawHead()
+      find()
+    })
   const rowOf = (element: Element | null): Row | undefined => {
     const row = element?.closest<HTMLElement>('tr[data-place]')
     return row ? (found[Number(row.dataset.place)] as Row) : undefined
@@ -289,14 +364,22 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   })
 
   drawHead()
-  return {
+  const list = {
+    title,
+    into,
+    tools: options.tools,
+    about: options.about,
+    file: options.file,
     body,
+    record,
+    off,
     /** The record behind an element of the list. */
     rowOf,
     /** Every record, whatever the search. */
     rows: () => recordsOf(entries),
     /** What search, filter and sort leave, with the lines between. */
     found: () => found,
+    searched: () => search?.value.trim() ?? '',
     /** Searches now, without waiting for the typist. */
     search() {
       clearTimeout(waiting)
@@ -332,10 +415,19 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       narrowing = by
       find()
     },
-    sort(by: Sort | undefined) {
-      sort = by
-      find()
+    /** Shows details below each row. */
+    notes: () => notes,
+    annotate(by: typeof notes) {
+      notes = by
+      draw()
     },
+    /** The column below which files tell when a record was made. */
+    createdAt,
+    /** How many records are left, and what they add up to. */
+    count: () => count,
+    sums: () => sums,
+    /** Tells whenever other records are left. */
+    whenDrawn: (tell: () => unknown) => void told.push(tell),
     beside,
     /** Draws the rows as they are, for a list that was hidden. */
     draw,
@@ -343,6 +435,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     /** Turns to the page that holds the record, and answers its row on the page. */
     reveal: (rk: string) => rowAt(found.findIndex(entry => !isLine(entry) && record(entry) === rk)),
   }
+  if (title) for (const join of joining) join(list)
+  return list
 }
 
 /** At most five numbers, around the present page. */

@@ -1,5 +1,6 @@
 // A master's screen: one tab with the form, and one or more with lists; saving, editing and deleting go the same way on all of them.
 import { html, type Markup } from '../rules/html.ts'
+import { grouped } from '../rules/inr.ts'
 import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
@@ -36,6 +37,8 @@ export interface ListPane<R> {
   body: string
   /** Which of the records it shows; all of them when left out. */
   holds?: (record: R) => boolean
+  /** The workbook that its Excel button makes. */
+  file?: ListTableOptions<R>['file']
 }
 
 interface Texts {
@@ -64,7 +67,7 @@ export interface RecordPageOptions<R extends { id?: number | string }, Entry> {
   /** Below the form. */
   more?: Markup
   lists: ListPane<R>[]
-  list: Omit<ListTableOptions<R>, 'into' | 'bodyId' | 'actions' | 'search' | 'empty'>
+  list: Omit<ListTableOptions<R>, 'into' | 'title' | 'tools' | 'file' | 'bodyId' | 'actions' | 'search' | 'empty'>
   gate: Gate
   /** Reads the records; throws when they can't be read, and the lists stay as they were. */
   load: () => Promise<readonly R[]>
@@ -95,19 +98,24 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
         tab(pane, html`<span id="${tabId}">${text}</span> <span class="muted count"></span>`),
       )}</div>
       ${options.lists.map(
-        ({ search }) => html`<input type="search" id="${search}" class="form-control list-search" placeholder="Search this list" autocomplete="off" hidden>`,
+        ({ search }) =>
+          html`<input type="search" id="${search}" class="form-control list-search" placeholder="Search this list" autocomplete="off" hidden><span class="head-tools" hidden></span>`,
       )}</div>
     <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}</div>
       <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}"></button></div></form>${options.more}</section>
     ${options.lists.map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`)
 
   const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab')]
-  const panes = options.lists.map(({ pane, search: searchId, body, holds }) => {
+  const panes = options.lists.map(({ pane, search: searchId, body, holds, tab: tabText, file }) => {
     const section = the(`#${pane}`)
     const search = the<HTMLInputElement>(`#${searchId}`)
+    const tools = search.nextElementSibling as HTMLElement
     const tab = tabs.find(({ dataset }) => dataset.pane === pane)!
     const list = listTable<R>({
       ...options.list,
+      title: options.lists.length > 1 ? tabText : title,
+      tools,
+      file,
       into: section,
       bodyId: body,
       search,
@@ -129,7 +137,11 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
         },
       },
     ])
-    return { section, search, tab, list, cursor, holds }
+    list.whenDrawn(() => {
+      const count = list.count()
+      the('.count', tab).textContent = `${grouped(count)} ${count === 1 ? 'record' : 'records'}`
+    })
+    return { section, search, tools, tab, list, cursor, holds }
   })
   let editing: R | undefined
 
@@ -141,8 +153,8 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
       link.setAttribute('aria-selected', String(on))
       the(`#${link.dataset.pane}`).hidden = !on
     }
-    for (const { section, search, list } of panes) {
-      search.hidden = section.hidden
+    for (const { section, search, tools, list } of panes) {
+      search.hidden = tools.hidden = section.hidden
       list.draw()
     }
     if (pane === ids.create) return form.focus()
@@ -165,11 +177,7 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
   }
 
   function showRecords(records: readonly R[]) {
-    for (const { list, tab, holds } of panes) {
-      const held = holds ? records.filter(holds) : records
-      list.show(held)
-      the('.count', tab).textContent = String(held.length)
-    }
+    for (const { list, holds } of panes) list.show(holds ? records.filter(holds) : records)
   }
 
   /** The records as they are now; nothing when they can't be read, which the user is told. */
@@ -299,6 +307,9 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
       if (id) await gate(() => edit({ id }))
     },
     edit,
-    title: (text: string) => void (the('#pageTitle').textContent = text),
+    title(text: string) {
+      the('#pageTitle').textContent = text
+      if (panes.length === 1) panes[0]!.list.title = text
+    },
   }
 }

@@ -7,6 +7,7 @@
 //     list: { columns, record: ({ id }) => `sales:${id}`, empty: 'No invoices found' },
 //   })
 
+import { formatDisplayDate } from '../rules/calendar.ts'
 import { rupees } from '../rules/columns.ts'
 import { html } from '../rules/html.ts'
 import type { Entry } from '../rules/list-lines.ts'
@@ -27,7 +28,7 @@ export interface ReportPageOptions<Row, Asked> {
   read: (asked: Asked) => Promise<readonly Entry<Row>[]>
   /** The id of the box that searches the list. */
   search: string
-  list: Omit<ListTableOptions<Row>, 'into' | 'search' | 'menu' | 'summed'>
+  list: Omit<ListTableOptions<Row>, 'into' | 'title' | 'tools' | 'about' | 'search' | 'menu' | 'summed'>
   /** What Enter does with a row. */
   open?: ListCursorOptions<Row>['open']
   /** Where a new one is entered. */
@@ -47,6 +48,12 @@ export function reportPage<Row, Asked>({ filters, read, search: searchId, list: 
   const main = listed.columns.find(({ sum }) => sum === 'main')
   const list = listTable<Row>({
     ...listed,
+    title,
+    tools: the('.head-tools'),
+    about: () => {
+      const days = [...document.querySelectorAll<HTMLInputElement>('.filters [type=date]')].map(({ value }) => value).filter(Boolean)
+      return days.slice(0, 2).map(formatDisplayDate).join(' to ')
+    },
     into: the('.report-list'),
     search,
     menu: true,

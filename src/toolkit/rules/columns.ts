@@ -35,6 +35,13 @@ export interface Column<Row> {
   headId?: string
 }
 
+/** A workbook of a list with columns of its own; one that holds nothing is left out. */
+export interface ListFile<Row> {
+  title: string
+  base: string
+  columns: (Column<Row> & { width: number })[]
+}
+
 export const cellValue = <Row>(column: Column<Row>, row: Row): CellValue =>
   column.value ? column.value(row) : ((row as Record<string, CellValue>)[column.name] ?? '')
 

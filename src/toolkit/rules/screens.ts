@@ -22,6 +22,10 @@ export interface Screen {
   document?: true
   /** Its export buttons make files of its own. */
   ownExport?: true
+  /** A press on a column's head sorts its list. */
+  sorts?: true
+  /** Ctrl+F goes to the search box of the list first, and from there to its filter. */
+  searchFirst?: true
   /** Stands outside a logged-in company: no title bar, no menu, no question about unsaved entries. */
   bare?: true
 }
@@ -66,14 +70,14 @@ const pages = {
 
   stock: { title: 'Stock Entry', kind: 'entry', group: 'Stock', menu: 10, dates: ['stock_date', 'use_date'] },
   stocktransfer: { title: 'Stock Transfer', kind: 'entry', group: 'Stock', menu: 43, dates: ['transDate'], document: true },
-  stock_report: { title: 'Stock Report', kind: 'report', group: 'Stock', menu: 11 },
+  stock_report: { title: 'Stock Report', kind: 'report', group: 'Stock', menu: 11, sorts: true },
   stock_report_new: { title: 'Stock Register', kind: 'report', group: 'Stock', menu: 44 },
   bagentry: { title: 'Bag Master', kind: 'master', group: 'Stock', menu: 45, only: ['manufacturer'] },
   productionentry: { title: 'Production Entry', kind: 'entry', group: 'Stock', menu: 46, only: ['manufacturer'] },
-  productionreport: { title: 'Production Report', kind: 'report', group: 'Stock', menu: 47, only: ['manufacturer'] },
+  productionreport: { title: 'Production Report', kind: 'report', group: 'Stock', menu: 47, only: ['manufacturer'], sorts: true },
 
   customer: { title: 'Customers & Suppliers', kind: 'master', group: 'Masters', menu: 12, ownExport: true },
-  product: { title: 'Products', kind: 'master', group: 'Masters', menu: 13, ownExport: true },
+  product: { title: 'Products', kind: 'master', group: 'Masters', menu: 13, ownExport: true, searchFirst: true },
   services: { title: 'Services', kind: 'master', group: 'Masters', menu: 48 },
   tax_master: { title: 'Taxes', kind: 'master', group: 'Masters', menu: 49 },
   organisation: { title: 'Organisation', kind: 'master', group: 'Masters', menu: 15 },
@@ -107,8 +111,8 @@ const pages = {
     document: true,
     ownExport: true,
   },
-  fees_report: { title: 'Fees Report', kind: 'report', group: 'School', menu: 64, only: ['education'] },
-  proforma_edu: { title: 'Fee Proformas', kind: 'report', group: 'School', menu: 65, only: ['education'] },
+  fees_report: { title: 'Fees Report', kind: 'report', group: 'School', menu: 64, only: ['education'], sorts: true },
+  proforma_edu: { title: 'Fee Proformas', kind: 'report', group: 'School', menu: 65, only: ['education'], sorts: true },
   studentcreate: { title: 'Students', kind: 'master', group: 'School', menu: 66, only: ['education'] },
   student_management: { title: 'Classes & Fee Set-up', kind: 'master', group: 'School', menu: 67, only: ['education'] },
 
@@ -132,21 +136,21 @@ const pages = {
   tallyexport: { title: 'Tally Export', kind: 'report', group: 'GST', menu: 70, ownExport: true },
   auditor_report: { title: 'Auditor Report', kind: 'report', group: 'GST', menu: 71 },
 
-  invoiceReport: { title: 'Sales Invoices', kind: 'report', group: 'Reports', menu: 24 },
-  daily_sales_report: { title: 'Daily Sales', kind: 'report', group: 'Reports', menu: 72 },
-  sales_report: { title: 'Sales by GST Rate', kind: 'report', group: 'Reports', menu: 73 },
-  salesOrderReport: { title: 'Sales Orders', kind: 'report', group: 'Reports', menu: 74 },
-  sales_return_report: { title: 'Sales Returns', kind: 'report', group: 'Reports', menu: 75 },
-  dc_report: { title: 'Delivery Challans', kind: 'report', group: 'Reports', menu: 76 },
-  proforma: { title: 'Proformas', kind: 'report', group: 'Reports', menu: 77 },
-  purchasereport: { title: 'Purchases', kind: 'report', group: 'Reports', menu: 25 },
-  purchase_return_report: { title: 'Purchase Returns', kind: 'report', group: 'Reports', menu: 78 },
-  advance_report: { title: 'Advances', kind: 'report', group: 'Reports', menu: 79 },
+  invoiceReport: { title: 'Sales Invoices', kind: 'report', group: 'Reports', menu: 24, sorts: true },
+  daily_sales_report: { title: 'Daily Sales', kind: 'report', group: 'Reports', menu: 72, sorts: true },
+  sales_report: { title: 'Sales by GST Rate', kind: 'report', group: 'Reports', menu: 73, sorts: true },
+  salesOrderReport: { title: 'Sales Orders', kind: 'report', group: 'Reports', menu: 74, sorts: true },
+  sales_return_report: { title: 'Sales Returns', kind: 'report', group: 'Reports', menu: 75, sorts: true },
+  dc_report: { title: 'Delivery Challans', kind: 'report', group: 'Reports', menu: 76, sorts: true },
+  proforma: { title: 'Proformas', kind: 'report', group: 'Reports', menu: 77, sorts: true },
+  purchasereport: { title: 'Purchases', kind: 'report', group: 'Reports', menu: 25, sorts: true },
+  purchase_return_report: { title: 'Purchase Returns', kind: 'report', group: 'Reports', menu: 78, sorts: true },
+  advance_report: { title: 'Advances', kind: 'report', group: 'Reports', menu: 79, sorts: true },
   chart: { title: 'Analytics', kind: 'report', group: 'Reports', menu: 80 },
   ratio_analysis: { title: 'Ratios', kind: 'report', group: 'Reports', menu: 81 },
   audit_trail: { title: 'Audit Trail', kind: 'report', group: 'Reports', menu: 82, ownExport: true },
 
-  daybook: { title: 'Day Book', kind: 'report', group: 'Accounts', menu: 26 },
+  daybook: { title: 'Day Book', kind: 'report', group: 'Accounts', menu: 26, sorts: true },
   ledger_account: { title: 'Ledger', kind: 'report', group: 'Accounts', menu: 27, ownExport: true },
   trail_balance: { title: 'Trial Balance', kind: 'report', group: 'Accounts', menu: 30, ownExport: true },
   combined: { title: 'Balance Sheet', kind: 'report', group: 'Accounts', menu: 83, ownExport: true },
@@ -155,7 +159,7 @@ const pages = {
   journal_entry: { title: 'Journal', kind: 'entry', group: 'Accounts', menu: 86, dates: ['jv_date'], document: true },
   reserve_fund: { title: 'Reserve Fund Entry', kind: 'entry', group: 'Accounts', menu: 87, dates: ['fund_date'] },
   bank_reconciliation: { title: 'Bank Reconciliation', kind: 'report', group: 'Accounts', menu: 23 },
-  bank_recon_report: { title: 'BRS Report', kind: 'report', group: 'Accounts', menu: 63 },
+  bank_recon_report: { title: 'BRS Report', kind: 'report', group: 'Accounts', menu: 63, sorts: true },
 } satisfies Record<string, Screen>
 
 export type ScreenName = keyof typeof pages

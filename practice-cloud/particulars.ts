@@ -1,0 +1,72 @@
+// What a record holds, kind by kind, under the names that people have for it. The list filter asks for it; the audit trail tells changes by it.
+import type { Database, Value } from '../src/books/database.ts'
+import type { DetailField } from '../src/toolkit/operations.ts'
+
+interface Particular extends DetailField {
+  /** In SQL, of the row `r`; several texts are parted by line feeds. */
+  value: string
+}
+export interface Kind {
+  table: string
+  /** The column with the day that a record of former years keeps. */
+  made: string
+  particulars: Particular[]
+}
+
+const text = (value: string, label: string): Particular => ({ key: value, label, type: 'text', value: `r.${value}` })
+const sum = (value: string, label: string): Particular => ({ key: value, label, type: 'number', value: `r.${value}` })
+const goods = (table: string, head: string): Particular => ({
+  key: 'items',
+  label: 'Items',
+  type: 'text',
+  multi: true,
+  value: `(SELECT GROUP_CONCAT(p.prod_name, CHAR(10)) FROM ${table} d JOIN prod_mas p ON p.id = d.prod_id WHERE d.${head} = r.id AND d.del_flag = 0)`,
+})
+
+export const kinds: Record<string, Kind> = {
+  sales: {
+    table: 'bill_mas',
+    made: 'created_at',
+    particulars: [
+      goods('bill_det', 'bill_mas_id'),
+      text('spec_note', 'Special note'),
+      text('discount_reason', 'Discount reason'),
+      sum('discount_amt', 'Discount'),
+      text('driver_name', 'Driver'),
+      text('vehicle_no', 'Vehicle'),
+      text('shippingName', 'Shipped to'),
+      text('shippingCity', 'Shipping city'),
+    ],
+  },
+  party: {
+    table: 'cus_mas',
+    made: 'create_date',
+    particulars: [text('cus_city', 'City'), text('cus_pin', 'PIN'), text('cus_email', 'E-mail'), text('cus_pan', 'PAN'), text('state_name', 'State')],
+  },
+  product: {
+    table: 'prod_mas',
+    made: 'create_date',
+    particulars: [text('brand_name', 'Brand'), text('category', 'Category'), text('model_name', 'Model'), text('variant', 'Variant')],
+  },
+  purchase: { table: 'pur_order_mas', made: 'created_at', particulars: [] },
+  expense: { table: 'exp_mas', made: 'exp_date', particulars: [] },
+  advance: { table: 'adv_pay', made: 'adv_date', particulars: [] },
+  stock_transfer: { table: 'stk_transfer_mas', made: 'created_at', particulars: [] },
+}
+
+export const fieldsOf = ({ particulars }: Kind): DetailField[] => particulars.map(({ value, ...field }) => field)
+
+/** By the record's id. */
+export async function readParticulars(db: Database, { table, particulars }: Kind, ids: unknown[]) {
+  if (ids.length === 0 || particulars.length === 0) return {}
+  const found = await db.query<Record<string, Value>>(
+    `SELECT r.id AS "record id", ${particulars.map(({ key, value }) => `${value} AS "${key}"`).join(', ')} FROM ${table} r WHERE r.id IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(ids.map(Number)),
+  )
+  return Object.fromEntries(
+    found.map(({ 'record id': id, ...row }) => {
+      for (const { key, multi } of particulars) if (multi) row[key] = (row[key] ? String(row[key]).split('\n') : []) as never
+      return [id, row]
+    }),
+  )
+}

@@ -1,0 +1,103 @@
+// Every list of a screen leaves as a workbook, as a PDF, or as a file for a chat. Under a filter it is what the filter leaves.
+import { createdLine, readCreated } from '../../toolkit/page/created-lines.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { filtered, filterText, isFree, shownLists } from '../../toolkit/page/list-filter.ts'
+import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import { listModel, ownModel } from '../rules/list-model.ts'
+import { exportModel, type Way } from './export-model.ts'
+
+const isFiltered = (list: AnyList) => filtered().includes(list)
+const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
+
+/** The list as it stands, all its pages. */
+function exportList(list: AnyList, way: Way) {
+  const about = filterText(list)
+  const found = list.found()
+  const count = list.count()
+  if (count === 0) return ui.toast(isFiltered(list) ? 'No rows match the filter — nothing to export' : 'Nothing to export', 'info')
+  const make = async () => {
+    const column = list.createdAt()
+    if (column) await readCreated(recordsOf(found).map(list.record))
+    return listModel({
+      title: list.title,
+      columns: list.columns(),
+      found,
+      sums: list.sums(),
+      about: [list.about?.() ?? '', ...about],
+      isFiltered: isFiltered(list),
+      notes: list.notes(),
+      ...(column && { created: { column, line: row => createdLine(list.record(row)) ?? '' } }),
+    })
+  }
+  return exportModel(make, way, `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`)
+}
+
+/** A master's workbook: the records that its search leaves, in columns of their own. */
+function exportOwn(list: AnyList) {
+  const rows = recordsOf(list.found())
+  const searched = list.searched()
+  if (rows.length === 0) return ui.alert('Nothing to export', searched ? 'No records match the search.' : 'The list is empty.', 'info')
+  return exportModel(ownModel(list.file!(), rows, searched, today(new Date())), 'xlsx', `Exported: ${counted(rows.length, 'record')} saved`)
+}
+
+const exportAs = (list: AnyList, way: Way) => (way === 'xlsx' && list.file && !isFiltered(list) ? exportOwn(list) : exportList(list, way))
+
+const buttons: [way: Way, label: string, title: string, key: string][] = [
+  ['xlsx', 'Excel', 'Export Excel', 'ALT+E'],
+  ['pdf', 'PDF', 'Export PDF', 'ALT+D'],
+  ['share', 'Share', 'Share Excel', ''],
+]
+
+function addButtons(list: AnyList) {
+  const { tools } = list
+  if (!tools) return
+  tools.insertAdjacentHTML(
+    'afterbegin',
+    html`${buttons
+      .filter(([way]) => way !== 'pdf' || !list.file)
+      .map(
+        ([way, label, title, key]) =>
+          html`<button type="button" class="btn btn-quiet" data-file="${way}" title="${title}">${label}${key && html` <span class="key">${key}</span>`}</button>`,
+      )}`.text,
+  )
+  tools.addEventListener('click', ({ target }) => {
+    const way = (target as Element).closest<HTMLElement>('[data-file]')?.dataset.file
+    if (way) void exportAs(list, way as Way)
+  })
+}
+
+/** The list that a key means: one under a filter, else the one on show. */
+const meant = () => filtered()[0] ?? shownLists()[0]
+
+/** While a filter is on, these keys give the rows that it leaves, whatever else they do on the screen. */
+const whileFiltered = (key: string, way: Way) => ({
+  key,
+  layer: 'filter' as const,
+  when: () => isFree() && filtered().length > 0,
+  act: () => void exportList(meant()!, way),
+})
+
+export function installListFiles() {
+  whenListed(addButtons)
+  addKeys([
+    whileFiltered('Alt+E', 'xlsx'),
+    whileFiltered('Alt+D', 'pdf'),
+    // A master has no button for it.
+    { key: 'Alt+D', layer: 'standard', label: 'Export PDF', when: () => meant()?.file !== undefined, act: () => void exportList(meant()!, 'pdf') },
+  ])
+  publish({
+    TallyFilter: {
+      /** True when a filter is on: the caller's own export is not wanted. */
+      exportFiltered(format: string) {
+        const [list] = filtered()
+        if (list) void exportList(list, format === 'pdf' ? 'pdf' : 'xlsx')
+        return list !== undefined
+      },
+    },
+  })
+}

@@ -1,0 +1,71 @@
+// What saved records hold beyond their rows in a list, read when it is first asked for and kept as long as the page is open.
+import type { DetailField, Details } from '../operations.ts'
+import { records } from '../rules/records.ts'
+import { ask } from './ask.ts'
+
+/** The names by which the server knows kinds of records. */
+const modules = new Set(Object.values(records).flatMap(kind => ('rk' in kind ? [kind.rk as string] : [])))
+/** The server reads them one by one. */
+const atOnce = 5000
+
+const fields = new Map<string, DetailField[]>()
+const kept = new Map<string, Details>()
+
+/** "sales:12"; a row that stands for several records names them all: "sales-return:12,13". */
+export function recordsIn(rk: string) {
+  const [module = '', ids = ''] = rk.split(':')
+  return modules.has(module) ? { module, ids: ids.split(',').filter(id => /^\d+$/.test(id)) } : undefined
+}
+
+export const fieldsOf = (module: string) => fields.get(module) ?? []
+
+async function read(module: string, ids: string[]) {
+  const { fields: named, rows = {} } = await ask('getDeepFilterData', { module, ids })
+  if (named) fields.set(module, named)
+  for (const id of ids) kept.set(`${module}:${id}`, rows[id] ?? {}) // one that can't be read is not asked for again
+}
+
+/** The names of a kind's details. */
+export async function readFields(module: string) {
+  if (!fields.has(module)) await read(module, [])
+}
+
+/** The records behind these rows that aren't known yet, in parts of one kind that the server takes at once. */
+export function missingOf(rks: readonly string[], isKnown: (record: string) => boolean, atOnce: number) {
+  const missing = new Map<string, string[]>()
+  for (const rk of rks) {
+    const { module, ids } = recordsIn(rk) ?? { module: '', ids: [] }
+    for (const id of ids) {
+      if (isKnown(`${module}:${id}`)) continue
+      if (!missing.has(module)) missing.set(module, [])
+      missing.get(module)!.push(id)
+    }
+  }
+  return [...missing].flatMap(([module, all]) =>
+    Array.from({ length: Math.ceil(all.length / atOnce) }, (_, part) => ({ module, ids: all.slice(part * atOnce, (part + 1) * atOnce) })),
+  )
+}
+
+/** Reads what is missing of these rows; answers whether there was anything to read. */
+export async function readDetails(rks: readonly string[]) {
+  const parts = missingOf(rks, record => kept.has(record), atOnce)
+  for (const { module, ids } of parts) await read(module, ids)
+  return parts.length > 0
+}
+
+/** The details of a row; of several records together, lists follow each other, numbers add up, and no text stands there twice. */
+export function detailsOf(rk: string): Details {
+  const { module, ids } = recordsIn(rk) ?? { module: '', ids: [] }
+  const all = ids.map(id => kept.get(`${module}:${id}`)).filter(details => details !== undefined)
+  if (all.length < 2) return all[0] ?? {}
+  const merged: Details = {}
+  for (const [key, value] of all.flatMap(details => Object.entries(details))) {
+    const before = merged[key]
+    if (value === null || value === '') continue
+    if (before === undefined) merged[key] = value
+    else if (Array.isArray(before)) merged[key] = [...before, ...[value].flat().map(String)]
+    else if (typeof before === 'number') merged[key] = before + Number(value)
+    else if (!before!.split(', ').includes(String(value))) merged[key] = `${before}, ${value}`
+  }
+  return merged
+}

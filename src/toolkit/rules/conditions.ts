@@ -1,0 +1,300 @@
+// The conditions of the list filter: which records they leave, which fields matched, and how they read.
+import { addDays, addMonths, type Day, financialYear, formatDisplayDate, monthEnd, monthStart, months, startYear, weekday } from './calendar.ts'
+import { readAmount } from './read-amount.ts'
+
+export type FieldType = 'text' | 'number' | 'date'
+
+/** What a condition can ask of a record. A text may be several: a detail with many values, or a badge beside its plain value. */
+export interface Field<Row> {
+  name: string
+  label: string
+  type: FieldType
+  /** A text or several, an amount, or a day; null when there is none. */
+  value: (row: Row) => string | readonly string[] | number | null
+  /** Stands in the saved record, not in the list. */
+  detail?: true
+}
+
+export interface Condition {
+  /** The field's name; empty for any field. */
+  field: string
+  op: Operator
+  v1: string
+  v2: string
+  /** How it is joined to the one before it. */
+  join: 'and' | 'or'
+}
+
+interface Way {
+  label: string
+  /** How many values it reads. */
+  values: 0 | 1 | 2
+  symbol?: string
+}
+const way = (label: string, values: Way['values'] = 1, symbol?: string): Way => ({ label, values, symbol })
+
+const texts = {
+  contains: way('contains'),
+  not_contains: way('does not contain'),
+  equals: way('is'),
+  not_equals: way('is not'),
+  starts: way('begins with'),
+  ends: way('ends with'),
+  empty: way('is empty', 0),
+  not_empty: way('is not empty', 0),
+}
+const numbers = {
+  eq: way('equals', 1, '='),
+  ne: way('is not', 1, '≠'),
+  gt: way('more than', 1, '>'),
+  ge: way('at least', 1, '≥'),
+  lt: way('less than', 1, '<'),
+  le: way('at most', 1, '≤'),
+  between: way('between', 2),
+  not_between: way('not between', 2),
+  zero: way('is zero', 0),
+  non_zero: way('is not zero', 0),
+}
+const dates = {
+  d_on: way('on'),
+  d_before: way('before'),
+  d_after: way('after'),
+  d_onbefore: way('on or before'),
+  d_onafter: way('on or after'),
+  d_between: way('between', 2),
+  today: way('today', 0),
+  yesterday: way('yesterday', 0),
+  this_week: way('this week', 0),
+  this_month: way('this month', 0),
+  last_month: way('last month', 0),
+  this_quarter: way('this quarter', 0),
+  this_fy: way('this financial year', 0),
+  last_fy: way('last financial year', 0),
+}
+type TextOperator = keyof typeof texts
+type NumberOperator = keyof typeof numbers
+export type Operator = TextOperator | NumberOperator | keyof typeof dates
+
+const ways: Record<Operator, Way> = { ...texts, ...numbers, ...dates }
+/** The first is the usual one. Any field is asked as a text is. */
+export const operators: Record<FieldType, Operator[]> = {
+  text: Object.keys(texts) as Operator[],
+  number: Object.keys(numbers) as Operator[],
+  date: Object.keys(dates) as Operator[],
+}
+export const operatorLabel = (op: Operator) => ways[op].label
+export const valuesOf = (op: Operator) => ways[op].values
+
+// ---- what is typed
+
+const amount = String.raw`(-?[\d,]*\.?\d+)`
+const spoken: [pattern: RegExp, op: NumberOperator][] = [
+  [new RegExp(`^(?:>=|at ?least|min|minimum) *${amount}$`), 'ge'],
+  [new RegExp(`^(?:<=|up ?to|at ?most|max|maximum) *${amount}$`), 'le'],
+  [new RegExp(`^(?:<>|!=) *${amount}$`), 'ne'],
+  [new RegExp(`^(?:>|above|over|more ?than|greater than) *${amount}$`), 'gt'],
+  [new RegExp(`^(?:<|below|under|less ?than) *${amount}$`), 'lt'],
+  [new RegExp(`^= *${amount}$`), 'eq'],
+  [new RegExp(`^between +${amount} +(?:and|to|-) +${amount}$`), 'between'],
+  [new RegExp(`^${amount} *(?:\\.\\.|to) *${amount}$`), 'between'],
+]
+
+/** An amount that says itself how to compare: ">1000", "above 1,000", "100..500". */
+export function spokenAmount(text: string) {
+  const bare = text
+    .toLowerCase()
+    .replace(/₹|rs\.?/g, '')
+    .trim()
+  for (const [pattern, op] of spoken) {
+    const [, a, b] = pattern.exec(bare) ?? []
+    if (a !== undefined) return { op, a: readAmount(a)!, b: readAmount(b) ?? 0 }
+  }
+}
+
+const isReal = (day: Day) => !Number.isNaN(Date.parse(day)) && new Date(`${day}T00:00Z`).toISOString().startsWith(day)
+
+/** A day as people type it: "01-04-2025", "1/4/25", "1-Apr-25", "2025-04-01", "today". */
+export function typedDay(text: string, today: Day): Day | null {
+  const typed = text.trim().toLowerCase()
+  if (typed === 'today') return today
+  if (typed === 'yesterday') return addDays(today, -1)
+  const [, day, month, year] =
+    /^(\d{1,2})[-/. ]?(\d{1,2}|[a-z]{3,9})[-/., ]*(\d{4}|\d{2})$/.exec(typed.replace(/^(\d{4})-(\d{1,2})-(\d{1,2})$/, '$3-$2-$1')) ?? []
+  if (!day || !month || !year) return null
+  const number = /\d/.test(month) ? Number(month) : months.findIndex(name => name.toLowerCase() === month.slice(0, 3)) + 1
+  const read = `${year.length === 2 ? 20 : ''}${year}-${String(number).padStart(2, '0')}-${day.padStart(2, '0')}`
+  return isReal(read) ? read : null
+}
+
+const quarterStart = (day: Day) => addMonths(monthStart(day), -((Number(day.slice(5, 7)) - 1) % 3))
+
+/** From and to, both included; an empty end is open. */
+export function dayRange({ op, v1, v2 }: Condition, today: Day): [from: Day, to: Day] | null {
+  const month = (day: Day): [Day, Day] => [monthStart(day), monthEnd(day)]
+  const year = (start: number): [Day, Day] => [financialYear(start).from, financialYear(start).to]
+  const monday = addDays(today, -((weekday(today) + 6) % 7))
+  const periods: Partial<Record<Operator, [Day, Day]>> = {
+    today: [today, today],
+    yesterday: [addDays(today, -1), addDays(today, -1)],
+    this_week: [monday, addDays(monday, 6)],
+    this_month: month(today),
+    last_month: month(addMonths(monthStart(today), -1)),
+    this_quarter: [quarterStart(today), monthEnd(addMonths(quarterStart(today), 2))],
+    this_fy: year(startYear(today)),
+    last_fy: year(startYear(today) - 1),
+  }
+  if (periods[op]) return periods[op]
+  const [one, other] = [typedDay(v1, today), typedDay(v2, today)]
+  if (!one) return null
+  if (op === 'd_between') return other ? (one < other ? [one, other] : [other, one]) : null
+  const ends: Partial<Record<Operator, [Day, Day]>> = {
+    d_on: [one, one],
+    d_before: ['', addDays(one, -1)],
+    d_after: [addDays(one, 1), ''],
+    d_onbefore: ['', one],
+    d_onafter: [one, ''],
+  }
+  return ends[op] ?? null
+}
+
+// ---- what a record holds
+
+export interface Reading {
+  caseSensitive: boolean
+  /** "contains" looks for whole words. */
+  wholeWord: boolean
+}
+
+/** Lists show two decimals of figures that have more: what looks equal counts as equal. */
+const near = 0.005
+
+function comparing(op: NumberOperator, a: number, b: number): (value: number | null) => boolean {
+  const [low, high] = a < b ? [a, b] : [b, a]
+  const tests: Record<NumberOperator, (value: number) => boolean> = {
+    eq: value => Math.abs(value - a) < near,
+    ne: value => Math.abs(value - a) >= near,
+    gt: value => value > a + near / 10,
+    ge: value => value >= a - near,
+    lt: value => value < a - near / 10,
+    le: value => value <= a + near,
+    between: value => value >= low - near && value <= high + near,
+    not_between: value => value < low - near || value > high + near,
+    zero: value => value === 0,
+    non_zero: value => value !== 0,
+  }
+  return value => (value === null ? op === 'zero' : tests[op](value))
+}
+
+type Value = ReturnType<Field<never>['value']>
+const allOf = (value: Value) => (Array.isArray(value) ? value : [value === null ? '' : String(value)]) as readonly string[]
+const forPattern = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+
+/** Of several texts one is enough, but all must lack what isn't wanted. */
+function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, wholeWord }: Reading): (value: Value) => boolean {
+  if (op === 'not_contains' || op === 'not_equals' || op === 'not_empty') {
+    const holds = reading(op === 'not_contains' ? 'contains' : op === 'not_equals' ? 'equals' : 'empty', wanted, today, { caseSensitive, wholeWord })
+    return value => !holds(value)
+  }
+  const norm = (text: string) => (caseSensitive ? text : text.toLowerCase()).trim()
+  const text = norm(wanted)
+  const word = new RegExp(`(?<![\\p{L}\\d_])${forPattern(text)}(?![\\p{L}\\d_])`, caseSensitive ? 'u' : 'iu')
+  const [sum, day] = [/\d/.test(text) ? readAmount(text) : null, typedDay(text, today)]
+  const tests: Record<'contains' | 'equals' | 'starts' | 'ends' | 'empty', (value: string) => boolean> = {
+    contains: value => (wholeWord ? word.test(value) : norm(value).includes(text)),
+    equals: value => norm(value) === text || (sum !== null && value !== '' && Math.abs((readAmount(value) ?? Number.NaN) - sum) < near) || value === day,
+    starts: value => norm(value).startsWith(text),
+    ends: value => norm(value).endsWith(text),
+    empty: value => value.trim() === '',
+  }
+  const test = tests[op]
+  return value => (op === 'empty' ? allOf(value).every(test) : allOf(value).some(test))
+}
+
+/** The names of the fields that matched; null when the record doesn't. */
+type Test<Row> = (row: Row) => readonly string[] | null
+
+function anyField<Row>({ op, v1 }: Condition, fields: Field<Row>[], today: Day, how: Reading): Test<Row> {
+  const spoken = valuesOf(op) > 0 ? spokenAmount(v1) : undefined
+  const asked = fields.filter(({ type, detail }) => (spoken ? type === 'number' && !detail : !detail || type === 'text'))
+  const bare = /^[\d,.]+$/.test(v1.trim()) ? v1.replaceAll(',', '') : v1 // "1,000" is found in 1000.00
+  const holds = spoken ? comparing(spoken.op, spoken.a, spoken.b) : reading(op === 'not_contains' ? 'contains' : (op as TextOperator), bare, today, how)
+  const textOf = (value: Value, type: FieldType) =>
+    spoken ? value : typeof value === 'number' ? value.toFixed(2) : type === 'date' && value ? [String(value), formatDisplayDate(value)] : value
+  return row => {
+    const hits = asked.filter(({ value, type }) => holds(textOf(value(row), type) as never)).map(({ name }) => name)
+    if (op === 'not_contains' && !spoken) return hits.length > 0 ? null : []
+    return hits.length > 0 ? hits : null
+  }
+}
+
+function testOf<Row>(condition: Condition, fields: Field<Row>[], today: Day, how: Reading): Test<Row> {
+  const { field: wanted, op, v1, v2 } = condition
+  if (!wanted) return anyField(condition, fields, today, how)
+  const field = fields.find(({ name }) => name === wanted)
+  if (!field) return () => null // a detail that is still on its way
+  const { type, value } = field
+  const hit = [field.name]
+  if (type === 'number') {
+    const {
+      op: own,
+      a,
+      b,
+    } = (valuesOf(op) > 0 && spokenAmount(v1)) || { op: op as NumberOperator, a: readAmount(v1) ?? Number.NaN, b: readAmount(v2) ?? Number.NaN }
+    const holds = comparing(own, a, b)
+    return row => (holds(value(row) as number | null) ? hit : null)
+  }
+  if (type === 'date') {
+    const range = dayRange(condition, today)
+    return row => {
+      const day = value(row) as string | null
+      return range && day && day >= range[0] && (!range[1] || day <= range[1]) ? hit : null
+    }
+  }
+  const holds = reading(op as TextOperator, v1, today, how)
+  return row => (holds(value(row)) ? hit : null)
+}
+
+/** "a and b or c" is "(a and b) or c": all that match of any such group count as hits. */
+export function matching<Row>(conditions: Condition[], fields: Field<Row>[], today: Day, how: Reading) {
+  const tests = conditions.map(condition => testOf(condition, fields, today, how))
+  const groups: Test<Row>[][] = []
+  for (const [place, test] of tests.entries()) {
+    if (place === 0 || conditions[place]!.join === 'or') groups.push([])
+    groups.at(-1)!.push(test)
+  }
+  return {
+    stays: (row: Row) => groups.some(group => group.every(test => test(row) !== null)),
+    hits: (row: Row) => groups.flatMap(group => (group.every(test => test(row) !== null) ? group.flatMap(test => test(row)!) : [])),
+    /** Whether one condition alone matches. */
+    alone: (place: number, row: Row) => tests[place]!(row) !== null,
+  }
+}
+
+// ---- how it reads
+
+/** `Amount between 5000 and 25000`, `Customer contains "stores"`, `IGST is not zero` */
+export function conditionText({ field, op, v1, v2 }: Condition, fields: Pick<Field<never>, 'name' | 'label' | 'type'>[]) {
+  const { label, type } = fields.find(({ name }) => name === field) ?? { label: field || 'Any field', type: 'text' }
+  const { symbol, label: says, values } = ways[op]
+  const spoken = values > 0 && (!field || type === 'number') ? spokenAmount(v1) : undefined
+  if (spoken) return spoken.op === 'between' ? `${label} between ${spoken.a} and ${spoken.b}` : `${label} ${ways[spoken.op].symbol} ${spoken.a}`
+  if (symbol) return `${label} ${symbol} ${v1}`
+  const named = [`${label} ${says}`, ...(values === 2 ? [`${v1} and ${v2}`] : values === 1 ? [type === 'text' ? `"${v1}"` : v1] : [])]
+  return named.join(' ')
+}
+
+/** What is wrong with what was typed, in words. */
+export function conditionFault({ op, v1, v2 }: Condition, type: FieldType, today: Day) {
+  const needed = valuesOf(op)
+  const wrong = (value: string) =>
+    type === 'number' && readAmount(value) === null
+      ? `“${value}” is not an amount`
+      : type === 'date' && typedDay(value, today) === null
+        ? `“${value}” is not a date (use dd-mm-yyyy)`
+        : undefined
+  if (needed === 0) return
+  if (!v1.trim()) return 'Enter a value to look for'
+  const isSpoken = type === 'number' && spokenAmount(v1) !== undefined
+  if (!isSpoken && wrong(v1)) return wrong(v1)
+  if (needed === 2 && !isSpoken) return v2.trim() ? wrong(v2) : 'Enter the second value'
+}

@@ -1,0 +1,62 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+async function press(page: Page, ...keys: ('Control' | 'Alt' | 'f' | 'n' | 'F12' | 'Enter' | 'e')[]) {
+  for (const held of keys.slice(0, -1)) await page.keyboard.down(held)
+  await page.keyboard.press(keys.at(-1)!)
+  for (const held of keys.slice(0, -1)) await page.keyboard.up(held)
+}
+const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
+const numbers = (page: Page) => page.$$eval('#invoiceTableBody tr[data-rk] td:nth-child(3)', cells => cells.map(cell => cell.textContent))
+
+test('a list is narrowed by conditions, sums follow, and its file holds what is left', async () => {
+  const { page, cloud, origin, desktop } = await openScreen('login')
+  const db = cloud.books()
+  const [bill] = await db.query<{ id: number; inv_num: string }>('SELECT id, inv_num FROM bill_mas WHERE est_stat = 0 ORDER BY inv_date DESC, id DESC LIMIT 1')
+  await db.update('bill_mas', { id: bill!.id }, { grand_tot_amt: 987654, spec_note: 'Back gate' })
+  await page.goto(`${origin}/invoiceReport`)
+  await until(page, 'Showing 1 to 20')
+
+  await press(page, 'Control', 'f')
+  await page.waitForSelector('.tf-dialog')
+  await page.keyboard.type('above 9,00,000')
+  await page.keyboard.press('Enter')
+  await until(page, '1 of ')
+  expect(await numbers(page)).toEqual([bill!.inv_num])
+  expect(await page.$eval('.figure', figure => figure.textContent)).toBe('₹9,87,654.00')
+
+  await press(page, 'Alt', 'e')
+  await until(page, 'Exported 1 filtered row')
+  expect(desktop.asked.find(([what]) => what === 'saveAs')![1]).toMatchObject({ name: 'Sales_Invoices_Filtered.xlsx' })
+
+  // What stands in the record, not in the list, is found and shown too.
+  await press(page, 'Alt', 'F12')
+  await page.waitForSelector('.tf-dialog option[value="details spec_note"]')
+  await page.select('.tf-row [data-does=field]', 'details spec_note')
+  await page.$eval('.tf-row [data-does=v1]', box => void ((box as HTMLInputElement).value = ''))
+  await page.type('.tf-row [data-does=v1]', 'gate')
+  await page.select('[data-does=note]', 'details spec_note')
+  await press(page, 'Control', 'Enter')
+  await until(page, 'Special note: Back gate')
+  expect(await numbers(page)).toEqual([bill!.inv_num])
+
+  await page.click('.tf-bar .take-off')
+  await until(page, 'Showing 1 to 20')
+})
+
+test('a head sorts its column, turns it round, and gives the order back', async () => {
+  const { page } = await openScreen('invoiceReport')
+  await until(page, 'Showing 1 to 20')
+  const amounts = () => page.$$eval('#invoiceTableBody .main', cells => cells.slice(0, 20).map(cell => Number(cell.textContent!.replace(/[₹,]/g, ''))))
+  const before = await amounts()
+  const sorted = async () => {
+    await page.click('th[data-column=grand_tot_amt]')
+    return amounts()
+  }
+  const up = await sorted()
+  expect(up).toEqual(up.toSorted((one, other) => one - other))
+  const down = await sorted()
+  expect(down).toEqual(down.toSorted((one, other) => other - one))
+  expect(await sorted()).toEqual(before)
+})
