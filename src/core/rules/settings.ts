@@ -50,6 +50,13 @@ const rows = {
     label: 'Invoice Template',
     about: 'How bills look on paper, as a PDF and in mails.',
   },
+  half_page_print_enabled: {
+    kind: 'switch',
+    section: 'template',
+    label: 'Half Page Print',
+    about: 'Bills are printed on half a sheet: first the upper half, then, with the sheet turned over, the lower one.',
+  },
+
   send_whatsapp: {
     kind: 'switch',
     sentAs: 'sendWhatsapp',

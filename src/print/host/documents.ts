@@ -10,12 +10,14 @@ import { addToHtml } from '../rules/stamp.ts'
 import { openBillPrinter } from './bill-printer.ts'
 import type { DocStamp } from './doc-stamp.ts'
 import { fileName, replace, write, writeNew } from './files.ts'
+import { openHalfPrint } from './half-print.ts'
 import { withPictures } from './pictures.ts'
 
 export type Documents = ReturnType<typeof openDocuments>
 
 export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocStamp) {
-  const { printDirectWithFallback } = openBillPrinter(host)
+  const billPrinter = openBillPrinter(host)
+  const printHalfPageDirect = openHalfPrint(host, billPrinter)
   /** Pages may ask to see these, and no other files. */
   const shared = new Set<string>()
 
@@ -48,8 +50,10 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
 
     /** `direct`: to the bill printer without a question. Otherwise, and when there is none, it opens as a PDF, whose file begins with the name. */
     async print(document: Markup, name: string, { direct }: { direct: boolean }): Promise<PrintReply> {
-      const file = writeNew(name, 'pdf', await pdf(document))
-      if (direct && (await printDirectWithFallback(printer => host.printers.print(file, printer)))) {
+      const bytes = await pdf(document)
+      const file = writeNew(name, 'pdf', bytes)
+      const whole = () => billPrinter.printDirectWithFallback(printer => host.printers.print(file, printer))
+      if (direct && ((await printHalfPageDirect(bytes)) ?? (await whole()))) {
         rmSync(file, { force: true }) // the printer has its own copy
         return { success: true, direct: true }
       }

@@ -1,10 +1,13 @@
-// Whatever screen prints, the host may have to ask for the printer.
+// Whatever screen prints, the host may have to ask for the printer, or for a sheet to be turned over.
 import { publish } from '../../toolkit/page/publish.ts'
 import type { PrinterQuestion } from './ask-printer.ts'
 import { installListFiles } from './list-files.ts'
 import { installPrintStamp } from './print-page.ts'
 import './print.css'
 
-publish({ askBillPrinter: async (question: PrinterQuestion) => (await import('./ask-printer.ts')).askBillPrinter(question) })
+publish({
+  askBillPrinter: async (question: PrinterQuestion) => (await import('./ask-printer.ts')).askBillPrinter(question),
+  askFlipSheet: async () => (await import('./ask-flip.ts')).askFlipSheet(),
+})
 installPrintStamp()
 installListFiles()

@@ -1,6 +1,6 @@
 // The printers of this PC. Documents reach them through their driver; receipts, kitchen tickets and labels also as streams of the printer's own commands.
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
-import { cups, folderOf, isOffice, type Spooler } from './spoolers.ts'
+import { cups, type Driver, folderOf, isOffice, type Spooler } from './spoolers.ts'
 import { windows } from './windows-spooler.ts'
 import { Unconfirmed } from './worker.ts'
 
@@ -14,6 +14,9 @@ export interface Printer {
   /** A queue without a driver: a document would come out as its code, sheet after sheet. */
   takesOnlyStreams?: boolean
 }
+
+/** A PDF shrinks to the paper that the printer is set to, A5 or A4; a picture fills a page of a size. Without any the document's own pages count. */
+export type Paper = 'its own' | Size
 
 /** In millimetres. */
 export interface Size {
@@ -40,8 +43,8 @@ export interface Sending {
 export interface Printers {
   /** In the system's own order, as they were at most so many milliseconds ago; null when the system doesn't tell. */
   list(age?: number): Promise<Printer[] | null>
-  /** Whether the printer's queue took the file: a PDF or, with a size, a PNG that fills a page of that size. */
-  print(file: string, printer: string, size?: Size): Promise<boolean>
+  /** Whether the printer's queue took the file: a PDF or, with a size, a PNG. */
+  print(file: string, printer: string, paper?: Paper): Promise<boolean>
   /** Hands over the bytes of a file as they are. An office printer would print them as pages of text, and gets none. */
   send(file: string, printer: string, how?: Sending): Promise<Sent>
   /** Takes back what waits, so that it can go another way. Answers what became of it. */
@@ -71,7 +74,7 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
   let asking: Promise<Printer[] | null> | undefined
   /** One job at a time for each queue. */
   const turns = new Map<string, ReturnType<typeof inTurn>>()
-  const offices = new Map<string, Promise<boolean>>()
+  const drivers = new Map<string, { at: number; driver: Promise<Driver | undefined> }>()
 
   async function list(age = KEPT_MS) {
     const isKnown = known && Date.now() - known.at < (known.printers ? age : KEPT_MS)
@@ -89,15 +92,16 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
     return printers
   }
 
-  /** Where nobody knows, the stream goes. */
-  function isOfficePrinter(printer: string) {
-    const isOne = offices.get(printer) ?? spooler.driver(printer).then(isOffice)
-    offices.set(printer, isOne)
-    return isOne.catch(error => {
+  /** Nothing when nobody knows. */
+  function driverOf(printer: string) {
+    const kept = drivers.get(printer)
+    if (kept && Date.now() - kept.at < DRIVERS_MS) return kept.driver
+    const driver = spooler.driver(printer).catch(error => {
       console.error(printer, error.message)
-      offices.delete(printer)
-      return false
+      return undefined
     })
+    drivers.set(printer, { at: Date.now(), driver })
+    return driver
   }
 
   async function follow(job: Job, { isLong = false, isTrusted = false }: Sending): Promise<Sent> {
@@ -113,11 +117,12 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
 
   return {
     list,
-    async print(file, printer, size) {
+    async print(file, printer, paper) {
       if ((await list(DRIVERS_MS))?.find(({ name }) => name === printer)?.takesOnlyStreams) return false
       const tooLong = new Promise((_, fail) => setTimeout(fail, PRINT_MS, new Error('takes too long')).unref())
       try {
-        await Promise.race([spooler.print(file, printer, size), tooLong])
+        const page = paper === 'its own' ? ((await driverOf(printer))?.paper ?? 'A4') : paper
+        await Promise.race([spooler.print(file, printer, page), tooLong])
         return true
       } catch (error) {
         console.error(printer, (error as Error).message)
@@ -125,7 +130,8 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
       }
     },
     async send(file, printer, how = {}) {
-      if (await isOfficePrinter(printer)) return { outcome: 'refused', why: `${printer} is an office printer: it prints no receipts or labels by itself.` }
+      const driver = await driverOf(printer)
+      if (driver && isOffice(driver)) return { outcome: 'refused', why: `${printer} is an office printer: it prints no receipts or labels by itself.` }
       const turn = turns.get(printer) ?? inTurn()
       turns.set(printer, turn)
       return turn(async () => {

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop, Proposal } from './desktop.ts'
-import type { Printer, Printers, Sending, Sent, Size } from './printers.ts'
+import type { Paper, Printer, Printers, Sending, Sent } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
 /** Files are saved into `folder`. */
@@ -36,7 +36,7 @@ export function recordedDesktop(folder: string) {
 /** Printers for tests: there are none until a test puts some into `installed`. */
 export function recordedPrinters() {
   const installed: Printer[] = []
-  const printed: { printer: string; pdf: Buffer; size?: Size }[] = []
+  const printed: { printer: string; pdf: Buffer; paper?: Paper }[] = []
   const sent: { printer: string; stream: Buffer; how?: Sending }[] = []
   const withdrawn: Sent[] = []
   /** Printers that refuse what they get. */
@@ -51,9 +51,9 @@ export function recordedPrinters() {
     refuses,
     fate,
     list: async () => [...installed],
-    async print(file: string, printer: string, size?: Size) {
+    async print(file: string, printer: string, paper?: Paper) {
       if (refuses.has(printer)) return false
-      printed.push({ printer, pdf: readFileSync(file), ...(size && { size }) })
+      printed.push({ printer, pdf: readFileSync(file), ...(paper && { paper }) })
       return true
     },
     async send(file: string, printer: string, how?: Sending) {

@@ -8,7 +8,7 @@ import { Unconfirmed } from './worker.ts'
 /** What it refuses it says in words for the user. */
 export interface Spooler {
   list(): Promise<Printer[]>
-  print(file: string, printer: string, size?: Size): Promise<unknown>
+  print(file: string, printer: string, page?: Size | 'A4' | 'A5'): Promise<unknown>
   driver(printer: string): Promise<Driver>
   /** Puts a stream into the printer's queue. */
   queue(file: string, printer: string, how: Sending): Promise<Job>
@@ -25,6 +25,8 @@ export interface Driver {
   name: string
   /** "A4", "80x297mm", in points "w204h841". */
   papers: string[]
+  /** The one that it is set to, of the two that halves of a sheet are printed on. */
+  paper: 'A4' | 'A5'
 }
 
 /** What the system was asked is answered within this time, or not at all. */
@@ -32,7 +34,8 @@ export const LIMIT_MS = 6000
 export const JOB_MS = 25_000
 
 /** Its driver offers A4, and neither rolls nor labels. Shops install receipt and label printers as "Generic / Text Only", which offers A4 too. */
-export const isOffice = ({ name, papers }: Driver) => papers.includes('A4') && !/generic.*text.*only/i.test(name) && !papers.some(isForSlips)
+export const isOffice = ({ name, papers }: Pick<Driver, 'name' | 'papers'>) =>
+  papers.includes('A4') && !/generic.*text.*only/i.test(name) && !papers.some(isForSlips)
 
 function isForSlips(paper: string) {
   const [, width, height] = /^w(\d+)h(\d+)$/.exec(paper)?.map(points => (Number(points) / 72) * 25.4) ?? /([\d.]+)x([\d.]+)mm$/i.exec(paper)?.map(Number) ?? []
@@ -46,22 +49,20 @@ const asked = (program: string, ...args: string[]): Command => ({ program, args,
 export const cups: Spooler = {
   list: async () => readCups(await finish(asked('lpstat', '-l', '-p', '-d'), LIMIT_MS)),
   /** A picture keeps its size where the printer has no such paper. */
-  print(file, printer, size) {
-    const page = size && [
-      '-o',
-      `media=Custom.${size.width}x${size.height}mm`,
-      '-o',
-      `ppi=${Math.ceil((widthOf(file) / size.width) * 25.4)}`,
-      '-o',
-      'position=top',
-    ]
-    return finish(asked('lp', '-d', printer, ...(page ?? []), '--', file))
+  print(file, printer, page) {
+    const options =
+      typeof page === 'object'
+        ? [`media=Custom.${page.width}x${page.height}mm`, `ppi=${Math.ceil((widthOf(file) / page.width) * 25.4)}`, 'position=top']
+        : page
+          ? [`media=${page}`, 'fit-to-page']
+          : []
+    return finish(asked('lp', '-d', printer, ...options.flatMap(option => ['-o', option]), '--', file))
   },
   async driver(printer) {
     const written = await finish(asked('sh', '-c', 'lpoptions -p "$1"; lpoptions -p "$1" -l', 'sh', printer), LIMIT_MS)
     const name = /printer-make-and-model='([^']*)/.exec(written)?.[1] ?? ''
     const papers = /^PageSize\/[^:]*: (.*)$/m.exec(written)?.[1] ?? ''
-    return { name, papers: papers.split(' ').map(paper => paper.replace('*', '')) }
+    return { name, papers: papers.split(' ').map(paper => paper.replace('*', '')), paper: /\*A5\b/.test(papers) ? 'A5' : 'A4' }
   },
   async queue(file, printer) {
     const written = await finish(asked('lp', '-d', printer, '-o', 'raw', '-t', 'Barcode Label', '--', file), JOB_MS).catch(error => {
@@ -107,7 +108,7 @@ export function folderOf(folder: string): Spooler {
   return {
     list: async () => Object.keys(papers).map(name => ({ name, isDefault: name === 'Office', isReady: true })),
     print: async (file, printer) => keep(file, printer),
-    driver: async printer => ({ name: printer, papers: papers[printer]! }),
+    driver: async printer => ({ name: printer, papers: papers[printer]!, paper: 'A4' }),
     queue: async (file, printer) => keep(file, printer, '.bin'),
     look: async () => undefined,
     stuck: status => status,

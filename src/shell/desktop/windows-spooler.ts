@@ -49,7 +49,8 @@ $does = @{
   driver = {
     $settings = New-Object Drawing.Printing.PrinterSettings -Property @{ PrinterName = $asked.printer }
     $papers = $settings.PaperSizes | ForEach-Object { [string]$_.Kind; '{0:0}x{1:0}mm' -f ($_.Width * .254), ($_.Height * .254) }
-    @{ name = [string](Find-Printer).DriverName; papers = @($papers) }
+    $set = [string](Get-PrintConfiguration -PrinterName $asked.printer -ErrorAction SilentlyContinue).PaperSize
+    @{ name = [string](Find-Printer).DriverName; papers = @($papers); paper = $(if ($set -eq 'A5') { 'A5' } else { 'A4' }) }
   }
   queue = {
     if (-not $asked.isTrusted -and (Find-Printer).PrinterStatus -match 'Offline') {
@@ -108,10 +109,10 @@ export const windows: Spooler = {
     return readWindows(written)
   },
   /** The library for PDFs knows only papers that the driver names, so slips go as pictures. */
-  async print(file, printer, size) {
-    if (size) return worker.ask({ do: 'print', file, printer, size }, JOB_MS)
+  async print(file, printer, page) {
+    if (typeof page === 'object') return worker.ask({ do: 'print', file, printer, size: page }, JOB_MS)
     const { print } = await import('pdf-to-printer')
-    await print(file, { printer, silent: true })
+    await print(file, { printer, silent: true, ...(page && { paperSize: page, scale: 'fit' as const }) })
   },
   driver: printer => worker.ask<Driver>({ do: 'driver', printer }, LIMIT_MS),
   async queue(file, printer, { isTrusted = false }) {

@@ -53,7 +53,7 @@ function queueThatSays(...said: (string | Error)[]) {
   const spooler: Spooler = {
     list: async () => [],
     print: async () => {},
-    driver: async () => ({ name: '', papers: [] }),
+    driver: async () => ({ name: '', papers: [], paper: 'A4' }),
     queue: async (file, printer) => ({ printer, id: String(jobs.push(file)) }),
     async look() {
       const next = said.shift()

@@ -1,0 +1,38 @@
+// Prints on half sheets, where the company wants that: the upper halves, then the lower ones on the back.
+import type { Host } from '../../core/host/host.ts'
+import { type Settings, settingsOf } from '../../core/rules/settings.ts'
+import type { BillPrinter } from './bill-printer.ts'
+import { withFile } from './files.ts'
+import { makeHalfPageJobs } from './half-page.ts'
+
+/** The page has read the settings just before it prints. */
+const KEPT_MS = 60_000
+
+export function openHalfPrint({ cloud, printers, windows }: Pick<Host, 'cloud' | 'printers' | 'windows'>, { printDirectWithFallback }: BillPrinter) {
+  let known: { at: number; settings: Settings } | undefined
+  cloud.addStep((endpoint, _payload, reply) => {
+    if (endpoint === 'getSettings' && reply.success) known = { at: Date.now(), settings: settingsOf(reply) }
+  })
+  async function isHalfPagePrintEnabled() {
+    if (!known || Date.now() - known.at > KEPT_MS) {
+      known = undefined
+      await cloud.userApi('getSettings')
+    }
+    return known?.settings.half_page_print_enabled === true
+  }
+
+  const print = (job: Buffer, work: (print: (printer: string) => Promise<boolean>) => Promise<string | undefined>) =>
+    withFile('HalfPagePrint', 'pdf', job, file => work(printer => printers.print(file, printer, 'its own')))
+
+  /** Whether it was done, or stopped by the user after the first half. Nothing: the document is to be printed as it is. */
+  return async function printHalfPageDirect(pdf: Uint8Array) {
+    const [first, second] = ((await isHalfPagePrintEnabled()) && makeHalfPageJobs(pdf)) || []
+    if (!first) return
+    const printer = await print(first, printDirectWithFallback)
+    if (!printer) return false
+    if (!second || !(await windows.consult<boolean>('askFlipSheet', {}))) return true
+    if (await print(second, async onPrinter => ((await onPrinter(printer)) ? printer : undefined))) return true
+    void windows.warn('Half Page Print', `${printer} has not taken the other half.`, 'The whole document opens as a PDF instead.')
+    return false
+  }
+}
