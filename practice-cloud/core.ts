@@ -33,6 +33,7 @@ export const core: Subsystem = {
   },
 
   async seed(db, { owner }) {
+    if (!owner) await db.insert('app_settings', { name: 'financial_statements_new_style_enabled', value: '1' })
     for (const user of owner ? [owner] : users) await db.insert('user_mas', { password: practiceHash, ...user })
     for (const [id, st_code, st_name] of states) await db.insert('state_mas', { id, st_code, st_name })
   },

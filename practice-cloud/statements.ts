@@ -1,7 +1,9 @@
 // The statements as screens get them: each line with the marks that say which ledger it leads to.
+
+import { findBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
 import { dayBook } from '../src/books/day-book.ts'
-import { entriesOf } from '../src/books/documents.ts'
+import { entries, entriesOf, trades } from '../src/books/documents.ts'
 import { heads } from '../src/books/heads.ts'
 import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide } from '../src/books/ledgers.ts'
 import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../src/books/statements.ts'
@@ -60,7 +62,7 @@ async function withReturns(db: Database, { from, to }: Span, row: ReturnType<typ
 }
 
 /** The ledger that a request names, by the endpoint's kind. */
-const entries =
+const entriesOfLedger =
   (key: (args: Request) => LedgerKey): Answer =>
   async ({ args }, { db }) => {
     const wanted = key(args)
@@ -138,19 +140,47 @@ export const statements: Subsystem = {
       ])
     },
 
-    getParticularTransactionsl_desk: entries(byId('head')),
-    getParticularTransactionslnewcus_desk: entries(({ per_id, categ }) => ({ kind: 'party', id: Number(per_id), sides: sidesOf(categ) })),
-    getParticularTransactionslother_desk: entries(byId('income')),
-    getParticularTransactionslinvest_desk: entries(byId('investment')),
-    getParticularTransactionslreserve_desk: entries(byId('surplus')),
-    getParticularTransactionslprepaid_desk: entries(byId('prepaid')),
-    getParticularTransactionslstock_desk: entries(byId('stock')),
-    getParticularTransactionslorgbnak_desk: entries(byId('bank')),
-    getParticularTransactionslblock_desk: entries(args => byId(args.categ === 'gain' ? 'gain' : 'block')(args)),
+    getParticularTransactionsl_desk: entriesOfLedger(byId('head')),
+    getParticularTransactionslnewcus_desk: entriesOfLedger(({ per_id, categ }) => ({ kind: 'party', id: Number(per_id), sides: sidesOf(categ) })),
+    getParticularTransactionslother_desk: entriesOfLedger(byId('income')),
+    getParticularTransactionslinvest_desk: entriesOfLedger(byId('investment')),
+    getParticularTransactionslreserve_desk: entriesOfLedger(byId('surplus')),
+    getParticularTransactionslprepaid_desk: entriesOfLedger(byId('prepaid')),
+    getParticularTransactionslstock_desk: entriesOfLedger(byId('stock')),
+    getParticularTransactionslorgbnak_desk: entriesOfLedger(byId('bank')),
+    getParticularTransactionslblock_desk: entriesOfLedger(args => byId(args.categ === 'gain' ? 'gain' : 'block')(args)),
     getParticularTransactionslemployee_desk: nothing,
     getParticularTransactionslnewstud_desk: nothing,
     getOwnerFundLedger_desk: nothing,
     getDepositLedger_desk: nothing,
+
+    async getSalesDetails_desk({ args: { invId, invs_type } }, { db }) {
+      const trade = Number(invs_type) === 2 ? 'purchase' : 'sale'
+      const items = await db.query(
+        `SELECT p.prod_name, l.qty, l.price, l.tot_price FROM ${trades[trade].lines} l LEFT JOIN prod_mas p ON p.id = l.prod_id
+         WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
+        Number(invId),
+      )
+      return done({ ...(await findBill(db, trade, invId)), items })
+    },
+    async resolveVoucherRef_desk({ ref, prefer }, { db }) {
+      for (const trade of prefer === 'purchase' ? (['purchase', 'sale'] as const) : (['sale', 'purchase'] as const)) {
+        const [bill] = await db.query<{ id: number }>(
+          `SELECT id FROM ${trades[trade].bill} WHERE inv_num = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1`,
+          String(ref),
+        )
+        if (bill) return done({ type: trade === 'sale' ? 'SALE' : 'PURCHASE', pass: bill.id })
+      }
+      return done(null)
+    },
+    /** The payment with its group: what the entry of a ledger tells of it is enough to find it. */
+    async resolveLedgerSettlement_desk({ kind, id, group_id }, { db }) {
+      if (group_id) {
+        const [group] = await db.query<{ bills: number }>(`SELECT COUNT(*) AS bills FROM ${entries} e WHERE entry > 0 AND group_id = ?`, Number(group_id))
+        return done({ pass: Number(id), group_id, full_set: Number(group!.bills > 1), sub_type: kind === 'expense' ? 'expense' : '' })
+      }
+      return done(id ? { pass: Number(id), group_id: 0, full_set: 0, sub_type: '' } : null)
+    },
 
     async getDayBook_desk(_request, { db }) {
       const rows = await db.query(`SELECT * FROM ${dayBook} b ORDER BY date DESC, doc DESC, entry DESC`)

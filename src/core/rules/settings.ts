@@ -142,6 +142,14 @@ const rows = {
   barcode_enabled: { ...products, label: 'Barcodes', about: 'Products have barcodes, which the counter scans.' },
   default_uom_id: { ...products, kind: 'choice', label: 'Default UOM', about: 'The unit that a new product starts with.' },
 
+  financial_statements_new_style_enabled: {
+    kind: 'switch',
+    section: 'options',
+    group: 'Accounts',
+    label: 'Ledger Pages',
+    about: 'Statements lead to categories, months and entries on pages of their own. Otherwise a ledger opens as a book, debit beside credit.',
+  },
+
   // Not the company's to choose.
   business_type: { kind: 'text' },
   ecom_integration_enabled: { kind: 'switch' },

@@ -12,6 +12,7 @@ import { installListFilter } from '../../toolkit/page/list-filter.ts'
 import { installModals } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { installRememberedValues } from '../../toolkit/page/remembered-values.ts'
+import { installReturnTrip } from '../../toolkit/page/return-trip.ts'
 import { installSelects } from '../../toolkit/page/selects.ts'
 import { installShownTexts } from '../../toolkit/page/shown-texts.ts'
 import { installTouchKeyboard } from '../../toolkit/page/touch-keyboard.ts'
@@ -46,6 +47,7 @@ const frame: Installer[] = [
   ['update', installUpdate],
   ['menu', installMenu],
   ['back', installBack],
+  ['way back to the ledgers', installReturnTrip],
   ['network', installNetworkMonitor],
   ['unsaved', installUnsaved],
   ['list filter', installListFilter],

@@ -16,6 +16,8 @@ addEventListener(
     const inMainWindow = top!.opener === null
     if (reload.test(name)) {
       event.preventDefault()
+      // What the page does with F5 itself, it says on the element that is on show then.
+      if (name === 'F5' && document.querySelector('[data-own-f5]')?.checkVisibility()) return
       if (inMainWindow && !event.repeat) top!.location.reload() // held, it would ask the server for the same lists many times a second
     } else if (browsers.test(name) || (!inMainWindow && mainWindows.test(name))) event.preventDefault()
   },

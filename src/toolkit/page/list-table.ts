@@ -42,8 +42,8 @@ export interface ListTableOptions<Row> {
   actions?: RowAction<Row>[]
   /** The actions stand behind one "⋮". */
   menu?: boolean
-  /** What stands under "#", where it isn't the place in the list. */
-  number?: (row: Row) => number
+  /** What stands under "#", where it isn't the place in the list; false: there is no such column. */
+  number?: ((row: Row) => number) | false
   /** Why a record counts for nothing, such as "Cancelled": it is listed, but not summed, and nothing can be done with it. */
   off?: (row: Row) => string | false
   search?: HTMLInputElement
@@ -55,6 +55,8 @@ export interface ListTableOptions<Row> {
   grows?: boolean
   /** Gets the rows just built, for what markup alone can't show. */
   built?: (rows: HTMLElement[]) => void
+  /** Rows of its own below the list, in place of pager and sums. */
+  foot?: (found: readonly Entry<Row>[]) => Markup
   /** The sums below the list have changed. */
   summed?: (sums: Record<string, number>) => void
 }
@@ -111,6 +113,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       ? (columns.find(({ kind }) => kind === 'date') ?? columns.find(({ fileOnly, kind, show }) => !fileOnly && !kind && !show))
       : undefined
   const sorts = title !== '' && screenAt(document.body.dataset.screen!)?.sorts
+  /** Columns before those of the list. */
+  const before = number === false ? 0 : 1
   const shownColumns = () => columns.filter(({ fileOnly }) => !fileOnly)
   const isLong = () => grows || narrowing !== undefined || sort !== undefined
   const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest'].filter(Boolean).join(' ')
@@ -128,7 +132,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       'tall',
       shownColumns().some(({ second }) => second),
     )
-    head.innerHTML = html`<tr><th class="amount">#</th>${shownColumns().map(
+    head.innerHTML = html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shownColumns().map(
       column =>
         html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}"${sortMark(column)}>${column.head}</th>`,
     )}${actions.length > 0 && html`<th></th>`}</tr>`.text
@@ -172,9 +176,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     const rk = record(row)
     const hits = narrowing?.hits?.(row) ?? []
     const below = notes?.(row) ?? []
-    return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${off(row) && 'off'}"><td class="amount muted">${
-      number ? number(row) : numbers ? numbers[place]! : place + 1
-    }</td>${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>${below.map(([label, text]) => noteRow(label, text))}`
+    return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${off(row) && 'off'}">${
+      number !== false && html`<td class="amount muted">${number ? number(row) : numbers ? numbers[place]! : place + 1}</td>`
+    }${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>${below.map(([label, text]) => noteRow(label, text))}`
   }
 
   /** Stands below the name. */
@@ -184,7 +188,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       0,
       shown.findIndex(({ party, rest, wide }) => party || rest || wide),
     )
-    return html`<tr class="tf-note-row"><td colspan="${named + 1}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
+    return html`<tr class="tf-note-row"><td colspan="${named + before}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
   }
 
   /** The text reaches up to the first column that has something. */
@@ -197,7 +201,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       const value = cells[column.name]
       return typeof value === 'number' ? (column.kind === 'amount' ? rupees(value) : grouped(value)) : value
     }
-    return html`<tr class="line ${line.kind} depth-${line.depth}"><td colspan="${from + 1}">${line.text}</td>${shown
+    return html`<tr class="line ${line.kind} depth-${line.depth}"><td colspan="${from + before}">${line.text}</td>${shown
       .slice(from)
       .map(column => html`<td class="${side(column)}">${figure(column)}</td>`)}${actions.length > 0 && html`<td></td>`}</tr>`
   }
@@ -254,6 +258,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   /** The pager, and the sums of all pages under their columns. */
   function drawFoot(page: number, pages: number) {
+    if (options.foot) return void (foot.innerHTML = options.foot(found).text)
     const shown = shownColumns()
     const summed = shown.findIndex(({ sum }) => sum)
     const from = summed < 0 ? shown.length : summed

@@ -31,3 +31,49 @@ export const records = {
   deposit: { screen: 'deposit', words: ['DEPOSIT'] },
   depositWithdrawal: { screen: 'deposit_withdrawal', words: ['DEPOSIT_WITHDRAWAL'] },
 } satisfies Record<string, RecordKind>
+
+/** Later payments of documents: they open on the screens of what is pending. */
+const payments: Record<string, { screen: ScreenName; type_pass?: number }> = {
+  'Sales Payment': { screen: 'debtors' },
+  'Fees Collection Payment': { screen: 'fee_collect' },
+  'Purchase Payment': { screen: 'creditors', type_pass: 1 },
+  'Expense Payment': { screen: 'creditors', type_pass: 2 },
+  'Provision Payment': { screen: 'creditors', type_pass: 3 },
+  'Other Income Payment': { screen: 'other_receivables' },
+}
+
+/** The screens on which entries of ledgers and day book open. */
+export const recordScreens: ReadonlySet<ScreenName> = new Set(
+  [...Object.values(records), ...Object.values(payments)].map(({ screen }): ScreenName => screen),
+).add('payroll')
+
+/** A record or payment as the day book and the ledgers name it. */
+export interface Named {
+  /** One of the words above, or of a later payment. */
+  type: string
+  /** Its id; of a payment, that of what it pays. */
+  pass?: number | null
+  /** The payments that were made together. */
+  group?: number | null
+  /** They settle several documents. */
+  isWhole?: boolean
+}
+export interface Address {
+  screen: ScreenName
+  query: Record<string, string | number>
+}
+
+/** Where a record or payment is opened again; nothing when nobody can open it. */
+export function addressOf({ type, pass, group, isWhole }: Named, billsFees = false): Address | undefined {
+  const payment = payments[type]
+  if (payment) {
+    const { screen, type_pass } = payment
+    return { screen, query: { ...(isWhole ? { fs_group_id: group ?? 0 } : { edit: pass ?? 0, group_id: group ?? 0 }), ...(type_pass && { type_pass }) } }
+  }
+  if (type === 'ADVANCE_RECEIVED' && group) return { screen: 'debtors', query: { fs_group_id: group, fs_cus_id: pass ?? 0 } }
+  const kind: RecordKind | undefined = Object.values<RecordKind>(records).find(({ words }) => words.includes(type))
+  if (!kind) return
+  const screen = kind === records.sale && billsFees ? 'educationbill' : kind.screen
+  if (!pass) return kind === records.advance ? { screen, query: {} } : undefined
+  return { screen, query: { [kind.opensWith ?? 'edit']: pass } }
+}

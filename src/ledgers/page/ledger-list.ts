@@ -1,0 +1,68 @@
+// All ledgers in one list: by category, each with its head, or one after the other.
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { type ListTableOptions, listTable } from '../../toolkit/page/list-table.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
+import type { StatementRow } from '../operations.ts'
+import { byCategory, type Category } from '../rules/ledger-kinds.ts'
+import './ledgers.css'
+
+interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' | 'columns' | 'search' | 'foot' | 'name' | 'words'> {
+  open: (row: StatementRow) => unknown
+  openCategory: (category: Category) => unknown
+}
+
+export function ledgerList({ into, open, openCategory, search, ...options }: LedgerListOptions) {
+  const places = new Map<StatementRow, number>()
+  const folded = new Set<number>()
+  let rows: readonly StatementRow[] = []
+  let grouped = false
+  const list = listTable<StatementRow>({
+    ...options,
+    into,
+    search,
+    record: row => `ledger:${places.get(row)}`,
+    grows: true,
+    empty: 'No ledgers in this period',
+    built(rows) {
+      for (const row of rows) row.classList.toggle('opens', list.rowOf(row) !== undefined)
+    },
+  })
+  listCursor(list, { active: () => !into.closest('[hidden]') && !topModal(), leave: () => search?.focus(), search, open: { label: 'Open ledger', act: open } })
+
+  const head = ({ key, title }: Category) =>
+    new Line<StatementRow>(
+      'head',
+      html`<button type="button" class="fold" tabindex="-1" data-fold="${key}" aria-expanded="${!folded.has(key)}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button><button
+        type="button" class="category" tabindex="-1" data-category="${key}">${title}</button>`,
+    )
+  const entries = (): readonly Entry<StatementRow>[] =>
+    grouped ? byCategory(rows).flatMap(category => [head(category), ...(folded.has(category.key) ? [] : category.rows)]) : rows
+
+  list.body.addEventListener('click', event => {
+    const pressed = (event.target as Element).closest<HTMLElement>('[data-fold], [data-category]')
+    const key = Number(pressed?.dataset.fold ?? pressed?.dataset.category)
+    if (pressed?.dataset.fold) {
+      folded.delete(key) || folded.add(key)
+      return list.show(entries())
+    }
+    // A search narrows the category too.
+    const shown = new Set(list.found())
+    const category = pressed && byCategory(rows.filter(row => shown.has(row) || folded.has(key))).find(category => category.key === key)
+    if (category) return void openCategory(category)
+    const row = list.rowOf(event.target as Element)
+    if (row) void open(row)
+  })
+
+  return {
+    list,
+    show(all: readonly StatementRow[], byGroups: boolean) {
+      rows = all
+      grouped = byGroups
+      places.clear()
+      for (const row of all) places.set(row, places.size)
+      list.show(entries(), { anew: true })
+    },
+  }
+}

@@ -1,0 +1,154 @@
+// One page of a ledger: where Back leads, what it shows and for which period, its files, and one list with its foot.
+import { exportModel } from '../../print/page/export-model.ts'
+import { Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Entry } from '../../toolkit/rules/list-lines.ts'
+import type { Period } from '../operations.ts'
+import { briefPeriod, type FootRow, footMarkup, sheetModel } from '../rules/sheets.ts'
+import './ledgers.css'
+
+export interface LedgerSheetOptions<Row extends object> {
+  id: string
+  bodyId?: string
+  columns: Column<Row>[]
+  empty: string
+  /** Stands before the buttons of the files. */
+  tools?: Markup
+  /** The period can be changed: the page is read again. */
+  changed?: (period: Period) => void
+  /** Where a row leads; nothing for a row that leads nowhere. */
+  opens: (row: Row) => (() => unknown) | undefined
+  /** What Enter does with a row, on the rail. */
+  label: string
+  back: () => void
+}
+
+/** What a page shows at once, or after it was read. */
+export interface Sheet<Row> {
+  title: string
+  period?: Period
+  /** Where the page is no period's own. */
+  says?: string
+  rows: readonly Entry<Row>[]
+  foot: readonly FootRow[]
+}
+
+export type LedgerSheet<Row extends object> = ReturnType<typeof ledgerSheet<Row>>
+
+export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, tools, changed, opens, label, back }: LedgerSheetOptions<Row>) {
+  const boxes =
+    changed &&
+    html`<label for="${id}From">From</label><input type="date" class="form-control" id="${id}From">
+    <label for="${id}To">To</label><input type="date" class="form-control" id="${id}To">`
+  const element = document.createElement('section')
+  Object.assign(element, { id, className: 'ledger-page', hidden: true })
+  element.innerHTML =
+    html`<div class="page-head bs-cat-page-head"><button type="button" class="btn btn-quiet back"><i class="bi bi-arrow-left"></i> <span></span></button>
+      <div class="title"><h1></h1><span class="second"></span></div>
+      <div class="head-boxes">${boxes}${tools}<button type="button" class="btn btn-quiet" data-way="xlsx">Excel</button><button type="button" class="btn btn-quiet" data-way="pdf">PDF</button></div></div>
+    <div class="ledger-list"></div>`.text
+
+  let shown: Sheet<Row> | undefined
+  const places = new Map<Row, number>()
+  const files = [...element.querySelectorAll<HTMLButtonElement>('[data-way]')]
+  const period = () => shown?.says ?? (shown?.period ? briefPeriod(shown.period) : '')
+
+  const list = listTable<Row>({
+    into: the('.ledger-list', element),
+    bodyId,
+    columns,
+    record: row => `${id}:${places.get(row)}`,
+    number: false,
+    grows: true,
+    empty,
+    built(rows) {
+      for (const row of rows) row.classList.toggle('opens', opensHere(list.rowOf(row)) !== undefined)
+    },
+    foot: () => footMarkup(shown?.foot ?? [], columns),
+  })
+  const opensHere = (row: Row | undefined) => row && opens(row)
+  const isActive = () => !element.hidden && !topModal()
+  const cursor = listCursor(list, { active: isActive, leave: () => {}, open: { label, act: row => opensHere(row)?.() } })
+
+  list.body.addEventListener('click', event => {
+    const row = list.rowOf(event.target as Element)
+    if (!row || event.defaultPrevented) return
+    cursor.start(`${id}:${places.get(row)}`)
+    void opensHere(row)?.()
+  })
+  the('.back', element).addEventListener('click', back)
+  for (const button of files)
+    button.addEventListener(
+      'click',
+      () => void exportModel(sheetModel(shown!.title, period(), columns, list.found(), shown!.foot), button.dataset.way as 'xlsx'),
+    )
+  for (const end of ['From', 'To'])
+    element.querySelector(`#${id}${end}`)?.addEventListener('change', () => {
+      const [from, to] = ['From', 'To'].map(end => the<HTMLInputElement>(`#${id}${end}`, element).value) as [string, string]
+      if (from && to) changed!({ from, to })
+    })
+
+  function head(title: string, of: Period | undefined, says = of && briefPeriod(of)) {
+    the('h1', element).textContent = title
+    the('.title .second', element).textContent = says ?? ''
+    if (changed && of)
+      for (const [end, day] of [
+        ['From', of.from],
+        ['To', of.to],
+      ] as const)
+        the<HTMLInputElement>(`#${id}${end}`, element).value = day
+  }
+
+  function show(sheet: Sheet<Row>, { anew = true } = {}) {
+    shown = sheet
+    head(sheet.title, sheet.period, sheet.says)
+    places.clear()
+    let place = 0
+    for (const row of sheet.rows) places.set(row as Row, place++)
+    for (const button of files) button.disabled = false
+    list.show(sheet.rows, { anew })
+  }
+
+  /** Shows what was asked for last. While it is on its way the page says for what, and there is nothing to export. */
+  const load = latest(
+    async (title: string, of: Period, read: () => Promise<Sheet<Row>>) => {
+      head(title, of)
+      for (const button of files) button.disabled = true
+      try {
+        return { sheet: await read(), fault: '' }
+      } catch (error) {
+        if (!(error instanceof Unanswered)) throw error
+        return { sheet: { title, period: of, rows: [], foot: [] }, fault: error.message }
+      }
+    },
+    ({ sheet, fault }) => {
+      show(sheet)
+      if (!fault) return
+      for (const button of files) button.disabled = true
+      list.unread(fault)
+      ui.toast('The ledger could not be read', 'error', fault)
+    },
+  )
+
+  return {
+    element,
+    list,
+    cursor,
+    isActive,
+    show,
+    load,
+    /** The same rows, changed: the place in the list stays. */
+    change: (sheet: Partial<Sheet<Row>>) => show({ ...shown!, ...sheet }, { anew: false }),
+    title: () => shown?.title ?? '',
+    backTo: (text: string) => void (the('.back span', element).textContent = text),
+    keys: (rows: Parameters<typeof addKeys>[0]) => addKeys(rows.map(row => ({ ...row, when: () => isActive() && (row.when?.() ?? true) }))),
+  }
+}

@@ -1,0 +1,62 @@
+// Asks for what the ledger pages show. What can't be read throws: a ledger that lacks entries would be a wrong one.
+import type { FinancialYear } from '../../core/operations.ts'
+import { resultParts } from '../../frame/page/result-parts.ts'
+import { netResult } from '../../frame/rules/net-result.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
+import type { LedgerTransactions, Period } from '../operations.ts'
+import { type Account, accountOf, byCounterparty, heldWithin } from '../rules/entries.ts'
+import { asksFor, type LedgerRef, takesResult } from '../rules/ledger-kinds.ts'
+
+const dayOf = (text: string) => text.slice(0, 10)
+/** The financial year that holds a day. */
+export const yearOf = (years: readonly FinancialYear[], day: Day) => years.find(({ from_dt, to_dt }) => dayOf(from_dt) <= day && day <= dayOf(to_dt))
+export const periodOf = ({ from_dt, to_dt }: FinancialYear): Period => ({ from: dayOf(from_dt), to: dayOf(to_dt) })
+
+/** What the year before the one that holds a day has earned. Ids say nothing: earlier years can be added later. */
+export async function previousResult(day: Day) {
+  const years = await must('getFinancialYears')
+  const year = yearOf(years, day)
+  const previous = year && years.find(({ to_dt }) => dayOf(to_dt) === addDays(dayOf(year.from_dt), -1))
+  return previous ? netResult(await resultParts({ fy_id: previous.id })) : { profit: 0, loss: 0 }
+}
+
+let owner: Promise<number> | undefined
+/** Asked for once; a failure is asked for again. */
+export const ownerType = () =>
+  (owner ??= must('ownerdata').catch(error => {
+    owner = undefined
+    throw error
+  }))
+
+export async function readLedger(ledger: LedgerRef, period: Period): Promise<LedgerTransactions> {
+  const [operation, asked] = asksFor(ledger, period)
+  if (ledger.kind !== 'invest' && ledger.kind !== 'surplus') return must(operation, asked)
+  return must(operation, { ...asked, pl: takesResult(ledger, await ownerType()) ? await previousResult(period.to) : '' })
+}
+
+/** A ledger's entries, or somebody's within another ledger. */
+export async function readAccount(ledger: LedgerRef, period: Period): Promise<Account> {
+  const { held, within, name } = ledger
+  if (held) return heldWithin(held, period)
+  if (!within) return accountOf(await readLedger(ledger, period))
+  const people = new Map(byCounterparty(await readLedger(within.ledger, within.period)))
+  return heldWithin(people.get(name) ?? { lines: [] }, period)
+}
+
+let types: Promise<{ id: number; invest_type_name: string }[]> | undefined
+
+/** Capital and loans can come without an id: their type is found by its name. */
+export async function withInvestType(ledger: LedgerRef): Promise<LedgerRef> {
+  const name = ledger.name.split('\n')[0]!.trim().toLowerCase()
+  if (ledger.id || ledger.kind || ledger.categ === 'ownerfund' || !name) return ledger
+  types ??= must('getInvestTypes')
+  const found = await types.catch(() => [])
+  if (found.length === 0) types = undefined
+  const type = found.find(({ invest_type_name }) => {
+    const wanted = invest_type_name.trim().toLowerCase()
+    return wanted !== '' && (name === wanted || name.endsWith(` - ${wanted}`))
+  })
+  if (!type) return ledger
+  return { ...ledger, id: type.id, kind: 'invest', name: ledger.name.includes('\n') ? type.invest_type_name : ledger.name }
+}

@@ -1,0 +1,45 @@
+// A ledger in the form of a book: debit beside credit, and the balance on the lighter side.
+import type { BookModel } from '../../print/rules/statement-model.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { LedgerEntry, LedgerTransactions, Period } from '../operations.ts'
+import { briefPeriod } from './sheets.ts'
+
+export interface Book {
+  debit: LedgerEntry[]
+  credit: LedgerEntry[]
+  /** Stands below both sides. */
+  total: number
+  says: string
+}
+
+/** Balances come last; entries without a day after those with one. */
+const inOrder = (rows: readonly LedgerEntry[]) => {
+  const key = ({ isBalance, sort_date }: LedgerEntry) => `${isBalance ? 1 : 0}${sort_date || '9'}`
+  return [...rows].sort((one, other) => key(one).localeCompare(key(other)))
+}
+
+/** `days` are the period as the line below the title writes it. */
+export function bookOf({ debitRows, creditRows, debitTotal, creditTotal, maxTotal }: LedgerTransactions, days: string, today: string): Book {
+  const total = Number(maxTotal) || Math.max(debitTotal, creditTotal)
+  const [debit, credit] = [inOrder(debitRows), inOrder(creditRows)]
+  const difference = toPaise(debitTotal - creditTotal)
+  const balance = (particulars: string): LedgerEntry => ({ date: today, particulars, amount: Math.abs(difference), isBalance: true })
+  if (difference > 0) credit.push(balance('By Balance C/D'))
+  if (difference < 0) debit.push(balance('To Balance C/D'))
+  const says = `Showing ${debitRows.length} debit / ${creditRows.length} credit entries between ${days}. Totals: ${money(debitTotal)} / ${money(creditTotal)} (shown: ${money(total)})`
+  return { debit, credit, total, says }
+}
+
+/** What stands below an entry. */
+export const detailOf = ({ details = '', ref }: LedgerEntry) => `${details}${ref ? ` - ${ref}` : ''}`
+
+export function bookModel(title: string, period: Period, { debit, credit, total }: Book): BookModel {
+  const entry = (line: LedgerEntry) => ({
+    date: line.date,
+    text: line.particulars,
+    sub: detailOf(line).trim(),
+    amount: line.amount,
+    balance: line.isBalance === true,
+  })
+  return { type: 'book', title, period: briefPeriod(period), left: debit.map(entry), right: credit.map(entry), leftTotal: total, rightTotal: total }
+}

@@ -1,0 +1,190 @@
+// What happens to a ledger's entries before they are shown: balances brought down, periods, taxes, returns, months. All pages draw from it.
+import { addDays, type Day, monthEnd, monthStart, months } from '../../toolkit/rules/calendar.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { LedgerEntry, LedgerTransactions, Period } from '../operations.ts'
+import { counterparty } from './ledger-kinds.ts'
+
+export interface Line extends LedgerEntry {
+  side: 'debit' | 'credit'
+}
+
+/** A ledger for a period. Balances below 0 are credit balances. */
+export interface Account {
+  /** The balance brought down; undefined when the server sent none. */
+  opening?: number
+  /** What a balance brought down is dated. */
+  brought?: string
+  /** Oldest first. */
+  lines: Line[]
+  /** Of the period alone. */
+  debit: number
+  credit: number
+  nominal?: boolean
+}
+
+/** Entries that the server can't be asked for again. What lies before a period goes before it, unless they never open with a balance. */
+export interface HeldEntries {
+  lines: Line[]
+  noOpening?: true
+}
+
+const sum = (lines: readonly LedgerEntry[]) => lines.reduce((total, { amount }) => total + Number(amount), 0)
+const onSide = (lines: readonly Line[], wanted: Line['side']) => lines.filter(({ side }) => side === wanted)
+const signed = (lines: readonly Line[]) => sum(onSide(lines, 'debit')) - sum(onSide(lines, 'credit'))
+export const dayOf = ({ sort_date, date }: LedgerEntry): Day => (sort_date || date).slice(0, 10)
+const isOpening = ({ source }: LedgerEntry) => source === 'opening'
+
+const bothSides = ({ debitRows, creditRows }: LedgerTransactions): Line[] => [
+  ...debitRows.map(row => ({ ...row, side: 'debit' as const })),
+  ...creditRows.map(row => ({ ...row, side: 'credit' as const })),
+]
+
+export function accountOf(answer: LedgerTransactions): Account {
+  const { debitTotal, creditTotal, nominal } = answer
+  const all = bothSides(answer)
+  const before = all.filter(isOpening)
+  const [first] = before
+  return {
+    ...(first && { opening: toPaise(signed(before)), brought: first.date }),
+    lines: all.filter(row => !isOpening(row)).sort((one, other) => (one.sort_date || one.date).localeCompare(other.sort_date || other.date)),
+    debit: toPaise(Number(debitTotal) - sum(onSide(before, 'debit'))),
+    credit: toPaise(Number(creditTotal) - sum(onSide(before, 'credit'))),
+    nominal,
+  }
+}
+
+/** Cuts entries to a period: what lies before it joins the balance brought down. */
+export function within({ opening = 0, lines }: Pick<Account, 'opening' | 'lines'>, { from, to }: Period): Account {
+  const isBefore = (line: Line) => isOpening(line) || dayOf(line) < from
+  const inside = lines.filter(line => !isBefore(line) && dayOf(line) <= to)
+  const before = lines.filter(isBefore)
+  return {
+    opening: toPaise(opening + signed(before)),
+    lines: inside,
+    debit: toPaise(sum(onSide(inside, 'debit'))),
+    credit: toPaise(sum(onSide(inside, 'credit'))),
+  }
+}
+
+export const heldWithin = ({ lines, noOpening }: HeldEntries, period: Period): Account => ({ ...within({ lines }, period), ...(noOpening && { opening: 0 }) })
+
+/** What the server sent no balance for opens with the one that is known of a day in the period. */
+export function openingFrom({ opening, lines }: Account, known?: { day: Day; balance: number }) {
+  if (opening !== undefined || !known) return opening ?? 0
+  return toPaise(known.balance - signed(lines.filter(line => dayOf(line) < known.day)))
+}
+
+export const closingOf = ({ opening = 0, debit, credit }: Account) => toPaise(opening + debit - credit)
+
+/** "1,75,300.00 Dr": a debit balance, or none, is Dr. */
+export const balanceSide = (balance: number) => (toPaise(balance) >= 0 ? 'Dr' : 'Cr')
+export const balanceText = (balance: number) => `${money(Math.abs(balance))} ${balanceSide(balance)}`
+
+// ---- what stands on one line
+
+const isTax = ({ particulars }: LedgerEntry) => /\b(CGST|SGST|IGST)\b/i.test(particulars)
+
+/** In the order in which each key comes first. */
+function grouped(lines: readonly Line[], keyOf: (line: Line, place: number) => unknown) {
+  const groups = new Map<unknown, Line[]>()
+  for (const [place, line] of lines.entries()) {
+    const key = keyOf(line, place)
+    const group = groups.get(key)
+    if (group) group.push(line)
+    else groups.set(key, [line])
+  }
+  return [...groups.values()]
+}
+const asOne = (line: Line, others: readonly Line[]): Line => (others.length > 0 ? { ...line, amount: toPaise(line.amount + sum(others)) } : line)
+
+/** A party owes a bill with its tax: the tax lines join what stands beside them. On the ledgers of the taxes nothing does. */
+export const withTaxes = (lines: readonly Line[]) =>
+  grouped(lines, ({ side, ref, date }) => `${side} ${ref ?? ''} ${date}`).flatMap(group => {
+    const [first, ...others] = group.filter(line => !isTax(line))
+    return first ? [asOne(first, group.filter(isTax)), ...others] : group
+  })
+
+/** A return over several bills comes with an entry for each: it is one line. */
+export const withReturns = (lines: readonly Line[]) =>
+  grouped(lines, ({ sales_return_id, purchase_return_id, side, ref, date, particulars }, place) =>
+    sales_return_id || purchase_return_id ? `${side} ${ref ?? ''} ${date} ${particulars}` : place,
+  ).map(([first, ...others]) => asOne(first!, others))
+
+// ---- what a line is called
+
+/** The id in "Contra:12" or "INC:7". */
+export const idIn = (name: string, { ref }: LedgerEntry) => new RegExp(`^${name}:(\\d+)`, 'i').exec(ref ?? '')?.[1]
+
+const isLater = ({ entry_stat }: Line) => entry_stat === 1
+const saysSettled = ({ details = '' }: Line) => /\bcredits? settlements?\b/i.test(details)
+
+/** The first that fits. */
+const voucherTypes: [source: RegExp, type: string, when?: (line: Line) => unknown][] = [
+  [/^contra_mas$/, 'Contra', line => idIn('Contra', line)],
+  [/^adv_(det|date|pay)$/, 'Advance Payment'],
+  [/^invest_mas$/, 'Investment Entry'],
+  [/^deposit_mas$/, 'Deposit'],
+  [/^deposit_withdrawal_mas$/, 'Deposit Withdrawal'],
+  [/^(edu_)?acc_det$/, 'Receipt', isLater],
+  [/^acc_det$/, 'Receipt', ({ pay_group_id, details = '' }) => pay_group_id && /settlement|payment received/i.test(details)],
+  [/^(exp_det|pur_acc_det)$/, 'Payment', isLater],
+  [/^other_income$/, 'Receipt', ({ oi_receipt }) => oi_receipt === 1],
+  [/^(payroll_pay|payment_payable)$/, 'Payment'],
+  [/^(exp_det|pur_acc_det)$/, 'Payment', saysSettled],
+  [/^withdrawal_mas$/, 'Withdrawal', ({ side }) => side === 'credit'],
+  [/^exp_det$/, 'Expense', ({ side }) => side === 'credit'],
+  [/^other_income$/, 'Other Income', ({ side }) => side === 'debit'],
+]
+export const voucherType = (line: Line) => voucherTypes.find(([source, , when]) => source.test(line.source ?? '') && (!when || when(line)))?.[1]
+
+export function voucherNumber(line: Line) {
+  if (line.source === 'contra_mas') return idIn('Contra', line) ?? line.ref ?? ''
+  if (line.source === 'other_income') return /^INC:\d+$/.test(line.ref ?? '') ? idIn('INC', line)! : (line.ref ?? '')
+  return line.invs_type === 2 && line.inv_id ? String(line.inv_id) : (line.ref ?? '')
+}
+
+// ---- months and quarters
+
+export interface Bucket extends Period {
+  /** "Apr-2026", or "Apr-2026 - Jun-2026". */
+  label: string
+  debit: number
+  credit: number
+  /** The balance before it, and after it. */
+  before: number
+  after: number
+}
+
+const monthName = (day: Day) => `${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}`
+
+/** Whole months from the first one, alone or by three; the last ends with the period. */
+export function bucketsOf(account: Account, { from, to }: Period, quarterly = false): Bucket[] {
+  const buckets: Bucket[] = []
+  let balance = account.opening ?? 0
+  for (let start = monthStart(from); start <= to; ) {
+    let last = monthEnd(start)
+    for (let more = quarterly ? 2 : 0; more > 0; more--) last = monthEnd(addDays(last, 1))
+    const end = last < to ? last : to
+    const lines = account.lines.filter(line => dayOf(line) >= start && dayOf(line) <= end)
+    const [debit, credit] = [toPaise(sum(onSide(lines, 'debit'))), toPaise(sum(onSide(lines, 'credit')))]
+    const before = balance
+    balance = toPaise(balance + debit - credit)
+    buckets.push({
+      from: start,
+      to: end,
+      label: quarterly ? `${monthName(start)} - ${monthName(end)}` : monthName(start),
+      debit,
+      credit,
+      before,
+      after: balance,
+    })
+    start = addDays(last, 1)
+  }
+  return buckets
+}
+
+/** The entries of a ledger by whom they are about, for people who have no ledger of their own. A balance brought down names nobody. */
+export function byCounterparty(answer: LedgerTransactions): [name: string, held: HeldEntries][] {
+  const people = grouped(bothSides(answer), ({ particulars }) => counterparty(particulars))
+  return people.map(lines => [counterparty(lines[0]!.particulars), { lines }])
+}

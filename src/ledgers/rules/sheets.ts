@@ -1,0 +1,81 @@
+// What stands below a ledger page, on the page and in its file.
+
+import type { TableModel } from '../../print/rules/statement-model.ts'
+import { type Day, months } from '../../toolkit/rules/calendar.ts'
+import { type Column, cellText, isFigure } from '../../toolkit/rules/columns.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import { type Entry, isLine } from '../../toolkit/rules/list-lines.ts'
+import type { Period } from '../operations.ts'
+import { balanceSide, balanceText } from './entries.ts'
+
+/** "1-Apr-26" */
+export const briefDay = (day: Day) => `${Number(day.slice(8, 10))}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(2, 4)}`
+export const briefPeriod = ({ from, to }: Period) => `${briefDay(from)} to ${briefDay(to)}`
+
+/** An amount, or a balance with its side. */
+export type Figure = { amount: number } | { balance: number }
+
+export interface FootRow {
+  text: string
+  /** Under the names of their columns; `ids` name the cells for those who look for them. */
+  figures: Record<string, Figure>
+  ids?: Record<string, string>
+  /** The figure that the user came for. */
+  grand?: true
+  isWrong?: boolean
+}
+
+const figureText = (figure: Figure) => ('amount' in figure ? money(figure.amount) : balanceText(figure.balance))
+/** Dr and Cr hang behind the column: the figures stay below each other. */
+export const balanceMarkup = (balance: number) => html`${money(Math.abs(balance))}<span class="dr-cr"> ${balanceSide(balance)}</span>`
+const figureMarkup = (figure: Figure) => ('amount' in figure ? money(figure.amount) : balanceMarkup(figure.balance))
+
+/** `before`: how many columns the list has before these. */
+export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Column<Row>[], before = 0): Markup {
+  return html`${rows.map(({ text, figures, ids, grand, isWrong }) => {
+    const named = ids ?? {}
+    const first = columns.findIndex(({ name }) => name in figures || name in named)
+    return html`<tr class="${grand && 'grand'} ${isWrong && 'bad'}"><td class="label" colspan="${first + before}">${text}</td>${columns
+      .slice(first)
+      .map(({ name }) => html`<td class="amount" id="${named[name]}">${figures[name] && figureMarkup(figures[name])}</td>`)}</tr>`
+  })}`
+}
+
+/** A page as it stands: its rows, without those that are hidden, and its foot. */
+export function sheetModel<Row>(
+  title: string,
+  period: string,
+  columns: readonly Column<Row>[],
+  rows: readonly Entry<Row>[],
+  foot: readonly FootRow[],
+): TableModel {
+  const widths: [RegExp, number][] = [
+    [/particular|account|name|ledger/i, 40],
+    [/date/i, 13],
+  ]
+  const cells = (texts: (string | undefined)[]) => texts.map(text => ({ text: text ?? '' }))
+  return {
+    type: 'table',
+    title,
+    period,
+    fileBase: title.replace(/[^A-Za-z0-9]+/g, '_').replace(/^_|_$/g, '') || 'Ledger',
+    columns: columns.map(column => ({
+      label: column.head,
+      align: isFigure(column) ? 'right' : 'left',
+      width: widths.find(([words]) => words.test(column.head))?.[1] ?? (isFigure(column) ? 16 : 14),
+    })),
+    rows: [
+      ...rows.map(row => ({
+        cells: isLine(row)
+          ? cells([String(row.text), ...columns.slice(1).map(({ name }) => String(row.cells([])[name] ?? ''))])
+          : cells(columns.map(column => cellText(column, row))),
+      })),
+      ...foot.map(({ text, figures }) => {
+        const first = columns.findIndex(({ name }) => name in figures)
+        const figuresOf = columns.slice(first).map(({ name }) => figures[name] && figureText(figures[name]))
+        return { kind: 'total' as const, cells: [{ text, span: first, align: 'right' as const }, ...cells(figuresOf)] }
+      }),
+    ],
+  }
+}

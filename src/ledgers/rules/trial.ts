@@ -1,0 +1,52 @@
+// The trial balance: every ledger on one of two sides.
+import type { TrialModel } from '../../print/rules/statement-model.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Period, StatementRow } from '../operations.ts'
+import { byCategory, hasCategory } from './ledger-kinds.ts'
+import { briefDay, briefPeriod } from './sheets.ts'
+
+export interface TrialLine extends StatementRow {
+  debit: number
+  credit: number
+}
+
+const byName = new Intl.Collator('en')
+export const sortedByName = <Row extends StatementRow>(rows: readonly Row[]) =>
+  [...rows].sort((one, other) => byName.compare(one.p_name ?? '', other.p_name ?? ''))
+
+/** A balance below 0 lies on the other side. */
+export function onSides(row: StatementRow): TrialLine {
+  const amount = Number(row.per_amt) || 0
+  const isDebit = (Number(row.status) === 1) === amount >= 0
+  return { ...row, debit: isDebit ? Math.abs(amount) : 0, credit: isDebit ? 0 : Math.abs(amount) }
+}
+
+const sumOf = (lines: readonly TrialLine[], side: 'debit' | 'credit') => toPaise(lines.reduce((sum, line) => sum + line[side], 0))
+export const totalsOf = (lines: readonly TrialLine[]) => ({ debit: sumOf(lines, 'debit'), credit: sumOf(lines, 'credit') })
+
+/** The file goes by categories whatever the screen shows; sales and purchases have theirs even when the server names none. */
+function fileCategory({ categary_order, ord_id }: StatementRow) {
+  const key = Number(categary_order) || 99
+  return hasCategory(key) ? key : ({ 4: 7, 10: 8 }[Number(ord_id)] ?? key)
+}
+
+export function trialModel(lines: readonly TrialLine[], period: Period): TrialModel {
+  const { debit: totalDebit, credit: totalCredit } = totalsOf(lines)
+  return {
+    type: 'trial',
+    title: 'Trial Balance',
+    period: briefPeriod(period),
+    colCaption: 'Closing Balance',
+    fileBase: `Trial_Balance_${briefDay(period.to)}`,
+    totalDebit,
+    totalCredit,
+    groups: byCategory(lines, fileCategory).map(({ title: name, rows }) => {
+      const own = rows as TrialLine[]
+      const items = own.map(({ p_name = '', debit, credit }) => {
+        const [name = '', ...subs] = p_name.split('\n').flatMap(piece => piece.trim() || [])
+        return { name, debit, credit, subs }
+      })
+      return { name, ...totalsOf(own), items }
+    }),
+  }
+}

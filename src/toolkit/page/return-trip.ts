@@ -1,0 +1,53 @@
+// The way back from a record to the ledger or day book that led to it. There is one at a time, for half an hour; Alt+B goes it.
+import { type Address, recordScreens } from '../rules/records.ts'
+import { type ScreenName, screenAt, screens } from '../rules/screens.ts'
+import { go } from './go.ts'
+import { addKeys } from './keys.ts'
+
+const key = 'bsVoucherReturn'
+const lasts = 30 * 60_000
+
+interface Trip {
+  page: ScreenName
+  savedAt: number
+}
+
+function waiting<State>(): (Trip & State) | undefined {
+  const kept = localStorage.getItem(key)
+  if (kept === null) return
+  try {
+    const trip = JSON.parse(kept)
+    if (screenAt(trip.page) && Date.now() - trip.savedAt <= lasts) return trip
+  } catch {
+    // it is of no use
+  }
+  localStorage.removeItem(key)
+}
+
+/** Opens a record. Whoever shows `page` next finds there what it needs to stand as before. */
+export function goFrom<State extends object>(page: ScreenName, state: State, { screen, query }: Address) {
+  localStorage.setItem(key, JSON.stringify({ ...state, page, savedAt: Date.now() }))
+  go(screen, query)
+}
+
+/** What the page left when it opened a record; nothing when it didn't, or long ago. */
+export function takeReturn<State>(page: ScreenName): State | undefined {
+  const trip = waiting<State>()
+  if (trip?.page !== page) return
+  localStorage.removeItem(key)
+  return trip
+}
+
+/** Nobody goes back any more. */
+export const forgetReturn = () => localStorage.removeItem(key)
+
+/** On the screens that records open on. */
+export function installReturnTrip() {
+  const trip = waiting()
+  if (!trip || !recordScreens.has(document.body.dataset.screen as ScreenName)) return
+  const act = () => {
+    const { page } = waiting() ?? {}
+    return page !== undefined && go(page) // that page takes the rest: one that fails to load leaves the way open
+  }
+  addKeys([{ key: 'Alt+B', label: `Back to ${screens[trip.page].title}`, group: 'Go to', when: () => waiting() !== undefined, act }])
+}
