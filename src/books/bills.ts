@@ -1,6 +1,6 @@
 // Bills of sales and purchases: saved whole with their lines, numbered by the server, and read back as they were typed.
 import { type Numbering, usualPrefix } from '../organisation/rules/numbering.ts'
-import { type Day, today } from '../toolkit/rules/calendar.ts'
+import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
@@ -109,7 +109,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   // A purchase has the number on its supplier's paper.
   const inv_num = async () => (trade === 'purchase' ? (invNum ?? '') : billNumber(db, invDate, sent))
   const numbers = saved ?? { inv_num: await inv_num(), resp_num: await reference(db, trade, invDate) }
-  const id = saved ? saved.id : await db.insert(header, { ...record, ...numbers, created_usr, created_at: today(new Date()) })
+  const id = saved ? saved.id : await db.insert(header, { ...record, ...numbers, created_usr, created_at: storedTime(new Date()) })
   if (saved) {
     await db.update(header, { id }, record)
     await db.remove(lines, { bill_mas_id: id })

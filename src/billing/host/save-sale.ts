@@ -3,20 +3,24 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { isDone, owedOf, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
-import { moneyOf, type PaymentKept } from '../../trade/host/save-payment.ts'
-import { type SaveAnswer, trade } from '../../trade/operations.ts'
+import { moneyOf, type PaymentKept, savePayment } from '../../trade/host/save-payment.ts'
+import { type PaymentAnswer, type SalePayment, type SaveAnswer, trade } from '../../trade/operations.ts'
 import { billing, type InvoiceNumbers, type SaleToSave } from '../operations.ts'
+import { saleMoney } from '../rules/sale-money.ts'
 import type { SalesInvoice } from '../rules/sales-invoice.ts'
 import { leavesStock, quantities, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
-import { contentOf, contentOfSaved, findMade } from './made-bill.ts'
+import { contentOf, contentOfSaved, findMade, tellBill } from './made-bill.ts'
+import { moveStock, returnStock } from './sold-stock.ts'
 
 /** What the record of a sales bill keeps. */
 export interface SaleKept extends PaymentKept {
   sale?: SaleToSave
   /** The bill as it was before, as a text to compare. */
   found?: string
+  /** When its save began. */
+  since?: number
   /** What is still to be written with the bill's id. It is set, not added: sent again, it does no harm. */
   after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'>
 }
@@ -70,24 +74,6 @@ export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, s
   const held = leaves || bill.salesType !== 0 ? [] : [...quantities(bill.items)]
   return { success: true, invoiceId: id, number, respNum, old, held, left: await follow(cloud, record) }
 }
-
-/** Whether an earlier try that got no answer has changed the bill. When another PC has changed it since, nobody knows, and the user looks at the stock. */
-export async function tellBill(record: SaveRecord<SaleKept>, now: string) {
-  const sent = record.last('bill')
-  if (record.told('bill', now) || sent?.fate !== 'sent') return
-  record.told('bill', sent.is!)
-  for (const [mark, qty] of Object.entries(sent.says ?? {})) if (qty !== 0) await moveStock(record, leftOpen(record), Number(mark.split(' ')[1]), -qty)
-}
-
-function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, prod_id: number, qty: number) {
-  const { bill, names } = own.sale!
-  const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr }
-  return write(`The stock of ${names[prod_id] ?? `product ${prod_id}`} (${qty})`, billing.saveStockSales, taken, { mark: `stock ${prod_id}`, by: qty })
-}
-
-/** Brings the stock to what the bill says as it stands: one that was refused gives back what it took. */
-export const returnStock = (cloud: UserCloud, record: SaveRecord<SaleKept>) =>
-  bookOwed(cloud, record, 'stock', (write, prod_id, qty) => moveStock(record, write, prod_id, qty))
 
 /** Unanswered questions don't forbid it: the server has the last word when the bill is saved. */
 async function whyFixed(cloud: UserCloud, invoiceId: number) {
@@ -169,4 +155,17 @@ export async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
   ])
   if (failed.length === 0) record.change({ own: { ...own, after: undefined } })
   return failed
+}
+
+/** Records its payment. The record goes once nothing of the bill is left to do. */
+export async function paySale(cloud: UserCloud, record: SaveRecord<SaleKept>, payment: SalePayment, isChanged = false): Promise<PaymentAnswer> {
+  const answer = await savePayment(cloud, record, { ...payment, ...saleMoney }, isChanged)
+  if (record.now.own.isPaid) await finish(cloud, record)
+  return answer
+}
+
+export async function finish(cloud: UserCloud, record: SaveRecord<SaleKept>) {
+  const left = await follow(cloud, record)
+  if (left.length === 0) record.end()
+  else record.change({ why: `The server did not take ${left.join(', ')}.` })
 }

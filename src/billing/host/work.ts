@@ -1,17 +1,14 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { savePayment } from '../../trade/host/save-payment.ts'
 import type { billing } from '../operations.ts'
-import { saleMoney } from '../rules/sale-money.ts'
 import { completeSale } from './complete-sale.ts'
 import { isMade } from './made-bill.ts'
-import { type SaleKept, saveSale } from './save-sale.ts'
+import { paySale, type SaleKept, saveSale } from './save-sale.ts'
 
 export const billingWork = (unfinished: Unfinished): WorkOf<typeof billing> => {
   const save = unfinished.kind<SaleKept>('sale', { screen: 'billing', isMade, complete: completeSale })
   return {
     saveSale: (sale, from) => save({ id: sale.bill.invoiceId, draft: sale.draft }, from, (cloud, record) => saveSale(cloud, record, sale)),
-    saveSalePayment: (payment, from) =>
-      save({ id: payment.invoiceId, draft: '' }, from, (cloud, record) => savePayment(cloud, record, { ...payment, ...saleMoney })),
+    saveSalePayment: (payment, from) => save({ id: payment.invoiceId, draft: '' }, from, (cloud, record) => paySale(cloud, record, payment)),
   }
 }

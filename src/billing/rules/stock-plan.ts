@@ -34,7 +34,8 @@ export function quantities(lines: readonly StockLine[]) {
 /** Sums of kilograms and metres leave no dust behind. */
 const round = (qty: number) => Number(qty.toFixed(4))
 
-function takenOf(lines: readonly StockLine[], prod_id: number): BatchTaken[] {
+/** What lines take of a product, batch by batch. */
+export function takenOf(lines: readonly StockLine[], prod_id: number): BatchTaken[] {
   const taken = lines.flatMap(line =>
     line.prod_id === prod_id ? { batch_id: line.batch_id || null, qty: round(Number(line.qty) + (Number(line.free_qty) || 0)) } : [],
   )

@@ -26,7 +26,7 @@ export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
     saveSale: by<SaleToSave, ReturnType<typeof work.saveSale>>(work.saveSale),
     savePayment: by<SalePayment, ReturnType<typeof work.saveSalePayment>>(work.saveSalePayment),
     left: by(() => unfinished.list(page)),
-    complete: by((name: string) => unfinished.complete(name)),
+    complete: by(({ name, elsewhere }: { name: string; elsewhere?: boolean }) => unfinished.complete(name, elsewhere)),
     settle: by(({ name, place, isMissing }: { name: string; place: number; isMissing: boolean }) => unfinished.settle(name, place, isMissing)),
   }
 }

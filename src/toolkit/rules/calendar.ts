@@ -88,13 +88,15 @@ export function formatDisplayDate(value: unknown): string {
 
 /** Some records keep only their day. */
 const dayAlone = /^\d{4}-\d\d-\d\d([T ]00:00:00(\.0+)?Z?)?$/
+const instantOf = (stored: string) => new Date(/z|[+-]\d\d:?\d\d$/i.test(stored) ? stored : `${stored.replace(' ', 'T')}Z`)
 function atInstant(stored: string, show: (instant: Date) => string) {
-  const zoned = /z|[+-]\d\d:?\d\d$/i.test(stored) ? stored : `${stored.replace(' ', 'T')}Z`
-  const instant = new Date(zoned)
+  const instant = instantOf(stored)
   return Number.isNaN(instant.getTime()) ? '' : show(instant)
 }
 
 /** When a record was made, in India time: "11 Nov 2026, 12:07 PM", or its day alone. Empty when unreadable. */
 export const createdText = (stored: string) => (dayAlone.test(stored) ? formatDisplayDate(stored) : atInstant(stored, dateTimeText))
+/** Whether a record was surely made before an instant. */
+export const isMadeBefore = (stored: string, instant: number) => !dayAlone.test(stored) && instantOf(stored).getTime() < instant
 /** "12:07:03 PM"; empty when only the day is known. */
 export const createdClock = (stored: string) => (dayAlone.test(stored) ? '' : atInstant(stored, instant => shownClock(indiaClock(instant).slice(11, 19))))

@@ -2,7 +2,7 @@
 // and the advance that stays. The bill stands already, so what is booked when a write fails mostly stands too: the bill's record tells it, and the next
 // try goes on from there.
 import type { UserCloud } from '../../core/host/cloud.ts'
-import type { Noted, SaveRecord } from '../../toolkit/host/unfinished.ts'
+import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
@@ -35,6 +35,8 @@ export interface PaymentKept {
   known?: string
   /** The receipt by which it cleared older bills; group 0 when the server didn't tell it. */
   settled?: { settlement_group_id: number; settlementAmount: Received }
+  /** All of it is in the books, or another PC's payment is. */
+  isPaid?: true
 }
 type Record = SaveRecord<PaymentKept>
 const keep = ({ now, change }: Record, changes: PaymentKept) => change({ own: { ...now.own, ...changes } })
@@ -57,7 +59,7 @@ export async function savePayment(cloud: UserCloud, record: Record, payment: Pay
   if (!payment.advances && compareMoney(payment.applied, old.adv_inv_amt) !== 0)
     throw new Refusal('This bill was paid in another window meanwhile. Please open it again.')
   const advances = payment.advances ? await advancesLeft(cloud, record, payment, old) : []
-  keep(record, { payment: asked, known: record.now.own.known ?? moneyOf(old) })
+  keep(record, { payment: asked, isPaid: undefined, known: record.now.own.known ?? moneyOf(old) })
 
   let balance: ApiReply = {}
   let group = old.settlement_group_id
@@ -85,7 +87,7 @@ export async function savePayment(cloud: UserCloud, record: Record, payment: Pay
   }
 
   const advance = old.linkedAdvance || receivedIn(keeps) > 0 ? await keepAdvance(cloud, payment, old, group) : undefined
-  if (!advance || advance.status !== undefined) record.end() // sent again when it got no answer: it is set, not added
+  if (!advance || advance.status !== undefined) keep(record, { isPaid: true }) // sent again when it got no answer: it is set, not added
   return {
     success: true,
     oldBalance: Number(balance.final_credit) || 0,
@@ -130,17 +132,24 @@ async function paidElsewhere(cloud: UserCloud, record: Record, payment: Paying, 
     const message = 'The server did not answer the last time, and now this bill is paid. Has anybody paid it on another PC?'
     return { success: false, title: 'Paid on another PC?', message, asks: true }
   }
-  const isThere = record.told('entry', headerOf(old))
-  if (!isPaid && !isChanged) return
+  if (!isPaid && !isChanged) {
+    record.told('entry', headerOf(old))
+    return
+  }
 
-  const unsure = [row?.fate === 'sent' && payment.elsewhere && row, header?.fate === 'sent' && isThere !== 'refused' && header]
-  if (header?.fate === 'sent') record.told('entry', header.was!)
-  for (const { says = {} } of unsure.filter(note => note !== false && note !== undefined) as Noted[])
-    for (const [mark, by] of Object.entries(says)) if (mark.startsWith('head')) await moveHead(leftOpen(record), payment, Number(mark.split(' ')[1]), by)
+  // Of these nobody knows whether they came before the other PC's, which then has moved the heads only by the rest.
+  const unsure = [row?.fate === 'sent' && payment.elsewhere ? row : undefined, header?.fate === 'sent' && headerOf(old) !== header.was ? header : undefined]
+  record.told('entry', header?.was ?? '')
+  for (const [mark, by] of unsure.flatMap(note => Object.entries(note?.says ?? {})))
+    if (mark.startsWith('head') && by !== 0) await moveHead(leftOpen(record), payment, Number(mark.split(' ')[1]), by)
   await bookOwed(cloud, record, 'head', (write, head, by) => moveHead(write, payment, head, by))
-  const leftOf = await openAdvances(cloud, payment, old)
-  await bookOwed(cloud, record, 'advance', (write, id, by) => leaveAdvance(write, { id, was: leftOf(id), left: toPaise(leftOf(id) - by) }))
-  record.end()
+  const leftOf = await knownAdvances(cloud, record, payment, old)
+  await bookOwed(cloud, record, 'advance', async (write, id, by) => {
+    const was = leftOf(id)
+    const isLeft = was === record.last(`advance ${id}`)?.is && !(old.adv_id === id && old.adv_inv_amt > 0) // else the other PC has seen to it
+    if (isLeft) await leaveAdvance(write, { id, was, left: toPaise(was - by) })
+  })
+  keep(record, { isPaid: true })
   return { success: false, title: 'Paid Already', message: 'This bill was paid on another PC meanwhile. It stays as it was entered there.', isOver: true }
 }
 
@@ -241,11 +250,13 @@ async function clearOlderBills(cloud: UserCloud, record: Record, write: Write, p
 
 // ---- advances
 
-/** What each of the customer's advances has left; one that is used up isn't listed. */
-async function openAdvances(cloud: UserCloud, { invoiceId, cus_id, accounts }: Paying, old: Before) {
+/** What each of the customer's advances has left, which also tells whether those of an earlier try were written. One that is used up isn't listed. */
+async function knownAdvances(cloud: UserCloud, record: Record, { invoiceId, cus_id, accounts }: Paying, old: Before) {
   const parties = [...new Set([cus_id, old.cus_id ?? cus_id])]
   const open = await Promise.all(parties.map(party => cloud.must(accounts.advances, { cus_id: party, exclude_invoice_adv_id: invoiceId })))
-  return (id: number) => open.flat().find(advance => advance.id === id)?.rem_adv_amt ?? 0
+  const leftOf = (id: number) => open.flat().find(advance => advance.id === id)?.rem_adv_amt ?? 0
+  for (const [id] of owedOf(record, 'advance')) record.told(`advance ${id}`, leftOf(id))
+  return leftOf
 }
 
 interface AdvanceLeft {
@@ -256,8 +267,7 @@ interface AdvanceLeft {
 
 /** What each advance has left once the bill uses as much of it as it says now. All that its accounts have used stands on the one that they name. */
 async function advancesLeft(cloud: UserCloud, record: Record, payment: Paying, old: Before): Promise<AdvanceLeft[]> {
-  const leftOf = await openAdvances(cloud, payment, old)
-  for (const [id] of owedOf(record, 'advance')) record.told(`advance ${id}`, leftOf(id))
+  const leftOf = await knownAdvances(cloud, record, payment, old)
   const owed = new Map(owedOf(record, 'advance'))
   const uses = new Map(payment.advances!.map(({ id, amount }) => [id, amount]))
   const used = (id: number) => (id === old.adv_id ? old.adv_inv_amt : 0) - (owed.get(id) ?? 0)
