@@ -47,7 +47,8 @@ export async function openTill(address = 'billing') {
   /** Opens the latest bill for a correction. */
   async function reopen() {
     const [{ id }] = (await db.query('SELECT MAX(id) AS id FROM bill_mas')) as [{ id: number }]
-    await page.goto(`${screen.origin}/billing?edit=${id}`)
+    const open = () => page.goto(`${screen.origin}/billing?edit=${id}`)
+    await open().catch(open) // the next bill was on its way
     await page.waitForSelector('#billingTableBody tr')
     return id
   }
