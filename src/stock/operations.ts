@@ -1,7 +1,9 @@
 // Stock: what comes in without a purchase, what is used up, what moves between places, what runs out, and the reports of it all.
 import type { RegisterColumn, StockDay } from '../books/stock-register.ts'
 import type { StockLocation } from '../organisation/operations.ts'
-import { type Accepted, type ApiReply, accepted, both, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import type { ExportReply } from '../print/operations.ts'
+import type { ReportDocument } from '../print/rules/report-document.ts'
+import { type Accepted, type ApiReply, accepted, both, cached, document, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { SheetTemplate } from '../toolkit/rules/sheet-import.ts'
 
 export interface StockedProduct {
@@ -193,6 +195,12 @@ const succeeded = ({ success }: ApiReply) => success === true
 const withWords = { done: both, answer: (reply: ApiReply) => reply as never }
 const noLow: LowStock = { success: false, enabled: false, limits: {}, alerts: [] }
 
+/** A report's own document, to be saved or shared as a PDF. */
+export interface DocumentToMake {
+  document: ReportDocument
+  fileName: string
+}
+
 export const stock = {
   getAllProductsForStock: read<StockedProduct[]>('getAllProductsForStock_desk', { otherwise: [] }),
   getAllProductsForUse: read<UsedProduct[], string>('getAllProductsForUse_desk', { send: selected_date => ({ selected_date }), otherwise: [] }),
@@ -243,6 +251,8 @@ export const stock = {
     done: succeeded,
     otherwise: null,
   }),
+  stockReportNewSavePdf: document<ExportReply, DocumentToMake>(refused),
+  stockReportNewSharePdf: document<ExportReply, DocumentToMake>(refused),
   getBrandwiseStockReport: read<BrandwiseStockRow[], Pick<StockReportFor, 'to' | 'loc' | 'prod_id'>>('getBrandwiseStockReport', {
     send: ({ to, loc, prod_id }) => ({ to: to || null, loc: loc || 'all', prod_id: prod_id || null }),
     done: succeeded,

@@ -2,7 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { OutsideApp } from '../operations.ts'
+import type { OutsideApp, ShareReply } from '../operations.ts'
 import type { InvoiceData } from '../rules/document.ts'
 
 const apps: [app: OutsideApp | 'folder', name: string, icon: string][] = [
@@ -16,27 +16,42 @@ const apps: [app: OutsideApp | 'folder', name: string, icon: string][] = [
   ['folder', 'Folder', 'bi-folder2-open'],
 ]
 
-/** Answers whether there is a file to share; the user knows why not. */
-export async function shareInvoice(templateId: string | undefined, invoiceData: InvoiceData) {
-  const share = () => ask('copy-invoice-pdf-clipboard', { invoiceData, templateId: templateId ?? '' })
-  const { success, filePath, clipboardCopied, error } = await ui.busy('Preparing the PDF…', share)
-  if (!success || !filePath) {
-    await ui.alert('Error', html`Could not prepare the invoice for sharing.<br><small>${error}</small>`, 'error')
-    return false
-  }
+/** A file that is on the clipboard: says so, and opens the program that it is for; or shows the file where it could not be put there. */
+export async function offerToPaste(
+  { filePath, clipboardCopied }: ShareReply,
+  { title, says, drag, among = apps }: { title: string; says: string; drag: string; among?: typeof apps },
+) {
+  if (!filePath) return
   if (!clipboardCopied) {
-    ui.toast('Opening folder', 'info', "Couldn't copy to clipboard, so the file's folder is open — drag the PDF into your chat app.", 6000)
-    void ask('open-invoice-folder', filePath)
-    return true
+    ui.toast('Opening folder', 'info', drag, 6000)
+    return void ask('open-invoice-folder', filePath)
   }
   const chosen = await ui.form({
-    title: 'Invoice copied!',
+    title,
     icon: 'success',
-    content: html`The invoice PDF is on your clipboard.<br><b>Press Ctrl+V</b> to paste it, or pick an app below:
-      <div class="share-apps">${apps.map(([app, name, icon]) => html`<button type="button" class="btn btn-quiet" value="${app}"><i class="bi ${icon}"></i>${name}</button>`)}</div>`,
+    content: html`${says}<br><b>Press Ctrl+V</b> to paste it, or pick an app below:
+      <div class="share-apps">${among.map(([app, name, icon]) => html`<button type="button" class="btn btn-quiet" value="${app}"><i class="bi ${icon}"></i>${name}</button>`)}</div>`,
     read: (_popup, pressed) => pressed?.value as OutsideApp | 'folder',
   })
   if (chosen === 'folder') void ask('open-invoice-folder', filePath)
   else if (chosen) void ask('open-external-app', chosen)
+}
+
+/** Where the people of a company write to each other. */
+export const officeApps = apps.filter(([app]) => ['whatsapp', 'telegram', 'outlook', 'gmail', 'folder'].includes(app))
+
+/** Answers whether there is a file to share; the user knows why not. */
+export async function shareInvoice(templateId: string | undefined, invoiceData: InvoiceData) {
+  const share = () => ask('copy-invoice-pdf-clipboard', { invoiceData, templateId: templateId ?? '' })
+  const answer = await ui.busy('Preparing the PDF…', share)
+  if (!answer.success || !answer.filePath) {
+    await ui.alert('Error', html`Could not prepare the invoice for sharing.<br><small>${answer.error}</small>`, 'error')
+    return false
+  }
+  await offerToPaste(answer, {
+    title: 'Invoice copied!',
+    says: 'The invoice PDF is on your clipboard.',
+    drag: "Couldn't copy to clipboard, so the file's folder is open — drag the PDF into your chat app.",
+  })
   return true
 }

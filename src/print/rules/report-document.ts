@@ -10,14 +10,24 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 
 export interface ReportDocument {
   title: string
+  /** Above the title. All of it then stands on every page, with the heads. */
+  company?: { name: string; address?: string }
   /** Lines below the title. */
   below?: string[]
-  columns: { head: string; align?: 'left' | 'right' | 'center' }[]
+  columns: {
+    head: string
+    align?: 'left' | 'right' | 'center'
+    /** In points; on paper the columns share the page as these do. */
+    width?: number
+  }[]
   rows: DocumentRow[]
 }
 
 export interface DocumentRow {
-  kind?: 'group' | 'total'
+  /** `grand`: the last sum, with a double line below. */
+  kind?: 'group' | 'total' | 'grand'
+  /** Of groups within groups the inner ones are deeper. */
+  depth?: number
   cells: (DocumentCell | string | number)[]
 }
 
@@ -26,6 +36,8 @@ export interface DocumentCell {
   text: string | number
   span?: number
   align?: 'left' | 'right' | 'center'
+  /** How a number is written: as it is, or grouped; otherwise with two decimals. */
+  format?: 'count' | 'amount'
   /** Below zero, or wrong. */
   bad?: boolean
 }
@@ -42,25 +54,49 @@ th { background: #f2f2f2 }
 tr { break-inside: avoid }
 .group td { background: #eee; font-weight: 700 }
 .total td { font-weight: 700 }
+.grand td { border-top: 1.5pt solid #000; border-bottom: 2.25pt double #000; font-weight: 700 }
 .bad { color: #dc2626; font-weight: 700 }
 `
+/** With the company on top it is a page of a book: thin black lines, and the head on every sheet. */
+const bookStyle = html`
+@page { size: A4; margin: 10mm }
+body { font-size: 11pt }
+table { table-layout: fixed }
+th, td { padding: 2pt 4pt; border: 0.5pt solid #000; vertical-align: middle }
+th.on-top { border: 0; background: none; font-weight: 400 }
+th.company { font-size: 14pt; font-weight: 700 }
+th.title { border-bottom: 0.5pt solid #000; font-weight: 700 }
+@media print { body { font-size: 11px } th.company { font-size: 14px } }
+`
+
+/** By the kind of figure, as spreadsheet programs write formats. */
+const formats = { text: '\\@', plain: '0\\.00', count: 'General', amount: '\\#\\,\\#\\#0\\.00' }
 
 /** As a page to print, and as the .xls that spreadsheet programs open. */
-export function reportPageMarkup({ title, below = [], columns, rows }: ReportDocument): Markup {
-  const row = ({ kind, cells }: DocumentRow) => {
+export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument): Markup {
+  const row = ({ kind, depth = 0, cells }: DocumentRow) => {
     let at = 0
-    return html`<tr class="${kind}">${cells.map(cell => {
-      const { text, span = 1, align = columns[at]?.align ?? 'left', bad } = cellOf(cell)
+    return html`<tr class="${kind}">${cells.map((cell, place) => {
+      const { text, span = 1, align = columns[at]?.align ?? 'left', format = 'plain', bad } = cellOf(cell)
       at += span
-      const format = typeof text === 'string' ? '\\@' : '0\\.00' // "=1+1" is no formula, and 0012 not 12
-      return html`<td class="${bad && 'bad'}" colspan="${span}" style="text-align: ${align}; mso-number-format: '${format}'">${
-        typeof text === 'number' ? text.toFixed(2) : text
+      const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
+      const indent = place === 0 && depth > 0 && html`; padding-left: ${4 + 12 * depth}pt; mso-char-indent-count: ${depth}`
+      return html`<td class="${bad && 'bad'}" colspan="${span}" style="text-align: ${align}; mso-number-format: '${formats[isText ? 'text' : format]}'${indent}">${
+        isText || format === 'count' ? text : text.toFixed(2)
       }</td>`
     })}</tr>`
   }
-  return html`<!doctype html><html lang="en" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"><head><meta charset="utf-8"><title>${title}</title><style>${style}</style></head><body>
-<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}
-<table><thead><tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead><tbody>${rows.map(row)}</tbody></table></body></html>`
+  const onTop = (text: string | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
+  const heading = company
+    ? html`${onTop(company.name, 'company')}${onTop(company.address, '')}${onTop(title, 'title')}`
+    : html`<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}`
+  const whole = columns.reduce((sum, { width = 0 }) => sum + width, 0)
+  const widths =
+    whole > 0 &&
+    html`<colgroup>${columns.map(({ width = 0 }) => html`<col width="${Math.round((width * 4) / 3)}" style="width: ${((100 * width) / whole).toFixed(2)}%">`)}</colgroup>`
+  return html`<!doctype html><html lang="en" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"><head><meta charset="utf-8"><title>${title}</title><style>${style}${company && bookStyle}</style></head><body>
+${!company && heading}
+<table>${widths}<thead>${company && heading}<tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead><tbody>${rows.map(row)}</tbody></table></body></html>`
 }
 
 /** Comma-separated, each line ended by a line feed. What a spreadsheet program would take for a formula or cut the zeros of stays a text. */

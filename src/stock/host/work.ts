@@ -4,9 +4,13 @@ import { type ProductMoves, stockDays } from '../../books/stock-register.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
+import { write } from '../../print/host/files.ts'
+import { type ReportDocument, reportPageMarkup } from '../../print/rules/report-document.ts'
 import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { Refusal, whyUnsaved } from '../../toolkit/rules/operations.ts'
 import type { stock } from '../operations.ts'
+
+const downloads = join(homedir(), 'Downloads')
 
 export const stockWork = ({ cloud }: Host, documents: Documents): WorkOf<typeof stock> => {
   /** A row of stock that came in or was used up; the server's 0 would be a row too. */
@@ -17,6 +21,8 @@ export const stockWork = ({ cloud }: Host, documents: Documents): WorkOf<typeof 
     return true
   }
 
+  const pdfOf = async (document: ReportDocument) => write(await documents.pdf(reportPageMarkup(document)))
+
   return {
     saveStockRow: row => saveRow('saveStockRow_desk', row),
     saveStockUseRow: row => saveRow('saveStockUseRow_desk', row),
@@ -25,12 +31,18 @@ export const stockWork = ({ cloud }: Host, documents: Documents): WorkOf<typeof 
         name: `${name.replace(/[\\/:*?"<>|\r\n]+/g, '_').slice(0, 80) || 'Opening_Stock_Template'}.xlsx`,
         kind: 'Excel',
         title: 'Save Opening Stock Template',
-        folder: join(homedir(), 'Downloads'),
+        folder: downloads,
       }
       const rows = sheet.rows.map(cells => ({ cells: cells.map(value => ({ value })) }))
       const filePath = await documents.save(proposal, file => writeWorkbook(file, { ...sheet, rows, frozen: 3 }))
       return filePath ? { success: true, filePath } : { success: false, canceled: true }
     },
+    async stockReportNewSavePdf({ document, fileName }) {
+      const proposal = { name: `${fileName}.pdf`, kind: 'PDF', title: 'Save Stock Report', folder: downloads }
+      const filePath = await documents.save(proposal, async file => (await pdfOf(document))(file))
+      return filePath ? { success: true, filePath } : { success: false, canceled: true }
+    },
+    stockReportNewSharePdf: async ({ document, fileName }) => documents.shareFile(`${fileName}.pdf`, await pdfOf(document)),
     async getStockProductDetail({ prod_id, from, to, loc, batch_id }) {
       const { success, data, message } = await cloud.userApi('getStockProductDetail', { prod_id, ...(batch_id && { batch_id, to: to || null, loc }) })
       if (success !== true) throw new Refusal(message ?? 'The server refused this')

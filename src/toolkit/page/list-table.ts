@@ -262,11 +262,12 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     const shown = shownColumns()
     const summed = shown.findIndex(({ sum }) => sum)
     const from = summed < 0 ? shown.length : summed
+    const entries = `${grouped(count)} ${count === 1 ? 'entry' : 'entries'}`
     const showing =
       count > 0 &&
-      !isLong() &&
-      (pages > 1 || summed >= 0) &&
-      `Showing ${numberAt(first) + Number(isLine(found[first]!))} to ${numberAt(end - 1)} of ${grouped(count)} ${count === 1 ? 'entry' : 'entries'}`
+      (isLong()
+        ? summed >= 0 && entries
+        : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(found[first]!))} to ${numberAt(end - 1)} of ${entries}`)
     foot.innerHTML =
       !showing && summed < 0
         ? ''

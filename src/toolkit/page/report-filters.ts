@@ -23,18 +23,37 @@ export const day = ({ id, label, begins }: { id: string; label: string; begins: 
 export type Choice = [value: string, text: string]
 
 /** One of a few; others may be `added` once they are known. Anything but the first is a chip that comes off with ×. */
-export function choice({ id, label = '', says, choices, added }: { id: string; label?: string; says: string; choices: Choice[]; added?: Promise<Choice[]> }) {
+export function choice({
+  id,
+  label = '',
+  says,
+  choices,
+  added,
+  searched = false,
+}: {
+  id: string
+  label?: string
+  says: string
+  choices: Choice[]
+  added?: Promise<Choice[]>
+  /** There may be many, and they are found by typing. */
+  searched?: boolean
+}) {
   const box = () => the<HTMLSelectElement>(`#${id}`)
+  function mark(select: HTMLSelectElement) {
+    const isSet = select.selectedIndex > 0
+    the('.take-off', select.parentElement!).hidden = !isSet
+    select.parentElement!.classList.toggle('set', isSet)
+  }
   const options = (given: Choice[]) => html`${given.map(([value, text]) => html`<option value="${value}">${text}</option>`)}`
   return {
-    markup: html`<label class="filter">${label}<select class="form-select" id="${id}" data-no-search="true" aria-label="${says}">${options(choices)}</select><button
+    markup: html`<label class="filter">${label}<select class="form-select" id="${id}" ${searched ? html`data-keep-blank-option="true"` : html`data-no-search="true"`} aria-label="${says}">${options(choices)}</select><button
       type="button" class="take-off" tabindex="-1" aria-label="${choices[0]![1]}" hidden>×</button></label>`,
     placed(changed: () => unknown) {
       const select = box()
       const off = the<HTMLButtonElement>('.take-off', select.parentElement!)
       const choose = () => {
-        off.hidden = select.selectedIndex <= 0
-        select.parentElement!.classList.toggle('set', !off.hidden)
+        mark(select)
         void changed()
       }
       select.addEventListener('change', choose)
@@ -52,6 +71,7 @@ export function choice({ id, label = '', says, choices, added }: { id: string; l
       const chosen = select.value
       select.innerHTML = options([choices[0]!, ...given]).text
       if (given.some(([value]) => value === chosen)) select.value = chosen
+      mark(select)
     },
   } satisfies ReportFilter<string> & { offer: (given: Choice[]) => void }
 }

@@ -1,0 +1,157 @@
+// The Stock Register: what is left of every product, in groups, and behind each row how it came about.
+import { placeName } from '../../organisation/rules/places.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the, write } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { type Choice, choice, day, type ReportFilter } from '../../toolkit/page/report-filters.ts'
+import { reportPage } from '../../toolkit/page/report-page.ts'
+import { addDays, financialYear, monthStart, startYear, today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import type { StockReportNewData } from '../operations.ts'
+import {
+  type Choices,
+  everyValue,
+  fields,
+  type GroupField,
+  listDocument,
+  listed,
+  listFile,
+  quantity,
+  type RegisterProduct,
+  registerEntries,
+  registerProducts,
+  valuesOf,
+} from '../rules/register.ts'
+import { exportStock } from './register-files.ts'
+import { openRegister } from './register-popup.ts'
+
+const now = today(new Date())
+const [year, org, places] = await Promise.all([ask('getActiveFYdate'), ask('getOrganisation'), ask('getStockLocations')])
+const company = { name: org?.org_name ?? '', address: [org?.org_addr, org?.org_city].filter(Boolean).join(', ') }
+
+interface Asked extends Choices {
+  from: string
+  to: string
+  loc: string
+  quick: string
+}
+
+// ---- what is asked for
+
+const thisYear = () => year.from_dt ?? financialYear(startYear(now)).from
+const ranges: Record<string, () => [from: string, to: string]> = {
+  today: () => [now, now],
+  month: () => [monthStart(now), now],
+  lastmonth: () => [monthStart(addDays(monthStart(now), -1)), addDays(monthStart(now), -1)],
+  fy: () => [thisYear(), now],
+}
+const period = choice({
+  id: 'quickRange',
+  says: 'Period',
+  choices: [
+    ['', 'Own period'],
+    ['today', 'Today'],
+    ['month', 'This month'],
+    ['lastmonth', 'Last month'],
+    ['fy', 'This year'],
+  ],
+})
+const quick: ReportFilter<string> = {
+  ...period,
+  placed: changed =>
+    period.placed?.(() => {
+      const range = ranges[period.value()]?.()
+      if (!range) return
+      write(the('#fromDate'), range[0])
+      write(the('#toDate'), range[1])
+      return changed()
+    }),
+}
+const grouping = (field: GroupField) => choice({ id: `${field}Filter`, says: fields[field].label, choices: [['', fields[field].label]], searched: true })
+const groups = { brand: grouping('brand'), category: grouping('category'), model: grouping('model') }
+const location = choice({
+  id: 'locationFilter',
+  says: 'Location',
+  choices: [['all', 'Location'], ...places.map((place): Choice => [String(place.loc_id), placeName(place)])],
+})
+
+// ---- what is listed
+
+let asked: Asked
+let loaded: { key: string; products: RegisterProduct[] } = { key: '', products: [] }
+
+function offer(data: StockReportNewData) {
+  const filled = { brand: data.has_brand, category: data.has_category, model: data.has_model }
+  for (const field of Object.keys(groups) as GroupField[]) {
+    the(`#${field}Filter`).closest<HTMLElement>('.filter')!.hidden = !filled[field]
+    groups[field].offer(filled[field] ? [[everyValue, fields[field].all], ...valuesOf(data.products, field).map((value): Choice => [value, value])] : [])
+  }
+}
+
+async function read(wanted: Asked) {
+  const key = JSON.stringify([wanted.from, wanted.to, wanted.loc])
+  if (loaded.key !== key) {
+    const data = await must('getStockReportNew', wanted)
+    if (!data) throw new Unanswered('Stock data could not be loaded. Check your connection and try again.')
+    loaded = { key, products: registerProducts(data) }
+    offer(data)
+  }
+  asked = { ...wanted, brand: groups.brand.value(), category: groups.category.value(), model: groups.model.value() }
+  return registerEntries(listed(loaded.products, asked), asked)
+}
+
+const open = (product: RegisterProduct) => openRegister(product, { ...asked, company })
+const { list, load } = reportPage<RegisterProduct, Asked>({
+  filters: {
+    from: day({ id: 'fromDate', label: 'From', begins: thisYear() }),
+    to: day({ id: 'toDate', label: 'to', begins: now }),
+    quick,
+    ...groups,
+    loc: places.length > 1 ? location : { markup: html``, value: () => 'all' },
+  },
+  read,
+  search: 'stockSearch',
+  list: {
+    columns: [
+      { name: 'prod_name', head: 'Product', rest: true, show: ({ prod_name, uom }) => html`${prod_name} <small class="muted">${uom}</small>` },
+      {
+        name: 'closing',
+        head: 'Closing Qty',
+        kind: 'count',
+        sum: true,
+        show: ({ closing }) => html`<span class="${closing < 0 && 'bad'}">${quantity(closing)}</span>`,
+      },
+      { name: 'closing_amt', head: 'Closing Amount', kind: 'amount', sum: 'main' },
+    ],
+    record: ({ prod_id }) => `product:${prod_id}`,
+    words: row => [row.prod_name, row.brand_name, row.category, row.model_name, row.uom].join(' ').toLowerCase(),
+    name: ({ prod_name }) => prod_name,
+    empty: 'No stock to show for these filters.',
+    grows: true,
+  },
+  open: { label: 'Stock register', act: open },
+})
+list.body.addEventListener('click', ({ target }) => {
+  const row = list.rowOf(target as Element)
+  if (row) void open(row)
+})
+
+// ---- files
+
+const files = exportStock(() => {
+  const products = recordsOf(list.found())
+  return products.length === 0
+    ? undefined
+    : { title: 'Stock Report', fileName: listFile(asked), document: way => listDocument(products, asked, { ...asked, company, way }) }
+})
+the('.head-tools').insertAdjacentHTML('beforeend', files.buttons('').text)
+files.wire(document.body, '')
+const behind = () => topModal() === undefined
+addKeys([
+  { key: 'Alt+E', label: 'Excel', when: behind, act: () => files.excel() },
+  { key: 'Alt+D', label: 'PDF', when: behind, act: () => files.pdf() },
+  { key: 'Alt+F', label: 'Search', when: behind, act: '#stockSearch' },
+])
+await load()
