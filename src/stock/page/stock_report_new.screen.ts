@@ -130,7 +130,9 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
     name: ({ prod_name }) => prod_name,
     empty: 'No stock to show for these filters.',
     grows: true,
+    ownCreated: true,
   },
+  ownFiles: true,
   open: { label: 'Stock register', act: open },
 })
 list.body.addEventListener('click', ({ target }) => {

@@ -34,6 +34,7 @@ test('goods come in from any part of the list; what the server refuses keeps its
 
   await page.$eval('#stockSearch', search => (search as HTMLInputElement).select())
   await page.keyboard.press('Backspace')
+  await page.waitForFunction(() => document.querySelectorAll('#stockGrid tr[data-rk]').length > 20)
   await page.click('#editBtn')
   await page.waitForFunction(box => (document.querySelector(box) as HTMLInputElement)?.value === '12', {}, box(8))
   await page.click(box(8))

@@ -33,9 +33,11 @@ export interface ReportPageOptions<Row, Asked> {
   open?: ListCursorOptions<Row>['open']
   /** Where a new one is entered. */
   create?: { label: string; act: () => unknown }
+  /** The screen brings the buttons of its files itself. */
+  ownFiles?: true
 }
 
-export function reportPage<Row, Asked>({ filters, read, search: searchId, list: listed, open, create }: ReportPageOptions<Row, Asked>) {
+export function reportPage<Row, Asked>({ filters, read, search: searchId, list: listed, open, create, ownFiles }: ReportPageOptions<Row, Asked>) {
   const { title } = screens[document.body.dataset.screen as ScreenName]
   const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
   show(html`<div class="page-head"><h1>${title}</h1><span class="figure rupees"></span>
@@ -49,7 +51,7 @@ export function reportPage<Row, Asked>({ filters, read, search: searchId, list: 
   const list = listTable<Row>({
     ...listed,
     title,
-    tools: the('.head-tools'),
+    tools: ownFiles ? undefined : the('.head-tools'),
     about: () => {
       const days = [...document.querySelectorAll<HTMLInputElement>('.filters [type=date]')].map(({ value }) => value).filter(Boolean)
       return days.slice(0, 2).map(formatDisplayDate).join(' to ')
