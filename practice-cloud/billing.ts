@@ -3,6 +3,7 @@ import { accountsBefore, accountsOf, findAccounts, openWith, saveAccounts, settl
 import { advanceKind, cancelAdvance, findAdvance, openAdvances, saveAdvance, setRemainder } from '../src/books/advances.ts'
 import { rebook } from '../src/books/balances.ts'
 import { billLines, billNumber, findBill, isSettledLater, numbering, saveBill } from '../src/books/bills.ts'
+import type { Database } from '../src/books/database.ts'
 import { deleteBill } from '../src/books/delete-bill.ts'
 import { heads } from '../src/books/heads.ts'
 import { pending, type Split } from '../src/books/money.ts'
@@ -11,13 +12,16 @@ import { useBatches, useStock } from '../src/books/stock.ts'
 import { needOpenYear } from '../src/books/years.ts'
 import { createdText, shownDay, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
-import { done, type Request, type Subsystem } from './answers.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { seedHistory } from './seed/history.ts'
 import { columns } from './tables.ts'
 
 /** What screens send beside the split, such as the head, belongs to no column. */
 const splitIn = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
   ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }) as Split
+
+const hasReturns = async (db: Database, invoiceId: unknown) =>
+  (await db.query('SELECT id FROM sales_return_mas WHERE inv_id = ? AND del_flag = 0', Number(invoiceId) || -1)).length > 0
 
 export const billing: Subsystem = {
   tables: {
@@ -83,6 +87,7 @@ export const billing: Subsystem = {
     },
     getInvoiceProducts_desk: async ({ invoiceId }, { db }) => done(invoiceId ? await billLines(db, invoiceId) : []),
     async markInvoiceDeleted_desk({ invoiceId }, { db }) {
+      if (await hasReturns(db, invoiceId)) return refuse('Goods of this invoice were returned')
       await deleteBill(db, 'sale', Number(invoiceId))
       return done()
     },
@@ -117,8 +122,7 @@ export const billing: Subsystem = {
       return done()
     },
 
-    checkSalesReturnExists: async ({ invoiceId }, { db }) =>
-      done((await db.query('SELECT id FROM sales_return_mas WHERE inv_id = ? AND del_flag = 0', Number(invoiceId) || -1)).length > 0),
+    checkSalesReturnExists: async ({ invoiceId }, { db }) => done(await hasReturns(db, invoiceId)),
     checkSalesAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, 'sale', invoiceId ?? -1)),
 
     checkSalesExistStat: async ({ invoiceId }, { db }) => done((await findBill(db, 'sale', invoiceId ?? -1)).sales_type === 1),

@@ -74,8 +74,14 @@ export interface SavedBill {
   gst_price_mode: number
   cus_pr_type: number | null
   discount_amt: number
+  /** Without and with tax. */
+  tot_amt?: number
+  tot_cgst?: number
+  tot_sgst?: number
+  grand_tot_amt?: number | string | null
   discount_reason: string | null
   spec_note: string | null
+  created_usr?: number
   items: SavedLine[]
 }
 

@@ -5,7 +5,8 @@ import type { SavedInvoice } from '../operations.ts'
 import { noTransport, type Transport } from './sales-invoice.ts'
 import { quantities } from './stock-plan.ts'
 
-export const saleFromSaved = (saved: SavedInvoice, catalogue: Catalogue, untaxed = false) => ({
+/** Without a catalogue it is the bill as it was made. */
+export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxed = false) => ({
   ...billFromSaved(saved, catalogue, untaxed),
   held: quantities(saved.items),
   estimate: Number(saved.est_stat) === 1,

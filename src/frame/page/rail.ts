@@ -3,7 +3,7 @@ import { type KeyRow, labelledKeys, layers, offers, pressKey, whenKeysChange } f
 import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-const short: Record<string, string> = { PageUp: 'PgUp', PageDown: 'PgDn', Escape: 'Esc', Delete: 'Del', ArrowUp: '↑', ArrowDown: '↓' }
+const short: Record<string, string> = { PageUp: 'PgUp', PageDown: 'PgDn', Escape: 'Esc', Delete: 'Del', ArrowUp: '↑', ArrowDown: '↓', ArrowRight: '→' }
 const badge = (key: string) => key.replace(/\w+$/, last => short[last] ?? last).toUpperCase()
 
 const row = ({ key, label }: KeyRow) =>

@@ -2,19 +2,25 @@
 import type { InvoiceReportFilter, InvoiceReportRow } from '../../billing/operations.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { placeName } from '../../organisation/rules/places.ts'
+import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { previewSaved, printSaved, shareSaved } from '../../print/page/saved-sale.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { type Choice, choice, day, party } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
-import { invoiceColumns, invoiceFound, isCancelled } from '../rules/invoices.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import { invoiceColumns, invoiceDocument, invoiceFound, isCancelled } from '../rules/invoices.ts'
+import { cancelInvoice } from './cancel-invoice.ts'
 
 const edit = ({ id }: InvoiceReportRow) => guardEditDelete(() => go('billing', { edit: id }))
 const duplicate = ({ id, inv_num }: InvoiceReportRow) => go('billing', { duplicate: id, ...(inv_num && { dupNo: inv_num }) })
+const cancel = ({ id }: InvoiceReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelInvoice(id)) && page.load())
 
 const places = async () => (await ask('getStockLocations')).map((place): Choice => [String(place.loc_id), placeName(place)])
 
 const now = today(new Date())
+let asked: InvoiceReportFilter
 const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
   filters: {
     fromDate: day({ id: 'fromDate', label: 'From', begins: addDays(now, -29) }),
@@ -47,7 +53,10 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
       ],
     }),
   },
-  read: filter => must('getInvoiceReport', filter),
+  read(filter) {
+    asked = filter
+    return must('getInvoiceReport', filter)
+  },
   search: 'invoiceSearch',
   list: {
     bodyId: 'invoiceTableBody',
@@ -59,11 +68,26 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
     empty: 'No invoices found',
     ownCreated: true,
     actions: [
-      { name: 'edit', label: 'Edit', icon: 'bi-pencil', act: edit },
+      { name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit },
       { name: 'duplicate', label: 'Duplicate', icon: 'bi-copy', act: duplicate },
+      { name: 'cancel', label: 'Cancel', icon: 'bi-x-circle', look: 'danger', act: cancel },
+      {
+        name: 'print',
+        label: 'Print',
+        icon: 'bi-printer',
+        act: ({ id }) => printSaved(id),
+        aside: {
+          icon: 'bi-info-circle',
+          title: 'Invoice template — click to view / change',
+          act: async () => (await import('../../print/page/template-picker.ts')).pickTemplate(),
+        },
+      },
+      { name: 'preview', label: 'Download & Preview', icon: 'bi-file-earmark-pdf', act: ({ id }) => previewSaved(id) },
+      { name: 'share', label: 'Share', icon: 'bi-share', act: ({ id }) => shareSaved(id) },
     ],
   },
   open: { label: 'Edit', act: edit },
   create: { label: 'New Invoice', act: () => go('billing') },
 })
+ownDocumentKeys(() => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
 await page.load()

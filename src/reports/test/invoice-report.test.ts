@@ -50,3 +50,42 @@ test('a report that the server did not answer is no empty one', async () => {
   await page.select('#customerTypeFilter', '2')
   await until(page, 'The list could not be read')
 })
+
+async function choose(page: Page, entry: string) {
+  await page.focus('#invoiceSearch')
+  for (const key of ['Enter', 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
+  const found = await page.waitForSelector(`.row-menu ::-p-text(${entry})`)
+  await found!.click()
+}
+const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
+
+test('a bill is printed again, and cancelled unless something stands against it or nobody can tell', async () => {
+  const { page, cloud, printers } = await openScreen('invoiceReport')
+  await until(page, 'Showing')
+  printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
+  await choose(page, 'Print')
+  await expect.poll(() => printers.printed.length, { timeout: 30_000 }).toBe(1)
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+
+  const db = cloud.books()
+  const [bill] = await db.query<{ id: number }>('SELECT id FROM bill_mas WHERE est_stat = 0 ORDER BY inv_date DESC, id DESC LIMIT 1')
+  const isCancelled = async () => (await db.query('SELECT del_flag FROM bill_mas WHERE id = ?', bill!.id))[0]!.del_flag === 1
+  cloud.misbehave('checkSalesAccAdjusted', 'html', 1)
+  await choose(page, 'Cancel')
+  await told(page, 'could not be checked')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  const back = await db.insert('sales_return_mas', { inv_id: bill!.id })
+  await choose(page, 'Cancel')
+  await told(page, 'Sales Return already mapped')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await db.remove('sales_return_mas', { id: back })
+  expect(await isCancelled()).toBe(false)
+
+  await choose(page, 'Cancel')
+  await told(page, 'Are you sure?')
+  await page.keyboard.press('y')
+  await until(page, 'Cancelled')
+  expect(await isCancelled()).toBe(true)
+})

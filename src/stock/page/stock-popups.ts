@@ -2,6 +2,7 @@
 
 import type { StockDay } from '../../books/stock-register.ts'
 import { printPage } from '../../print/page/print-page.ts'
+import { download } from '../../print/page/report-files.ts'
 import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
@@ -11,7 +12,6 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { StockBatchRow } from '../operations.ts'
 import { round2, shownRupees } from '../rules/quantities.ts'
-import { download } from './report-files.ts'
 
 /** Up is green and down is red, whichever way it was booked; what goes back says so. */
 function movement(value: number, way: 'inward' | 'outward') {

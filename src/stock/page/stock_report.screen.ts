@@ -2,6 +2,7 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import { placeName } from '../../organisation/rules/places.ts'
 import { printPage } from '../../print/page/print-page.ts'
+import { download } from '../../print/page/report-files.ts'
 import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -33,7 +34,6 @@ import {
   type StockRow,
   valuesOf,
 } from '../rules/stock-report.ts'
-import { download } from './report-files.ts'
 import { openBatches, openDays } from './stock-popups.ts'
 
 const now = today(new Date())

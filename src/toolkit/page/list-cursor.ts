@@ -72,6 +72,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     Enter() {
       if (!onButtons) {
         const row = list.rowOf(current())
+        if (row && list.off(row)) return
         return open && row ? void open.act(row) : markButton(buttons()[0])
       }
       buttons()
@@ -99,10 +100,14 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     search!.blur()
     mark(rows()[0])
   }
-  const isOnRow = () => active() && !inTextBox() && current() !== null
+  const isOnRow = () => {
+    const row = list.rowOf(current())
+    return active() && !inTextBox() && row !== undefined && !list.off(row)
+  }
   addKeys([
     ...['ArrowDown', 'Enter'].map(key => ({ key, when: () => search !== undefined && document.activeElement === search, act: intoList })),
     // For the rail alone: the list answers them itself.
+    { key: 'ArrowRight', label: 'Actions', group: 'Row', when: () => isOnRow() && buttons().length > 0, act: () => false },
     ...(open ? [{ key: 'Enter', label: open.label, group: 'Row', when: isOnRow, act: () => false }] : []),
   ])
 

@@ -10,6 +10,8 @@ export interface RowAction<Row> {
   look?: 'quiet' | 'danger'
   when?: (row: Row) => boolean
   act: (row: Row) => unknown
+  /** The key that does the same from the row. */
+  key?: string
   /** A small button at the end of its line in the menu. */
   aside?: { icon: string; title: string; act: () => unknown }
 }
@@ -27,8 +29,8 @@ export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[
   menu.className = 'row-menu'
   menu.role = 'menu'
   menu.innerHTML = html`${offered.map(
-    ({ label, icon, look, aside }, index) => html`<div class="${look === 'danger' && 'danger'}">
-      <button type="button" role="menuitem" data-index="${index}"><i class="bi ${icon}"></i>${label}</button>
+    ({ label, icon, look, key, aside }, index) => html`<div class="${look === 'danger' && 'danger'}">
+      <button type="button" role="menuitem" data-index="${index}"><i class="bi ${icon}"></i>${label}${key && html`<span class="key">${key}</span>`}</button>
       ${aside && html`<button type="button" tabindex="-1" class="aside" data-aside="${index}" title="${aside.title}"><i class="bi ${aside.icon}"></i></button>`}</div>`,
   )}`.text
   document.body.append(menu)

@@ -1,8 +1,10 @@
 // A saved bill back on the screen: its lines as they were typed.
 
 import type { Product } from '../../masters/operations.ts'
+import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
 import { type BillingItem, withFigures } from './line.ts'
+import type { BillTotals } from './trade-math.ts'
 
 /** A product that is no longer in the list, as far as the saved line tells of it. */
 function goneProduct(line: SavedLine): Product {
@@ -90,11 +92,21 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
   return { lines, gone }
 }
 
-/** A saved bill as its page holds it: for opening it there, and for printing it elsewhere. */
-export function billFromSaved(saved: SavedBill, catalogue: Catalogue, untaxed = false) {
+const nothing: Catalogue = { products: [], batches: [], customers: [] }
+
+/** The figures of a line as they were saved; bills of long ago kept none. */
+const asSaved = (line: BillingItem, { tot_price, tot_cgst, tot_sgst }: SavedLine): BillingItem =>
+  tot_price === null || tot_price === undefined
+    ? line
+    : { ...line, amount: Number(tot_price), cgstAmount: Number(tot_cgst) || 0, sgstAmount: Number(tot_sgst) || 0 }
+
+/** A saved bill as its page holds it. Without a catalogue it is the bill as it was made, to be printed again. */
+export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = false) {
   const inclusive = Number(saved.gst_price_mode) === 1
+  const { lines, gone } = reopenedLines(saved, catalogue, untaxed)
   return {
-    ...reopenedLines(saved, catalogue, untaxed),
+    lines: catalogue === nothing ? lines.map((line, place) => asSaved(line, saved.items[place]!)) : lines,
+    gone,
     party: catalogue.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer ?? null,
     savedId: saved.id,
     savedDate: saved.inv_date,
@@ -107,4 +119,19 @@ export function billFromSaved(saved: SavedBill, catalogue: Catalogue, untaxed = 
     discountReason: saved.discount_reason ?? '',
     note: saved.spec_note ?? '',
   }
+}
+
+/** What a saved bill came to. */
+export function savedTotals(saved: SavedBill, lines: readonly BillingItem[]): BillTotals {
+  const sum = (of: (line: BillingItem) => number) => lines.reduce((all, line) => all + of(line), 0)
+  const discount = Number(saved.discount_amt) || 0
+  const subtotal = saved.tot_amt ?? sum(({ amount }) => amount)
+  const cgst = saved.tot_cgst ?? sum(({ cgstAmount }) => cgstAmount)
+  const sgst = saved.tot_sgst ?? sum(({ sgstAmount }) => sgstAmount)
+  const added = toPaise(subtotal + cgst + sgst - discount)
+  const total = Number(saved.grand_tot_amt) || added
+  // Some totals were saved in whole rupees: what was rounded off shows in the sum of the parts.
+  const grandTotal = Number.isInteger(total) && Math.abs(total - added) < 1 ? added : total
+  const rounded = toRupee(total)
+  return { discount, subtotal, cgst, sgst, tax: toPaise(cgst + sgst), grandTotal, rounded, roundOff: rounded - grandTotal }
 }

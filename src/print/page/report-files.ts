@@ -1,0 +1,35 @@
+// A report's own files: the browser saves a text, the print dialog takes a page.
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
+import { printPage } from './print-page.ts'
+
+/** Offers a text as a file to save. */
+export function download(text: string, name: string, type = 'text/csv') {
+  const link = Object.assign(document.createElement('a'), { href: URL.createObjectURL(new Blob([text], { type })), download: name })
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+}
+
+/** Alt+E saves the report's own document for spreadsheet programs, Alt+D prints it. `name` is that of the file, without extension. */
+export function ownDocumentKeys(make: () => { document: ReportDocument; name: string }) {
+  const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({
+    key,
+    label,
+    async act() {
+      try {
+        await act()
+      } catch (error) {
+        console.error(label, error)
+        await ui.alert(title, text, 'error')
+      }
+    },
+  })
+  addKeys([
+    row('Alt+E', 'Export Excel', 'Export Failed', 'Unable to generate Excel report', () => {
+      const { document, name } = make()
+      download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel')
+    }),
+    row('Alt+D', 'Export PDF', 'PDF Export Failed', 'Unable to generate PDF report', () => printPage(reportPageMarkup(make().document))),
+  ])
+}

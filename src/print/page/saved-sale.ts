@@ -1,0 +1,40 @@
+// Saved sales bills on paper, on the screen and in a chat, as they were made.
+import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { savedTotals } from '../../trade/rules/saved-bill.ts'
+import type { InvoiceData } from '../rules/document.ts'
+import { printPayload } from '../rules/print-payload.ts'
+import { readSettings, termsOf } from './bill-settings.ts'
+import { InvoiceDirectPrint } from './direct-print.ts'
+import { shareInvoice } from './share.ts'
+
+async function savedPayload(invoiceId: number): Promise<{ templateId: string; payload: InvoiceData } | undefined> {
+  const [saved, settings] = await Promise.all([must('getInvoiceById', { invoiceId }), readSettings()])
+  if (!settings) return
+  if (!saved?.customer) throw new Unanswered('Invoice not found')
+  const bill = saleFromSaved(saved)
+  const { final_credit: pending } = await ask('getCustomerPendingAmountSigned', { cus_id: saved.customer.id, exclude_inv_id: invoiceId })
+  const billed = { userId: saved.created_usr ?? 0, customerType: saved.cus_pr_type ?? 0, totals: savedTotals(saved, bill.lines) }
+  const payload = printPayload({ ...bill, party: saved.customer }, billed, { terms: await termsOf(settings), pending, soldUnits: true })
+  return { templateId: settings.template_id, payload }
+}
+
+/** Nothing happens after a failure that the user was told of. */
+const withPayload = (busy: string, failed: string, act: (templateId: string, payload: InvoiceData) => Promise<unknown>) => async (invoiceId: number) => {
+  try {
+    const made = await ui.busy(busy, () => savedPayload(invoiceId))
+    if (made) await act(made.templateId, made.payload)
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    await ui.alert('Error', `${failed}: ${error.message}`, 'error')
+  }
+}
+
+export const printSaved = withPayload('Sending to printer…', 'Failed to print invoice', (templateId, payload) =>
+  InvoiceDirectPrint.printInvoice(templateId, payload),
+)
+export const previewSaved = withPayload('Preparing invoice…', 'Failed to open invoice', (templateId, payload) =>
+  InvoiceDirectPrint.printInvoice(templateId, payload, { forcePdf: true }),
+)
+export const shareSaved = withPayload('Preparing invoice…', 'Failed to share invoice', shareInvoice)

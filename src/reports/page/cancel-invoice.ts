@@ -1,0 +1,52 @@
+// Cancelling a saved bill: it stays in the lists, and counts for nothing any more.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+
+/** Why a bill must stay. An unanswered question is no "no". */
+async function whyKept(id: number) {
+  if (await must('checkSaleseexiststat', id)) return 'Asset Sales cannot be deleted. Kindly contact the administrator for assistance.'
+  if (await must('checkSalesAccAdjusted', id)) return 'Payment adjusted. Not able to delete. Contact admin.'
+  if (await must('checkSalesReturnExists', id)) return 'Sales Return already mapped to this Sales. Contact admin to delete.'
+}
+
+/** What the web shop gets back: all that the bill took of these variants. Read while the bill is still there. */
+async function soldOnline(invoiceId: number) {
+  if (!(await ask('getEcomIntegrationEnabled'))) return []
+  const saved = await must('getInvoiceById', { invoiceId })
+  if (!saved) return []
+  const { products } = await must('getBillingData', { inv_date: saved.inv_date })
+  const online = new Set(products.filter(({ ecom_stat }) => Number(ecom_stat) === 1).map(({ id }) => id))
+  const deductions = []
+  for (const { prod_id, batch_id } of saved.items.filter(({ prod_id }) => online.has(prod_id))) {
+    const { data = [] } = await ask('ecomFetchVariants', { nivra_product_id: prod_id, nivra_batch_id: batch_id })
+    for (const { variant_id } of data) deductions.push({ invoice_id: invoiceId, nivra_product_id: prod_id, nivra_batch_id: batch_id, variant_id, quantity: 0 })
+  }
+  return deductions
+}
+
+/** Answers whether the bill was cancelled; the user knows why not. */
+export async function cancelInvoice(invoiceId: number) {
+  try {
+    const why = await ui.busy('Checking…', () => whyKept(invoiceId))
+    if (why) return void (await ui.alert('Cannot Delete', why))
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    return void (await ui.alert('Cannot Delete', `It could not be checked whether this bill may be cancelled. ${error.message}`, 'error'))
+  }
+  const question = { title: 'Are you sure?', text: 'Do you really want to delete this invoice?', yes: 'Yes, delete it', no: 'Cancel', loses: true }
+  if (!(await ui.ask(question))) return
+  const { success, isBack } = await ui.busy('Deleting invoice…', async () => {
+    const deductions = await soldOnline(invoiceId).catch((): null => null)
+    const { success } = await ask('markInvoiceDeleted', { invoiceId })
+    if (!success || deductions?.length === 0) return { success, isBack: true }
+    return { success, isBack: deductions !== null && (await ask('ecomDeductStock', { deductions })).success }
+  })
+  if (!success) return void (await ui.alert('Error', 'Could not delete the invoice. Please try again.', 'error'))
+  if (isBack) ui.toast('Deleted!', 'success', 'Invoice deleted successfully.')
+  else
+    await ui.alert(
+      'E-commerce Stock Not Updated',
+      'The invoice was cancelled, but the e-commerce stock reversal failed. Please check e-commerce stock manually.',
+    )
+  return true
+}
