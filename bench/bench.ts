@@ -3,7 +3,7 @@ import { cpus, loadavg } from 'node:os'
 import type { KeyInput } from 'puppeteer-core'
 import { atTheCounter } from './counter.ts'
 import { longSheet } from './long-sheet.ts'
-import { printedBill } from './paper.ts'
+import { onPaper } from './paper.ts'
 import { roadOfARequest } from './road.ts'
 import { openTrial, type Trial } from './trial.ts'
 
@@ -72,7 +72,7 @@ const rows: Row[] = [
   productSearch,
   ...(await atTheCounter(large)),
   longSheet(trial),
-  printedBill(trial),
+  ...onPaper(trial),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */

@@ -1,35 +1,70 @@
-// What a printed bill costs beyond the PDF itself.
+// What it costs to print: a bill beyond the PDF itself, a receipt beyond its print data, half sheets beyond the whole ones.
+import { makeHalfPageJobs } from '../src/print/host/half-page.ts'
+import { layouts } from '../src/print/rules/layouts.ts'
 import { aBill, aLine } from '../src/print/test/a-bill.ts'
-import type { Row } from './bench.ts'
+import type { Measure, Row } from './bench.ts'
+import { atCloud } from './road.ts'
 import type { Trial } from './trial.ts'
 
-async function timed(work: () => Promise<unknown>) {
+async function timed(work: () => unknown) {
   const from = performance.now()
   await work()
   return performance.now() - from
 }
+const lines = (count: number) => Array.from({ length: count }, () => aLine())
 
-/** From the moment a page asks until the printer has the bill. */
-export function printedBill({ host, hidden, printers, windows }: Trial): Row {
+export function onPaper(trial: Trial): Row[] {
+  const { host, hidden, printers, windows } = trial
   printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
   /** Opened and printed as anybody would: without a page that stands ready. */
-  const emptyPdf = () =>
-    hidden.use('', ready =>
-      timed(async () => {
-        const page = await ready.browser().newPage()
-        await page.goto('data:text/html,<!doctype html>')
-        await page.pdf()
-        void page.close()
-      }),
-    )
-  const items = Array.from({ length: 12 }, () => aLine())
-  return {
-    what: 'Printing a bill of one page',
-    async go() {
-      await new Promise(done => setTimeout(done, 400)) // the next customer comes
-      return timed(() => host.ask('print-invoice', aBill({ items, directPrint: true }), windows.main))
-    },
-    against: { what: 'an empty PDF of the same browser', go: emptyPdf },
-    limit: 1.5,
+  const emptyPdf: Measure = {
+    what: 'an empty PDF of the same browser',
+    go: () =>
+      hidden.use('', ready =>
+        timed(async () => {
+          const page = await ready.browser().newPage()
+          await page.goto('data:text/html,<!doctype html>')
+          await page.pdf()
+          void page.close()
+        }),
+      ),
   }
+  const ask = (operation: string, args: unknown) => host.ask(operation, args, windows.main)
+  const nextCustomer = () => new Promise(done => setTimeout(done, 400))
+  /** From the moment a page asks until the printer has it. */
+  async function printed(operation: string, count: number) {
+    await nextCustomer()
+    return timed(() => ask(operation, aBill({ items: lines(count), directPrint: true })))
+  }
+  async function receipt(font: string) {
+    await ask('set-invoice-thermal-printer-mode', 'escpos')
+    await ask('set-invoice-thermal-font', font)
+    return printed('print-invoice-thermal', 30)
+  }
+  const long = layouts['5'](aBill({ items: lines(270) }), { org: { org_name: 'Sharada Traders', org_gst: '29ABCDE1234F1Z5' } }).text
+  let pdf: Uint8Array = new Uint8Array()
+
+  return [
+    { what: 'Printing a bill of one page', go: () => printed('print-invoice', 12), against: emptyPdf, limit: 1.5 },
+    {
+      what: "A receipt of 30 lines in the printer's own font",
+      go: () => receipt('classic'),
+      against: {
+        what: 'the request for its print data',
+        async go() {
+          await nextCustomer()
+          return (await atCloud(trial, 'getPrintInvoiceMeta')).took
+        },
+      },
+      limit: 3,
+    },
+    { what: 'A receipt of 30 lines in the modern font', go: () => receipt('modern'), against: emptyPdf, limit: 2 },
+    {
+      what: 'Cutting a bill of ten pages in half',
+      go: () => timed(() => makeHalfPageJobs(pdf)),
+      against: { what: 'laying it out', go: () => timed(async () => (pdf = await hidden.pdf(long))) },
+      limit: 0.5,
+      goes: 5,
+    },
+  ]
 }
