@@ -117,6 +117,8 @@ export const statements: Subsystem = {
     ),
     getOtherIncomePL_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).otherIncome),
     getBlockProfitLoss_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).blockPL),
+    getSchoolFeeBreakup_desk: () => done([]),
+    getOtherIncomePL_desknon: () => done([]),
     getBalanceSheet_desk: ofPeriod(async (db, span, { netProfitValue, netLossValue }) =>
       (await balanceSheet(db, span, { profit: Number(netProfitValue) || 0, loss: Number(netLossValue) || 0 })).map(inGroup),
     ),

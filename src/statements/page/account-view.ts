@@ -1,0 +1,116 @@
+// Draws a two-sided statement. Both sides scroll as one; a line opens its ledger, the head of a group its category.
+
+import { withGrouping } from '../../ledgers/rules/names.ts'
+import { consume } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { Line, Opens, Section, Statement } from '../rules/two-sided.ts'
+import './statements.css'
+
+const amount = (value: number | undefined) => (value === undefined || Math.abs(value) < 0.005 ? '' : money(value))
+
+export function accountView(into: HTMLElement, { open, folds }: { open: (opens: Opens) => unknown; folds: () => boolean }) {
+  /** What lines open, by the number on their rows. */
+  let opened: Opens[] = []
+  const folded = new Set<string>()
+
+  const mark = (opens: Opens | undefined) => opens && html` data-opens="${opened.push(opens) - 1}"`
+
+  /** Details stand within the line above them. */
+  function part({ part, text, opens }: Line) {
+    const words = html`<span>${withGrouping(part?.text ?? text ?? '')}</span><span>${part?.amount !== undefined && money(part.amount)}</span>`
+    return opens ? html`<button type="button" class="part" tabindex="-1"${mark(opens)}>${words}</button>` : html`<span class="part">${words}</span>`
+  }
+
+  function rows(lines: readonly Line[], isInner: boolean): Markup[] {
+    const drawn: Markup[] = []
+    let group = ''
+    for (let place = 0; place < lines.length; place++) {
+      const line = lines[place]!
+      const { kind, text = '', inner, outer, opens } = line
+      const details: Line[] = []
+      while (lines[place + 1]?.kind === 'sub') details.push(lines[++place]!)
+      if (kind === 'group') group = text
+      else if (kind === 'item' && folded.has(group)) continue
+      const isHead = kind === 'group' && opens !== undefined
+      const fold =
+        isHead &&
+        folds() &&
+        html`<button type="button" class="fold" tabindex="-1" data-fold="${text}" aria-expanded="${!folded.has(text)}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button>`
+      const leads = opens && (!isHead || folds())
+      drawn.push(
+        html`<tr class="${kind} ${leads && 'opens'}"${leads && mark(opens)}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
+          isInner && html`<td class="amount">${amount(inner)}</td>`
+        }<td class="amount">${amount(outer)}</td></tr>`,
+      )
+    }
+    return drawn
+  }
+
+  function section({ left, right, leftTotal, rightTotal }: Section, { colCaption, leftHeader, rightHeader }: Statement, isFirst: boolean, isLast: boolean) {
+    const isInner = [...left, ...right].some(({ kind }) => kind === 'item')
+    const side = (lines: readonly Line[], head: string | undefined) =>
+      html`<section><table class="list">${isFirst && html`<thead><tr><th colspan="${isInner ? 3 : 2}"><span>${head}</span><span>${colCaption}</span></th></tr></thead>`}<tbody>${rows(lines, isInner)}</tbody></table></section>`
+    const total = (sum: number) => html`<p class="account-total ${isLast && 'last'}"><span>${isLast && 'Total'}</span><b>${isLast && '₹ '}${money(sum)}</b></p>`
+    return html`${side(left, leftHeader)}${side(right, rightHeader)}${total(leftTotal)}${total(rightTotal)}`
+  }
+
+  let shown: Statement | undefined
+  function draw() {
+    const { scrollTop } = into
+    opened = []
+    into.innerHTML = html`${shown?.sections.map((part, place, all) => section(part, shown!, place === 0, place === all.length - 1))}`.text
+    into.scrollTop = scrollTop
+  }
+
+  // ---- the cursor: down the left side, then the right one
+
+  const names = () => [...into.querySelectorAll<HTMLElement>('tr.opens:not(.group)')]
+  function current(row: HTMLElement | undefined) {
+    for (const other of into.querySelectorAll('.current')) other.classList.remove('current')
+    row?.classList.add('current')
+    row?.scrollIntoView({ block: 'nearest' })
+  }
+  function step(by: number) {
+    const all = names()
+    const now = all.findIndex(row => row.classList.contains('current'))
+    current(all[Math.min(Math.max(now + by, 0), all.length - 1)])
+  }
+  const isActive = () => into.checkVisibility() && !topModal() && !document.activeElement?.matches('input, select, textarea')
+  const keys: Record<string, () => unknown> = {
+    ArrowDown: () => step(1),
+    ArrowUp: () => step(-1),
+    Enter: () => into.querySelector<HTMLElement>('tr.current')?.click(),
+  }
+  document.addEventListener('keydown', event => {
+    const key = event.ctrlKey || event.altKey || event.metaKey ? undefined : keys[event.key]
+    if (!key || event.defaultPrevented || !isActive() || (event.key === 'Enter' && document.activeElement instanceof HTMLButtonElement)) return
+    key()
+    consume(event)
+  })
+
+  into.addEventListener('click', ({ target }) => {
+    const fold = (target as Element).closest<HTMLElement>('[data-fold]')?.dataset.fold
+    if (fold !== undefined) {
+      folded.delete(fold) || folded.add(fold)
+      return draw()
+    }
+    const place = (target as Element).closest<HTMLElement>('[data-opens]')?.dataset.opens
+    if (place !== undefined) void open(opened[Number(place)]!)
+  })
+
+  return {
+    show(statement: Statement | undefined) {
+      shown = statement
+      draw()
+    },
+    /** Instead of figures that could not be read. */
+    say(why: string) {
+      shown = undefined
+      into.innerHTML = html`<p class="unread">${why}</p>`.text
+    },
+    /** The cursor goes to the first ledger. */
+    start: () => current(names()[0]),
+  }
+}

@@ -1,0 +1,179 @@
+// Statements with two sides. The page draws them, and their files are made of them: a line also knows what it opens.
+import type { NetResult } from '../../frame/rules/net-result.ts'
+import type { BankBalance, Period, StatementRow } from '../../ledgers/operations.ts'
+import { byCategory, type Category } from '../../ledgers/rules/ledger-kinds.ts'
+import { type NamePart, partText, splitName } from '../../ledgers/rules/names.ts'
+import { briefDay, briefPeriod } from '../../ledgers/rules/sheets.ts'
+import type { StatementLine, StatementSection, TwoSidedModel } from '../../print/rules/statement-model.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { OtherIncomeRow } from '../operations.ts'
+
+export type Opens = { ledger: StatementRow } | { bank: BankBalance } | { category: Pick<Category, 'title' | 'rows'> }
+
+export interface Line extends StatementLine {
+  opens?: Opens
+  /** A detail, with its amount apart: it stands within the line above. */
+  part?: NamePart
+}
+export interface Section extends StatementSection {
+  left: Line[]
+  right: Line[]
+  leftTotal: number
+  rightTotal: number
+}
+export interface Statement extends TwoSidedModel {
+  sections: Section[]
+}
+
+const amountOf = ({ per_amt }: StatementRow) => Number(per_amt) || 0
+const sum = (amounts: number[]) => toPaise(amounts.reduce((total, amount) => total + amount, 0))
+
+// ---- the balance sheet
+
+/** Taxes and the advance to employees whose balance has turned stand on the other side: there by this order. */
+const turned: Record<number, { stat: 0 | 1; sort_id: number }> = Object.fromEntries([
+  ...[19, 20, 21, 32, 37, 38, 39].map((id, place) => [id, { stat: 0, sort_id: 7 + (place + 1) / 10 }]),
+  ...[22, 23, 24, 40].map((id, place) => [id, { stat: 1, sort_id: 10 + (place + 1) / 10 }]),
+])
+
+const isHead = ({ is_blk, is_block, is_otherincome, is_prepaid, is_ownerfund }: StatementRow) =>
+  !is_blk && !is_block && !is_otherincome && !is_prepaid && !is_ownerfund
+
+export function onRightSide(row: StatementRow): StatementRow {
+  const other = isHead(row) && amountOf(row) < 0 ? turned[Number(row.ord_id)] : undefined
+  return other ? { ...row, ...other, categary_order: other.stat === 0 ? 3 : 6, per_amt: -amountOf(row) } : row
+}
+
+const isCashAtBank = (row: StatementRow) => isHead(row) && Number(row.ord_id) === 2
+
+function partLines(parts: readonly NamePart[]): Line[] {
+  return parts.flatMap(part => (part.amount !== undefined && Math.abs(part.amount) < 0.005 ? [] : { kind: 'sub' as const, text: partText(part), part }))
+}
+
+function ledgerLines(row: StatementRow, banks: readonly BankBalance[]): Line[] {
+  const { text, parts } = splitName(row.p_name)
+  const accounts = isCashAtBank(row) ? banks : []
+  return [
+    { kind: 'item', text, inner: amountOf(row), opens: { ledger: row } },
+    ...partLines(parts),
+    ...accounts.map((bank): Line => {
+      const part = { text: bank.org_bank_name, amount: bank.amount }
+      return { kind: 'sub', text: partText(part), part, opens: { bank } }
+    }),
+  ]
+}
+
+function categoryLines({ title, rows }: Category, banks: readonly BankBalance[]): Line[] {
+  const ordered = [...rows].sort((one, other) => (Number(one.sort_id) || 0) - (Number(other.sort_id) || 0))
+  return [
+    { kind: 'group', text: title, outer: sum(rows.map(amountOf)), opens: { category: { title, rows: ordered } } },
+    ...ordered.flatMap(row => ledgerLines(row, banks)),
+  ]
+}
+
+export function balanceSheet(given: readonly StatementRow[], banks: readonly BankBalance[], { profit, loss }: NetResult, period: Period): Statement {
+  const rows = given.map(onRightSide)
+  const side = (stat: number) => byCategory(rows.filter(row => Number(row.stat) === stat)).flatMap(category => categoryLines(category, banks))
+  const [left, right] = [side(0), side(1)]
+  const result = toPaise(profit - loss)
+  if (result !== 0) {
+    const amount = Math.abs(result)
+    ;(result > 0 ? left : right).push({ kind: 'group', text: 'Profit & Loss A/c', outer: amount }, { kind: 'item', text: 'Current Period', inner: amount })
+  }
+  const total = (lines: Line[]) => sum(lines.map(({ outer = 0 }) => outer))
+  const difference = toPaise(total(right) - total(left))
+  if (Math.abs(difference) >= 0.01)
+    (difference > 0 ? left : right).push({ kind: 'diff', text: 'Tally Difference – Correction Required', outer: Math.abs(difference) })
+  return {
+    title: 'Balance Sheet',
+    period: briefPeriod(period),
+    colCaption: `as at ${briefDay(period.to)}`,
+    leftHeader: 'Liabilities',
+    rightHeader: 'Assets',
+    fileBase: `Balance_Sheet_${briefDay(period.to)}`,
+    sections: [{ left, right, leftTotal: total(left), rightTotal: total(right), totalLabel: 'Total' }],
+  }
+}
+
+// ---- trading, profit and loss
+
+export interface Earnings {
+  stockData: { opening: number; closing: number }
+  rows: readonly StatementRow[]
+  otherIncome: readonly OtherIncomeRow[]
+  blockPL: readonly { block_name: string; total_profit: number; total_loss: number }[]
+}
+const [TRADING, RESULT] = [2, 3]
+
+const byLetters = new Intl.Collator('en', { sensitivity: 'base', numeric: true })
+
+/** An amount with what it is made of: "Sales 847.46", below it what was sold and what came back. */
+function tradingLines(row: StatementRow): Line[] {
+  const { text, amount, parts } = splitName(row.p_name)
+  const details = parts.filter(({ amount = 0 }) => Math.abs(amount) >= 0.005)
+  const detail = (text: string, inner: number): Line => ({ kind: 'sub', text, inner, part: { text, amount: inner } })
+  return [
+    { kind: 'ledger', text, outer: amountOf(row), opens: { ledger: row } },
+    ...(details.length > 0 && amount !== undefined ? [detail(text, amount)] : []),
+    ...details.map(({ text, amount = 0 }) => detail(`Less: ${text}`, -Math.abs(amount))),
+  ]
+}
+
+export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings, period: Period, isEducation = false): Statement | undefined {
+  const { opening, closing } = stockData
+  const ids = new Set([...rows.map(({ acc_mn_id }) => Number(acc_mn_id)), RESULT, ...(opening > 0 || closing > 0 ? [TRADING] : [])])
+  const words = isEducation
+    ? { title: 'Income & Expenditure A/c', file: 'Income_Expenditure', profit: 'Excess of Income over Expenditure', loss: 'Excess of Expenditure over Income' }
+    : { title: 'Trading and Profit & Loss A/c', file: 'Profit_and_Loss', profit: 'Nett Profit', loss: 'Nett Loss' }
+  /** The gross result, above 0 a profit. */
+  let carried = 0
+  const sections = [...ids]
+    .sort((one, other) => one - other)
+    .flatMap((id): Section[] => {
+      const own = rows.filter(row => Number(row.acc_mn_id) === id && amountOf(row) !== 0)
+      const plain = (text: string, outer: number, kind: Line['kind'] = 'ledger'): Line[] => (outer > 0 ? [{ kind, text, outer }] : [])
+      const debits = own.filter(({ stat }) => Number(stat) === 0)
+      if (id === RESULT) debits.sort((one, other) => byLetters.compare(splitName(one.p_name).text, splitName(other.p_name).text))
+      const sold = blockPL.map(({ block_name, total_profit, total_loss }) => ({ block_name, net: toPaise(total_profit - total_loss) }))
+      const left = [
+        ...(id === RESULT ? plain('Gross Loss b/f', -carried, 'special') : []),
+        ...(id === TRADING ? plain('Opening Stock', opening) : []),
+        ...debits.flatMap(tradingLines),
+        ...(id === RESULT ? sold.flatMap(({ block_name, net }) => plain(`Loss on ${block_name}`, -net)) : []),
+      ]
+      const right = [
+        ...(id === RESULT ? plain('Gross Profit b/f', carried, 'special') : []),
+        ...own.filter(({ stat }) => Number(stat) === 1).flatMap(tradingLines),
+        ...(id === TRADING ? plain('Closing Stock', closing) : []),
+        ...(id === RESULT
+          ? [
+              ...otherIncome.flatMap(({ income_name, total_amt }) => plain(income_name, Number(total_amt))),
+              ...sold.flatMap(({ block_name, net }) => plain(`Profit on ${block_name}`, net)),
+            ]
+          : []),
+      ]
+      const total = (lines: Line[]) => sum(lines.map(({ outer = 0 }) => outer))
+      if (id === TRADING || id === RESULT) {
+        const result = toPaise(total(right) - total(left))
+        if (id === TRADING) {
+          carried = result
+          left.push(...plain('Gross Profit c/o', result, 'special'))
+          right.push(...plain('Gross Loss c/o', -result, 'special'))
+        } else {
+          left.push(...plain(words.profit, result, 'profit'))
+          right.push(...plain(words.loss, -result, 'loss'))
+        }
+      }
+      return left.length + right.length > 0 ? [{ left, right, leftTotal: total(left), rightTotal: total(right) }] : []
+    })
+  if (sections.length === 0) return
+  return {
+    title: words.title,
+    period: briefPeriod(period),
+    colCaption: briefPeriod(period),
+    leftHeader: 'Particulars',
+    rightHeader: 'Particulars',
+    fileBase: `${words.file}_${briefDay(period.to)}`,
+    sections,
+  }
+}
