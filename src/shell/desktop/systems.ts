@@ -35,7 +35,8 @@ function keepKey(folder: string, key: string) {
 
 const powershell = (script: string, env: Record<string, string> = {}, input?: string): Command => ({
   program: 'powershell.exe',
-  args: ['-NoProfile', '-STA', '-Command', `$ErrorActionPreference = 'Stop'; ${script}`], // no double quotes in scripts: Windows would parse them
+  // No double quotes in scripts: Windows would parse them. Without the format PowerShell reads the input itself, and the script finds none.
+  args: ['-NoProfile', '-STA', '-InputFormat', 'None', '-Command', `$ErrorActionPreference = 'Stop'; ${script}`],
   env,
   input,
 })

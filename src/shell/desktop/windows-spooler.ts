@@ -85,7 +85,9 @@ while ($line = $given.ReadLine()) {
   [Console]::Out.WriteLine((ConvertTo-Json $answer -Compress -Depth 4))
 }`
 
-const worker = openWorker({ program: 'powershell.exe', args: ['-NoProfile', '-NonInteractive', '-Command', script], env: { NIVRA_SPOOLER: spooler } }, IDLE_MS)
+/** Without the format PowerShell reads its input itself, and the script finds none. */
+const args = ['-NoProfile', '-NonInteractive', '-InputFormat', 'None', '-Command', script]
+const worker = openWorker({ program: 'powershell.exe', args, env: { NIVRA_SPOOLER: spooler } }, IDLE_MS)
 
 /** It never left, or has been printed: some queues keep what they have printed. */
 const isDone = ({ waits, status }: { waits: boolean; status: string }) => !waits || /\b(printed|complete)\b/i.test(status)

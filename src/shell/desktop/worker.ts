@@ -28,7 +28,7 @@ export function openWorker({ program, args, env }: Command, idleMs: number) {
     child.stdin.write(`${JSON.stringify(question)}\n`)
     try {
       const [line] = await Promise.race([once(lines, 'line'), ended, tooLong])
-      return JSON.parse(line) as { value?: unknown; error?: string }
+      return JSON.parse(line.trim()) as { value?: unknown; error?: string }
     } catch (error) {
       worker = undefined
       child.kill()
