@@ -5,6 +5,7 @@ import { atTheCounter } from './counter.ts'
 import { longSheet } from './long-sheet.ts'
 import { onPaper } from './paper.ts'
 import { roadOfARequest } from './road.ts'
+import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
 
 export interface Measure {
@@ -67,10 +68,13 @@ const rows: Row[] = [
   screen('home', '.tile'),
   screen('customer', 'input:focus'),
   screen('billing', 'input:focus'),
+  themedBill(trial, blankIn(trial)),
+  yearOnHome(trial),
   productMaster,
   ...(await roadOfARequest(trial, large)),
   productSearch,
   ...(await atTheCounter(large)),
+  calculator(large),
   longSheet(trial),
   ...onPaper(trial),
 ]

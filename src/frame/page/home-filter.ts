@@ -4,7 +4,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { type Period, periods, today } from '../../toolkit/rules/calendar.ts'
-import { html } from '../../toolkit/rules/html.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { AnswerOf, ArgsOf } from '../../toolkit/rules/operations.ts'
 import type { PeriodBalances, PeriodReport, View } from '../operations.ts'
 import { isBalance, periodText } from '../rules/period-sums.ts'
@@ -199,12 +199,32 @@ function switchTo(view: View) {
   draw()
 }
 
-/** Drawn anew the table stays where it was scrolled to, and the cursor where it stood. */
+/** More than a screen shows. */
+const AT_ONCE = 40
+
+/** The others follow when the page has nothing else to do, unless it was drawn anew by then. */
+function addRows(table: HTMLElement | null, rows: (() => Markup)[], count: number) {
+  if (!table?.isConnected || rows.length === 0) return
+  table.insertAdjacentHTML('beforeend', html`${rows.slice(0, count).map(row => row())}`.text)
+  requestIdleCallback(() => addRows(table, rows.slice(count), AT_ONCE))
+}
+
+let willDraw = false
+/** Answers that are there already are drawn together, in the next frame. */
 function draw() {
+  if (!willDraw) requestAnimationFrame(drawNow)
+  willDraw = true
+}
+
+/** The table stays where it was scrolled to, and the cursor where it stood. */
+function drawNow() {
+  willDraw = false
   const body = the('#homeSummary')
   const scrolled = body.querySelector('.sums')?.scrollTop ?? 0
   const onButton = document.activeElement?.matches('[data-view]')
-  body.innerHTML = summary(shown!).text
+  const { markup, rows } = summary(shown!)
+  body.innerHTML = markup.text
+  addRows(body.querySelector('tbody'), rows, scrolled > 0 ? rows.length : AT_ONCE)
   const table = body.querySelector<HTMLElement>('.sums')
   if (table) table.scrollTop = scrolled
   const active = body.querySelector<HTMLElement>('.current[data-view]')

@@ -93,8 +93,9 @@ function cell(line: Line, bucket: string | undefined, known: Known, worth: Map<s
 const blankRows = (count: number, columns: number) =>
   html`${Array.from({ length: count }, () => html`<tr>${Array.from({ length: columns }, () => html`<td>${waiting}</td>`)}</tr>`)}`
 
-export function summary({ tiles, view, flows, failed, balances: kept }: Shown): Markup {
-  if (failed) return html`<p class="bad">${failed}</p>`
+/** All but the rows of the table, and these in their order: a year of them is built while the user reads the first. */
+export function summary({ tiles, view, flows, failed, balances: kept }: Shown): { markup: Markup; rows: (() => Markup)[] } {
+  if (failed) return { markup: html`<p class="bad">${failed}</p>`, rows: [] }
   const reply = kept[view]
   const isLoading = reply === 'loading'
   const known: Known =
@@ -113,7 +114,7 @@ export function summary({ tiles, view, flows, failed, balances: kept }: Shown): 
   const row = (bucket: string) => html`<tr><td>${shownBucket(bucket)}</td>${shown.map(line => cell(line, bucket, known, worth))}</tr>`
   const { pl } = known.balances ?? {}
   const cut = isMonths ? pl?.monthsCut && '12 months' : pl?.daysCut && '31 days'
-  return html`<div class="panels">${(['Money in', 'Money out', 'Balances'] as const).map(name => (flows ? panel(name, lines, known) : html`<section><h3>${name}</h3>${waiting}</section>`))}</div>
+  const markup = html`<div class="panels">${(['Money in', 'Money out', 'Balances'] as const).map(name => (flows ? panel(name, lines, known) : html`<section><h3>${name}</h3>${waiting}</section>`))}</div>
 ${known.error && html`<p class="bad">Cash / Bank / P&L / Stock could not load (${known.error}). If the API server was just updated, restart it.</p>`}
 <div class="sums-head">${button('day', 'Day-wise')}${button('month', 'Month-wise')}
 ${flows && html`<span>${buckets.length} ${word}${buckets.length !== 1 && 's'} with entries</span>${empty.length > 0 && html`<span class="muted">No entries: ${empty.map(({ label }) => label).join(', ')}</span>`}`}</div>
@@ -124,11 +125,12 @@ ${flows && html`<span>${buckets.length} ${word}${buckets.length !== 1 && 's'} wi
     !flows
       ? blankRows(6, shown.length + 1)
       : buckets.length > 0
-        ? buckets.map(row)
+        ? ''
         : isLoading
           ? blankRows(3, shown.length + 1)
           : html`<tr><td colspan="${shown.length + 1}">No entries in this period.</td></tr>`
   }</tbody>
 ${flows && html`<tfoot><tr><td>Total</td>${shown.map(line => cell(line, undefined, known, worth))}</tr></tfoot>`}</table></div>
 ${cut && html`<p class="muted">Profit & Loss is worked out for the latest ${cut}; the Balances panel shows the whole period.</p>`}`
+  return { markup, rows: buckets.map(bucket => () => row(bucket)) }
 }

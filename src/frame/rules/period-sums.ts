@@ -26,12 +26,16 @@ const bucket = (key: string, view: View) => (view === 'month' ? key.slice(0, 7) 
 /** "2026-12" reads "Dec 2026". */
 export const shownBucket = (key: string) => (key.length === 7 ? `${months[Number(key.slice(5)) - 1]} ${key.slice(0, 4)}` : shownDay(key))
 
-const plus = (sum: Sum, row: Sum): Sum => ({
-  cnt: sum.cnt + (Number(row.cnt) || 0),
-  amt: toPaise(sum.amt + (Number(row.amt) || 0)),
-  in: toPaise(sum.in + (Number(row.in) || 0)),
-  out: toPaise(sum.out + (Number(row.out) || 0)),
-})
+function summed(rows: Sum[]): Sum {
+  const sum = { ...nothing }
+  for (const row of rows) {
+    sum.cnt += Number(row.cnt) || 0
+    sum.amt += Number(row.amt) || 0
+    sum.in += Number(row.in) || 0
+    sum.out += Number(row.out) || 0
+  }
+  return { cnt: sum.cnt, amt: toPaise(sum.amt), in: toPaise(sum.in), out: toPaise(sum.out) }
+}
 
 /** The rows of a line. The stock is looked up for a day, not added. */
 function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances | undefined): (Sum & { d: string })[] {
@@ -42,13 +46,13 @@ function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances
 
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
   const lines = tiles.map(([key, panel, label]): Line => {
-    const by = new Map<string, Sum>()
-    let total = nothing
-    for (const row of rowsOf(key, flows, balances)) {
-      total = plus(total, row)
-      by.set(bucket(row.d, view), plus(by.get(bucket(row.d, view)) ?? nothing, row))
+    const rows = rowsOf(key, flows, balances)
+    const parts = new Map<string, Sum[]>()
+    for (const row of rows) {
+      const part = parts.get(bucket(row.d, view))
+      part ? part.push(row) : parts.set(bucket(row.d, view), [row])
     }
-    return { key, panel, label, total, by }
+    return { key, panel, label, total: summed(rows), by: new Map([...parts].map(([name, part]) => [name, summed(part)])) }
   })
   const isEmpty = ({ key, total }: Line) =>
     key !== 'stock' && key !== 'pl' && !((key === 'cash' || key === 'bank') && !balances) && !Object.values(total).some(amount => amount !== 0)
