@@ -222,6 +222,8 @@ export const masters = {
     send: product => ({ product }),
     otherwise: orElse('Failed to update product'),
   }),
+  /** A saved product together with its current batch; `before` is what the list says of both. */
+  updateProductAndBatch: local<Accepted, { product: ProductToSave; before: Product }>('write', refused),
   addProductBatch: write<SavedBatch, BatchToSave>('addProductBatch_desk', {
     send: batch => ({ batch }),
     answer: savedAs,

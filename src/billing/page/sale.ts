@@ -2,6 +2,7 @@
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
+import type { Catalogue } from '../../trade/operations.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
 import type { Side } from '../../trade/page/side.ts'
@@ -27,6 +28,7 @@ export const sale: Side<SaleState, SalesInvoice, SavedInvoice> = {
   catalogue: {
     // One copy for all days: a new day opens with yesterday's.
     first: (inv_date, fresh) => cachedFirst('getBillingData', { inv_date }, fresh, 'getBillingData'),
+    fresh: inv_date => must('readAndKeep', { name: 'getBillingData', args: { inv_date }, key: 'getBillingData' }) as Promise<Catalogue>,
     again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? must('getBillingData', { inv_date: date }) : undefined),
     hasStock: true,
   },

@@ -156,8 +156,8 @@ export function installFields() {
     if (kind.rule === pan) box.value = pan.clean(box.value)
     show(box, kind, isBad(box, kind))
   })
-  on<InputEvent>('beforeinput', (box, _, event) => {
-    if (box.type === 'number' && /^[eE+.-]$/.test(event.data ?? '')) event.preventDefault()
+  on<InputEvent>('beforeinput', (box, { rule }, event) => {
+    if (rule !== amount && box.type === 'number' && /^[eE+.-]$/.test(event.data ?? '')) event.preventDefault()
   })
   on('input', (box, kind, event) => {
     if (event.isTrusted) {

@@ -1,5 +1,6 @@
 // The page of a document: everything that bills, purchases and orders show alike. What is its own, its side answers.
 import { settingsOf } from '../../core/rules/settings.ts'
+import { productFacts } from '../../masters/rules/product.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { needed } from '../../toolkit/page/needed.ts'
@@ -19,6 +20,7 @@ import { partyBox, showPartyBox } from './party-box.ts'
 import { showPriceMode } from './price-mode.ts'
 import { productBox, showProductBox } from './product-box.ts'
 import { publishBill } from './published.ts'
+import { showQuickProduct } from './quick-product.ts'
 import type { Side } from './side.ts'
 import { takePayments } from './take-payments.ts'
 import { showTotals, totalsBlock } from './totals-block.ts'
@@ -65,6 +67,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const table = showItemTable(bill)
   showTotals(bill)
   const productEntry = showProductBox(bill, table)
+  showQuickProduct(bill, productEntry, productFacts(org, settings))
   showPartyBox(bill, { picked: productEntry.next })
   showActions(bill)
   const payment = side.payments && takePayments(bill, { autoAdvance: settings.advance_auto_apply }, side.payments)

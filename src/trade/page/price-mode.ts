@@ -38,7 +38,8 @@ export function showPriceMode(bill: Bill) {
       label: 'Price mode',
       says: 'Price Incl. / Excl. GST',
       group: `This ${bill.side.words.document.toLowerCase()}`,
-      act: () => void (topModal() || set(1 - get())),
+      when: () => !topModal(),
+      act: () => set(1 - get()),
     },
   ])
   bill.whenChanged((now, before) => now.inclusive !== before.inclusive && draw())

@@ -12,7 +12,7 @@ import type { ItemTable } from './item-table.ts'
 import { whenScanned } from './scanner.ts'
 
 export const productBox = html`<div class="product-entry">
-  <div class="grow"><label for="productSearch">Product, barcode or initials <kbd>Alt+I</kbd></label><span class="muted" id="chosenProduct"></span>
+  <div class="grow"><label for="productSearch">Product, barcode or initials <kbd>Alt+I</kbd></label><button type="button" class="new-one" id="addQuickItemBtn" tabindex="-1">New <kbd>F4</kbd></button><span class="muted" id="chosenProduct"></span>
     <input class="form-control" id="productSearch" autocomplete="off" placeholder="Scan or type"></div>
   <div><label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off" value="1"></div>
   <label class="tick" hidden><input type="checkbox" class="form-check-input" id="skipStockCheck"> Skip stock check</label>
@@ -148,6 +148,11 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     validate,
     addTyped,
     scanned,
+    /** Puts a product into the box as if it had been picked. */
+    take(product: Product) {
+      list.settle(product.prod_name)
+      choose(product)
+    },
     /** After the customer: on to what is sold, or to the quantity of what was picked before. */
     next: () => (entry.product ? toQuantity() : box.focus()),
   }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
-import { editLine, forCustomerType, newLine, type Pricing } from '../rules/line.ts'
+import { editLine, forCustomerType, newLine, ofCorrected, type Pricing } from '../rules/line.ts'
 import { billTotals, inclusiveFigure, lineFigures } from '../rules/trade-math.ts'
 
 const line = (qty: number, prod_price: number, rate: number, productDiscount = 0) => ({ qty, prod_price, productDiscount, cgst: rate / 2, sgst: rate / 2 })
@@ -69,6 +69,12 @@ describe('pricing by customer type', () => {
     const sold = newLine({ ...soap, mrp: 0 }, 1, null, mrpBill)
     expect(sold.productDiscount).toBe(0)
     expect(forCustomerType(sold, mrpBill)).toBe(sold)
+  })
+  test('a corrected product brings its new price; a line of an older batch keeps its own', () => {
+    const sold = { ...newLine(soap, 3, null, mrpBill), free_qty: 1, serial_num: 'S1' }
+    const dearer = { ...soap, prod_name: 'Soap XL', mrp: 200, wh_sel_price: 180, cgst: 6, sgst: 6 }
+    expect(ofCorrected(sold, dearer, mrpBill)).toMatchObject({ prod_name: 'Soap XL', prod_price: 200, productDiscount: 60, free_qty: 1, serial_num: 'S1' })
+    expect(ofCorrected({ ...sold, batch_id: 3 }, dearer, mrpBill)).toMatchObject({ prod_name: 'Soap XL', prod_price: 100, productDiscount: 30, cgst: 6 })
   })
   test('a part-value line of a fixed asset keeps its price', () => {
     const asset = { ...newLine(soap, 1, null, mrpBill), part: 1, productDiscount: 33 }

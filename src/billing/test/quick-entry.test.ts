@@ -1,0 +1,74 @@
+// What is entered and corrected without leaving the bill.
+import { expect, test } from 'vitest'
+import { openTill } from './till.ts'
+
+test('a product is entered, sold and corrected on the bill; entered again it is a new batch', async () => {
+  const till = await openTill('home')
+  const { page, db, origin, told } = till
+  await till.setting('multi_batch_enabled', '1')
+  await page.goto(`${origin}/billing`)
+  await till.party('Ganesh')
+  const value = (id: string) => page.$eval(`#${id}`, box => (box as HTMLInputElement).value)
+  const fill = async (boxes: Record<string, string>) => {
+    for (const [id, text] of Object.entries(boxes)) {
+      await page.waitForSelector(`#${id}`, { visible: true })
+      await page.click(`#${id}`, { clickCount: 3 })
+      await page.keyboard.type(text, { delay: 10 })
+    }
+  }
+  const choose = (id: string, text: string) =>
+    page.$eval(
+      `#${id}`,
+      (box, text) => {
+        const list = box as HTMLSelectElement
+        list.value = [...list.options].find(option => option.text.includes(text))!.value
+        list.dispatchEvent(new Event('change', { bubbles: true }))
+      },
+      text,
+    )
+  const save = () => page.$eval('#quickProductForm', form => (form as HTMLFormElement).requestSubmit())
+  const closed = () => page.waitForSelector('#productQuickModal', { hidden: true })
+
+  await page.keyboard.press('F4')
+  await fill({ q_prod_name: 'Amul Butter 500 g', q_hsn_code: '0405' })
+  await choose('q_uom_id', 'Pkt')
+  await choose('q_tax_id', '12')
+  await page.click('[data-step-next]')
+  await fill({ q_cost_price: '200', q_prod_price: '250' })
+  await save()
+  await page.waitForFunction(() => document.querySelector('#productQuickModalLabel')!.textContent === 'Add Another Batch')
+  expect(await value('q_cost_price')).toBe('')
+  await page.keyboard.press('Escape')
+  await closed()
+  expect(await value('productSearch')).toBe('Amul Butter 500 g')
+  await page.click('#addItemBtn')
+  await page.waitForSelector('#billingTableBody tr')
+  expect(await till.text('#roundedGrandTotal')).toBe('280.00')
+
+  await page.click('.icon-row.edit')
+  await page.waitForFunction(() => document.querySelector('#productQuickModalLabel')!.textContent === 'Edit Product')
+  await page.click('[data-step-next]')
+  await fill({ q_prod_price: '300' })
+  await save()
+  await closed()
+  await page.waitForFunction(() => document.querySelector('#roundedGrandTotal')!.textContent === '336.00')
+  const batches = () =>
+    db.query('SELECT cp, prod_price FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE prod_name = ? ORDER BY b.id', 'Amul Butter 500 g')
+  expect(await batches()).toEqual([{ cp: 200, prod_price: 300 }])
+
+  await page.keyboard.press('F4')
+  await fill({ q_prod_name: 'amul butter 500 g', q_hsn_code: '0405' })
+  await choose('q_uom_id', 'Pkt')
+  await choose('q_tax_id', '12')
+  await page.click('[data-step-next]')
+  await fill({ q_cost_price: '210', q_prod_price: '310' })
+  await save()
+  expect(await told()).toContain('Product already exists')
+  await page.waitForFunction(() => (document.querySelector('#q_prod_name') as HTMLInputElement).disabled)
+  await save()
+  await closed()
+  expect(await batches()).toEqual([
+    { cp: 200, prod_price: 300 },
+    { cp: 210, prod_price: 310 },
+  ])
+})

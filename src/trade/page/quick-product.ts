@@ -1,0 +1,63 @@
+// Products entered and corrected without leaving the document: New beside the product box, and the pencil of a line.
+import type { Product } from '../../masters/operations.ts'
+import { type ProductPopup, productPopup, type Task } from '../../masters/page/product-popup.ts'
+import { isService, type ProductFacts } from '../../masters/rules/product.ts'
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { use } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ofCorrected } from '../rules/line.ts'
+import type { Bill } from './bill.ts'
+import { lineTools } from './line-columns.ts'
+import type { ProductBox } from './product-box.ts'
+
+export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
+  let popup: ProductPopup | undefined
+  const opened = () => (popup ??= productPopup({ facts, products: () => bill.catalogue.products, saved }))
+  /** What was entered while the pop-up was open. */
+  let entered: Product | undefined
+
+  const refresh = latest(
+    () => bill.side.catalogue.fresh?.(bill.now.date) ?? Promise.resolve(undefined),
+    fresh => fresh && bill.setCatalogue(fresh),
+  )
+
+  /** On offer at once, as it was saved; the whole catalogue follows. */
+  function saved(product: Product, how: Task) {
+    const { products, batches, customers } = bill.catalogue
+    const { id: prod_id, batch_id } = product
+    bill.setCatalogue({
+      customers,
+      products: [product, ...products.filter(({ id }) => id !== prod_id)],
+      batches: batch_id ? [{ ...product, prod_id, batch_id }, ...batches.filter(batch => batch.batch_id !== batch_id)] : batches,
+    })
+    if (how === 'edit') bill.change({ lines: bill.now.lines.map(line => (line.id === prod_id ? ofCorrected(line, product, bill.pricing()) : line)) })
+    else entered = product
+    refresh().catch(error => console.error(error)) // what is there stays
+  }
+
+  async function create() {
+    if (bill.now.salesType === 1) return // fixed assets aren't products
+    entered = undefined
+    await opened().create()
+    if (entered) productBox.take(entered)
+    use(the('#productSearch'))
+  }
+  const edit = (index: number) => {
+    const line = bill.now.lines[index]
+    return line && opened().edit(line.id)
+  }
+
+  lineTools.unshift({
+    name: 'edit',
+    icon: 'bi-pencil',
+    says: () => 'Edit this product',
+    fits: line => !isService(line) && line.part !== 1,
+    act: (_bill, index) => guardEditDelete(() => edit(index)),
+  })
+  the('#addQuickItemBtn').addEventListener('click', () => void create())
+  addKeys([{ key: 'F4', label: 'New product', group: 'Enter', act: '#addQuickItemBtn' }])
+  publish({ editBillingItem: edit })
+}
