@@ -83,9 +83,9 @@ export const billing: Subsystem = {
       const [bill] = await db.query('SELECT * FROM bill_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
       if (!bill) return done(null)
       const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
-      return done({ ...bill, customer_id: bill.cus_id, salesType: bill.sales_type, customer, items: await billLines(db, bill.id as number) })
+      return done({ ...bill, customer_id: bill.cus_id, salesType: bill.sales_type, customer, items: await billLines(db, 'sale', bill.id as number) })
     },
-    getInvoiceProducts_desk: async ({ invoiceId }, { db }) => done(invoiceId ? await billLines(db, invoiceId) : []),
+    getInvoiceProducts_desk: async ({ invoiceId }, { db }) => done(invoiceId ? await billLines(db, 'sale', invoiceId) : []),
     async markInvoiceDeleted_desk({ invoiceId }, { db }) {
       if (await hasReturns(db, invoiceId)) return refuse('Goods of this invoice were returned')
       await deleteBill(db, 'sale', Number(invoiceId))

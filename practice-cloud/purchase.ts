@@ -1,6 +1,35 @@
 // Purchases: what suppliers billed, and how it was paid.
-import type { Subsystem } from './answers.ts'
+import { accountsBefore, accountsOf, findAccounts, saveAccounts, settleBill } from '../src/books/accounts.ts'
+import { openAdvances } from '../src/books/advances.ts'
+import { moveHead } from '../src/books/balances.ts'
+import { billLines, findBill, isSettledLater, type SentBill, saveBill } from '../src/books/bills.ts'
+import type { Database } from '../src/books/database.ts'
+import { deleteBill } from '../src/books/delete-bill.ts'
+import { heads } from '../src/books/heads.ts'
+import type { Split } from '../src/books/money.ts'
+import { bookStock, stockMoves, unbookStock } from '../src/books/stock.ts'
+import { needOpenYear } from '../src/books/years.ts'
+import { toPaise } from '../src/toolkit/rules/inr.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+import { withBatch } from './products.ts'
 import { columns } from './tables.ts'
+
+const split = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
+  ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }) as Split
+
+/** What goods bought with GST in the price cost without it. Kept to the last figure, so that the price comes back as it was sent. */
+const withoutGst = (rate: number) => 100 / (100 + rate)
+
+/** The GST that the rate of a purchase's stock row holds, in percent. */
+async function taxIn(db: Database, pur_id: number, prod_id: number) {
+  const [line] = await db.query<{ tax_percent: number }>(
+    `SELECT l.tax_percent FROM pur_order_det l JOIN pur_order_mas h ON h.id = l.bill_mas_id
+     WHERE h.id = ? AND h.gst_price_mode = 1 AND l.prod_id = ? AND l.del_flag = 0 LIMIT 1`,
+    pur_id,
+    prod_id,
+  )
+  return line?.tax_percent ?? 0
+}
 
 export const purchase: Subsystem = {
   tables: {
@@ -9,13 +38,14 @@ export const purchase: Subsystem = {
       keeps: { cus_id: 'purchases' },
       whole: 'purchase_type gst_price_mode created_usr',
       money: 'discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt',
-      text: 'inv_num resp_num inv_date created_at',
+      text: 'inv_num resp_num inv_date created_at discount_reason spec_note uploaded_invoice_base64',
     }),
     pur_order_det: columns({
       entered: true,
       keeps: { prod_id: 'purchases' },
       whole: 'bill_mas_id batch_id',
-      money: 'qty free_qty price tot_price tot_cgst tot_sgst tax_percent',
+      money: 'qty free_qty price disc_percentage productDiscount groupDiscount tot_price tot_cgst tot_sgst tax_percent',
+      text: 'serial_num',
     }),
     pur_acc_mas: columns({
       entered: true,
@@ -34,5 +64,113 @@ export const purchase: Subsystem = {
   },
   indexes: { pur_order_det: ['bill_mas_id'], pur_acc_mas: ['inv_id'], pur_acc_det: ['acc_id'] },
   async seed() {},
-  answers: {},
+  answers: {
+    getBillingpurchaseDataother_desk: async (_request, { db }) =>
+      done({
+        products: await db.query(
+          `SELECT p.*, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ORDER BY p.id DESC`,
+        ),
+        batches: await db.query('SELECT id AS batch_id, prod_id, cp, prod_price, mrp, barcode, prod_code FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC'),
+        customers: await db.query('SELECT * FROM cus_mas WHERE (cus_cat = 1 OR id = 1000) AND del_flag = 0 ORDER BY cus_name'),
+      }),
+    async getpurchaseCustomerDetails_desk({ customerId }, { db }) {
+      const [party] = await db.query(
+        'SELECT cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND cus_cat = 1 AND del_flag = 0',
+        Number(customerId),
+      )
+      return done(party ?? null)
+    },
+
+    async generatepurchase_invoice_desk({ data: { autoInvNum, ...sent } }, { db, user }) {
+      return done(undefined, await saveBill(db, 'purchase', { ...sent, created_usr: user.id } as SentBill))
+    },
+    async getpurchaseInvoiceById_desk({ invoiceId }, { db }) {
+      const [bill] = await db.query('SELECT * FROM pur_order_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
+      if (!bill) return done(null)
+      const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
+      return done({ ...bill, customer_id: bill.cus_id, customer, items: await billLines(db, 'purchase', bill.id as number) })
+    },
+    async getpurchaseReport_desk({ fromDate, toDate, customerId }, { db }) {
+      return done(
+        await db.query(
+          `SELECT b.*, c.cus_name FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id
+           WHERE b.inv_date >= ? AND b.inv_date <= ? AND (? IS NULL OR b.cus_id = ?) ORDER BY b.inv_date DESC, b.id DESC`,
+          fromDate || '0000-01-01',
+          toDate || '9999-12-31',
+          Number(customerId) || null,
+          Number(customerId) || null,
+        ),
+      )
+    },
+    async markPurchaseDeleted_desk({ invoiceId }, { db }) {
+      await deleteBill(db, 'purchase', Number(invoiceId))
+      return done()
+    },
+    checkPurchaseAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, 'purchase', invoiceId ?? -1)),
+    checkPurchaseReturnExists: async ({ invoiceId }, { db }) =>
+      done((await db.query(`SELECT id FROM ${stockMoves} WHERE kind = 'purchaseReturn' AND pur_id = ? LIMIT 1`, Number(invoiceId) || -1)).length > 0),
+    async checkDuplicatePurchaseInvoice({ customerId, invNum, invoiceId }, { db }) {
+      const others = await db.query(
+        'SELECT id FROM pur_order_mas WHERE cus_id = ? AND TRIM(inv_num) = TRIM(?) AND id <> ? AND del_flag = 0 LIMIT 1',
+        Number(customerId),
+        String(invNum ?? ''),
+        Number(invoiceId) || 0,
+      )
+      return done({ exists: others.length > 0 })
+    },
+
+    async getOldpurchaseQty_desk({ invoiceId }, { db }) {
+      const rows = await db.query<{ prod_id: number; qty: number; cost: number; moment: string }>(
+        `SELECT prod_id, qty, cost, moment FROM ${stockMoves} WHERE kind = 'purchase' AND doc = ?`,
+        Number(invoiceId),
+      )
+      return done(
+        await Promise.all(
+          rows.map(async ({ prod_id, qty, cost, moment }) => ({
+            prod_id,
+            qty,
+            free_qty: 0,
+            stock_amt: toPaise(cost / withoutGst(await taxIn(db, Number(invoiceId), prod_id))),
+            stock_date: moment.slice(0, 10),
+          })),
+        ),
+      )
+    },
+    async saveStockRowpurchase_desk({ data: { pur_id, prod_id, qty, amt, date } }, { db, user }) {
+      await needOpenYear(db, date)
+      await findBill(db, 'purchase', pur_id)
+      const [before] = await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', Number(pur_id), Number(prod_id))
+      const cost = Number(amt) * withoutGst(await taxIn(db, Number(pur_id), Number(prod_id)))
+      const row = { prod_id: Number(prod_id), qty: Number(qty), day: date, doc_id: Number(pur_id), cost, created_usr: user.id }
+      await bookStock(db, 'purchase', { ...row, batch_id: before?.batch_id })
+      return done()
+    },
+    async deleteStockRowpurchase_desk({ data: { pur_id, prod_id } }, { db }) {
+      await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', Number(pur_id), Number(prod_id))
+      return done()
+    },
+
+    getpurchaseAccMasByInvoice_desk: async ({ inv_id }, { db }) => done(await accountsOf(db, 'purchase', inv_id)),
+    getpurAccMasById_desk: async ({ accMasId }, { db }) => done(await findAccounts(db, 'purchase', accMasId)),
+    getOldpurchaseInvoiceDetails_desk: async ({ inv_id }, { db }) => done(await accountsBefore(db, 'purchase', inv_id)),
+    insertpurchaseAccMas_desk: async ({ data: { advId, ...sent } }, { db }) =>
+      done(undefined, { insertId: await saveAccounts(db, 'purchase', null, { ...sent, adv_id: advId }) }),
+    async updatepurchaseAccMas_desk({ data: { id, advId, ...sent } }, { db }) {
+      await saveAccounts(db, 'purchase', Number(id), { ...sent, adv_id: advId })
+      return done()
+    },
+    insertpurchaseAccDet_desk: async ({ data }, { db }) =>
+      done(undefined, { insertId: await settleBill(db, 'purchase', data.acc_id, data.ent_dt, split(data)) }),
+    async updatepurchaseAccDet_desk({ data }, { db }) {
+      await settleBill(db, 'purchase', data.acc_id, data.ed_date, split(data))
+      return done()
+    },
+    async updatepurchasePerMasAmount_desk({ data: { per_id, diff, date_d } }, { db }) {
+      await needOpenYear(db, date_d)
+      await moveHead(db, Number(per_id), Number(diff) || 0, date_d)
+      return done()
+    },
+    getCustomerpurchaseAdvancesForBilling_desk: async ({ cus_id, exclude_invoice_adv_id }, { db }) =>
+      done(await openAdvances(db, heads.advancePaid, Number(cus_id), Number(exclude_invoice_adv_id) || undefined)),
+  },
 }

@@ -14,6 +14,7 @@ const standsOn = {
   'billing-addons': ['print'],
   webshop: ['billing'],
   reports: ['print', 'webshop'],
+  purchase: ['print'],
   vouchers: ['print'],
   settlements: ['vouchers'],
   ledgers: ['settlements'],

@@ -15,6 +15,7 @@ import { organisationWork } from './organisation/host/work.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
 import { printWork } from './print/host/work.ts'
+import { purchaseWork } from './purchase/host/work.ts'
 import type { Served } from './shell/browser.ts'
 import type { Page } from './shell/windows.ts'
 import { stockWork } from './stock/host/work.ts'
@@ -52,6 +53,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...organisationWork(host),
       ...mastersWork(host),
       ...billingWork(unfinished),
+      ...purchaseWork(unfinished),
       ...printWork(host, documents, docStamp),
       ...stockWork(host, documents),
     },

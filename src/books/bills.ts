@@ -95,6 +95,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
     cus_id: customerId,
     inv_date: invDate,
     [type]: salesType ?? purchaseType,
+    gst_price_mode: gstPriceMode,
     walkin_name: walkinName,
     walkin_phone: walkinPhone,
     walkin_addr: walkinAddr,
@@ -155,11 +156,11 @@ export async function isSettledLater(db: Database, trade: Trade, inv_id: number)
   return later.length > 0
 }
 
-export const billLines = (db: Database, id: number) =>
+export const billLines = (db: Database, trade: Trade, id: number) =>
   db.query(
     `SELECT l.*, p.prod_name, p.hsn_code, p.uom, p.uom_id, p.loose_stat, p.sales_uom_name, p.sales_uom_id, p.ecom_stat, p.cgst AS mas_cgst, p.sgst AS mas_sgst,
        b.barcode, b.ret_sel_price, b.dis_sel_price, b.wh_sel_price, h.created_usr
-     FROM bill_det l JOIN bill_mas h ON h.id = l.bill_mas_id LEFT JOIN prod_mas p ON p.id = l.prod_id
+     FROM ${trades[trade].lines} l JOIN ${trades[trade].bill} h ON h.id = l.bill_mas_id LEFT JOIN prod_mas p ON p.id = l.prod_id
      LEFT JOIN prod_batch b ON b.id = COALESCE(l.batch_id, (SELECT MAX(id) FROM prod_batch WHERE prod_id = l.prod_id AND del_flag = 0))
      WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
     Number(id),

@@ -15,7 +15,15 @@ import { salePayments } from './sale-payments.ts'
 export type SaleBill = Bill<SaleState, SalesInvoice>
 
 export const sale: Side<SaleState, SalesInvoice, SavedInvoice> = {
-  words: { title: 'Sales bill', document: 'Bill', documents: 'Bills', party: 'Customer', save: 'Generate bill', update: 'Update bill' },
+  words: {
+    title: 'Sales bill',
+    document: 'Bill',
+    documents: 'Bills',
+    party: 'Customer',
+    save: 'Generate bill',
+    update: 'Update bill',
+    saved: number => `Bill ${number} saved`,
+  },
   screen: 'billing',
   list: 'invoiceReport',
 

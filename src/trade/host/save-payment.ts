@@ -289,7 +289,12 @@ const leaveAdvance = (write: Write, { id, was, left }: AdvanceLeft) =>
   )
 
 /** Money beyond the bill makes, changes or cancels the one advance that belongs to it. */
-const keepAdvance = (cloud: UserCloud, { invoiceId, number, date, cus_id, keeps, org_bank_id, bankRef, words }: Paying, old: Before, group_id: number) =>
+const keepAdvance = (
+  cloud: UserCloud,
+  { invoiceId, number, date, cus_id, keeps, org_bank_id, bankRef, words, accounts }: Paying,
+  old: Before,
+  group_id: number,
+) =>
   cloud.send(trade.reconcileInvoiceAdvance, {
     cus_id,
     invoice_adv_id: invoiceId,
@@ -301,6 +306,7 @@ const keepAdvance = (cloud: UserCloud, { invoiceId, number, date, cus_id, keeps,
     bank_ref_no: bankReference(bankRef, keeps.in_bank),
     description: words.advance(number),
     cancel_if_zero: true,
+    adv_side: accounts.advanceSide,
     group_id,
   })
 

@@ -33,10 +33,10 @@ interface OwnParts<Own extends object, Sent> {
   /** Buttons before the one that saves. */
   actions?: Markup
   /** Brings them to life, before other subsystems add theirs. */
-  start(bill: Bill<Own, Sent>): void
+  start?(bill: Bill<Own, Sent>): void
 }
 
-export async function openTradePage<Own extends object, Sent>(side: Side<Own, Sent>, { besideParty, actions, start }: OwnParts<Own, Sent>) {
+export async function openTradePage<Own extends object, Sent>(side: Side<Own, Sent>, { besideParty, actions, start }: OwnParts<Own, Sent> = {}) {
   show(html`${billHead(side)}<div class="sheet bill-head">${partyBox(side.words, besideParty)}</div>
   <div class="sheet bill-lines">${productBox}${itemTable}${totalsBlock}</div>
   ${billActions(actions)}`)
@@ -75,7 +75,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   showPriceMode(bill)
   publishBill(bill, productEntry)
   installFreshBill()
-  start(own)
+  start?.(own)
   await tradePage.run({ bill, payment })
   if (!address.has('edit')) side.previewNumber?.(own)
   try {

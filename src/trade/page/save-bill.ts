@@ -64,6 +64,6 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
   const { invoiceId, number, respNum, held, left, old } = answer
   bill.change({ savedId: invoiceId, number: number || now.number, savedDate: now.date, held: new Map(held) })
   if (left.length > 0) await ui.alert('Saved, but not all of it', `The ${name(bill)} is saved. Save it once more to complete ${left.join(', ')}.`)
-  else void ui.toast(`${side.words.document} ${bill.now.number} saved`, 'success', respNum)
+  else void ui.toast(side.words.saved(bill.now.number, wasSaved), 'success', respNum)
   return { invoiceId, number: bill.now.number, wasSaved, old }
 }

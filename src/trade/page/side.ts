@@ -82,4 +82,6 @@ export interface Words {
   /** The button that saves it, for a new one and for one that was saved before. */
   save: string
   update: string
+  /** Said when it is saved. */
+  saved(number: string, wasSaved: boolean): string
 }

@@ -54,6 +54,8 @@ export interface Accounts {
   updateSplit: Forwarded<SplitRow & { entry_stat: 0; ed_date: string }, Accepted>
   moveHead: Forwarded<{ per_id: number; diff: number; date_d: string }, Accepted>
   advances: Forwarded<{ cus_id: number | string; exclude_invoice_adv_id: number | null }, OpenAdvance[]>
+  /** On which side the server keeps the advance that money beyond it becomes; a sale's need no name. */
+  advanceSide?: 'purchase'
   /** The party's older documents, where money beyond this one clears them. Elsewhere all of it is kept as an advance. */
   older?: OlderBills
   /** What the party owes on all others. */

@@ -1,0 +1,102 @@
+// Saving a purchase: what forbids it, the purchase itself, and what it brings into the stock once it has its id.
+import type { UserCloud } from '../../core/host/cloud.ts'
+import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
+import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { moneyOf, type PaymentKept, savePayment } from '../../trade/host/save-payment.ts'
+import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../trade/operations.ts'
+import { type PurchaseNumbers, type PurchaseToSave, purchase } from '../operations.ts'
+import { purchaseMoney } from '../rules/purchase-money.ts'
+import { stockChanges } from '../rules/stock-rows.ts'
+import { contentOf, contentOfSaved, findMade } from './made-purchase.ts'
+
+/** What the record of a purchase keeps. */
+export interface PurchaseKept extends PaymentKept {
+  purchase?: PurchaseToSave
+  /** The purchase as it was before, as a text to compare. */
+  found?: string
+  /** Its stock is still to be written. It is set, not added: sent again, it does no harm. */
+  lacksStock?: boolean
+}
+
+export async function savePurchase(cloud: UserCloud, record: SaveRecord<PurchaseKept>, asked: PurchaseToSave): Promise<SaveAnswer> {
+  const bill = { ...asked.bill, invoiceId: asked.bill.invoiceId ?? (await findMade(cloud, record)) }
+  const { invoiceId } = bill
+  const [forbidden, old, before] = await Promise.all([
+    whyNot(cloud, bill),
+    invoiceId ? cloud.must(purchase.getOldpurchaseInvoiceDetails, invoiceId) : null,
+    invoiceId ? cloud.must(purchase.getpurchaseInvoiceById, { invoiceId }) : null,
+  ])
+  if (forbidden) return { success: false, ...forbidden }
+  const found = contentOfSaved(before)
+  record.told('bill', found)
+  record.change({
+    party: asked.party,
+    number: bill.invNum,
+    amount: bill.totals.grandTotal,
+    own: { ...record.now.own, purchase: { ...asked, bill }, found, payment: undefined, isPaid: undefined, known: moneyOf(old), lacksStock: true },
+  })
+
+  let saved: PurchaseNumbers
+  try {
+    saved = await writeSteps(cloud, record, async write => {
+      const { stock: _rows, ...sent } = bill
+      const note = { mark: 'bill', needs: 'invoiceId', was: found, is: contentOf(bill) }
+      return (await write('The purchase', purchase['generatepurchase-invoice'], sent, note)) as unknown as PurchaseNumbers
+    })
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    record.change({ why: error.message })
+    return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Failed!', message: error.message }
+  }
+  const { invoiceId: id, invNum_pass: number, respNum } = saved
+  record.change({ id, number: number || bill.invNum, why: 'The purchase is not paid yet.' })
+  return { success: true, invoiceId: id, number, respNum, old, held: [], left: await bringStock(cloud, record) }
+}
+
+/** Unanswered questions don't forbid it: the server has the last word. */
+async function whyNot(cloud: UserCloud, { invoiceId, customerId, invNum, autoInvNum }: PurchaseToSave['bill']) {
+  async function answer<Args, Answer>(row: Forwarded<Args, Answer>, args: Args) {
+    const reply = await cloud.send(row, args)
+    return row.done(reply) ? row.answer(reply) : undefined
+  }
+  const [adjusted, returned, other] = await Promise.all([
+    invoiceId && answer(purchase.checkPurchaseAccAdjusted, invoiceId),
+    invoiceId && answer(purchase.checkPurchaseReturnExists, invoiceId),
+    autoInvNum ? undefined : answer(purchase.checkDuplicatePurchaseInvoice, { customerId, invNum, invoiceId }),
+  ])
+  if (adjusted) return { title: 'Cannot Update', message: 'Credit note adjusted. Not able to Update. Contact admin.' }
+  if (returned) return { title: 'Cannot Update', message: 'Purchase Return already mapped to this Purchase. Contact admin to Update.' }
+  return other?.exists ? { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' } : undefined
+}
+
+/** Brings the stock to what the purchase says. It stands whatever becomes of it; answers what failed. */
+async function bringStock(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
+  const { id, own } = record.now
+  if (!own.lacksStock) return []
+  const { bill, names } = own.purchase!
+  const pur_id = id!
+  const { written, gone } = stockChanges(bill.stock, await cloud.must(purchase.getOldpurchaseQty, pur_id))
+  const failed: string[] = []
+  const send = async (prod_id: number, sent: Promise<ApiReply>) =>
+    void (isDone(await sent) || failed.push(`the stock of ${names[prod_id] ?? `product ${prod_id}`}`))
+  await Promise.all([
+    ...written.map(row => send(row.prod_id, cloud.send(purchase.saveStockRowpurchase, { pur_id, ...row }))),
+    ...gone.map(prod_id => send(prod_id, cloud.send(purchase.deleteStockRowpurchase, { pur_id, prod_id }))),
+  ])
+  if (failed.length === 0) record.change({ own: { ...record.now.own, lacksStock: false } })
+  return failed
+}
+
+/** Records its payment. The record goes once nothing of the purchase is left to do. */
+export async function payPurchase(cloud: UserCloud, record: SaveRecord<PurchaseKept>, payment: SalePayment, isChanged = false): Promise<PaymentAnswer> {
+  const answer = await savePayment(cloud, record, { ...payment, ...purchaseMoney }, isChanged)
+  if (record.now.own.isPaid) await finish(cloud, record)
+  return answer
+}
+
+export async function finish(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
+  const left = await bringStock(cloud, record)
+  if (left.length === 0) record.end()
+  else record.change({ why: `The server did not take ${left.join(', ')}.` })
+}

@@ -1,0 +1,135 @@
+// Purchases: what suppliers have billed, its stock, and how it is paid.
+import type { Party, Product } from '../masters/operations.ts'
+import { type Accepted, type ApiReply, accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type {
+  AccountsHeader,
+  BatchRow,
+  BillToSave,
+  Inserted,
+  OldInvoiceDetails,
+  OpenAdvance,
+  PaymentAnswer,
+  SalePayment,
+  SaveAnswer,
+  SavedHeader,
+  SavedLine,
+  SplitRow,
+} from '../trade/operations.ts'
+import type { PurchaseRecord } from './rules/purchase-record.ts'
+import type { StockRow } from './rules/stock-rows.ts'
+
+/** The stock that it brings goes along; the host writes it when the purchase has its id. */
+export type PurchaseToSave = BillToSave<PurchaseRecord & { stock: StockRow[] }>
+
+/** What purchases are made from: it doesn't tell what is in stock. */
+export interface PurchaseData {
+  products: Product[]
+  batches: BatchRow[]
+  customers: Party[]
+}
+
+/** A saved purchase, whole. */
+export interface SavedPurchase {
+  id: number
+  inv_num: string
+  inv_date: string
+  customer_id: number
+  customer?: Party | null
+  /** 1: fixed assets. */
+  purchase_type: number
+  gst_price_mode: number
+  /** All discounts but those of the lines. */
+  discount_amt: number
+  discount_reason: string | null
+  spec_note: string | null
+  grand_tot_amt: number
+  uploaded_invoice_base64: string | null
+  items: (SavedLine & { groupDiscount?: number | null })[]
+}
+
+export interface PurchaseReportRow {
+  id: number
+  inv_num: string
+  inv_date: string
+  cus_name: string
+  grand_tot_amt: number | string
+  del_flag: number
+}
+
+const done = ({ success }: ApiReply) => success === true
+const yesOrNo = (endpoint: string) =>
+  read<boolean, number | null>(endpoint, { send: invoiceId => ({ invoiceId }), done, answer: ({ data }) => data === true, otherwise: false })
+
+const data = <Args>(data: Args) => ({ data })
+const inserted = {
+  answer: ({ insertId }: ApiReply): Inserted => ({ success: true, insertId: insertId as number }),
+  otherwise: { success: false, insertId: null },
+}
+const changed = { answer: accepted, otherwise: refused }
+
+export interface PurchaseNumbers {
+  invoiceId: number
+  respNum: string
+  invNum_pass: string
+}
+
+export const purchase = {
+  /** Saves the purchase, then what it brings into the stock. */
+  savePurchase: local<SaveAnswer, PurchaseToSave>('write', message => ({ success: false, title: 'Not Saved', message })),
+  savePurchasePayment: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
+
+  getBillingpurchaseDataother: read<PurchaseData, object>('getBillingpurchaseDataother_desk', { otherwise: { products: [], batches: [], customers: [] } }),
+  getpurchaseCustomerDetails: read<
+    { cus_phone?: string | null; cus_address: string | null; gst_number: string | null } | null,
+    { customerId: number | string }
+  >('getpurchaseCustomerDetails_desk', { otherwise: null }),
+  'generatepurchase-invoice': write<({ success: true } & PurchaseNumbers) | { success: false; error: string }, PurchaseRecord>(
+    'generatepurchase_invoice_desk',
+    {
+      send: data,
+      answer: ({ invoiceId, respNum, invNum_pass }) =>
+        ({ success: true, invoiceId, respNum, invNum_pass: invNum_pass ?? '' }) as { success: true } & PurchaseNumbers,
+      otherwise: error => ({ success: false, error }),
+    },
+  ),
+  getpurchaseInvoiceById: read<SavedPurchase | null, { invoiceId: number }>('getpurchaseInvoiceById_desk', { otherwise: null }),
+  getpurchaseReport: read<PurchaseReportRow[], { fromDate: string; toDate: string; customerId: number | string }>('getpurchaseReport_desk', { otherwise: [] }),
+  markPurchaseDeleted: write<Accepted, { invoiceId: number }>('markPurchaseDeleted_desk', changed),
+  /** True: it must not change any more, for a later entry has settled it. */
+  checkPurchaseAccAdjusted: yesOrNo('checkPurchaseAccAdjusted'),
+  /** True: it must not change any more, for goods of it went back. */
+  checkPurchaseReturnExists: yesOrNo('checkPurchaseReturnExists'),
+  checkDuplicatePurchaseInvoice: read<{ exists: boolean }, { customerId: number; invNum: string; invoiceId: number | null }>('checkDuplicatePurchaseInvoice', {
+    done,
+    otherwise: { exists: false },
+  }),
+
+  getOldpurchaseQty: read<{ prod_id: number; qty: number; free_qty?: number; stock_amt: number; stock_date?: string }[], number>('getOldpurchaseQty_desk', {
+    send: invoiceId => ({ invoiceId }),
+    otherwise: [],
+  }),
+  /** A purchase has one row for each product; it takes the place of the one before. */
+  saveStockRowpurchase: write<boolean, StockRow & { pur_id: number }>('saveStockRowpurchase_desk', { send: data, done, answer: done, otherwise: false }),
+  deleteStockRowpurchase: write<boolean, { pur_id: number; prod_id: number }>('deleteStockRowpurchase_desk', {
+    send: data,
+    done,
+    answer: done,
+    otherwise: false,
+  }),
+
+  getOldpurchaseInvoiceDetails: read<OldInvoiceDetails, number>('getOldpurchaseInvoiceDetails_desk', {
+    send: inv_id => ({ inv_id }),
+    otherwise: { acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 },
+  }),
+  getpurchaseAccMasByInvoice: read<SavedHeader | null, number>('getpurchaseAccMasByInvoice_desk', { send: inv_id => ({ inv_id }), otherwise: null }),
+  getpurAccMasById: read<SavedHeader | null, number>('getpurAccMasById_desk', { send: accMasId => ({ accMasId }), otherwise: null }),
+  insertpurchaseAccMas: write<Inserted, AccountsHeader & { inv_id: number }>('insertpurchaseAccMas_desk', { send: data, ...inserted }),
+  updatepurchaseAccMas: write<Accepted, AccountsHeader & { id: number }>('updatepurchaseAccMas_desk', { send: data, ...changed }),
+  insertpurchaseAccDet: write<Inserted, SplitRow & { per_id: 0; ent_dt: string }>('insertpurchaseAccDet_desk', { send: data, ...inserted }),
+  updatepurchaseAccDet: write<Accepted, SplitRow & { entry_stat: 0; ed_date: string }>('updatepurchaseAccDet_desk', { send: data, ...changed }),
+  updatepurchasePerMasAmount: write<Accepted, { per_id: number; diff: number; date_d: string }>('updatepurchasePerMasAmount_desk', { send: data, ...changed }),
+  getCustomerpurchaseAdvancesForBilling: read<OpenAdvance[], number | string | { cus_id: number | string; exclude_invoice_adv_id: number | null }>(
+    'getCustomerpurchaseAdvancesForBilling_desk',
+    { send: asked => (typeof asked === 'object' ? asked : { cus_id: asked, exclude_invoice_adv_id: null }), otherwise: [] },
+  ),
+}

@@ -1,0 +1,3 @@
+import { forward } from '../../trade/page/old-address.ts'
+
+forward('purchaseorder', 0)

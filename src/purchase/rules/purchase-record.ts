@@ -1,0 +1,72 @@
+// The record of a purchase as it is sent to be saved, made from the document on the screen.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { BillState } from '../../trade/rules/bill-state.ts'
+import type { Pricing } from '../../trade/rules/line.ts'
+import { type BillTotals, lineRate } from '../../trade/rules/trade-math.ts'
+
+export interface PurchaseLine {
+  prod_id: number
+  qty: number
+  free_qty: number
+  /** As the supplier bills it: with GST where the purchase's prices include it. */
+  price: number
+  productDiscount: number
+  discPercentage: number
+  groupDiscount: number
+  serial_num: string
+  totalPrice: number
+  p_tot_cgst: number
+  p_tot_sgst: number
+  taxPercent: number
+}
+
+export interface PurchaseRecord {
+  invoiceId: number | null
+  customerId: number
+  invNum: string
+  invDate: string
+  totals: { discount: number; discountReason: string; spec_note: string; subtotal: number; cgst: number; sgst: number; grandTotal: number }
+  items: PurchaseLine[]
+  /** 1: fixed assets. */
+  purchaseType: 0 | 1
+  gstPriceMode: 0 | 1
+  /** The number is the previewed one, and the server gives the next that is free. */
+  autoInvNum: boolean
+  uploaded_invoice_base64: string | null
+}
+
+export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, totals: BillTotals): PurchaseRecord {
+  return {
+    invoiceId: now.savedId,
+    customerId: Number(now.party!.id),
+    invNum: now.number.trim(),
+    invDate: now.date,
+    totals: {
+      discount: toPaise(totals.discount),
+      discountReason: now.discountReason,
+      spec_note: now.note,
+      subtotal: toPaise(totals.subtotal),
+      cgst: toPaise(totals.cgst),
+      sgst: toPaise(totals.sgst),
+      grandTotal: totals.rounded,
+    },
+    items: now.lines.map(line => ({
+      prod_id: line.id,
+      qty: line.qty,
+      free_qty: line.free_qty,
+      price: line.prod_price,
+      productDiscount: line.productDiscount,
+      discPercentage: line.discPercentage,
+      groupDiscount: line.groupDiscount,
+      serial_num: line.serial_num,
+      totalPrice: line.amount,
+      p_tot_cgst: line.cgstAmount,
+      p_tot_sgst: line.sgstAmount,
+      taxPercent: inclusive && untaxed ? 0 : lineRate(line), // opened again, such a rate holds no tax
+    })),
+    purchaseType: now.salesType,
+    gstPriceMode: inclusive ? 1 : 0,
+    autoInvNum: false,
+    uploaded_invoice_base64: null,
+  }
+}

@@ -1,0 +1,19 @@
+// A saved purchase back on the screen.
+import { hasGst } from '../../toolkit/rules/fields.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Catalogue } from '../../trade/operations.ts'
+import { billFromSaved } from '../../trade/rules/saved-bill.ts'
+import { rateGroup } from '../../trade/rules/trade-math.ts'
+import type { SavedPurchase } from '../operations.ts'
+
+/** As saved bills are opened and printed. */
+export const asBill = (saved: SavedPurchase) => ({ ...saved, salesType: saved.purchase_type, est_stat: 0, cus_pr_type: null })
+
+export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue: Catalogue) {
+  const party = catalogue.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
+  const bill = billFromSaved(saved, catalogue, !hasGst(party?.gst_num))
+  const lines = bill.lines.map((line, place) => ({ ...line, cp: line.prod_price, groupDiscount: Number(saved.items[place]!.groupDiscount) || 0 }))
+  const onGroups = new Map(lines.map(line => [rateGroup(line), line.groupDiscount]))
+  const given = [...onGroups.values()].reduce((sum, discount) => sum + discount, 0)
+  return { ...bill, lines, overallDiscount: Math.max(toPaise(bill.overallDiscount - given), 0), held: new Map<number, number>() }
+}

@@ -1,0 +1,52 @@
+// What a purchase brings into the stock: one row for each product, in the units that the stock counts, at what a unit has cost.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
+
+export interface StockRow {
+  prod_id: number
+  qty: number
+  /** With GST where the purchase's prices include it. */
+  amt: number
+  date: string
+}
+
+/** Free goods count too: with GST in the price they are valued at their rate, else they lower what a unit has cost. */
+function stockOf({ qty, free_qty, prod_price, productDiscount, amount, loose_stat, loose_count }: BillingItem, inclusive: boolean) {
+  const total = qty + free_qty
+  const value = inclusive ? Math.max(toPaise(total * prod_price) - productDiscount, 0) : amount
+  const pieces = Number(loose_stat) === 1 && Number(loose_count) > 0 ? total * Number(loose_count) : total
+  return { qty: pieces, amt: pieces > 0 ? toPaise(value / pieces) : prod_price }
+}
+
+export function stockRows(lines: readonly BillingItem[], inclusive: boolean, date: string): StockRow[] {
+  const rows = new Map<number, StockRow>()
+  for (const line of lines) {
+    const { qty, amt } = stockOf(line, inclusive)
+    const before = rows.get(line.id)
+    const sum = (before?.qty ?? 0) + qty
+    const cost = before && sum > 0 ? toPaise((before.qty * before.amt + qty * amt) / sum) : amt
+    rows.set(line.id, { prod_id: line.id, qty: Number(sum.toFixed(4)), amt: cost, date })
+  }
+  return [...rows.values()]
+}
+
+/** What is there for a purchase before it is saved again. */
+export interface OldRow {
+  prod_id: number
+  qty: number
+  free_qty?: number
+  stock_amt: number
+  stock_date?: string
+}
+
+/** Only differences are written. */
+export function stockChanges(rows: readonly StockRow[], old: readonly OldRow[]) {
+  const before = new Map(old.map(row => [row.prod_id, row]))
+  return {
+    written: rows.filter(({ prod_id, qty, amt, date }) => {
+      const was = before.get(prod_id)
+      return !was || was.qty + (was.free_qty ?? 0) !== qty || toPaise(was.stock_amt) !== amt || (was.stock_date ?? date) !== date
+    }),
+    gone: old.flatMap(({ prod_id }) => (rows.some(row => row.prod_id === prod_id) ? [] : prod_id)),
+  }
+}
