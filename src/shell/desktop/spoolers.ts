@@ -60,7 +60,7 @@ export const cups: Spooler = {
   },
   async driver(printer) {
     const written = await finish(asked('sh', '-c', 'lpoptions -p "$1"; lpoptions -p "$1" -l', 'sh', printer), LIMIT_MS)
-    const name = /printer-make-and-model='([^']*)/.exec(written)?.[1] ?? ''
+    const name = /printer-make-and-model=('[^']*|\S+)/.exec(written)?.[1]?.replace("'", '') ?? ''
     const papers = /^PageSize\/[^:]*: (.*)$/m.exec(written)?.[1] ?? ''
     return { name, papers: papers.split(' ').map(paper => paper.replace('*', '')), paper: /\*A5\b/.test(papers) ? 'A5' : 'A4' }
   },

@@ -168,6 +168,7 @@ ErrorLog stderr\nAccessLog ${at('access')}\nPageLog ${at('page')}\nFileDevice Ye
   const server = spawn(`${admin}/cupsd`, ['-f', '-c', at('conf'), '-s', at('files')], { stdio: 'ignore' })
   const ended = new Promise(done => server.once('exit', done))
   vi.stubEnv('CUPS_SERVER', at('socket'))
+  vi.stubEnv('CUPS_SERVERROOT', at('root'))
   onTestFinished(async () => {
     vi.unstubAllEnvs()
     server.kill()
@@ -180,7 +181,28 @@ ErrorLog stderr\nAccessLog ${at('access')}\nPageLog ${at('page')}\nFileDevice Ye
 
 const mayServe = existsSync(`${admin}/cupsd`) && existsSync('/usr/bin/lp') && process.getuid?.() === 0
 
-test.skipIf(!mayServe)('real CUPS queues: a stream arrives as it is, what nobody takes is withdrawn', async () => {
+/** An office printer that takes PDFs as they are. */
+const driver = `*PPD-Adobe: "4.3"
+*FormatVersion: "4.3"
+*FileVersion: "1.0"
+*LanguageVersion: English
+*LanguageEncoding: ISOLatin1
+*PCFileName: "OFFICE.PPD"
+*Manufacturer: "Office"
+*Product: "(Office)"
+*ModelName: "Office"
+*ShortNickName: "Office"
+*NickName: "Office"
+*PSVersion: "(3010.000) 0"
+*cupsFilter: "application/pdf 0 -"
+*OpenUI *PageSize/Media Size: PickOne
+*DefaultPageSize: A5
+*PageSize A4/A4: "<</PageSize[595 842]>>setpagedevice"
+*PageSize A5/A5: "<</PageSize[420 595]>>setpagedevice"
+*CloseUI: *PageSize
+`
+
+test.skipIf(!mayServe)('real CUPS queues: a PDF and a stream arrive as they are, what nobody takes is withdrawn', async () => {
   const spool = await cupsServer()
   const received: string[] = []
   const printer = createServer(job => job.on('data', bytes => received.push(String(bytes)))).listen(0, '127.0.0.1')
@@ -190,10 +212,13 @@ test.skipIf(!mayServe)('real CUPS queues: a stream arrives as it is, what nobody
   const lpadmin = (...args: string[]) => execFileSync(`${admin}/lpadmin`, args, { stdio: 'ignore' })
   lpadmin('-p', 'Counter', '-E', '-v', `socket://127.0.0.1:${port}`, '-m', 'raw')
   lpadmin('-p', 'Unplugged', '-E', '-v', 'socket://127.0.0.1:1', '-m', 'raw')
+  writeFileSync(join(spool, '..', 'office.ppd'), driver)
+  lpadmin('-p', 'Office', '-E', '-v', `socket://127.0.0.1:${port}`, '-P', join(spool, '..', 'office.ppd'))
   lpadmin('-d', 'Counter')
   const printers = openPrinters(cups)
   expect(await printers.list()).toMatchObject([
     { name: 'Counter', isDefault: true, isReady: true, takesOnlyStreams: true },
+    { name: 'Office', takesOnlyStreams: false },
     { name: 'Unplugged', isDefault: false },
   ])
   const file = join(spool, '..', '-bill')
@@ -203,4 +228,11 @@ test.skipIf(!mayServe)('real CUPS queues: a stream arrives as it is, what nobody
   expect(unplugged).toMatchObject({ outcome: 'waits', job: { id: expect.stringMatching(/^Unplugged-\d+$/) } })
   expect(await printers.withdraw(unplugged!)).toBe('refused')
   expect(await printers.print(file, 'Counter')).toBe(false) // it would print the file's code
+
+  expect(await printers.send(file, 'Office')).toMatchObject({ outcome: 'refused' }) // it would print pages of text
+  expect(await cups.driver('Office')).toEqual({ name: 'Office', papers: ['A4', 'A5'], paper: 'A5' })
+  writeFileSync(file, '%PDF-1.4 bill')
+  expect(await printers.print(file, 'Office')).toBe(true)
+  await vi.waitUntil(() => received.length > 1, 5000)
+  expect(received[1]).toBe('%PDF-1.4 bill')
 })
