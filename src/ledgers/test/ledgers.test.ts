@@ -100,3 +100,42 @@ test('in the older style a ledger is a book, and its bills unfold', async () => 
   await page.$eval('.book [data-entry]', row => (row as HTMLElement).click())
   await page.waitForFunction(() => document.querySelector('.bill-behind')?.textContent?.includes('Total Tax: ₹'))
 })
+
+test('the day book opens an entry and is found as it was left; it says when newer entries are missing', async () => {
+  const { page, cloud } = await openScreen('daybook')
+  const set = (id: string, value: string) =>
+    page.$eval(
+      `#${id}`,
+      (box, value) => {
+        ;(box as HTMLInputElement).value = value
+        box.dispatchEvent(new Event('change', { bubbles: true }))
+      },
+      value,
+    )
+  const current = () => page.waitForSelector('.report-list tr.current').then(row => row!.evaluate(row => row.textContent))
+  const files = () => page.$$eval('.page-head [data-file]', buttons => buttons.map(button => (button as HTMLButtonElement).disabled))
+  await shown(page, 'transactions')
+  await set('fromDate', '2000-01-01')
+  await set('typeFilter', 'SALE')
+  await page.waitForFunction(() => document.querySelectorAll('.report-list tbody tr').length > 2)
+  await page.click('.report-list tbody tr:nth-child(3) td:nth-child(4)')
+  await page.waitForFunction(() => location.pathname === '/billing')
+  await page.waitForFunction(() => document.body.textContent!.includes('Back to Day Book'))
+
+  cloud.misbehave('getDayBook_desk', 'drop')
+  await alt(page, 'b')
+  await page.waitForFunction(() => location.pathname === '/daybook')
+  await shown(page, 'Newer entries could not be read')
+  const row = await current()
+  expect(row).toMatch(/^3/)
+  expect(row).toContain('Sale')
+  expect(await page.$eval('#fromDate', box => (box as HTMLInputElement).value)).toBe('2000-01-01')
+  expect(new Set(await files())).toEqual(new Set([true]))
+
+  cloud.behave()
+  await page.reload()
+  await page.waitForFunction(
+    () => document.querySelector('#daybookNews')?.textContent === '' && document.querySelector('.page-head .figure')!.textContent!.includes('transaction'),
+  )
+  expect(new Set(await files())).toEqual(new Set([false]))
+})

@@ -11,12 +11,14 @@ const sides: Record<string, number> = { getBillingData: 0, getBillingpurchaseDat
 /**
  * `onFresh` gets the server's answer when a copy was shown first; it may come at any moment, or never. Without a copy this is a plain request:
  * one that isn't answered throws `Unanswered`. A call whose arguments change daily, though its answer may be shared, gives a `key` of its own.
+ * `told` hears that a copy is shown while the answer is on its way, and that it doesn't come.
  */
 export async function cachedFirst<K extends keyof Operations & string>(
   name: K,
   args: ArgsOf<Operations[K]>,
   onFresh?: (answer: AnswerOf<Operations[K]>) => void,
   key = `${name}:${JSON.stringify(args ?? {})}`,
+  told?: (state: 'waiting' | 'failed') => void,
 ): Promise<AnswerOf<Operations[K]>> {
   type Answer = AnswerOf<Operations[K]>
   const request = (known = false) => must('readAndKeep', { name, args, key, known }) as Promise<Answer | typeof unchanged>
@@ -24,12 +26,16 @@ export async function cachedFirst<K extends keyof Operations & string>(
   if (copy == null) return request() as Promise<Answer>
 
   let isFresh = false
+  told?.('waiting')
   const refreshed = request(!(name in sides)) // of the others the copy's parties are replaced meanwhile
     .then(answer => {
       isFresh = true
       onFresh?.(answer === unchanged ? copy : answer)
     })
-    .catch(error => console.error(`${name} background refresh failed:`, error))
+    .catch(error => {
+      console.error(`${name} background refresh failed:`, error)
+      told?.('failed')
+    })
 
   async function refreshParties(side: number) {
     const customers = await must('getPartyList', side)

@@ -275,11 +275,12 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
             .slice(from)
             .map(column =>
               column.sum
-                ? html`<td class="amount ${column.kind === 'amount' && 'rupees'} ${column.sum}">${column.kind === 'amount' ? rupees(sums[column.name]!) : grouped(sums[column.name])}</td>`
+                ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum}">${totalOf(column, sums[column.name]!)}</td>`
                 : html`<td></td>`,
             )}${actions.length > 0 && html`<td></td>`}</tr>`.text
     options.summed?.(sums)
   }
+  const totalOf = (column: Column<Row>, sum: number) => column.total?.(sum) ?? (column.kind === 'amount' ? rupees(sum) : grouped(sum))
   const numberAt = (place: number) => (numbers ? numbers[place]! : place + 1)
 
   function sumUp() {

@@ -23,11 +23,13 @@ import { ui } from './ui.ts'
 import './report-page.css'
 
 export interface ReportPageOptions<Row, Asked> {
-  filters: { [Field in keyof Asked]-?: ReportFilter<Asked[Field]> }
+  filters: { [Field in keyof Omit<Asked, 'search'>]-?: ReportFilter<Asked[Field]> }
   /** Throws `Unanswered` when the report can't be read. */
   read: (asked: Asked) => Promise<readonly Entry<Row>[]>
   /** The id of the box that searches the list. */
   search: string
+  /** The text in it goes along with the filters, as `search`, and the reading finds. */
+  readsSearch?: true
   list: Omit<ListTableOptions<Row>, 'into' | 'title' | 'tools' | 'about' | 'search' | 'menu' | 'summed'>
   /** What Enter does with a row. */
   open?: ListCursorOptions<Row>['open']
@@ -37,7 +39,7 @@ export interface ReportPageOptions<Row, Asked> {
   ownFiles?: true
 }
 
-export function reportPage<Row, Asked>({ filters, read, search: searchId, list: listed, open, create, ownFiles }: ReportPageOptions<Row, Asked>) {
+export function reportPage<Row, Asked>({ filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles }: ReportPageOptions<Row, Asked>) {
   const { title } = screens[document.body.dataset.screen as ScreenName]
   const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
   show(html`<div class="page-head"><h1>${title}</h1><span class="figure rupees"></span>
@@ -57,15 +59,15 @@ export function reportPage<Row, Asked>({ filters, read, search: searchId, list: 
       return days.slice(0, 2).map(formatDisplayDate).join(' to ')
     },
     into: the('.report-list'),
-    search,
+    search: readsSearch ? undefined : search,
     menu: true,
-    summed: sums => void (the('.page-head .figure').textContent = main ? rupees(sums[main.name]!) : ''),
+    summed: sums => void (main && (the('.page-head .figure').textContent = rupees(sums[main.name]!))),
   })
-  listCursor(list, { active: () => true, leave: () => search.focus(), search, open })
+  const cursor = listCursor(list, { active: () => true, leave: () => search.focus(), search, open })
 
   const load = latest(
     async (anew?: boolean) => {
-      const asked = Object.fromEntries(boxes.map(([field, box]) => [field, box.value()])) as Asked
+      const asked = Object.fromEntries([...boxes.map(([field, box]) => [field, box.value()]), ...(readsSearch ? [['search', search.value]] : [])]) as Asked
       try {
         return { rows: await read(asked), fault: '', anew }
       } catch (error) {
@@ -81,9 +83,10 @@ export function reportPage<Row, Asked>({ filters, read, search: searchId, list: 
     },
   )
   for (const [, box] of boxes) box.placed?.(() => load(true))
+  if (readsSearch) search.addEventListener('input', () => load(true))
   if (create) {
     the('#newBtn').addEventListener('click', () => create.act())
     addKeys([{ key: 'Alt+N', label: create.label, group: 'Go to', act: '#newBtn' }])
   }
-  return { list, /** Reads the rows again, for the filters as they stand. */ load: () => load() }
+  return { list, cursor, /** Reads the rows again, for the filters as they stand. */ load: () => load() }
 }

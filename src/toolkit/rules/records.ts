@@ -63,6 +63,12 @@ export interface Address {
   query: Record<string, string | number>
 }
 
+/** "sales:12", the key under which the server keeps a record; nothing for payments and kinds without versions. */
+export function keyOf({ type, pass }: Named) {
+  const kind: RecordKind | undefined = Object.values<RecordKind>(records).find(({ words }) => words.includes(type))
+  return kind?.rk && pass ? `${kind.rk}:${pass}` : undefined
+}
+
 /** Where a record or payment is opened again; nothing when nobody can open it. */
 export function addressOf({ type, pass, group, isWhole }: Named, billsFees = false): Address | undefined {
   const payment = payments[type]

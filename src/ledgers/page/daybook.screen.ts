@@ -1,0 +1,191 @@
+// What happened on a day: every document and every payment, and where the money went.
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { cachedFirst } from '../../toolkit/page/cached-first.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
+import { reportPage } from '../../toolkit/page/report-page.ts'
+import { goFrom, takeReturn } from '../../toolkit/page/return-trip.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import { addressOf, keyOf, type Named } from '../../toolkit/rules/records.ts'
+import type { DayBookRow } from '../operations.ts'
+import { type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeText } from '../rules/day-book.ts'
+import { opensType, recordAddress } from './open-source.ts'
+import './ledgers.css'
+
+interface State {
+  daybook: DayBookFilter & { page: number; row: number }
+}
+const rowsAPage = 20
+const left = takeReturn<State>('daybook')?.daybook
+
+const types = [
+  ...['SALE', 'Sales Payment', 'Fees Collection', 'Fees Collection Payment', 'PURCHASE', 'Purchase Payment', 'Expense', 'Expense Payment', 'OTHER_INCOME'],
+  ...['Other Income Payment', 'ADVANCE_RECEIVED', 'ADVANCE_PAID', 'PREPAID_EXPENSE', 'Employee_Advance', 'CONTRA', 'JOURNAL', 'INVESTMENT', 'WITHDRAWAL'],
+  ...['DEPOSIT', 'DEPOSIT_WITHDRAWAL', 'SALES_RETURN', 'PURCHASE_RETURN'],
+]
+/** "SALE" reads "Sale". */
+const typeName = (type: string) =>
+  /^[A-Z_]+$/.test(type)
+    ? typeText(type)
+        .toLowerCase()
+        .replace(/^./, first => first.toUpperCase())
+    : typeText(type)
+
+const users = (async () => {
+  const byName = new Intl.Collator('en').compare
+  const all = await ask('getStickyAssignableUsers')
+  const named = all.map(({ id, f_name, l_name, username }): Choice => [String(id), `${f_name ?? ''} ${l_name ?? ''}`.trim() || username || `User #${id}`])
+  return named.sort(([, one], [, other]) => byName(one, other))
+})()
+
+const plain = (name: 'debit' | 'credit', head: string): Column<DayBookEntry> => ({
+  name,
+  head,
+  kind: 'amount',
+  sum: true,
+  show: entry => (entry[name] > 0 ? money(entry[name]) : '-'),
+  total: money,
+})
+const signed = (amount: number): Markup =>
+  html`<span class="${amount > 0 ? 'good' : amount < 0 && 'bad'}">${amount > 0 ? '+' : amount < 0 && '-'}${money(Math.abs(amount))}</span>`
+/** Money in is green, money out red. */
+const moved = (name: 'cash' | 'bank' | 'due', head: string): Column<DayBookEntry> => ({
+  name,
+  head,
+  kind: 'amount',
+  sum: true,
+  show: entry => (entry[name] ? signed(entry[name]) : '-'),
+  total: signed,
+})
+
+const columns: Column<DayBookEntry>[] = [
+  { name: 'date', head: 'Date', kind: 'date', second: ({ group }) => (group ? `GRP #${group}` : undefined) },
+  {
+    name: 'type',
+    head: 'Type',
+    words: ({ type, count }) => typeText(type) + (count > 1 ? ` (${count})` : ''),
+    show: ({ type, group, count }) => html`${typeName(type)}${group > 0 && html` <span class="badge-soft">${count}</span>`}`,
+  },
+  { name: 'ref', head: 'Reference', value: ({ ref }) => ref || '-' },
+  { name: 'party', head: 'Party', value: partyText, rest: true },
+  plain('debit', 'Debit'),
+  plain('credit', 'Credit'),
+  moved('cash', 'Cash'),
+  moved('bank', 'Bank'),
+  moved('due', 'Due'),
+]
+
+// ---- the book
+
+/** It opens with what this PC keeps of it. Files wait for the newer entries. */
+let news: 'waiting' | 'failed' | undefined
+let asked: DayBookFilter
+const book: Promise<readonly DayBookRow[]> = cachedFirst('getDayBook', undefined, arrived, 'getDayBook', told)
+let rows: readonly DayBookRow[] | undefined
+
+function arrived(fresh: readonly DayBookRow[]) {
+  rows = fresh
+  news = undefined
+  void page.load().then(sayNews)
+}
+function told(state: 'waiting' | 'failed') {
+  news = state
+  if (state === 'failed') sayNews()
+}
+const newsText = { waiting: 'Newer entries are on their way…', failed: 'Newer entries could not be read: what stands here may be old.' }
+
+function sayNews() {
+  const note = the('#daybookNews')
+  note.textContent = news ? newsText[news] : ''
+  note.classList.toggle('bad', news === 'failed')
+  for (const button of document.querySelectorAll<HTMLButtonElement>('.page-head [data-file]')) button.disabled = news !== undefined
+  const nothing = document.querySelector('.report-list .nothing td')
+  if (nothing) nothing.textContent = news ? newsText[news] : 'No data to display'
+}
+
+const places = new Map<DayBookEntry, number>()
+const recordOf = (entry: DayBookEntry) => keyOf(entry) ?? `entry:${places.get(entry)}`
+const now = today(new Date())
+const page = reportPage<DayBookEntry, DayBookFilter>({
+  filters: {
+    from: day({ id: 'fromDate', label: 'From', begins: left?.from ?? now }),
+    to: day({ id: 'toDate', label: 'to', begins: left?.to ?? now }),
+    type: choice({ id: 'typeFilter', says: 'Type', choices: [['ALL', 'All types'], ...types.map((type): Choice => [type, typeName(type)])] }),
+    user: choice({ id: 'userFilter', says: 'User', choices: [['ALL', 'All Users']], added: users }),
+  },
+  async read(filter) {
+    asked = filter
+    rows ??= await book
+    const entries = dayBookEntries(rows, filter)
+    places.clear()
+    for (const entry of entries) places.set(entry, places.size)
+    the('.page-head .figure').textContent = `${entries.length} transaction${entries.length === 1 ? '' : 's'}`
+    return entries
+  },
+  search: 'searchInput',
+  readsSearch: true,
+  list: {
+    columns,
+    record: recordOf,
+    empty: 'No data to display',
+    built(rows) {
+      for (const row of rows) row.classList.toggle('opens', leadsOn(page.list.rowOf(row)))
+    },
+  },
+  open: { label: 'Open entry', act: open },
+})
+the('.page-head .figure').classList.remove('rupees')
+the('.page-head .figure').insertAdjacentHTML('afterend', '<span class="muted" id="daybookNews"></span>')
+
+// ---- from an entry to its record, and back
+
+function named({ type, sub, pass, group, isWhole }: DayBookEntry): Named {
+  if (type !== 'Expense Payment') return { type, pass, group, isWhole }
+  return { type: { expense: type, provision: 'Provision Payment' }[sub] ?? '', pass, group, isWhole }
+}
+
+const leadsOn = (entry: DayBookEntry | undefined) => entry !== undefined && addressOf(named(entry)) !== undefined && opensType(named(entry).type)
+
+const place = () => Number(page.list.body.querySelector<HTMLElement>('tr.current')?.dataset.place ?? -1)
+
+function open(entry: DayBookEntry) {
+  if (!leadsOn(entry)) return
+  return guardEditDelete(async () => {
+    const address = await recordAddress(named(entry))
+    const at = place()
+    if (address) goFrom<State>('daybook', { daybook: { ...asked, page: Math.floor(at / rowsAPage) + 1, row: at % rowsAPage } }, address)
+  })
+}
+page.list.body.addEventListener('click', event => {
+  const entry = page.list.rowOf(event.target as Element)
+  if (!entry || event.defaultPrevented) return
+  page.cursor.start(recordOf(entry))
+  void open(entry)
+})
+
+ownDocumentKeys(() => dayBookDocument(recordsOf(page.list.found()), asked, new Date()))
+
+async function restore({ type, user, search, page: at, row }: State['daybook']) {
+  await users
+  for (const [id, value] of [
+    ['typeFilter', type],
+    ['userFilter', user],
+  ] as const) {
+    const select = the<HTMLSelectElement>(`#${id}`)
+    select.value = value
+    select.dispatchEvent(new Event('change'))
+  }
+  the<HTMLInputElement>('#searchInput').value = search
+  await page.load()
+  const entry = recordsOf(page.list.found())[(at - 1) * rowsAPage + row]
+  if (entry) page.cursor.start(recordOf(entry))
+}
+if (left) await restore(left)
+else await page.load()
+sayNews()

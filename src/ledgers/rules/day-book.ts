@@ -1,0 +1,137 @@
+// The day book: which entries a filter leaves, and which of them are one line.
+import type { ReportDocument } from '../../print/rules/report-document.ts'
+import { type Day, dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { DayBookRow } from '../operations.ts'
+
+export interface DayBookFilter {
+  from: Day
+  to: Day
+  /** "ALL", or a type as the book writes it. */
+  type: string
+  user: string
+  search: string
+}
+
+/** One line: an entry, or those of one receipt, payment or settlement. */
+export interface DayBookEntry {
+  date: Day
+  type: string
+  sub: string
+  ref: string
+  name: string
+  narration: string
+  pass: number
+  /** 0: it stands alone. */
+  group: number
+  isWhole: boolean
+  count: number
+  debit: number
+  credit: number
+  /** Money in above 0, out below; null where there is no such part. */
+  cash: number | null
+  bank: number | null
+  due: number | null
+}
+
+const all = 'ALL'
+const dayOf = ({ date }: DayBookRow) => String(date ?? '').slice(0, 10)
+
+/** `text` is compared as typed: a blank belongs to it. */
+function passes(row: DayBookRow, { from, to, type, user }: DayBookFilter, text: string) {
+  const day = dayOf(row)
+  return (
+    (!from || day >= from) &&
+    (!to || day <= to) &&
+    (type === all || row.txn_type === type) &&
+    (user === all || String(row.created_usr ?? '') === user) &&
+    (!text || [row.name, row.narration, row.ref_no].some(value => Boolean(value) && String(value).toLowerCase().includes(text)))
+  )
+}
+
+const partsOf = { cash: 'cash_amt', bank: 'bank_amt', due: 'credit_amt' } as const
+const parts = Object.keys(partsOf) as (keyof typeof partsOf)[]
+
+/** In when more stands on the credit side, out when more on the debit side. */
+const direction = ({ debit, credit }: DayBookRow) => Math.sign((Number(credit) || 0) - (Number(debit) || 0))
+
+const headOf = (row: DayBookRow) => ({
+  type: row.txn_type,
+  sub: row.sub_type ?? '',
+  ref: String(row.ref_no ?? ''),
+  name: row.name ?? '',
+  narration: row.narration ?? '',
+  pass: Number(row.pass_id) || 0,
+  isWhole: Number(row.full_set) === 1,
+})
+
+export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilter): DayBookEntry[] {
+  const text = filter.search.toLowerCase()
+  const groups = new Map<string, DayBookEntry>()
+  const entries: DayBookEntry[] = []
+  for (const row of rows) {
+    if (!passes(row, filter, text)) continue
+    const group = Number(row.group_id) || 0
+    let entry = group ? groups.get(String(group)) : undefined
+    if (!entry) {
+      entry = { ...headOf(row), date: dayOf(row), group, count: 0, debit: 0, credit: 0, cash: null, bank: null, due: null }
+      entries.push(entry)
+      if (group) groups.set(String(group), entry)
+    }
+    entry.count++
+    entry.debit = toPaise(entry.debit + (Number(row.debit) || 0))
+    entry.credit = toPaise(entry.credit + (Number(row.credit) || 0))
+    for (const part of parts) {
+      const amount = row[partsOf[part]]
+      if (amount !== null && amount !== undefined) entry[part] = toPaise((entry[part] ?? 0) + direction(row) * Number(amount))
+    }
+    // A purchase and the advance that its payment left over are one line, which shows the purchase.
+    if (row.txn_type === 'PURCHASE' && entry.type === 'ADVANCE_PAID') Object.assign(entry, headOf(row))
+    if (dayOf(row) < entry.date) entry.date = dayOf(row)
+  }
+  return entries
+}
+
+export const typeText = (type: string) => type.replaceAll('_', ' ')
+export const partyText = ({ name, narration }: DayBookEntry) => [name, narration].filter(Boolean).join(' — ') || '-'
+
+/** "+500.00", "-500.00"; nothing moved is "-". */
+export const signedText = (amount: number | null) => (amount ? `${amount > 0 ? '+' : ''}${amount.toFixed(2)}` : '-')
+
+export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: DayBookFilter, now: Date): { document: ReportDocument; name: string } {
+  const right = (head: string) => ({ head, align: 'right' as const })
+  const plain = (amount: number) => (amount > 0 ? amount : '-')
+  const signed = (amount: number | null) => ({ text: signedText(amount), bad: Number(amount) < 0 })
+  const sum = (name: 'debit' | 'credit' | keyof typeof partsOf) => toPaise(entries.reduce((total, entry) => total + (entry[name] ?? 0), 0))
+  const days = from && to ? `${formatDisplayDate(from)} to ${formatDisplayDate(to)}` : 'All Dates'
+  return {
+    name: `Day_Book_${from || 'all'}_to_${to || 'all'}`,
+    document: {
+      title: 'Day Book',
+      below: [`${days} | Generated On: ${dateTimeText(now)}`],
+      columns: [{ head: 'Date' }, { head: 'Type' }, { head: 'Reference' }, { head: 'Party' }, ...['Debit', 'Credit', 'Cash', 'Bank', 'Due'].map(right)],
+      rows: [
+        ...entries.map(entry => ({
+          cells: [
+            `${formatDisplayDate(entry.date)}${entry.group ? ` GRP #${entry.group}` : ''}`,
+            `${typeText(entry.type)}${entry.group ? ` (${entry.count})` : ''}`,
+            entry.ref || '-',
+            partyText(entry),
+            plain(entry.debit),
+            plain(entry.credit),
+            ...parts.map(part => signed(entry[part])),
+          ],
+        })),
+        {
+          kind: 'total' as const,
+          cells: [
+            { text: 'Total', span: 4 },
+            sum('debit'),
+            sum('credit'),
+            ...parts.map(part => ({ text: signedText(sum(part)).replace(/^-$/, '0.00'), bad: sum(part) < 0 })),
+          ],
+        },
+      ],
+    },
+  }
+}
