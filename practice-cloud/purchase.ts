@@ -31,6 +31,13 @@ async function taxIn(db: Database, pur_id: number, prod_id: number) {
   return line?.tax_percent ?? 0
 }
 
+async function savedPurchase(db: Database, invoiceId: unknown) {
+  const [bill] = await db.query('SELECT * FROM pur_order_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
+  if (!bill) return null
+  const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
+  return { ...bill, customer_id: bill.cus_id, customer, items: await billLines(db, 'purchase', bill.id as number) }
+}
+
 export const purchase: Subsystem = {
   tables: {
     pur_order_mas: columns({
@@ -84,16 +91,17 @@ export const purchase: Subsystem = {
     async generatepurchase_invoice_desk({ data: { autoInvNum, ...sent } }, { db, user }) {
       return done(undefined, await saveBill(db, 'purchase', { ...sent, created_usr: user.id } as SentBill))
     },
-    async getpurchaseInvoiceById_desk({ invoiceId }, { db }) {
-      const [bill] = await db.query('SELECT * FROM pur_order_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
-      if (!bill) return done(null)
-      const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
-      return done({ ...bill, customer_id: bill.cus_id, customer, items: await billLines(db, 'purchase', bill.id as number) })
-    },
+    getpurchaseInvoiceById_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
+    getPurchaseInvoiceForPrint_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
+    getCustomerspurchase_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, cus_name FROM cus_mas WHERE cus_cat = 1 AND del_flag = 0 ORDER BY cus_name')),
     async getpurchaseReport_desk({ fromDate, toDate, customerId }, { db }) {
       return done(
         await db.query(
-          `SELECT b.*, c.cus_name FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id
+          `SELECT b.id, b.inv_num, b.inv_date, b.del_flag, c.cus_name, b.tot_amt AS av_amt, b.grand_tot_amt,
+             CASE c.tax_type WHEN 1 THEN 0 ELSE b.tot_cgst END AS cgst_amt, CASE c.tax_type WHEN 1 THEN 0 ELSE b.tot_sgst END AS sgst_amt,
+             CASE c.tax_type WHEN 1 THEN b.tot_cgst + b.tot_sgst ELSE 0 END AS igst_amt
+           FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id
            WHERE b.inv_date >= ? AND b.inv_date <= ? AND (? IS NULL OR b.cus_id = ?) ORDER BY b.inv_date DESC, b.id DESC`,
           fromDate || '0000-01-01',
           toDate || '9999-12-31',
@@ -106,6 +114,7 @@ export const purchase: Subsystem = {
       await deleteBill(db, 'purchase', Number(invoiceId))
       return done()
     },
+    checkPurchaseExistStat: async ({ invoiceId }, { db }) => done((await findBill(db, 'purchase', invoiceId ?? -1)).purchase_type === 1),
     checkPurchaseAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, 'purchase', invoiceId ?? -1)),
     checkPurchaseReturnExists: async ({ invoiceId }, { db }) =>
       done((await db.query(`SELECT id FROM ${stockMoves} WHERE kind = 'purchaseReturn' AND pur_id = ? LIMIT 1`, Number(invoiceId) || -1)).length > 0),

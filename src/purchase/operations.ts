@@ -42,18 +42,35 @@ export interface SavedPurchase {
   discount_amt: number
   discount_reason: string | null
   spec_note: string | null
+  tot_amt: number
+  tot_cgst: number
+  tot_sgst: number
   grand_tot_amt: number
+  created_usr?: number
   uploaded_invoice_base64: string | null
-  items: (SavedLine & { groupDiscount?: number | null })[]
+  /** For a copy the discount of a line has another name. */
+  items: (SavedLine & { groupDiscount?: number | null; discount_prod?: number | null })[]
 }
 
+/** A saved purchase as lists show it. Amounts may come as text. */
 export interface PurchaseReportRow {
   id: number
   inv_num: string
   inv_date: string
   cus_name: string
+  av_amt: number | string
+  cgst_amt: number | string
+  sgst_amt: number | string
+  igst_amt: number | string
   grand_tot_amt: number | string
+  /** Not 0: cancelled. */
   del_flag: number
+}
+
+export interface PurchaseFilter {
+  fromDate: string
+  toDate: string
+  customerId: number | string | null
 }
 
 const done = ({ success }: ApiReply) => success === true
@@ -93,8 +110,12 @@ export const purchase = {
     },
   ),
   getpurchaseInvoiceById: read<SavedPurchase | null, { invoiceId: number }>('getpurchaseInvoiceById_desk', { otherwise: null }),
-  getpurchaseReport: read<PurchaseReportRow[], { fromDate: string; toDate: string; customerId: number | string }>('getpurchaseReport_desk', { otherwise: [] }),
+  getpurchaseReport: read<PurchaseReportRow[], PurchaseFilter>('getpurchaseReport_desk', { otherwise: [] }),
   markPurchaseDeleted: write<Accepted, { invoiceId: number }>('markPurchaseDeleted_desk', changed),
+  getPurchaseInvoiceForPrint: read<SavedPurchase | null, { invoiceId: number }>('getPurchaseInvoiceForPrint_desk', { otherwise: null }),
+  getCustomerspurchase: read<{ id: number; cus_name: string }[]>('getCustomerspurchase_desk', { otherwise: [] }),
+  /** Whether it bought fixed assets. */
+  checkPurchaseexiststat: yesOrNo('checkPurchaseExistStat'),
   /** True: it must not change any more, for a later entry has settled it. */
   checkPurchaseAccAdjusted: yesOrNo('checkPurchaseAccAdjusted'),
   /** True: it must not change any more, for goods of it went back. */

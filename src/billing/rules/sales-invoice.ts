@@ -159,7 +159,7 @@ export function namedOn({ party, contact }: BillContent) {
 }
 
 /** The bill's figures and words below its lines, as they are saved and printed. */
-export const figuresOf = (bill: BillContent, totals: BillTotals) => ({
+export const figuresOf = (bill: Pick<BillContent, 'discountReason' | 'note'>, totals: BillTotals) => ({
   discount: toPaise(totals.discount),
   discountReason: bill.discountReason,
   spec_note: bill.note,

@@ -3,7 +3,7 @@
 import { type BillContent, type Billed, figuresOf, namedOn } from '../../billing/rules/sales-invoice.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
-import { totalInWords } from '../../trade/rules/trade-math.ts'
+import { type BillTotals, totalInWords } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine } from './document.ts'
 
 /** The unit that the customer bought by: pieces, of a product that is sold loose. */
@@ -32,6 +32,23 @@ const printedLine = (line: BillingItem): PrintedLine => ({
   ledg_stat: Number(line.ledg_stat) || 0,
 })
 
+/** What every document says on paper. */
+export const copyOf = (bill: Pick<BillContent, 'number' | 'date' | 'party' | 'lines' | 'discountReason' | 'note'>, userId: number, totals: BillTotals) => ({
+  invoiceNo: bill.number,
+  invoiceDate: bill.date,
+  customer: bill.party,
+  created_usr: userId,
+  items: bill.lines.map(printedLine),
+  totals: {
+    ...figuresOf(bill, totals),
+    grandTotal: toPaise(totals.grandTotal),
+    roundedGrandTotal: totals.rounded,
+    roundingDifference: toPaise(totals.roundOff),
+    amountInWords: totalInWords(totals),
+  },
+  org_new_stat: 0,
+})
+
 export interface Printing {
   /** Cleaned rich text. */
   terms: string
@@ -42,12 +59,11 @@ export interface Printing {
 }
 
 export function printPayload(bill: BillContent, { userId, customerType, totals }: Omit<Billed, 'taxed'>, { terms, pending, soldUnits }: Printing): InvoiceData {
-  const { party, transport } = bill
+  const { transport } = bill
+  const copy = copyOf(bill, userId, totals)
   const named = namedOn(bill)
   return {
-    invoiceNo: bill.number,
-    invoiceDate: bill.date,
-    customer: party,
+    ...copy,
     walkin_name: named.name,
     walkin_phone: named.phone,
     walkin_addr: named.address,
@@ -64,16 +80,7 @@ export function printPayload(bill: BillContent, { userId, customerType, totals }
     shipping_state: transport.shippingState,
     shipping_state_code: transport.shippingStateCode,
     shipping_gst: transport.shippingGst,
-    created_usr: userId,
-    items: bill.lines.map(line => ({ ...printedLine(line), ...(soldUnits && soldBy(line)) })),
+    items: copy.items.map((line, place) => ({ ...line, ...(soldUnits && soldBy(bill.lines[place]!)) })),
     terms_rtf: terms,
-    totals: {
-      ...figuresOf(bill, totals),
-      grandTotal: toPaise(totals.grandTotal),
-      roundedGrandTotal: totals.rounded,
-      roundingDifference: toPaise(totals.roundOff),
-      amountInWords: totalInWords(totals),
-    },
-    org_new_stat: 0,
   }
 }

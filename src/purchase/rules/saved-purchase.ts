@@ -7,10 +7,17 @@ import { rateGroup } from '../../trade/rules/trade-math.ts'
 import type { SavedPurchase } from '../operations.ts'
 
 /** As saved bills are opened and printed. */
-export const asBill = (saved: SavedPurchase) => ({ ...saved, salesType: saved.purchase_type, est_stat: 0, cus_pr_type: null })
+export const asBill = (saved: SavedPurchase) => ({
+  ...saved,
+  salesType: saved.purchase_type,
+  est_stat: 0,
+  cus_pr_type: null,
+  items: saved.items.map(line => ({ ...line, productDiscount: line.productDiscount || line.discount_prod || 0 })),
+})
 
-export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue: Catalogue) {
-  const party = catalogue.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
+/** Without a catalogue it is the purchase as it was made. */
+export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: Catalogue) {
+  const party = catalogue?.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
   const bill = billFromSaved(saved, catalogue, !hasGst(party?.gst_num))
   const lines = bill.lines.map((line, place) => ({ ...line, cp: line.prod_price, groupDiscount: Number(saved.items[place]!.groupDiscount) || 0 }))
   const onGroups = new Map(lines.map(line => [rateGroup(line), line.groupDiscount]))

@@ -1,0 +1,64 @@
+// The payment popup's ways to go on from a saved document: a copy on paper, or one to share.
+import type { Settings } from '../../core/rules/settings.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { freshBill } from '../../trade/page/fresh-bill.ts'
+import type { PaymentPopup } from '../../trade/page/payment-popup.ts'
+import type { InvoiceData } from '../rules/document.ts'
+import { readSettings } from './bill-settings.ts'
+import { InvoiceDirectPrint } from './direct-print.ts'
+import { shareInvoice } from './share.ts'
+
+export function offerCopies(
+  payment: PaymentPopup,
+  ids: { share: string; print: string },
+  payloadOf: (settings: Settings, isPrinted: boolean) => InvoiceData | Promise<InvoiceData>,
+) {
+  let settings: Settings | null = null
+  /** Without the settings nothing is saved: nobody would know how to print it. */
+  const isReady = async () => {
+    settings = await readSettings()
+    return settings !== null
+  }
+
+  payment.offer({
+    id: ids.share,
+    label: 'Save & Share',
+    key: 'Ctrl+H',
+    before: isReady,
+    async next() {
+      const isShared = await shareInvoice(settings!.template_id, await payloadOf(settings!, false))
+      if (isShared) freshBill.reload()
+      else freshBill.isDue = false // the document stays, to be shared again
+    },
+  })
+  payment.offer({
+    id: ids.print,
+    label: 'Save & Print',
+    key: 'Ctrl+P',
+    before() {
+      void ask('warm-bill-printer')
+      return isReady()
+    },
+    async next() {
+      const page = the('#page')
+      page.inert = true // the document is done; the next one begins when it is at the printer
+      void ui.toast('Printing…', 'info')
+      try {
+        await InvoiceDirectPrint.printInvoice(settings!.template_id, await payloadOf(settings!, true))
+      } finally {
+        page.inert = false
+        freshBill.reload()
+      }
+    },
+  })
+
+  the('#accountingModal .modal-footer').insertAdjacentHTML(
+    'afterbegin',
+    html`<button type="button" class="pick-template" tabindex="-1" title="Invoice template — click to view / change"><i class="bi bi-info-circle"></i>Template</button>`
+      .text,
+  )
+  the('#accountingModal .pick-template').addEventListener('click', async () => (await import('./template-picker.ts')).pickTemplate())
+}

@@ -1,0 +1,19 @@
+// What the purchase report shows and finds of a saved purchase.
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import type { PurchaseReportRow } from '../operations.ts'
+
+export const purchaseColumns: Column<PurchaseReportRow>[] = [
+  { name: 'inv_date', head: 'Invoice Date', kind: 'date' },
+  { name: 'inv_num', head: 'Invoice No' },
+  { name: 'cus_name', head: 'Supplier', party: true, rest: true },
+  { name: 'av_amt', head: 'AV', kind: 'amount', sum: true },
+  { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true },
+  { name: 'sgst_amt', head: 'SGST', kind: 'amount', sum: true },
+  { name: 'igst_amt', head: 'IGST', kind: 'amount', sum: true },
+  { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
+]
+
+/** What a search looks through, beside the supplier's initials. */
+export const purchaseFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: PurchaseReportRow) =>
+  [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
