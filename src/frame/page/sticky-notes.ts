@@ -100,7 +100,7 @@ ${assigned.has(String(user.id)) && html` checked`}${!isMine() && html` disabled`
 async function needUsers() {
   if (users) return
   const read = await must('getStickyAssignableUsers')
-  if (users) return
+  if (users) return // drawn again, they would lose what was ticked meanwhile
   users = read
   drawUsers()
 }

@@ -29,7 +29,7 @@ let latest: Update
 let waits = false
 
 /** A half-typed bill is saved first, and a message answered: only then the pop-up comes. */
-const isBusy = () => isUnsaved() || topModal() !== undefined || document.querySelector('.swal2-container, .offcanvas.show') !== null
+const isBusy = () => isUnsaved() || topModal() !== undefined || document.querySelector('.swal2-container, .offcanvas.show, .tf-dialog') !== null
 
 export async function showUpdate(update: Update) {
   latest = update

@@ -50,8 +50,8 @@ test('a save changes only what the user changed; a refused one says why', async 
     return Object.fromEntries(rows.map(({ name, value }) => [name, value]))
   }
   await read(page)
-  const meanwhile = { template_id: '4', mrp_enabled: '1' } // from another window, and a template that isn't offered here
-  await host.ask('saveSettings', meanwhile, windows.main)
+  await host.ask('saveSettings', { template_id: '4', mrp_enabled: '1' }, windows.main) // from another window, and a template that isn't offered here
+  const meanwhile = await kept()
   await page.click('[data-tab=options]')
   await page.focus('#stock_check_enabled')
   await page.keyboard.press('Space')
