@@ -25,14 +25,10 @@ type Placed =
 /** As many bytes as a code of each size holds at medium correction. */
 const capacity = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213, 251, 287, 331, 362, 412, 450, 504, 560, 624, 666]
 const MODULE = 6
-const codeSize = (text: string) =>
-  MODULE *
-  (21 +
-    4 *
-      Math.max(
-        0,
-        capacity.findIndex(bytes => bytes >= text.length),
-      ))
+function codeSize(text: string) {
+  const size = capacity.findIndex(bytes => bytes >= text.length)
+  return MODULE * (21 + 4 * Math.max(size, 0))
+}
 
 /** Puts each row in its place. */
 export function placed(rows: Laid[], { width }: TsplPage) {

@@ -75,11 +75,15 @@ export const cups: Spooler = {
   async look({ printer, id }) {
     const lines = (await finish(asked('lpstat', '-l', '-o', printer), LIMIT_MS)).split('\n')
     const at = lines.findIndex(line => line.startsWith(`${id} `))
-    return at < 0 ? undefined : lines[at + 1]!.replace(/^\s*Status: ?/, '')
+    const status = lines[at + 1]?.replace(/^\s*Status: ?/, '')
+    return at < 0 || hasAll.test(status!) ? undefined : status
   },
   stuck: status => `The job still waits in the printer's queue. ${status || 'Check that the printer is powered on and online.'}`,
   withdraw: ({ id }) => finish(asked('cancel', id), LIMIT_MS),
 }
+
+/** A printer on the network can have its last byte long before it hangs up. */
+const hasAll = /waiting for printer to finish/i
 
 const widthOf = (png: string) => readFileSync(png).readUInt32BE(16)
 

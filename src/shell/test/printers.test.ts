@@ -205,7 +205,7 @@ const driver = `*PPD-Adobe: "4.3"
 test.skipIf(!mayServe)('real CUPS queues: a PDF and a stream arrive as they are, what nobody takes is withdrawn', async () => {
   const spool = await cupsServer()
   const received: string[] = []
-  const printer = createServer(job => job.on('data', bytes => received.push(String(bytes)))).listen(0, '127.0.0.1')
+  const printer = createServer({ allowHalfOpen: true }, job => job.on('data', bytes => received.push(String(bytes)))).listen(0, '127.0.0.1') // never hangs up
   onTestFinished(() => void printer.close())
   await once(printer, 'listening')
   const { port } = printer.address() as AddressInfo
