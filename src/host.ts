@@ -35,7 +35,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
   const session = openSession(around.folder)
   const cloud = openCloud(cloudBase, session)
   cloud.addStep(notifyFyLock(around.windows.warn))
-  const { tell, dress } = openTold(around.windows)
+  const { told, tell, dress } = openTold(around.windows)
   const host: Host = { ...around, session, cloud, tell }
   const themes = openThemes(host)
   const updates = openUpdates(host, release)
@@ -47,7 +47,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
     {
       ...toolkitWork(host, unfinished, (...asked) => ask(...asked)),
       ...coreWork(host),
-      ...frameWork(host),
+      ...frameWork(host, told),
       ...themes.work,
       ...updates.work,
       ...organisationWork(host),

@@ -9,6 +9,7 @@ import { themeOn } from '../rules/theme.ts'
 export function openTold({ main }: Pick<Host['windows'], 'main'>) {
   const told: Partial<Told> = {}
   return {
+    told,
     tell<Name extends keyof Told>(name: Name, fact: Told[Name]) {
       told[name] = fact
       main.tell('told', { [name]: fact })

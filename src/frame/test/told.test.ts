@@ -11,6 +11,15 @@ test('a page knows as it opens what the host has to say to all, and hears of cha
   await says('2')
   host.tell('unfinished', 0)
   await says('0')
+  // Said while the next page is on its way: neither page hears it.
+  const serve = host.serve
+  host.serve = (path, shipped) => {
+    const page = serve(path, shipped)
+    if (path === '/told') host.tell('unfinished', 3)
+    return page
+  }
+  await page.reload()
+  await says('3')
   await page.goto(`${origin}/login`)
   expect(await page.evaluate(() => document.documentElement.dataset.told)).toBeUndefined()
 })

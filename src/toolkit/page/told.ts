@@ -1,18 +1,27 @@
 // What the host has to say to every page: what was known when this one left the host, and each change since.
 import type { Told } from '../rules/told.ts'
+import { ask } from './ask.ts'
 
-const told: Partial<Told> = JSON.parse(document.documentElement.dataset.told ?? '{}')
+const { told: written } = document.documentElement.dataset
+const told: Partial<Told> = JSON.parse(written ?? '{}')
 const followers: (() => void)[] = []
-addEventListener('nivra:told', event => {
-  Object.assign(told, (event as CustomEvent<Partial<Told>>).detail)
+
+function hear(facts: Partial<Told>) {
+  Object.assign(told, facts)
   for (const follow of followers) follow()
-})
+}
+addEventListener('nivra:told', event => hear((event as CustomEvent<Partial<Told>>).detail))
+// Something may have been said while the page was on its way.
+if (written && window.parent === window) addEventListener('load', () => requestIdleCallback(async () => hear(await ask('getTold'))))
 
 /** Acts on what is known now, and on each change. Bare screens, such as the login, are told nothing. */
 export function whenTold<Name extends keyof Told>(name: Name, act: (fact: Told[Name] | undefined) => void) {
-  let known = told[name]
+  let known = JSON.stringify(told[name])
   followers.push(() => {
-    if (told[name] !== known) act((known = told[name]))
+    const now = JSON.stringify(told[name])
+    if (now === known) return
+    known = now
+    act(told[name])
   })
-  act(known)
+  act(told[name])
 }
