@@ -19,8 +19,8 @@ export const periodBoxes = html`<select class="form-select" id="fySelect" data-n
   <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate">
   <label for="toDate">To</label><input type="date" class="form-control" id="toDate">`
 
-/** `waits`: while a day is missing nothing is read; otherwise the year's figures are. */
-export function periodBar(changed: () => unknown, { waits = false } = {}) {
+/** `waits`: while a day is missing nothing is read; otherwise the year's figures are. `whole`: it opens on the year's last day, not today. */
+export function periodBar(changed: () => unknown, { waits = false, whole = false } = {}) {
   const [select, from, to] = [the<HTMLSelectElement>('#fySelect'), the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')]
   let years: readonly FinancialYear[] = []
   let isRange = false
@@ -52,12 +52,12 @@ export function periodBar(changed: () => unknown, { waits = false } = {}) {
       select.innerHTML = html`${years.map(({ id, fy }) => html`<option value="${id}">${fy}</option>`)}`.text
       select.value = String((before ?? active)?.id ?? '')
       if (before) {
-        const whole = periodOf(before)
-        write({ from: left!.from || whole.from, to: left!.to || whole.to })
+        const { from, to } = periodOf(before)
+        write({ from: left!.from || from, to: left!.to || to })
         isRange = left!.rangeActive ?? false
       } else if (active) {
-        const whole = periodOf(active)
-        write({ from: whole.from, to: nearest(today(new Date()), whole.from, whole.to) })
+        const { from, to } = periodOf(active)
+        write({ from, to: whole ? to : nearest(today(new Date()), from, to) })
       }
     },
     years: () => years,

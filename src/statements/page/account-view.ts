@@ -28,9 +28,9 @@ export function accountView(into: HTMLElement, { open, folds }: { open: (opens: 
     let group = ''
     for (let place = 0; place < lines.length; place++) {
       const line = lines[place]!
-      const { kind, text = '', inner, outer, opens } = line
+      const { kind, text = '', inner, outer, opens, isAccount } = line
       const details: Line[] = []
-      while (lines[place + 1]?.kind === 'sub') details.push(lines[++place]!)
+      while (lines[place + 1]?.part) details.push(lines[++place]!)
       if (kind === 'group') group = text
       else if (kind === 'item' && folded.has(group)) continue
       const isHead = kind === 'group' && opens !== undefined
@@ -40,7 +40,7 @@ export function accountView(into: HTMLElement, { open, folds }: { open: (opens: 
         html`<button type="button" class="fold" tabindex="-1" data-fold="${text}" aria-expanded="${!folded.has(text)}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button>`
       const leads = opens && (!isHead || folds())
       drawn.push(
-        html`<tr class="${kind} ${leads && 'opens'}"${leads && mark(opens)}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
+        html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && mark(opens)}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
           isInner && html`<td class="amount">${amount(inner)}</td>`
         }<td class="amount">${amount(outer)}</td></tr>`,
       )

@@ -62,7 +62,8 @@ const pages = ledgerPages({
 
 function open(opens: Opens) {
   if ('category' in opens) return pages.openCategory(opens.category.title, opens.category.rows)
-  const ledger = 'bank' in opens ? { id: opens.bank.id, name: opens.bank.org_bank_name, kind: 'orgbank' as const } : refOf(opens.ledger, keyOf)
+  if ('head' in opens) return
+  const ledger = 'account' in opens ? opens.account : refOf(opens.ledger, keyOf)
   if ('ledger' in opens && segment === 'sectionPL' && Number(opens.ledger.ord_id) === FEES && isEducation) return openFees(bar)
   return hasPages ? pages.openLedger(ledger) : openAccount(ledger, period())
 }

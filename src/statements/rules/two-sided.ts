@@ -1,19 +1,27 @@
 // Statements with two sides. The page draws them, and their files are made of them: a line also knows what it opens.
 import type { NetResult } from '../../frame/rules/net-result.ts'
 import type { BankBalance, Period, StatementRow } from '../../ledgers/operations.ts'
-import { byCategory, type Category } from '../../ledgers/rules/ledger-kinds.ts'
+import { byCategory, type Category, type LedgerRef } from '../../ledgers/rules/ledger-kinds.ts'
 import { type NamePart, partText, splitName } from '../../ledgers/rules/names.ts'
 import { briefDay, briefPeriod } from '../../ledgers/rules/sheets.ts'
 import type { StatementLine, StatementSection, TwoSidedModel } from '../../print/rules/statement-model.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { OtherIncomeRow } from '../operations.ts'
+import type { Head } from './receipts.ts'
 
-export type Opens = { ledger: StatementRow } | { bank: BankBalance } | { category: Pick<Category, 'title' | 'rows'> }
+export type Opens =
+  | { ledger: StatementRow }
+  | { category: Pick<Category, 'title' | 'rows'> }
+  | { account: LedgerRef }
+  /** Of receipts and payments. */
+  | { head: Head }
 
 export interface Line extends StatementLine {
   opens?: Opens
   /** A detail, with its amount apart: it stands within the line above. */
   part?: NamePart
+  /** One of the accounts below "Bank Balances". */
+  isAccount?: true
 }
 export interface Section extends StatementSection {
   left: Line[]
@@ -26,7 +34,7 @@ export interface Statement extends TwoSidedModel {
 }
 
 const amountOf = ({ per_amt }: StatementRow) => Number(per_amt) || 0
-const sum = (amounts: number[]) => toPaise(amounts.reduce((total, amount) => total + amount, 0))
+export const sum = (amounts: number[]) => toPaise(amounts.reduce((total, amount) => total + amount, 0))
 
 // ---- the balance sheet
 
@@ -58,7 +66,7 @@ function ledgerLines(row: StatementRow, banks: readonly BankBalance[]): Line[] {
     ...partLines(parts),
     ...accounts.map((bank): Line => {
       const part = { text: bank.org_bank_name, amount: bank.amount }
-      return { kind: 'sub', text: partText(part), part, opens: { bank } }
+      return { kind: 'sub', text: partText(part), part, opens: { account: { id: bank.id, name: bank.org_bank_name, kind: 'orgbank' } } }
     }),
   ]
 }

@@ -1,0 +1,172 @@
+// What came into cash and bank and what left them, between the balances of both, for those who keep no profit-and-loss account.
+import type { BankBalance, LedgerEntry, LedgerTransactions, Period } from '../../ledgers/operations.ts'
+import type { Line as Entry } from '../../ledgers/rules/entries.ts'
+import type { LedgerRef } from '../../ledgers/rules/ledger-kinds.ts'
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { type Line, type Statement, sum } from './two-sided.ts'
+
+/** What the statement is made of: the two ledgers, and the accounts on the day before the period and on its last one. */
+export interface Money {
+  cash: LedgerTransactions
+  bank: LedgerTransactions
+  accountsBefore: readonly BankBalance[]
+  accountsAfter: readonly BankBalance[]
+}
+type Way = 'receipt' | 'payment'
+
+const cashInHand: LedgerRef = { id: 1, name: 'Cash in hand' }
+const cashAtBank: LedgerRef = { id: 2, name: 'Cash at bank' }
+
+const isOpening = ({ source, isBalance, particulars }: LedgerEntry) =>
+  source === 'opening' || source === 'opening_mas' || (isBalance === true && /Balance\s*B\/D/i.test(particulars))
+/** Between cash and bank, or between banks: nothing came in and nothing left. */
+const isContra = ({ source, particulars }: LedgerEntry) => source === 'contra_mas' || /^(To|By)\s+Contra/i.test(particulars)
+
+const total = (entries: readonly LedgerEntry[]) => entries.reduce((total, { amount }) => total + Number(amount), 0)
+
+function split({ debitRows, creditRows }: LedgerTransactions) {
+  const net = (belongs: (entry: LedgerEntry) => boolean) => total(debitRows.filter(belongs)) - total(creditRows.filter(belongs))
+  const moved = (entry: LedgerEntry) => !isOpening(entry) && !isContra(entry)
+  const opening = net(isOpening)
+  return {
+    opening: toPaise(opening),
+    closing: toPaise(opening + net(entry => !isOpening(entry))),
+    contra: net(entry => !isOpening(entry) && isContra(entry)),
+    receipt: debitRows.filter(moved),
+    payment: creditRows.filter(moved),
+  }
+}
+
+// ---- heads: the other side of the entries
+
+const withoutSide = ({ particulars }: LedgerEntry) => particulars.replace(/^(To|By)\s+/i, '').trim()
+
+const customers = { receipt: 'Received from Customers (Debtors)', payment: 'Paid to Customers (Debtors)' }
+const heads: Record<string, string | Record<Way, string>> = {
+  edu_acc_det: 'Fees Collection',
+  acc_det: customers,
+  pur_acc_det: { receipt: 'Received from Suppliers (Creditors)', payment: 'Paid to Suppliers (Creditors)' },
+  sales_return_acc: 'Sales Return Refund',
+  purchase_return_acc: 'Purchase Return Refund',
+  withdrawal_mas: 'Withdrawals / Drawings',
+  payroll_pay: 'Salary Paid',
+}
+const schoolHeads: typeof heads = { acc_det: 'Fees Collection', sales_return_acc: 'Fees Return Refund' }
+/** Those that are called as the entry says. */
+const otherwise: Record<string, string> = {
+  invest_mas: 'Capital / Investment',
+  deposit_mas: 'Deposits',
+  deposit_withdrawal_mas: 'Deposit Withdrawal',
+  other_income: 'Other Income',
+  exp_det: 'Expenses',
+  payment_payable: 'Statutory Payments',
+}
+
+export function headOf(entry: LedgerEntry, way: Way, isSchool: boolean) {
+  const { source = '' } = entry
+  const head = (isSchool && schoolHeads[source]) || heads[source]
+  if (head) return typeof head === 'string' ? head : head[way]
+  const text = withoutSide(entry)
+  const plain = text.replace(/\s*\([^()]*\)\s*$/, '').trim()
+  if (source === 'journal') return `Journal — ${plain || 'Entry'}`
+  // Both ledgers write payments of expenses as "Oustanding expense (Rent)".
+  const expense = source === 'exp_det' && /Ou?t?standing\s+expense\s*\(([^()]*)\)$/i.exec(text)?.[1]?.trim()
+  return expense || plain || (otherwise[source] ?? { receipt: 'Other Receipts', payment: 'Other Payments' }[way])
+}
+
+/** An entry as the head's own account has it: on the other side, against cash or bank. */
+function turned(entry: LedgerEntry, way: Way, against: string): Entry {
+  const party = withoutSide(entry)
+    .replace(/\s*\((Students|Debtors|Supplier|Creditors)\)$/i, '')
+    .trim()
+  const [side, toBy] = way === 'receipt' ? (['credit', 'By'] as const) : (['debit', 'To'] as const)
+  return { ...entry, side, particulars: `${toBy} ${against}${party && ` (${party})`}` }
+}
+
+export interface Head {
+  way: Way
+  head: string
+}
+
+/** The account of a head. The server has none: it holds its entries. */
+export function accountOfHead({ cash, bank }: Money, { way, head }: Head, isSchool: boolean): LedgerRef {
+  const of = (ledger: LedgerTransactions, against: string) =>
+    split(ledger)
+      [way].filter(entry => headOf(entry, way, isSchool) === head)
+      .map(entry => turned(entry, way, against))
+  const lines = [...of(cash, 'Cash in Hand'), ...of(bank, 'Cash at Bank')]
+  lines.sort((one, other) => (one.sort_date || one.date).localeCompare(other.sort_date || other.date))
+  return { id: 0, name: head, held: { lines, noOpening: true } }
+}
+
+// ---- the two sides
+
+const byName = new Intl.Collator('en').compare
+
+function headLines(entries: readonly LedgerEntry[], way: Way, isSchool: boolean): Line[] {
+  const sums = new Map<string, number>()
+  for (const entry of entries) {
+    const head = headOf(entry, way, isSchool)
+    sums.set(head, (sums.get(head) ?? 0) + Number(entry.amount))
+  }
+  return [...sums]
+    .filter(([, amount]) => Math.abs(amount) >= 0.005)
+    .sort(([one], [other]) => byName(one, other))
+    .map(([head, amount]) => ({ kind: 'item', text: head, inner: toPaise(amount), opens: { head: { way, head } } }))
+}
+
+/** The accounts always add up to the ledger. */
+function accountLines(accounts: readonly BankBalance[], balance: number): Line[] {
+  const line = (text: string, inner: number): Line => ({ kind: 'item', text, inner, isAccount: true })
+  const lines = accounts.filter(({ amount }) => Math.abs(amount) >= 0.005).map(({ org_bank_name, amount }) => line(org_bank_name, amount))
+  const gap = toPaise(balance - sum(lines.map(({ inner = 0 }) => inner)))
+  if (gap !== 0) lines.push(line('Other bank balance', gap))
+  return lines.length > 0 ? [{ kind: 'sub', text: 'Bank Balances', opens: { account: cashAtBank } }, ...lines] : []
+}
+
+interface Shown extends Period {
+  /** The financial year's name, when the period is a whole one. */
+  year?: string
+  isSchool: boolean
+}
+
+export function receiptsAndPayments(money: Money, { from, to, year, isSchool }: Shown): Statement {
+  const [cash, bank] = [split(money.cash), split(money.bank)]
+  const [first, last] = [formatDisplayDate(from), formatDisplayDate(to)]
+  const group = (text: string, lines: Line[], outer: number): Line[] => (lines.length > 0 ? [{ kind: 'group', text, outer }, ...lines] : [])
+  const balances = (text: string, name: 'opening' | 'closing', accounts: readonly BankBalance[]) =>
+    group(
+      text,
+      [{ kind: 'item', text: 'Cash in Hand', inner: cash[name], opens: { account: cashInHand } }, ...accountLines(accounts, bank[name])],
+      toPaise(cash[name] + bank[name]),
+    )
+  const moved = (text: string, way: Way) => {
+    const lines = headLines([...cash[way], ...bank[way]], way, isSchool)
+    return group(`${text} (${year ? 'This Financial Year' : `${first} to ${last}`})`, lines, sum(lines.map(({ inner = 0 }) => inner)))
+  }
+  const contra = toPaise(cash.contra + bank.contra)
+  const contraLine = (outer: number): Line[] => (outer > 0 ? [{ kind: 'ledger', text: 'Contra (net)', outer }] : [])
+
+  const left = [
+    ...balances(`Opening Balance (${year ? 'End of Last Financial Year' : `as on ${first}`})`, 'opening', money.accountsBefore),
+    ...moved('Receipts', 'receipt'),
+    ...contraLine(contra),
+  ]
+  const right = [
+    ...moved('Payments', 'payment'),
+    ...contraLine(-contra),
+    ...balances(`Closing Balance (${year ? 'End of This Financial Year' : `as on ${last}`})`, 'closing', money.accountsAfter),
+  ]
+  const sideTotal = (lines: Line[]) => sum(lines.map(({ outer = 0 }) => outer))
+  const period = `${first} to ${last}`
+  return {
+    title: 'Receipt & Payment Account',
+    period,
+    colCaption: period,
+    leftHeader: 'Receipts',
+    rightHeader: 'Payments',
+    fileBase: `Receipt_Payment_${(year ?? `${from}_to_${to}`).replace(/\s+/g, '_')}`,
+    sections: [{ left, right, leftTotal: sideTotal(left), rightTotal: sideTotal(right), totalLabel: 'Total' }],
+  }
+}
