@@ -41,7 +41,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
   const updates = openUpdates(host, release)
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
-  const unfinished = openUnfinished(around.folder, cloud)
+  const unfinished = openUnfinished(host)
   const { ask, forget } = dispatcher(
     operations,
     {
@@ -63,7 +63,11 @@ export function openHost({ cloudBase, release, ...around }: Around) {
   session.onChange(forget)
   return {
     ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
-    serve: (path: string, shipped: Served | undefined) => themes.picture(path) ?? (shipped && dress(shipped, path)),
+    serve(path: string, shipped: Served | undefined, window?: Page) {
+      if (window) unfinished.leave(window)
+      return themes.picture(path) ?? (shipped && dress(shipped, path))
+    },
+    saved: unfinished.saved,
     tell,
     updates,
     session,

@@ -58,14 +58,20 @@ async function start() {
   const file = pageFiles(join(here, 'page'))
   const hidden = openHidden(file)
   const desktop = openDesktop(folder)
-  windows = await openWindows(browser, tab, { file, ask: (...asked) => host.ask(...asked), serve: (...asked) => host.serve(...asked), browse: desktop.browse })
+  windows = await openWindows(browser, tab, {
+    file,
+    ask: (...asked) => host.ask(...asked),
+    serve: (...asked) => host.serve(...asked),
+    saved: () => host.saved(),
+    browse: desktop.browse,
+  })
   const host: OpenHost = openHost({ folder, cloudBase, hidden, windows, desktop, printers: openPrinters(), release: join(here, 'release.json') })
   await windows.show(host.session.checkLocalLogin() ? 'home' : 'login')
   process.send?.('open')
   host.updates.start()
 
   await Promise.race([windows.closed, new Promise(done => browser.once('disconnected', done))])
-  await Promise.all([hidden.close(), browser.close().catch(() => {})])
+  await Promise.all([hidden.close(), browser.close().catch(() => {}), host.saved()])
   host.close()
   first.close()
   host.updates.install()

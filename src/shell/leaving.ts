@@ -9,7 +9,8 @@ export const mayLeave = (window: CDPSession, closing = false) =>
 /** The browser tells of a refused navigation first that it began. A refusal without one before it: the user was closing the window. */
 const NOTED_MS = 5000
 
-export async function guardLeaving(window: CDPSession, frame: string) {
+/** `saved`: a save that is under way is waited for, and then there may be nothing left to ask. */
+export async function guardLeaving(window: CDPSession, frame: string, saved: () => Promise<unknown>) {
   let begun: { at: number; again: () => Promise<unknown> } | undefined
   const note = (again: () => Promise<unknown>) => (begun = { at: Date.now(), again })
   const goTo = (url: string) => () => window.send('Page.navigate', { url })
@@ -27,6 +28,7 @@ export async function guardLeaving(window: CDPSession, frame: string) {
     const action = begun && Date.now() - begun.at < NOTED_MS ? begun.again : undefined
     begun = undefined
     await window.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
+    await saved()
     if (await mayLeave(window, !action).catch(() => false)) await (action ?? (() => window.send('Page.close')))().catch(() => {})
   })
   await window.send('Page.enable')

@@ -12,8 +12,10 @@ export type { Page }
 
 export interface Answers {
   file(path: string): Served | undefined
-  /** What leaves for a path: the file that Nivra ships, with what holds now put into a page, or one of the user's own. */
-  serve(path: string, shipped: Served | undefined): Served | undefined
+  /** What leaves for a path: the file that Nivra ships, with what holds now put into a page, or one of the user's own. A window that loads a page leaves its former one. */
+  serve(path: string, shipped: Served | undefined, window: Page | undefined): Served | undefined
+  /** Ends when no save is under way, or takes too long. */
+  saved(): Promise<unknown>
   /** The answer as it travels to the page: a text, or one that was squeezed. */
   ask(name: string, args: unknown, from: Page): Promise<string | Buffer>
   /** Opens an address that isn't Nivra's in the default browser. */
@@ -49,7 +51,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   await root.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] })
 
   const main = windows.get(mainId)!
-  await guardLeaving(main.control, mainId)
+  await guardLeaving(main.control, mainId, answers.saved)
   const sites = outsideSites(main, answers.browse)
   /** PDFs that have a window of their own, by their addresses there. */
   const papers = new Map<string, string>()
@@ -71,7 +73,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
       if (shown) shown.used = true
       const paper = papers.get(path)
       if (paper) return { type: 'application/pdf', body: readFileSync(paper) }
-      return answers.serve(path, answers.file(path)) ?? 404
+      return answers.serve(path, answers.file(path), shown?.page) ?? 404
     }
     // Only Nivra's own pages reach the host; a foreign page in a frame shows its own origin here.
     const window = from === origin ? await windowOf(frame) : undefined

@@ -28,7 +28,7 @@ export async function openNivra({ browser, hidden, file, origin, as, products }:
   const windows = await openWindows(
     browser,
     page,
-    { file, ask: (...asked) => host.ask(...asked), serve: (...asked) => host.serve(...asked), browse: desktop.browse },
+    { file, ask: (...asked) => host.ask(...asked), serve: (...asked) => host.serve(...asked), saved: () => host.saved(), browse: desktop.browse },
     origin,
   )
   const host: OpenHost = openHost({ folder, cloudBase: cloud.base, hidden, windows, desktop, printers })

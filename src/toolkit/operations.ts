@@ -1,5 +1,6 @@
 // What screens of every subsystem ask for.
 import { type Accepted, local, read, refused } from './rules/operations.ts'
+import type { ScreenName } from './rules/screens.ts'
 import type { SheetCell } from './rules/sheet-import.ts'
 
 export interface CreatedInfo {
@@ -30,7 +31,7 @@ const MOST_IDS = 20_000
 export interface Leftover {
   name: string
   /** Who may open this screen may complete it. */
-  screen: string
+  screen: ScreenName
   party: string
   number: string
   amount: number
@@ -40,13 +41,13 @@ export interface Leftover {
   isNew: boolean
   /** Movements of sums of which nothing but the books can tell whether they arrived. */
   amounts: { place: number; what: string }[]
-  /** The document is complete but for these. */
+  /** The document is complete but for these. Until then the books differ by more than them. */
   isWhole: boolean
 }
 
 export type Completed =
-  /** `opens` is the address where the user goes on with it. */
-  | { success: true; message?: string; opens?: string }
+  /** `opens`: the user goes on with it on its screen, at this address. */
+  | { success: true; message?: string; opens?: Record<string, number> }
   /** `asks`: was it entered on another PC? The next try brings the answer. */
   | { success: false; message: string; asks?: boolean }
 

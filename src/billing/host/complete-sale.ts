@@ -30,7 +30,7 @@ export async function completeSale(cloud: UserCloud, record: SaveRecord<SaleKept
     if (answer.success) return { success: true }
     return answer.isOver ? { success: true, message: answer.message } : answer
   }
-  if (!isPaid && !isChanged && moneyOf(old) === known) return { success: true, opens: `billing?edit=${invoiceId}&pay=1` }
+  if (!isPaid && !isChanged && moneyOf(old) === known) return { success: true, opens: { edit: invoiceId, pay: 1 } }
   await finish(cloud, record)
   if (isPaid) return { success: true }
   return {

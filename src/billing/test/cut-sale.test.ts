@@ -112,7 +112,7 @@ async function aShop() {
       }
       const done = await saves.complete(host, { name: left.name, elsewhere })
       if (!done.success) throw new Error(done.message)
-      const invoiceId = Number(done.opens?.match(/edit=(\d+)/)?.[1])
+      const invoiceId = done.opens?.edit
       if (invoiceId) await saves.savePayment(host, { ...payment, invoiceId, number: '' })
     }
   }

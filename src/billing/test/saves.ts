@@ -2,7 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
-import type { Cloud, UserCloud } from '../../core/host/cloud.ts'
+import type { UserCloud } from '../../core/host/cloud.ts'
+import type { Host } from '../../core/host/host.ts'
 import { openUnfinished } from '../../toolkit/host/unfinished.ts'
 import type { SalePayment } from '../../trade/operations.ts'
 import { billingWork } from '../host/work.ts'
@@ -13,7 +14,12 @@ export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const page = { tell: () => {} }
   let cloud: UserCloud
-  const unfinished = openUnfinished(folder, { asNow: () => cloud } as Cloud)
+  const unfinished = openUnfinished({
+    folder,
+    session: { getSecureCode: () => 'NIVRA1', onChange: () => {} },
+    cloud: { asNow: () => cloud, login: () => cloud.login() },
+    tell: () => {},
+  } as unknown as Host)
   const work = billingWork(unfinished)
   const by =
     <Args, Answer>(save: (args: Args, from: typeof page) => Answer) =>
@@ -25,7 +31,10 @@ export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
     folder,
     saveSale: by<SaleToSave, ReturnType<typeof work.saveSale>>(work.saveSale),
     savePayment: by<SalePayment, ReturnType<typeof work.saveSalePayment>>(work.saveSalePayment),
-    left: by(() => unfinished.list(page)),
+    left: by(() => {
+      unfinished.leave(page)
+      return unfinished.list()
+    }),
     complete: by(({ name, elsewhere }: { name: string; elsewhere?: boolean }) => unfinished.complete(name, elsewhere)),
     settle: by(({ name, place, isMissing }: { name: string; place: number; isMissing: boolean }) => unfinished.settle(name, place, isMissing)),
   }

@@ -34,6 +34,7 @@ import { installStandardKeys } from './standard-keys.ts'
 import { installTheme } from './theme.ts'
 import { installTitleBar } from './title-bar.ts'
 import { installTools } from './tools.ts'
+import { installUnfinished } from './unfinished.ts'
 import { installUpdate } from './update.ts'
 
 type Installer = [name: string, install: () => void]
@@ -49,6 +50,7 @@ const frame: Installer[] = [
   ['back', installBack],
   ['way back to the ledgers', installReturnTrip],
   ['network', installNetworkMonitor],
+  ['unfinished saves', installUnfinished],
   ['unsaved', installUnsaved],
   ['list filter', installListFilter],
 ]

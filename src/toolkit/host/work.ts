@@ -41,7 +41,7 @@ export const toolkitWork = ({ folder, session }: Host, unfinished: Unfinished, a
 
     readSheet: file => readSheet(Buffer.from(file, 'base64')),
 
-    getUnfinished: (_, from) => unfinished.list(from),
+    getUnfinished: unfinished.list,
     completeUnfinished: ({ name, elsewhere }) => unfinished.complete(name, elsewhere),
     settleAmount: ({ name, place, isMissing }) => unfinished.settle(name, place, isMissing),
   }

@@ -188,8 +188,18 @@ function toast(title: string, icon: keyof typeof signs = 'success', text = '', l
   setTimeout(() => word.remove(), lasts)
 }
 
+const underWay = new Set<Promise<unknown>>()
+/** Whether something runs that must not be interrupted, and its end. */
+export const isBusy = () => underWay.size > 0
+export const settled = () => Promise.allSettled(underWay)
+
 /** Covers the page while something runs that must not be interrupted. */
-async function busy<T>(title: string, work: () => Promise<T>): Promise<T> {
+function busy<T>(title: string, work: () => Promise<T>): Promise<T> {
+  const run = covered(title, work).finally(() => underWay.delete(run))
+  underWay.add(run)
+  return run
+}
+async function covered<T>(title: string, work: () => Promise<T>): Promise<T> {
   const swal = await kit()
   const closed = open(swal, { title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => swal.showLoading() })
   try {

@@ -9,7 +9,7 @@
 import { screenAt } from '../rules/screens.ts'
 import { watchSaves } from './ask.ts'
 import { publish } from './publish.ts'
-import { ui } from './ui.ts'
+import { isBusy, settled, ui } from './ui.ts'
 
 /** What the user changed, and when in the order of changes. */
 const marks = new Map<Element, number>()
@@ -52,6 +52,7 @@ function isDirty() {
 }
 
 const isHeld = () => rules.some(open => open() === true)
+const isStopped = () => isDirty() || isHeld() || isBusy()
 
 /** Whether leaving the page would lose something, or has to wait for a save. */
 export const isUnsaved = () => isDirty() || isHeld()
@@ -65,6 +66,10 @@ async function mayLeave(closing = false) {
   asking = true
   const how = closing ? 'close' : 'leave'
   try {
+    if (isBusy()) {
+      await settled()
+      if (!isHeld() && !isDirty()) return true
+    }
     if (isHeld() || !isDirty()) {
       await mustSaveFirst()
       return false
@@ -89,7 +94,7 @@ async function mayLeave(closing = false) {
 /** The page's own navigations are asked about before they begin; all others when the browser wants to unload the page. */
 async function navigates(event: NavigateEvent) {
   const { cancelable, hashChange, downloadRequest, navigationType, destination } = event
-  if (!cancelable || hashChange || downloadRequest !== null || navigationType === 'traverse' || destination.sameDocument || !(isDirty() || isHeld())) return
+  if (!cancelable || hashChange || downloadRequest !== null || navigationType === 'traverse' || destination.sameDocument || !isStopped()) return
   event.preventDefault()
   if (!(await mayLeave())) return
   if (navigationType === 'reload') location.reload()
@@ -143,7 +148,7 @@ export function installUnsaved() {
     }
   })
   addEventListener('beforeunload', event => {
-    if (isDirty() || isHeld()) event.preventDefault()
+    if (isStopped()) event.preventDefault()
   })
   window.navigation.addEventListener('navigate', event => void navigates(event))
   publish({ __unsavedGuardIsDirty: isDirty, __unsavedGuardClear: () => marks.clear(), nivraMayLeave: mayLeave })

@@ -100,6 +100,21 @@ test('the window closes only on Yes, and the host hears when the user stays', as
   await windows.closed
 })
 
+test('a window that is closed stays until the save under way has ended, and asks nothing that is settled then', async () => {
+  const { page, host, windows } = await openScreen('unsaved')
+  await page.type('#name', 'Asha')
+  let end = () => {}
+  const closing = new Promise<void>(begun => {
+    host.saved = () => new Promise<void>(done => begun(void (end = done)))
+  })
+  await page.close({ runBeforeUnload: true })
+  await closing
+  expect(await page.$('.swal2-popup')).toBeNull()
+  await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear()) // as a save does
+  end()
+  await windows.closed
+})
+
 test('a page that must be saved first is never left, whatever else was entered', async () => {
   const { page, windows } = await openScreen('unsaved')
   await page.type('#name', 'Asha')

@@ -1,0 +1,27 @@
+// Saves that were cut off: a sign in the title bar leads to their list, which opens by itself when there is one that the user hasn't seen.
+import { ask } from '../../toolkit/page/ask.ts'
+import { whenTold } from '../../toolkit/page/told.ts'
+import { screens } from '../../toolkit/rules/screens.ts'
+import { menuAccess } from '../rules/menu-access.ts'
+import { addTitleIcon, setBadge } from './title-bar.ts'
+import { openTool } from './tools.ts'
+
+/** Those that the user may complete: whoever may open its screen. */
+export async function leftOver() {
+  const [left, rights] = await Promise.all([ask('getUnfinished'), ask('getMenuAccess')])
+  return left.filter(({ screen }) => menuAccess(screens[screen].menu ?? 0, rights) === 'open')
+}
+
+const open = () => void openTool(async () => (await import('./unfinished-list.ts')).openUnfinished())
+
+export function installUnfinished() {
+  let sign: HTMLButtonElement | undefined
+  whenTold('unfinished', async count => {
+    if (!count && !sign) return
+    const left = count ? await leftOver() : []
+    sign ??= addTitleIcon({ id: 'unfinishedBtn', icon: 'bi-exclamation-triangle', title: 'Not finished yet', badge: 'unfinishedCount', press: open })
+    sign.hidden = left.length === 0
+    setBadge('unfinishedCount', left.length)
+    if (left.some(({ isNew }) => isNew)) open()
+  })
+}
