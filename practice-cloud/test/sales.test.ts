@@ -106,6 +106,37 @@ test('a correction changes what a bill takes from two advances, and no rupee app
   expect(await disagreements(db)).toEqual([])
 })
 
+test('an overpayment that is corrected takes only itself back, not what other bills have returned to its advance', async () => {
+  const { db, must, sell } = await openTill()
+  await must('addCustomer_desk', { customer: { cus_name: 'Sharada Stores', cus_cat: 0 } })
+  const [party] = (await db.query('SELECT MAX(id) AS id FROM cus_mas')) as [{ id: number }]
+  const left = async () => (await must('getCustomerAdvancesForBilling_desk', { cus_id: party.id })).data as { id: number; rem_adv_amt: number }[]
+  await must('saveFullSettlement_desk', { cus_id: party.id, entry_date: (await must('getActiveFy_desk')).data.from_dt, in_cash: 100, in_bank: 0 })
+  const lines: Parameters<typeof sell>[0]['lines'] = [[atta, 5, 100, 0]]
+  const overpaid = await sell({ party: party.id, lines, cash: 568 })
+  const [paid, extra] = (await left()).map(({ id }) => id) as [number, number]
+  const both: [number, number][] = [
+    [paid, 100],
+    [extra, 50],
+  ]
+  const other = await sell({ party: party.id, lines, advances: both })
+  await sell({ party: party.id, lines }, other.id)
+  expect(await left()).toMatchObject([{ id: extra, rem_adv_amt: 168 }])
+  await sell({ party: party.id, lines, cash: 500 }, overpaid.id)
+  expect(await left()).toMatchObject([{ id: paid, rem_adv_amt: 100 }])
+  expect(await disagreements(db)).toEqual([])
+})
+
+test("a bill with figures that can't be booked is refused", async () => {
+  const { sell } = await openTill()
+  for (const line of [
+    [atta, -1, 100, 0],
+    [atta, 1, -100, 0],
+    [atta, 1, 1e308, 0],
+  ] as const)
+    await expect(sell({ party: ganesh, lines: [[...line]] })).rejects.toThrow('larger than can be booked')
+})
+
 test('a payment that does not add up, or an entry outside the active year, changes nothing', async () => {
   const { db, ask, must, sell } = await openTill()
   const bill = await sell({ party: ganesh, lines: [[atta, 2, 100, 0]] })

@@ -49,10 +49,11 @@ export async function findAdvance(db: Database, id: number) {
 export async function saveAdvance(db: Database, id: number | null, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id, ...advance }: NewAdvance) {
   const adv_amt = toPaise(Number(in_cash) + Number(in_bank))
   const before = id && (await findAdvance(db, id))
-  const rem_adv_amt = toPaise(adv_amt - (before ? used(before) : 0))
+  const isMoved = before && Number(advance.cus_id ?? before.cus_id) !== before.cus_id
+  const rem_adv_amt = toPaise(adv_amt - (before ? (isMoved ? Math.max(used(before), 0) : used(before)) : 0))
   if (rem_adv_amt < 0) throw new Refusal(`₹ ${money(used(before as Advance))} of this advance is already used in bills`)
-  if (before && used(before) >= 0.01 && Number(advance.cus_id ?? before.cus_id) !== before.cus_id)
-    throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills of its customer`)
+  if (isMoved && used(before) >= 0.01) throw new Refusal(`₹ ${money(used(before))} of this advance is already used in bills of its customer`)
+  if (isMoved) await returnOthers(db, before)
   const record = { ...advance, adv_amt, rem_adv_amt, group_id }
   if (id) await db.update('adv_pay', { id }, record)
   const saved = id || (await db.insert('adv_pay', record))
@@ -65,6 +66,15 @@ export async function cancelAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
   if (used(advance) >= 0.01) throw new Refusal(`₹ ${money(used(advance))} of advance ${advance.adv_no} is already used in bills`)
   await rebook(db, advanceKind(advance), id, () => db.update('adv_pay', { id }, { del_flag: 1 }))
+  await returnOthers(db, advance)
+}
+
+/** Corrected bills may have given more back to an advance than they took from it: that is the party's, and goes where it was taken. */
+async function returnOthers(db: Database, advance: Advance) {
+  const others = toPaise(-used(advance))
+  if (others <= 0) return
+  await db.update('adv_pay', { id: advance.id }, { rem_adv_amt: advance.adv_amt })
+  await giveBack(db, advance.per_sub_id, advance.cus_id, 0, others)
 }
 
 /** A party's advances with something left, oldest first. */

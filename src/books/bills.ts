@@ -1,6 +1,7 @@
 // Bills of sales and purchases: saved whole with their lines, numbered by the server, and read back as they were typed.
 import { type Numbering, usualPrefix } from '../organisation/rules/numbering.ts'
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
+import { isBookable } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
@@ -30,6 +31,7 @@ export interface SentLine {
   batch_id?: number | null
   qty: number
   free_qty?: number
+  price?: number
   discPercentage?: number
   totalPrice: number
   p_tot_cgst: number
@@ -87,6 +89,8 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
     items,
     ...asSent
   } = sent
+  const figures = [totals.discount, totals.grandTotal, ...items.flatMap(({ qty, free_qty = 0, price = 0 }) => [qty, free_qty, price])]
+  if (!figures.every(figure => isBookable(Number(figure)))) throw new Refusal('A quantity, a price or the discount is below 0, or larger than can be booked')
   const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
   if (saved && (await isSettledLater(db, trade, saved.id))) throw new Refusal('A payment is already adjusted against this invoice')

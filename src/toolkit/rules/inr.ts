@@ -25,6 +25,9 @@ export function grouped(value: number | string | null | undefined) {
 /** Rounded to paise, in rupees. Every stored figure is rounded this way. */
 export const toPaise = (amount: number) => Number(amount.toFixed(2)) + 0 // + 0 makes -0 a plain 0
 
+/** Whether a quantity, a price or a discount can be booked: not below 0, and not so large that sums of it lose their paise. */
+export const isBookable = (figure: number) => figure >= 0 && figure < 1e10
+
 /** Rounded to the rupee as a bill total is: to paise first, so that a half rupee which the sums left a hair below .50 still goes up. */
 export const toRupee = (amount: number) => Math.round(toPaise(amount)) + 0
 

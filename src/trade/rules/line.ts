@@ -1,7 +1,7 @@
 // A line of a bill: how it is priced when it is added, and what an edit of one of its cells changes.
 import type { Product } from '../../masters/operations.ts'
 import { typeFields } from '../../masters/rules/prices.ts'
-import { toPaise } from '../../toolkit/rules/inr.ts'
+import { isBookable, toPaise } from '../../toolkit/rules/inr.ts'
 import { type LineFigures, lineFigures, type PricedLine } from './trade-math.ts'
 
 /** The product row that the line was made from, with the line's own fields over it. */
@@ -124,7 +124,7 @@ const percentOf = (part: number, whole: number) => (whole > 0 ? toPaise((part / 
 
 /** The line after a cell was typed into; the same line when the text is no amount. */
 export function editLine(line: BillingItem, cell: LineCell, typed: number, pricing: Pricing): LineEdit {
-  if (!Number.isFinite(typed) || typed < 0) return { line }
+  if (!isBookable(typed)) return { line }
   const done = (changes: Partial<BillingItem>, warning?: string): LineEdit => ({ line: withFigures({ ...line, ...changes }, pricing), warning })
   const { whole, times } = discounted(line, pricing)
 
