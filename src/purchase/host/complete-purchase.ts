@@ -35,7 +35,7 @@ export async function completePurchase(cloud: UserCloud, record: SaveRecord<Purc
     if (answer.success) return { success: true }
     return answer.isOver ? { success: true, message: answer.message } : answer
   }
-  if (!isPaid && !isChanged && moneyOf(old) === known) return { success: true, opens: `purchaseorder?edit=${invoiceId}&pay=1` }
+  if (!isPaid && !isChanged && moneyOf(old) === known) return { success: true, opens: { edit: invoiceId, pay: 1 } }
   await finish(cloud, record)
   if (isPaid) return { success: true }
   return {
