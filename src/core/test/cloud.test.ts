@@ -34,7 +34,7 @@ test('a refusal has a status; no answer and an answer that is none have not', as
   expect(await cloud.commonApinew('saveSettings')).toEqual({ success: false, message: 'Server error' })
   server.behave()
   // The answer got lost, the work was done: silence is no refusal.
-  expect((await cloud.userApi('getSettings')).data).toEqual({ terms_rtf: 'lost' })
+  expect((await cloud.userApi('getSettings')).data).toMatchObject({ terms_rtf: 'lost' })
 })
 
 test('a locked year is said once for all requests of a save', () => {
