@@ -72,3 +72,32 @@ test('a product is entered, sold and corrected on the bill; entered again it is 
     { cp: 210, prod_price: 310 },
   ])
 })
+
+test('a customer is entered and corrected on the bill, which is then theirs', async () => {
+  const till = await openTill()
+  const { page, db, told, text } = till
+  await page.waitForSelector('.sc-row[data-key=F3]')
+  await page.keyboard.press('F3')
+  await page.waitForSelector('#q_cus_name', { visible: true })
+  await page.waitForFunction(() => (document.querySelector('#q_state_id') as HTMLSelectElement).selectedOptions[0]?.text === 'Karnataka')
+  await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
+  expect(await told()).toBe('Required: Customer name is required')
+  await page.type('#q_cus_name', 'Ravi Stores', { delay: 10 })
+  await page.type('#q_gst_num', '33AABCS1429B1Z5', { delay: 10 })
+  await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
+  await page.waitForSelector('#customerQuickModal', { hidden: true })
+  await page.waitForSelector('[data-edit-party]')
+  expect(await text('#customerSearch')).toBe('Ravi Stores')
+  await till.add('Madhur Pure Sugar', 1)
+  expect(await page.$eval('#igstChip', chip => (chip as HTMLElement).hidden)).toBe(false)
+
+  await page.click('[data-edit-party]')
+  await page.waitForFunction(() => (document.querySelector('#q_cus_name') as HTMLInputElement).value === 'Ravi Stores')
+  await page.type('#q_cus_phone', '9845012345', { delay: 10 })
+  await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
+  await page.waitForSelector('#customerQuickModal', { hidden: true })
+  await page.waitForFunction(() => document.querySelector('#customerDetails')!.textContent!.includes('9845012345'))
+  expect(await db.query('SELECT cus_phone, state_name, cus_cat FROM cus_mas WHERE cus_name = ?', 'Ravi Stores')).toEqual([
+    { cus_phone: '9845012345', state_name: 'Tamil Nadu', cus_cat: 0 },
+  ])
+})

@@ -143,8 +143,9 @@ test('what is scanned is on the bill: again, from an older batch, without Enter,
   await page.evaluate(() => addEventListener('hidden.bs.modal', () => document.body.insertAdjacentHTML('beforeend', '<i class="swal2-container"></i>')))
   await pay({ credit: 0, cash: 0 })
   await scan(now!.barcode)
-  expect(await told()).toBe('Not on a bill yet: The bill was paid already. This belongs on another one: Sona Masoori Rice 25 kg')
+  await page.waitForSelector('.swal2-confirm', { visible: true })
   await bill(2, 4)
+  expect(await told()).toBe('Not on a bill yet: The bill was paid already. This belongs on another one: Sona Masoori Rice 25 kg')
 })
 
 test('a line takes its discount, its serial numbers and its end', async () => {

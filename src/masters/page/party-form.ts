@@ -11,7 +11,7 @@ import { priceTypes, stateDigits, stateOfGstin, student, taxTypeBetween, usualSt
 import './masters.css'
 
 /** What the boxes hold; code and name of the state come from the state master. */
-type Boxes = Omit<Party, 'state_code' | 'state_name' | 'p_class' | 'class_name'>
+type Boxes = Omit<Party, 'state_code' | 'state_name' | 'class_name'>
 
 const fields: Field<Boxes>[] = [
   { name: 'id', id: 'cus_id', label: '', kind: 'hidden' },
@@ -42,7 +42,23 @@ const fields: Field<Boxes>[] = [
   { name: 'cus_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Customer', labelPurchase: 'Supplier' } },
 ]
 
-export function partyForm(prefix = '') {
+const potentiality = (isManufacturer = false) => [
+  { value: '', text: '-' },
+  { value: 'Quality Plate', text: isManufacturer ? 'A' : 'Quality Plate' },
+  { value: 'Scrap Plate', text: isManufacturer ? 'B' : 'Scrap Plate' },
+]
+const classField: Field<Boxes> = { name: 'p_class', label: 'Potentiality', kind: 'choice', options: potentiality() }
+
+interface PartyFormOptions {
+  /** Keeps the ids apart on a page that has other forms. */
+  prefix?: string
+  /** Boxes that this place can't do without, beside the usual ones. */
+  needs?: readonly (keyof Boxes)[]
+  /** How promising the party is can be chosen too. */
+  classed?: boolean
+}
+
+export function partyForm({ prefix = '', needs = [], classed = false }: PartyFormOptions = {}) {
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []
   let org: Organisation = {}
@@ -71,15 +87,18 @@ export function partyForm(prefix = '') {
         field: 'cus_name',
       },
   ]
-  const form = recordForm(fields, { prefix, checks })
+  const own = fields.map(field => (needs.includes(field.name) ? { ...field, required: true } : field))
+  const form = recordForm(classed ? [...own, classField] : own, { prefix, checks })
 
   /** GST between the two states; without our state nothing changes. */
   function setTaxType(ours: string | number | undefined, theirs: string | undefined) {
     if (hasGst(ours) && theirs) form.box('tax_type').value = String(taxTypeBetween(ours!, theirs))
   }
-  /** A new party starts in the usual state. */
-  function chooseUsualState() {
-    if (states.some(({ id }) => id === usualState)) form.box('st_id').value = String(usualState)
+  const ourState = () => org.state_code || org.org_gst?.slice(0, 2)
+  /** A new party starts in the company's own state. */
+  function chooseOwnState() {
+    const own = stateOfGstin(stateDigits(ourState()), states) ?? states.find(({ id }) => id === usualState)
+    if (own) form.box('st_id').value = String(own.id)
   }
 
   return {
@@ -100,7 +119,7 @@ export function partyForm(prefix = '') {
         form.setOptions('class_id', [{ value: '', text: 'Select Class' }, ...classes])
       }
       form.showField('cus_pr_type', !school && Number(org.org_type) !== orgTypes.education)
-      chooseUsualState()
+      chooseOwnState()
       form.box('gst_num').addEventListener('input', () => {
         const number = form.box('gst_num').value
         if (!gstin.complete(number)) return
@@ -108,7 +127,8 @@ export function partyForm(prefix = '') {
         if (state) form.box('st_id').value = String(state.id)
         setTaxType(org.org_gst, number.slice(0, 2))
       })
-      form.box('st_id').addEventListener('change', () => setTaxType(org.state_code || org.org_gst?.slice(0, 2), stateOf(form.collect())?.st_code))
+      form.box('st_id').addEventListener('change', () => setTaxType(ourState(), stateOf(form.collect())?.st_code))
+      if (classed) form.setOptions('p_class', potentiality(Number(org.org_type) === orgTypes.manufacturer))
       return { gst, school }
     },
     fill(party: Party) {
@@ -121,7 +141,7 @@ export function partyForm(prefix = '') {
       form.reset()
       isStudent = false
       form.showField('cus_cat', false)
-      chooseUsualState()
+      chooseOwnState()
     },
     party(): Party {
       const boxes = form.collect()

@@ -25,7 +25,7 @@ export const taxTypeBetween = (ours: string | number, theirs: string | number) =
 /** The state that a GSTIN begins with; several rows may share a code, and the last one counts. */
 export const stateOfGstin = (gstin: string, states: readonly State[]) => states.findLast(({ st_code }) => stateDigits(st_code) === gstin.slice(0, 2))
 
-/** New parties start in this row of the state master. */
+/** New parties start in this row of the state master where the company's own state isn't known. */
 export const usualState = 28
 
 const inFile = (name: keyof Party, head: string, width: number) => ({ name, head, width })

@@ -20,6 +20,7 @@ import { partyBox, showPartyBox } from './party-box.ts'
 import { showPriceMode } from './price-mode.ts'
 import { productBox, showProductBox } from './product-box.ts'
 import { publishBill } from './published.ts'
+import { showQuickParty } from './quick-party.ts'
 import { showQuickProduct } from './quick-product.ts'
 import type { Side } from './side.ts'
 import { takePayments } from './take-payments.ts'
@@ -69,6 +70,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const productEntry = showProductBox(bill, table)
   showQuickProduct(bill, productEntry, productFacts(org, settings))
   showPartyBox(bill, { picked: productEntry.next })
+  showQuickParty(bill)
   showActions(bill)
   const payment = side.payments && takePayments(bill, { autoAdvance: settings.advance_auto_apply }, side.payments)
   installBillKeys(bill, table, productEntry)

@@ -11,10 +11,11 @@ import type { Words } from './side.ts'
 
 /** `more`: what the side adds beside the card. */
 export const partyBox = ({ party }: Words, more?: Markup) => html`<div class="bill-party">
-  <div class="party-search"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
+  <div class="party-search"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><button type="button" class="new-one" id="addQuickCustomerBtn" tabindex="-1">New <kbd>F3</kbd></button><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
   <div class="party-card" id="customerDetails"></div>${more}</div>`
 
-const card = ({ cus_phone, gst_number, cus_address }: PartyCard) => html`<div>${[cus_phone, gst_number].filter(Boolean).join(' · ') || '-'}</div>
+const card = ({ cus_phone, gst_number, cus_address }: PartyCard, { party }: Words) => html`<div>${[cus_phone, gst_number].filter(Boolean).join(' · ') || '-'}
+    <button type="button" class="icon-row" data-edit-party tabindex="-1" title="Edit ${party}"><i class="bi bi-pencil"></i></button></div>
   <div class="muted" title="${cus_address}">${cus_address}</div>`
 
 export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
@@ -49,7 +50,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     const say = (content: Markup) => isCurrent(party) && (details.innerHTML = content.text)
     try {
       const found = await asked
-      say(found ? card(found) : html`<span class="bad">No details found</span>`)
+      say(found ? card(found, bill.side.words) : html`<span class="bad">No details found</span>`)
     } catch (error) {
       console.error(error)
       say(html`<span class="bad">Error loading details</span>`)

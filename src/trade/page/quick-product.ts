@@ -25,8 +25,9 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   )
 
   /** On offer at once, as it was saved; the whole catalogue follows. */
-  function saved(product: Product, how: Task) {
-    const { products, batches, customers } = bill.catalogue
+  async function saved(product: Product, how: Task) {
+    if (how !== 'edit') entered = product
+    const { products, batches, customers } = await bill.lookUp(() => bill.catalogue)
     const { id: prod_id, batch_id } = product
     bill.setCatalogue({
       customers,
@@ -34,7 +35,6 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       batches: batch_id ? [{ ...product, prod_id, batch_id }, ...batches.filter(batch => batch.batch_id !== batch_id)] : batches,
     })
     if (how === 'edit') bill.change({ lines: bill.now.lines.map(line => (line.id === prod_id ? ofCorrected(line, product, bill.pricing()) : line)) })
-    else entered = product
     refresh().catch(error => console.error(error)) // what is there stays
   }
 
@@ -58,6 +58,6 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     act: (_bill, index) => guardEditDelete(() => edit(index)),
   })
   the('#addQuickItemBtn').addEventListener('click', () => void create())
-  addKeys([{ key: 'F4', label: 'New product', group: 'Enter', act: '#addQuickItemBtn' }])
+  addKeys([{ key: 'F4', label: 'New product', group: `This ${bill.side.words.document.toLowerCase()}`, act: () => void create() }])
   publish({ editBillingItem: edit })
 }

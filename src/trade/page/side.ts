@@ -13,6 +13,8 @@ import type { Due, Finish } from './payment-popup.ts'
 
 export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedBill> {
   words: Words
+  /** Its parties are those that the company buys from. */
+  buys?: true
   /** Where a new one is made, and where saved ones are found. */
   screen: ScreenName
   list: ScreenName

@@ -1,0 +1,133 @@
+// The pop-up in which a party is entered or corrected without leaving the document that needs it.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Party } from '../operations.ts'
+import { partyForm } from './party-form.ts'
+
+export interface PartyPopupOptions {
+  /** What its parties are called here, and what they are saved as: 0 customers, 1 suppliers. */
+  word: 'Customer' | 'Supplier'
+  cus_cat: 0 | 1
+  /** Boxes that can't stay empty, beside the name. */
+  needs?: readonly ('cus_phone' | 'cus_addr')[]
+  /** Where others look for it. */
+  ids?: { modal: string; form: string; prefix: string }
+}
+
+/** The saved party as lists have it, when they do, and the list itself. */
+export interface SavedParty {
+  party?: Party
+  parties: Party[]
+}
+
+const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefix: 'q_' }
+
+export type PartyPopup = ReturnType<typeof partyPopup>
+
+export function partyPopup({ word, cus_cat, needs = [], ids = usualIds }: PartyPopupOptions) {
+  const form = partyForm({ prefix: ids.prefix, needs, classed: true })
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>
+      <div class="modal-header"><h2 class="modal-title" id="${ids.modal}Label"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+      <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" id="saveCustomerBtn"></button></div></form></div></div>`
+      .text,
+  )
+  const modal = the(`#${ids.modal}`)
+  const element = the<HTMLFormElement>(`#${ids.form}`)
+  const missing = {
+    cus_name: `${word} name is required`,
+    cus_phone: 'Phone number is required',
+    cus_addr: `${word} address is required`,
+    st_id: 'Please select state',
+  }
+  let isEdit = false
+  let saved: SavedParty | undefined
+
+  /** The company's facts and the lists; without them no party can be saved rightly. */
+  let begun: Promise<unknown> | undefined
+  const ready = () =>
+    (begun ??= form.begin().catch(error => {
+      begun = undefined
+      throw error
+    }))
+
+  async function isFilled() {
+    for (const [name, text] of Object.entries(missing) as [keyof typeof missing, string][]) {
+      const box = form.box(name)
+      if (!box.required || box.value.trim() !== '') continue
+      await ui.alert('Required', text)
+      box.focus()
+      return false
+    }
+    return true
+  }
+
+  const save = once(async () => {
+    const party = { ...form.party(), cus_name: form.party().cus_name.trim() }
+    if (!(await isFilled()) || !(await form.approved(party))) return
+    const done = await ui.busy('Saving…', () => ask(isEdit ? 'updateCustomer' : 'addCustomer', party))
+    if (!done) return ui.alert('Error', `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`, 'error')
+    ui.toast(`${word} ${isEdit ? 'Updated' : 'Added'}`, 'success', party.cus_name, 1200)
+    const parties = await ask('getPartyList', cus_cat)
+    saved = { parties, party: parties.find(({ id, cus_name }) => (isEdit ? Number(id) === Number(party.id) : cus_name === party.cus_name)) }
+    closeModal(modal)
+  })
+
+  async function open(filled: Party | undefined, start: Partial<Party> = {}) {
+    if (isOpen(modal.id)) return
+    isEdit = filled !== undefined
+    saved = undefined
+    if (filled) form.fill(filled)
+    else {
+      form.reset()
+      form.put({ ...form.collect(), cus_cat, ...start })
+    }
+    form.showField('cus_cat', false) // that is the page's to say
+    the(`#${ids.modal}Label`).textContent = `${isEdit ? 'Edit' : 'Create'} ${word}`
+    the('#saveCustomerBtn').textContent = `${isEdit ? 'Update' : 'Save'} ${word}`
+    await openModal(modal)
+    return saved as SavedParty | undefined
+  }
+
+  /** Nothing opens when the server doesn't answer; the user is told. */
+  async function orTold<T>(then: () => Promise<T>) {
+    try {
+      return await then()
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      await ui.alert('Error', `Could not load ${word.toLowerCase()} details`, 'error')
+    }
+  }
+
+  element.addEventListener('submit', event => {
+    event.preventDefault()
+    void save()
+  })
+  focusFlow(`#${ids.form}`, [{ at: 'input, select', Enter: along(formStops) }])
+  addKeys([{ key: 'Alt+S', label: 'Save', group: `This ${word.toLowerCase()}`, when: () => isOpen(modal.id), act: () => element.requestSubmit() }])
+
+  return {
+    /** For a new party, which may start from what is known of it. Answers what was saved, once the pop-up has closed. */
+    create: (start?: Partial<Party>) =>
+      orTold(async () => {
+        await ready()
+        return open(undefined, start)
+      }),
+    /** For a saved one, as the server has it now. */
+    edit: (id: Party['id']) =>
+      orTold(async () => {
+        const [parties] = await ui.busy('Opening…', () => Promise.all([must('getCustomers'), ready()]))
+        const party = parties.find(party => Number(party.id) === Number(id))
+        if (!party) throw new Unanswered('It is no longer there')
+        return open(party)
+      }),
+  }
+}

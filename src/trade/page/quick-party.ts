@@ -1,0 +1,36 @@
+// Parties entered and corrected without leaving the document: New beside the search box, and the pencil on the party's card.
+import { type PartyPopup, partyPopup, type SavedParty } from '../../masters/page/party-popup.ts'
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Bill } from './bill.ts'
+
+export function showQuickParty(bill: Bill) {
+  const word = bill.side.buys ? 'Supplier' : 'Customer'
+  let popup: PartyPopup | undefined
+  const opened = () => (popup ??= partyPopup({ word, cus_cat: bill.side.buys ? 1 : 0, needs: bill.side.buys || bill.facts.manufacturer ? ['cus_addr'] : [] }))
+
+  /** The bill is for whoever was just saved. */
+  async function take(saved: SavedParty | undefined) {
+    if (!saved) return
+    const catalogue = await bill.lookUp(() => bill.catalogue)
+    if (saved.parties.length > 0) bill.setCatalogue({ ...catalogue, customers: saved.parties })
+    if (saved.party) await bill.setParty(saved.party)
+  }
+
+  const create = async () => take(await opened().create())
+  async function edit() {
+    const { party } = bill.now
+    if (!party) return ui.alert(`No ${word}`, `Please select a ${word.toLowerCase()} first`)
+    await take(await opened().edit(party.id))
+  }
+
+  const button = the('#addQuickCustomerBtn')
+  button.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays where it is needed afterwards
+  button.addEventListener('click', () => void create())
+  the('#customerDetails').addEventListener('click', ({ target }) => (target as Element).closest('[data-edit-party]') && guardEditDelete(edit))
+  addKeys([{ key: 'F3', label: `New ${word.toLowerCase()}`, group: `This ${bill.side.words.document.toLowerCase()}`, act: () => void create() }])
+  publish({ editSelectedCustomer: edit })
+}
