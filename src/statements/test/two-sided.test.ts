@@ -35,7 +35,7 @@ test('a balance sheet groups its ledgers, sets turned taxes on the other side, a
     ['diff', 'Tally Difference – Correction Required', 250],
   ])
   expect([leftTotal, rightTotal, fileBase]).toEqual([2095, 2095, 'Balance_Sheet_31-Mar-26'])
-  expect(right[5]!.opens).toEqual({ bank })
+  expect(right[5]!.opens).toEqual({ account: { id: 7, name: 'Canara Bank', kind: 'orgbank' } })
 })
 
 test('the gross result is carried from trading to profit and loss, where the net result closes the lighter side', () => {
