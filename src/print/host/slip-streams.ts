@@ -65,7 +65,11 @@ export function openSlipStreams({ dots }: Host['hidden']) {
       return tspl(laid(true), sheet.tspl, page)
     }
     async function classic() {
-      const written = await drawn(laid(false), needsDrawing, { cols, usable: cols * 12 }) // under the letters of the printer
+      const rows = laid(false)
+      const written = await drawn(rows, needsDrawing, { cols, usable: cols * 12 }).catch(error => {
+        console.error('Lines that the printer has no letters for:', error.message)
+        return rows // with what it has
+      })
       return isEscPos ? escPos(written, cols, styling) : tspl(written, sheet.tspl)
     }
     const stream =

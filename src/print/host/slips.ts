@@ -3,7 +3,6 @@
 import type { Host } from '../../core/host/host.ts'
 import type { Sent } from '../../shell/desktop/printers.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
-import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { KotReply, PrintReply } from '../operations.ts'
 import type { InvoiceData, PrintMeta } from '../rules/document.ts'
@@ -17,7 +16,7 @@ import type { DocStamp } from './doc-stamp.ts'
 import type { Documents } from './documents.ts'
 import { generateUpiQrDataUrl } from './extras.ts'
 import { withFile } from './files.ts'
-import { imagePdf, oneBitPng } from './one-bit-files.ts'
+import { type ImagePage, imagePdf, oneBitPng } from './one-bit-files.ts'
 import { pictureAt } from './pictures.ts'
 import { openSlipStreams, type Slip } from './slip-streams.ts'
 
@@ -56,12 +55,12 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
   }
 
   /** The page as it looks, and its length in millimetres. */
-  async function pictured(html: Markup, paper: number) {
+  async function pictured(html: Markup, paper: number): Promise<ImagePage> {
     const picture = await hidden.dots.page(await documents.whole(html), paper)
     return { picture, width: paper, height: (picture.height / picture.width) * paper }
   }
-  const drive = (name: string, picture: PackedBitmap, printer: string, size: { width: number; height: number }) =>
-    withFile(name, 'png', oneBitPng(picture), file => printers.print(file, printer, size))
+  const drive = (name: string, { picture, width, height }: ImagePage, printer: string) =>
+    withFile(name, 'png', oneBitPng(picture), file => printers.print(file, printer, { width, height }))
 
   async function receipt(data: InvoiceData, meta: PrintMeta, settings: PrintSettings): Promise<PrintReply> {
     const dine = docStamp.currentDineText()
@@ -75,7 +74,7 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
     }
     if (data.docType !== 'PURCHASE') meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
     const page = await pictured(invoiceTemplate7(data, meta, { ...settings, dine }), roll.paper)
-    if (printer && (await drive('Invoice', page.picture, printer, page))) return { success: true, direct: true }
+    if (printer && (await drive('Invoice', page, printer))) return { success: true, direct: true }
     await documents.show('Invoice', imagePdf([page]))
     return { success: true }
   }
@@ -90,10 +89,10 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
     if (printer) {
       const slip: Slip = { rows, sheet: ticketSheet(roll), styling: 'changes' }
       if (await stream({ name: 'KOT', slip, printer, settings })) return { success: true, method: `${settings.printerMode as 'tspl'}-text`, printer }
-      const { picture, width, height } = await pictured(html, roll.paper)
-      const page = { width, height: Math.max(40, Math.ceil(height) + 8) }
+      const page = await pictured(html, roll.paper)
       const tooLong = new Promise<false>(done => setTimeout(done, DRIVER_MS, false).unref())
-      if (await Promise.race([drive('KOT', onPage(picture, page), printer, page), tooLong])) return { success: true, method: 'driver', printer }
+      if (await Promise.race([drive('KOT', longer(page, Math.max(40, Math.ceil(page.height) + 8)), printer), tooLong]))
+        return { success: true, method: 'driver', printer }
     }
     const filePath = await documents.show(`KOT_${request.kotNo}`.replace(/\s+/g, '_'), await pagePdf(html, roll.paper))
     return { success: true, method: 'pdf', filePath }
@@ -105,13 +104,18 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
       return page.pdf({ width: `${width}mm`, height: `${Math.max(40, Math.ceil((height * 25.4) / 96) + 6)}mm`, printBackground: true })
     })
 
-  return { receipt, ticket }
+  return {
+    receipt,
+    ticket,
+    /** Asks how the bill printer is while the bill is still being made. */
+    warm: async ({ printerMode }: PrintSettings) => printers.warm(await target(printerMode !== 'gdi')),
+  }
 }
 
-/** With white paper below it. */
-function onPage({ width, rowBytes, packed }: PackedBitmap, size: { width: number; height: number }): PackedBitmap {
-  const height = Math.round((width / size.width) * size.height)
-  const whole = new Uint8Array(rowBytes * height).fill(0xff)
-  whole.set(packed.subarray(0, whole.length))
-  return { width, height, rowBytes, packed: whole }
+/** The same page with white paper below it. */
+function longer({ picture, width }: ImagePage, height: number): ImagePage {
+  const rows = Math.round((picture.width / width) * height)
+  const packed = new Uint8Array(picture.rowBytes * rows).fill(0xff)
+  packed.set(picture.packed.subarray(0, packed.length))
+  return { picture: { ...picture, height: rows, packed }, width, height }
 }

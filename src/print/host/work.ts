@@ -47,7 +47,7 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
     'open-external-app': app => (Object.hasOwn(apps, app) ? desktop.browse(apps[app]) : false),
 
     'warm-bill-printer'() {
-      printers.warm()
+      void slips.warm(settings.read())
       hidden.warm()
       return true
     },

@@ -1,7 +1,7 @@
 // ESC/POS, which most receipt printers speak: rows without places, one after the other.
 import { type Drawing, HEADROOM, isForeign } from '../../toolkit/rules/drawing.ts'
 import { dotsOf, type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
-import { clean, type Laid, type Line } from './slip.ts'
+import { type Laid, type Line, printable } from './slip.ts'
 
 /** `each`: every text sets its style anew. `changes`: only what differs from the row before. `drawn`: there are no texts left. */
 export type Styling = 'each' | 'changes' | 'drawn'
@@ -56,11 +56,11 @@ export function escPos(rows: Laid[], cols: number, styling: Styling) {
     if (styling === 'changes') change('line' in row ? row : {})
     else aligned(isCentred ? 1 : 0)
     if ('dots' in row) out += raster(row.dots, row.isLogo ? undefined : 128)
-    else if ('code' in row) out += `${qrCode(clean(row.code))}\n`
+    else if ('code' in row) out += `${qrCode(printable(row.code))}\n`
     else if ('rule' in row) out += `${'-'.repeat(cols)}\n`
     else {
-      const text = clean(row.line)
-      if (styling === 'changes') out += `${row.line}\n`
+      const text = printable(row.line).trim()
+      if (styling === 'changes') out += `${text}\n`
       else if (text) {
         const [, [bold, isBold], [size, times]] = stylesOf(row) as [unknown, [string, number], [string, number]]
         out += `${bold}${byte(isBold)}${ESC}M${byte(row.small ? 1 : 0)}${size}${byte(times)}${text}\n`

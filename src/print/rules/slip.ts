@@ -57,10 +57,13 @@ export interface Dots {
 }
 export type Laid = Line | Rule | Code | Dots
 
-/** What the printer's own font has. A line with letters of another script keeps all it has: it is drawn. */
+/** What the printer's own font has. */
+export const printable = (text: string) => text.replace(/[^ -~]/g, '')
+
+/** A line with letters of another script keeps all it has, for it is drawn; any other what the printer has. */
 export function clean(text: unknown) {
   const line = String(text ?? '').replace(/[\t\r\n]+/g, ' ')
-  return (isForeign(line) ? line.replace(/\p{Cc}/gu, '') : line.replace(/[^ -~]/g, '')).trim()
+  return (isForeign(line) ? line.replace(/\p{Cc}/gu, '') : printable(line)).trim()
 }
 
 /** As much of it as so many letters take. */

@@ -2,7 +2,7 @@
 import { cellsOf, type Drawing, type TextLine } from '../../toolkit/rules/drawing.ts'
 import { type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { latin1 } from './esc-pos.ts'
-import { clean, type Laid, type Line } from './slip.ts'
+import { type Laid, type Line, printable } from './slip.ts'
 
 const [MARGIN, GAP, CELL] = [12, 6, 12]
 
@@ -17,7 +17,7 @@ export interface TsplPage {
 }
 
 type Placed =
-  | { text: string; x: number; y: number; font: '1' | '2'; wide: number; high: number; cx?: number; line: Line }
+  | { text: Line; x: number; y: number; font: '1' | '2'; wide: number; high: number; cx?: number }
   | { bar: true; x: number; y: number; w: number; h: number }
   | { dots: PackedBitmap; x: number; y: number }
   | { code: string; x: number; y: number }
@@ -56,10 +56,9 @@ export function placed(rows: Laid[], { width }: TsplPage) {
     } else {
       const { line, align, small, size } = row
       const [wide, high] = [size === 'large' ? 2 : 1, size ? 2 : 1]
-      const text = clean(line).replaceAll('"', "'") // or the rest of it would run as commands
       const own = textWidth(row)
       const x = align === 'center' ? centred(own, logo?.right) : MARGIN
-      if (text) all.push({ text, x, y, font: small ? '1' : '2', wide, high, ...(align && { cx: x + own / 2 }), line: row })
+      if (line.trim()) all.push({ text: row, x, y, font: small ? '1' : '2', wide, high, ...(align && { cx: x + own / 2 }) })
       y += (small ? 12 : 20) * high + GAP
       if (logo) y = Math.max(y, logo.bottom)
       logo = undefined
@@ -68,12 +67,15 @@ export function placed(rows: Laid[], { width }: TsplPage) {
   return { all, height: y }
 }
 
-const textWidth = ({ line, size, small }: Line) => cellsOf(clean(line)) * (small ? 8 : CELL) * (size === 'large' ? 2 : 1)
+const textWidth = ({ line, size, small }: Line) => cellsOf(line.trim()) * (small ? 8 : CELL) * (size === 'large' ? 2 : 1)
+
+/** What follows a quote would run as a command. */
+const quoted = (text: string) => printable(text).trim().replaceAll('"', "'")
 
 function written(one: Placed) {
-  if ('text' in one) return `TEXT ${one.x},${one.y},"${one.font}",0,${one.wide},${one.high},"${one.text}"`
+  if ('text' in one) return `TEXT ${one.x},${one.y},"${one.font}",0,${one.wide},${one.high},"${quoted(one.text.line)}"`
   if ('bar' in one) return `BAR ${one.x},${one.y},${one.w},${one.h}`
-  if ('code' in one) return `QRCODE ${one.x},${one.y},M,${MODULE},A,0,"${clean(one.code).replaceAll('"', "'")}"`
+  if ('code' in one) return `QRCODE ${one.x},${one.y},M,${MODULE},A,0,"${quoted(one.code)}"`
   return bitmap(one.dots, one.x, one.y)
 }
 const bitmap = ({ rowBytes, height, packed }: PackedBitmap, x: number, y: number) => `BITMAP ${x},${y},${rowBytes},${height},0,${latin1(packed)}`
@@ -99,8 +101,8 @@ export function drawingOfPage(rows: Laid[], page: TsplPage): Drawing {
   return { width: page.paper * 8, height: height + 12, items, left: MARGIN, usable }
 }
 
-function item({ x, y, font, wide, high, cx, line }: Extract<Placed, { text: string }>, stretch: number, weight = 0): TextLine {
+function item({ text, x, y, font, wide, high, cx }: Extract<Placed, { text: Line }>, stretch: number, weight = 0): TextLine {
   const [w, h] = font === '1' ? [8, 12] : [CELL, 20]
-  const own = wide > 1 || high > 1 ? 700 : weight || (line.bold ? 600 : font === '1' ? 400 : 350)
-  return { x: MARGIN + (x - MARGIN) * stretch, y, cellW: w * wide * stretch, cellH: h * high, text: line.line, weight: own, ...(cx !== undefined && { cx }) }
+  const own = wide > 1 || high > 1 ? 700 : weight || (text.bold ? 600 : font === '1' ? 400 : 350)
+  return { x: MARGIN + (x - MARGIN) * stretch, y, cellW: w * wide * stretch, cellH: h * high, text: text.line, weight: own, ...(cx !== undefined && { cx }) }
 }

@@ -75,6 +75,8 @@ test('letters that the printer lacks are drawn; the modern font draws them all, 
   const draw = vi.spyOn(hidden.dots, 'texts').mockRejectedValueOnce(new Error('no canvas'))
   onTestFinished(() => draw.mockRestore())
   expect(await texts()).toEqual(classic)
+  draw.mockRejectedValue(new Error('no canvas'))
+  expect(await texts()).toEqual(expect.arrayContaining([expect.stringMatching(/^1 +10 +25.00 +250.00$/), ...classic]))
 })
 
 test('what this PC prints with is kept, and a value that is not offered becomes the usual one', async () => {

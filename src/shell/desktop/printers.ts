@@ -49,8 +49,8 @@ export interface Printers {
   send(file: string, printer: string, how?: Sending): Promise<Sent>
   /** Takes back what waits, so that it can go another way. Answers what became of it. */
   withdraw(sent: Sent): Promise<Sent['outcome']>
-  /** A print is about to come. */
-  warm(): void
+  /** A print is about to come, to this printer as far as it is known. */
+  warm(printer?: string): void
 }
 
 /** Starting PowerShell takes one to three seconds, so an answer serves a whole print: from the warm-up until the bill is ready. */
@@ -152,9 +152,10 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
         return (await spooler.look(job).catch(() => '')) === undefined ? 'printed' : 'waits'
       }
     },
-    warm() {
+    warm(printer) {
       void list()
       spooler.warm?.()
+      if (printer) void driverOf(printer)
     },
   }
 }
