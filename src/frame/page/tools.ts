@@ -3,6 +3,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
+import type { StickyNote } from '../operations.ts'
 import { isNews, LAST_SEEN } from '../rules/release-notes.ts'
 import { askLater, setBadge } from './title-bar.ts'
 
@@ -17,16 +18,13 @@ const tools: [button: string, key: string, says: string, open: () => Promise<unk
   ['#calculatorBtn', 'Alt+Shift+C', 'Calculator', async () => (await import('./calculator.ts')).openCalculator()],
 ]
 
+const waitsForMe = ({ my_task_status }: StickyNote) => my_task_status === 0
+
 export function installTools() {
   for (const [button, key, says, open] of tools) {
     the(button).addEventListener('click', () => openTool(open))
     addKeys([{ key, says, layer: 'frame', act: () => void openTool(open) }])
   }
   void askLater('getReleaseNotes').then(notes => setBadge('releaseBadge', isNews(notes, localStorage.getItem(LAST_SEEN))))
-  void askLater('getStickyNotes').then(notes =>
-    setBadge(
-      'stickyBadge',
-      notes.some(({ my_task_status }) => my_task_status === 0),
-    ),
-  )
+  void askLater('getStickyNotes').then(notes => setBadge('stickyBadge', notes.some(waitsForMe)))
 }
