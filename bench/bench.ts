@@ -2,6 +2,7 @@
 import { cpus, loadavg } from 'node:os'
 import type { KeyInput } from 'puppeteer-core'
 import { atTheCounter } from './counter.ts'
+import { longLists } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
 import { onPaper } from './paper.ts'
 import { roadOfARequest } from './road.ts'
@@ -22,7 +23,7 @@ export interface Row extends Measure {
 }
 
 const trial = await openTrial()
-const large = await openTrial({ products: 100_000 })
+const large = await openTrial({ busy: true })
 
 /** In the same window: a heavy page that was open there slows both. */
 const blankIn = ({ opens }: Trial) => ({ what: 'a blank page', go: () => opens('blank', 'input:focus') })
@@ -70,11 +71,13 @@ const rows: Row[] = [
   screen('billing', 'input:focus'),
   themedBill(trial, blankIn(trial)),
   yearOnHome(trial),
+  screen('invoiceReport', 'input:focus'),
   productMaster,
   ...(await roadOfARequest(trial, large)),
   productSearch,
   ...(await atTheCounter(large)),
   calculator(large),
+  ...(await longLists(large)),
   longSheet(trial),
   ...onPaper(trial),
 ]

@@ -15,12 +15,12 @@ declare global {
   }
 }
 
-export async function openTrial({ products }: { products?: number } = {}) {
+export async function openTrial({ busy }: { busy?: boolean } = {}) {
   const pages = pageFiles('build/page')
   const hidden = openHidden(pages)
   const browser = await openBrowser({ headless: true })
   const file = (path: string) => (path === '/blank' ? blank : pages(path))
-  const nivra = await openNivra({ browser, hidden, file, origin: 'https://bench.nivra.localhost', as: 1, products })
+  const nivra = await openNivra({ browser, hidden, file, origin: 'https://bench.nivra.localhost', as: 1, busy })
   const { page, origin } = nivra
   await page.emulateFocusedPage(true)
 

@@ -36,8 +36,8 @@ export type Answer = (request: Request, at: At) => ApiReply | Promise<ApiReply>
 export interface Company {
   code: string
   name: string
-  /** How many products there are, when the usual shelves are too few. */
-  products?: number
+  /** 100,000 products, 10,000 parties, and three years with 50,000 bills each. */
+  busy?: boolean
   /** The first user of a company that registered itself. It starts without an organisation, parties and products. */
   owner?: Record<string, string | number>
 }

@@ -13,6 +13,7 @@ import { needOpenYear } from '../src/books/years.ts'
 import { createdText, shownDay, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { seedBusy } from './seed/busy.ts'
 import { seedHistory } from './seed/history.ts'
 import { columns } from './tables.ts'
 
@@ -59,14 +60,15 @@ export const billing: Subsystem = {
     money_group: columns({ entered: true, whole: 'cus_id org_bank_id created_usr', text: 'entry_date bank_ref_no remarks' }),
     sales_return_mas: columns({ entered: true, keeps: { cus_id: 'sales returns' }, whole: 'inv_id shown_inv_id', money: 'tot_amt', text: 'salesrt_date' }),
   },
-  indexes: { bill_mas: ['inv_num', 'cus_id'], bill_det: ['bill_mas_id'], acc_mas: ['inv_id', 'cus_id'], acc_det: ['acc_id', 'group_id'] },
+  indexes: { bill_mas: ['inv_num', 'cus_id', 'inv_date'], bill_det: ['bill_mas_id'], acc_mas: ['inv_id', 'cus_id'], acc_det: ['acc_id', 'group_id'] },
 
-  async seed(db, { code }) {
+  async seed(db, { code, busy }) {
     if (code !== 'NIVRA1') return
     // Every year is open while the past is written.
     const [active] = await db.query('SELECT id FROM fy_mas WHERE active = 1')
     await db.update('fy_mas', {}, { active: 1 })
     await seedHistory(db)
+    if (busy) await seedBusy(db)
     await db.update('fy_mas', {}, { active: 0 })
     await db.update('fy_mas', { id: active!.id }, { active: 1 })
   },

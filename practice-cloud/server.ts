@@ -117,17 +117,17 @@ function newBooks(company: Company) {
 
 export type PracticeCloud = Awaited<ReturnType<typeof practiceCloud>>
 
-/** Without a folder the books live in memory. `products` is how many the first company has, when the usual shelves are too few.
+/** Without a folder the books live in memory. `busy`: the first company is a large one.
  * `deliver` hands a letter to the person who tries Nivra. */
 export async function practiceCloud({
   folder,
   port = 0,
-  products,
+  busy,
   deliver = () => {},
 }: {
   folder?: string
   port?: number
-  products?: number
+  busy?: boolean
   deliver?: (letter: Letter) => void
 } = {}) {
   const log: { endpoint: string; request: Request; reply?: ApiReply }[] = []
@@ -158,7 +158,7 @@ export async function practiceCloud({
   }
 
   if (folder) mkdirSync(folder, { recursive: true })
-  for (const company of companies) await openCompany(company === companies[0] && products ? { ...company, products } : company)
+  for (const company of companies) await openCompany(company === companies[0] && busy ? { ...company, busy } : company)
   for (const file of folder ? readdirSync(folder) : []) {
     const code = basename(file, '.db')
     if (file.endsWith('.db') && !books.has(code) && !putAside(join(folder!, file))) await openCompany({ code, name: code })

@@ -109,13 +109,13 @@ async function stock(
 /** The day before the shop's first year of trade, when its owner brought in goods and money. */
 export const openedOn = () => addDays(financialYear(startYear(today(new Date())) - 1).from, -1)
 
-/** `products` more come from a catalogue of made-up goods, for trying how Nivra feels in a large shop. */
-export async function seedProducts(db: Database, { products = 0, owner }: Company) {
+/** Those of a busy shop come from a catalogue of made-up goods. */
+export async function seedProducts(db: Database, { busy, owner }: Company) {
   if (owner) return
   const opened = openedOn()
   const days = { opened, made: storedTime(new Date(`${opened}T05:10:00Z`)) }
   for (const [place, shelf] of shelves.entries()) await stock(db, shelf, place, days)
-  for (let place = shelves.length; place < products; place++) {
+  for (let place = shelves.length; place < (busy ? 100_000 : 0); place++) {
     const [, , category, hsn, unit, tax, mrp, cost] = shelves[place % shelves.length]!
     const brand = brands[Math.floor(place / goods.length) % brands.length]!
     const name = `${brand} ${goods[place % goods.length]} ${sizes[place % sizes.length]} ${1000 + Math.floor(place / 97)}`

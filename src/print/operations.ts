@@ -3,7 +3,7 @@ import { type Accepted, both, document, local, refused, write } from '../toolkit
 import type { InvoiceData } from './rules/document.ts'
 import type { PrintSettings } from './rules/roll.ts'
 import type { Hint } from './rules/stamp.ts'
-import type { StatementModel } from './rules/statement-model.ts'
+import type { StatementModel, TableModel, TableRow } from './rules/statement-model.ts'
 import type { KotRequest } from './rules/ticket.ts'
 
 /** `direct`: it went to the printer; otherwise its PDF has opened. */
@@ -33,7 +33,8 @@ export interface ShareReply {
 /** A list or a statement that leaves as a workbook ("xlsx") or as a PDF; shared, it goes to the clipboard instead of a folder. */
 export interface StatementToExport {
   format: string
-  model: StatementModel
+  /** A list without its rows: they were sent ahead. */
+  model: StatementModel | (Omit<TableModel, 'rows'> & { rows?: undefined })
   share?: boolean
 }
 export interface ExportReply extends ShareReply {
@@ -66,6 +67,8 @@ export const print = {
   'send-invoice-mail_template9': mailing,
   'send-invoice-mail_template10': mailing,
   'copy-invoice-pdf-clipboard': document<ShareReply, { invoiceData: InvoiceData; templateId: string }>(notMade),
+  /** The rows of a long list, part by part, before it is exported: the counter doesn't wait while they are read. */
+  exportRows: local<boolean, { rows: TableRow[]; first: boolean }>('read', false),
   exportFinancialStatement: document<ExportReply, StatementToExport>(message => ({ success: false, message })),
   /** A report that the page has written itself, for spreadsheet programs. */
   shareExcelReport: document<ShareReply, { html: string; fileName?: string }>(notMade),

@@ -14,14 +14,14 @@ interface Wanted extends Pick<Answers, 'file'> {
   origin: string
   /** The id of the user who is logged in. */
   as: number | null
-  /** How many products the shop has, when the usual shelves are too few. */
-  products?: number
+  /** A large shop, with years of trade. */
+  busy?: boolean
 }
 
 /** A whole Nivra of its own, in a browser that others may share: host, practice cloud, user-data folder, and one window. */
-export async function openNivra({ browser, hidden, file, origin, as, products }: Wanted) {
+export async function openNivra({ browser, hidden, file, origin, as, busy }: Wanted) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
-  const cloud = await practiceCloud({ products })
+  const cloud = await practiceCloud({ busy })
   const desktop = recordedDesktop(folder)
   const printers = recordedPrinters()
   const page = await browser.newPage()

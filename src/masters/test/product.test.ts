@@ -202,14 +202,14 @@ test('reads that fail empty neither the list nor a product', async () => {
 
 test('a long list is built as it is walked through, and searched whole', async () => {
   const { page, books, open } = await openMaster()
-  for (let number = 1; number <= 80; number++) await books.insert('prod_mas', { prod_name: `Steel Tumbler No ${number}`, hsn_code: '73239390', uom: 'Nos' })
+  for (let number = 1; number <= 30; number++) await books.insert('prod_mas', { prod_name: `Steel Tumbler No ${number}`, hsn_code: '73239390', uom: 'Nos' })
   await open()
   const names = () => page.$$eval('#allProductTableBody tr[data-rk]', rows => rows.map(row => row.children[2]!.firstChild!.textContent))
   const listed = (count: number) => page.waitForFunction(count => document.querySelectorAll('#allProductTableBody tr[data-rk]').length === count, {}, count)
   await page.click('[data-pane=allProducts]')
-  await listed(100)
+  await listed(50)
   await page.$eval('#allProductTableBody .more', end => end.scrollIntoView())
-  await listed(124)
+  await listed(74)
   expect(await page.$('#allProductTableBody .more')).toBeNull()
 
   await page.type('#searchAllProducts', 'ppc') // in no name, but the initials of one

@@ -1,7 +1,9 @@
 // Lists and statements as files: the page says what they hold, the host lays them out.
 
+import type { Page } from '../../shell/windows.ts'
 import type { ExportReply, StatementToExport } from '../operations.ts'
 import { addToHtml } from '../rules/stamp.ts'
+import type { StatementModel, TableRow } from '../rules/statement-model.ts'
 import { statementPage } from '../rules/statement-page.ts'
 import { generatedOn } from '../rules/statement-sheet.ts'
 import type { DocStamp } from './doc-stamp.ts'
@@ -11,22 +13,35 @@ import { statementWorkbook } from './statement-workbook.ts'
 
 const kinds = { pdf: 'PDF Files', xlsx: 'Excel Files' }
 
-export const openStatements = (documents: Documents, docStamp: DocStamp) => ({
-  async exportStatement({ format, model, share = false }: StatementToExport): Promise<ExportReply> {
-    const extension = format === 'pdf' ? 'pdf' : 'xlsx'
-    const name = `${(model.fileBase || 'Statement').replace(/[^A-Za-z0-9_-]+/g, '_')}.${extension}`
-    const make = async (file: string) => {
-      const stamp = (await docStamp.currentStampText()) || generatedOn(new Date())
-      if (extension === 'pdf') write(await documents.pdf(statementPage(model, stamp)))(file)
-      else await statementWorkbook(file, model, stamp)
-    }
-    if (share) return documents.shareFile(name, make)
-    const filePath = await documents.save({ name, kind: kinds[extension] }, make)
-    return filePath ? { success: true, filePath } : { success: false, canceled: true }
-  },
+export function openStatements(documents: Documents, docStamp: DocStamp) {
+  /** What pages have sent ahead. */
+  const sent = new WeakMap<Page, TableRow[]>()
+  return {
+    takeRows({ rows, first }: { rows: TableRow[]; first: boolean }, page: Page) {
+      const all = first ? [] : (sent.get(page) ?? [])
+      for (const row of rows) all.push(row)
+      sent.set(page, all)
+      return true
+    },
 
-  /** A report that the page has written itself, for spreadsheet programs. */
-  async shareReport({ html, fileName }: { html: string; fileName?: string }) {
-    return documents.shareFile(fileName || 'Report.xls', write(addToHtml(html, await docStamp.stampTextFor())))
-  },
-})
+    async exportStatement({ format, model: given, share = false }: StatementToExport, page: Page): Promise<ExportReply> {
+      const model = given.type === 'table' && !given.rows ? { ...given, rows: sent.get(page) ?? [] } : (given as StatementModel)
+      sent.delete(page)
+      const extension = format === 'pdf' ? 'pdf' : 'xlsx'
+      const name = `${(model.fileBase || 'Statement').replace(/[^A-Za-z0-9_-]+/g, '_')}.${extension}`
+      const make = async (file: string) => {
+        const stamp = (await docStamp.currentStampText()) || generatedOn(new Date())
+        if (extension === 'pdf') write(await documents.pdf(statementPage(model, stamp)))(file)
+        else await statementWorkbook(file, model, stamp)
+      }
+      if (share) return documents.shareFile(name, make)
+      const filePath = await documents.save({ name, kind: kinds[extension] }, make)
+      return filePath ? { success: true, filePath } : { success: false, canceled: true }
+    },
+
+    /** A report that the page has written itself, for spreadsheet programs. */
+    async shareReport({ html, fileName }: { html: string; fileName?: string }) {
+      return documents.shareFile(fileName || 'Report.xls', write(addToHtml(html, await docStamp.stampTextFor())))
+    },
+  }
+}

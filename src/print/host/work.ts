@@ -41,6 +41,7 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
     'send-invoice-mail_template9': bills.mail('9'),
     'send-invoice-mail_template10': bills.mail('10'),
     'copy-invoice-pdf-clipboard': ({ invoiceData, templateId }) => bills.share(templateOf(templateId).shareAs, invoiceData),
+    exportRows: statements.takeRows,
     exportFinancialStatement: statements.exportStatement,
     shareExcelReport: statements.shareReport,
     'open-invoice-folder': documents.reveal,

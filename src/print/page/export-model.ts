@@ -13,12 +13,23 @@ const companyBlock = ({ org_name = '', org_addr, org_city, org_pin, org_gst }: O
   lines: [org_addr, [org_city, org_pin].filter(Boolean).join(' - '), org_gst && `GSTIN: ${org_gst}`].flatMap(line => line || []),
 })
 
+/** So many rows are read without anybody noticing. */
+const part = 250
+
+/** The host gets a long list in parts. */
+async function sentAhead(model: StatementModel) {
+  if (model.type !== 'table' || model.rows.length <= part) return model
+  const { rows, ...rest } = model
+  for (let from = 0; from < rows.length; from += part) await ask('exportRows', { rows: rows.slice(from, from + part), first: from === 0 })
+  return rest
+}
+
 /** `done` is what the user reads afterwards; otherwise where the file is. A second press while one is made does nothing. */
 export const exportModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done?: string) => {
   const { success, canceled, clipboardCopied, filePath, message } = await ui.busy('Exporting…', async () => {
     const [made, org] = await Promise.all([typeof model === 'function' ? model() : model, ask('getOrganisation')])
-    const whole = { ...made, company: companyBlock(org ?? {}) }
-    return ask('exportFinancialStatement', { format: way === 'pdf' ? 'pdf' : 'xlsx', model: whole, share: way === 'share' })
+    const company = companyBlock(org ?? {})
+    return ask('exportFinancialStatement', { format: way === 'pdf' ? 'pdf' : 'xlsx', model: { ...(await sentAhead(made)), company }, share: way === 'share' })
   })
   if (canceled) return
   if (!success) return ui.alert('Export Failed', message || 'Unable to export', 'error')

@@ -159,6 +159,7 @@ function drawBar() {
   drawn = text
   filterRoot().querySelector('.tf-bar')?.remove()
   filterRoot().insertAdjacentHTML('afterbegin', text)
+  document.body.classList.toggle('is-filtered', text !== '')
 }
 
 function pressed({ target }: MouseEvent) {

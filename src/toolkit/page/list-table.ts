@@ -18,7 +18,7 @@ import { type RowAction, rowMenu } from './row-menu.ts'
 import './list-table.css'
 
 const rowsAPage = 20
-const rowsAtOnce = 100
+const rowsAtOnce = 50
 /** Milliseconds without a key before a list is searched. */
 const pause = 250
 
@@ -80,6 +80,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const { into, title = '', bodyId, record, actions = [], menu = false, number, off = () => false, search, words, name, empty, grows = false, built } = options
   let columns = options.columns
   let entries: readonly Entry<Row>[] = []
+  let records: readonly Row[] = []
   /** Looks for a text in the records; made when something is first looked for. */
   let finder: ((typed: string) => readonly Row[]) | undefined
   let narrowing: Narrowing<Row> | undefined
@@ -88,6 +89,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   let sort: Sort | undefined
   /** What search, filter and sort leave, and where its records stand, when there are lines between them. */
   let found: readonly Entry<Row>[] = []
+  let unsorted = found
   let numbers: number[] | undefined
   let count = 0
   let sums: Record<string, number> = {}
@@ -105,7 +107,11 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const head = the('thead', into)
   const body = the('tbody', into)
   const foot = the('tfoot', into)
+  const table = the('.list', into)
   const scroll = the('.list-scroll', into)
+  /** To ask the browser would have it lay out the rows at once. */
+  let isScrolled = false
+  scroll.addEventListener('scroll', () => void (isScrolled = true), { passive: true })
 
   /** Tells below which column a record's making is told. */
   const createdAt = () =>
@@ -128,7 +134,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
 
   function drawHead() {
-    the('.list', into).classList.toggle(
+    table.classList.toggle(
       'tall',
       shownColumns().some(({ second }) => second),
     )
@@ -149,6 +155,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     const isZero = column.kind === 'amount' && !column.show && cellAmount(column, row) === 0
     const look = [
       side(column),
+      under.text && hangs && 'hung',
       column.kind === 'amount' && !column.show && 'rupees',
       isZero && 'zero',
       column.sum === 'main' && 'main',
@@ -176,7 +183,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     const rk = record(row)
     const hits = narrowing?.hits?.(row) ?? []
     const below = notes?.(row) ?? []
-    return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${off(row) && 'off'}">${
+    return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${[off(row) && 'off', below.length > 0 && 'noted'].filter(Boolean).join(' ')}">${
       number !== false && html`<td class="amount muted">${number ? number(row) : numbers ? numbers[place]! : place + 1}</td>`
     }${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>${below.map(([label, text]) => noteRow(label, text))}`
   }
@@ -188,7 +195,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       0,
       shown.findIndex(({ party, rest, wide }) => party || rest || wide),
     )
-    return html`<tr class="tf-note-row"><td colspan="${named + before}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
+    return html`<tr class="tf-note-row"><td colspan="${named + before}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell ${shown[named]?.party && 'party'}"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
   }
 
   /** The text reaches up to the first column that has something. */
@@ -253,7 +260,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     body.innerHTML = found.length > 0 ? '' : html`<tr class="nothing"><td colspan="99">${entries.length === 0 ? nothing : 'Nothing found'}</td></tr>`.text
     build(isLong() ? rowsAtOnce : rowsAPage)
     drawFoot(page, pages)
-    scroll.scrollTop = 0
+    if (isScrolled) scroll.scrollTop = 0
+    isScrolled = false
   }
 
   /** The pager, and the sums of all pages under their columns. */
@@ -278,6 +286,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
                 ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum}">${totalOf(column, sums[column.name]!)}</td>`
                 : html`<td></td>`,
             )}${actions.length > 0 && html`<td></td>`}</tr>`.text
+    table.classList.toggle('footed', foot.innerHTML !== '')
     options.summed?.(sums)
   }
   const totalOf = (column: Column<Row>, sum: number) => column.total?.(sum) ?? (column.kind === 'amount' ? rupees(sum) : grouped(sum))
@@ -295,18 +304,23 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     const query = search?.value.trim() ?? ''
     found = entries
     if (query) {
-      finder ??= nameSearch(recordsOf(entries), name ?? (() => ''), words ?? (row => rowText(columns, row)))
+      finder ??= nameSearch(records, name ?? (() => ''), words ?? (row => rowText(columns, row)))
       const hits = finder(query)
       const all = new Set(hits)
-      found = entries.some(isLine) ? narrowed(entries, row => all.has(row)) : hits // in groups, what is found by initials stays with its group
+      found = records.length < entries.length ? narrowed(entries, row => all.has(row)) : hits // in groups, what is found by initials stays with its group
     }
     if (narrowing) found = narrowed(found, narrowing.stays)
-    const by = sort && columns.find(({ name }) => name === sort!.column)
-    if (by) found = sorted(found, by, sort!.down)
+    unsorted = found
     count = 0
     numbers = found.some(isLine) ? found.map(entry => (isLine(entry) ? count : ++count)) : undefined
     if (!numbers) count = found.length
     sumUp()
+    arrange(place)
+  }
+
+  function arrange(place = 0) {
+    const by = sort && columns.find(({ name }) => name === sort!.column)
+    found = by ? sorted(unsorted, by, sort!.down) : unsorted
     draw(place)
   }
 
@@ -350,7 +364,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       if (!name) return
       sort = sort?.column !== name ? { column: name, down: false } : sort.down ? undefined : { column: name, down: true }
       drawHead()
-      find()
+      arrange()
     })
   const rowOf = (element: Element | null): Row | undefined => {
     const row = element?.closest<HTMLElement>('tr[data-place]')
@@ -383,7 +397,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     /** The record behind an element of the list. */
     rowOf,
     /** Every record, whatever the search. */
-    rows: () => recordsOf(entries),
+    rows: () => records,
     /** What search, filter and sort leave, with the lines between. */
     found: () => found,
     searched: () => search?.value.trim() ?? '',
@@ -398,6 +412,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       const { scrollTop } = scroll
       const marked = body.querySelector<HTMLElement>('tr.current')?.dataset.rk
       entries = changed
+      records = recordsOf(changed)
       nothing = empty
       finder = undefined
       find(anew ? 0 : first)

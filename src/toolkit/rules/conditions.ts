@@ -195,19 +195,19 @@ function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, 
     const holds = reading(op === 'not_contains' ? 'contains' : op === 'not_equals' ? 'equals' : 'empty', wanted, today, { caseSensitive, wholeWord })
     return value => !holds(value)
   }
-  const norm = (text: string) => (caseSensitive ? text : text.toLowerCase()).trim()
-  const text = norm(wanted)
+  const norm = (text: string) => (caseSensitive ? text : text.toLowerCase())
+  const text = norm(wanted).trim()
   const word = new RegExp(`(?<![\\p{L}\\d_])${forPattern(text)}(?![\\p{L}\\d_])`, caseSensitive ? 'u' : 'iu')
   const [sum, day] = [/\d/.test(text) ? readAmount(text) : null, typedDay(text, today)]
   const tests: Record<'contains' | 'equals' | 'starts' | 'ends' | 'empty', (value: string) => boolean> = {
     contains: value => (wholeWord ? word.test(value) : norm(value).includes(text)),
-    equals: value => norm(value) === text || (sum !== null && value !== '' && Math.abs((readAmount(value) ?? Number.NaN) - sum) < near) || value === day,
-    starts: value => norm(value).startsWith(text),
-    ends: value => norm(value).endsWith(text),
+    equals: value => norm(value).trim() === text || (sum !== null && value !== '' && Math.abs((readAmount(value) ?? Number.NaN) - sum) < near) || value === day,
+    starts: value => norm(value).trimStart().startsWith(text),
+    ends: value => norm(value).trimEnd().endsWith(text),
     empty: value => value.trim() === '',
   }
   const test = tests[op]
-  return value => (op === 'empty' ? allOf(value).every(test) : allOf(value).some(test))
+  return value => (typeof value === 'string' ? test(value) : op === 'empty' ? allOf(value).every(test) : allOf(value).some(test))
 }
 
 /** The names of the fields that matched; null when the record doesn't. */

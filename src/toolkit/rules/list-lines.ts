@@ -69,16 +69,20 @@ export function sorted<Row>(entries: readonly Entry<Row>[], column: Column<Row>,
           : value
   }
   const compare = kind === 'text' ? texts.compare : (one: never, other: never) => (one < other ? -1 : one > other ? 1 : 0)
+  /** Long lists hold the same names and days many times: each is compared once. */
   const run = (rows: Row[]) => {
-    const keyed: { row: Row; key: never }[] = []
-    const blank: Row[] = []
+    const groups = new Map<unknown, Row[]>()
     for (const row of rows) {
       const key = keyOf(row)
-      if (key === undefined) blank.push(row)
-      else keyed.push({ row, key: key as never })
+      const group = groups.get(key)
+      if (group) group.push(row)
+      else groups.set(key, [row])
     }
-    keyed.sort(down ? (one, other) => compare(other.key, one.key) : (one, other) => compare(one.key, other.key))
-    return [...keyed.map(({ row }) => row), ...blank]
+    const blank = groups.get(undefined) ?? []
+    groups.delete(undefined)
+    const keys = [...groups.keys()] as never[]
+    keys.sort(down ? (one, other) => compare(other, one) : compare)
+    return [...keys.map(key => groups.get(key)!), blank].flat()
   }
   const result: Entry<Row>[] = []
   let rows: Row[] = []

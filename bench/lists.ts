@@ -1,0 +1,114 @@
+// A report of a busy shop: 50,000 bills, filtered, sorted, and written as a workbook while the counter goes on.
+import type { Row } from './bench.ts'
+import type { Trial } from './trial.ts'
+
+declare global {
+  interface Window {
+    names?: string[]
+  }
+}
+
+export async function longLists({ page, origin, desktop }: Trial): Promise<Row[]> {
+  /** A year of bills, ready to be worked with. */
+  async function open() {
+    if (page.url().endsWith('/invoiceReport')) return
+    await page.goto(`${origin}/invoiceReport`)
+    await page.waitForSelector('#invoiceTableBody tr[data-rk]')
+    const from = await page.$eval('#toDate', box => `${Number((box as HTMLInputElement).value.slice(0, 4)) - 1}${(box as HTMLInputElement).value.slice(4)}`)
+    await page.$eval(
+      '#fromDate',
+      (box, from) => {
+        ;(box as HTMLInputElement).value = from
+        box.dispatchEvent(new Event('change', { bubbles: true }))
+      },
+      from,
+    )
+    await page.waitForFunction(() => Number(/of ([\d,]+)/.exec(document.querySelector('.foot-pager')!.textContent!)?.[1]?.replaceAll(',', '')) > 40_000, {
+      timeout: 60_000,
+    })
+    await page.evaluate(async () => {
+      const [fromDate, toDate] = ['#fromDate', '#toDate'].map(id => document.querySelector<HTMLInputElement>(id)!.value)
+      const reply = await fetch('/host/getInvoiceReport', { method: 'POST', body: JSON.stringify({ fromDate, toDate }) })
+      const text = await new Response(reply.body!.pipeThrough(new DecompressionStream('gzip'))).text()
+      window.names = [...text.matchAll(/"([^"]*Stores[^"]*|Walk-in[^"]*|[A-Z][a-z]+ [A-Z][^"]*)"/g)].map(([, name]) => name!).slice(0, 50_000)
+    })
+  }
+  /** Runs in the page, and answers how long it took until the rows are laid out. */
+  const timed = (press: string) =>
+    page.evaluate(press => {
+      const from = performance.now()
+      if (press === 'Enter') document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+      else document.querySelector<HTMLElement>(press)!.click()
+      document.body.getBoundingClientRect()
+      return performance.now() - from
+    }, press)
+
+  return [
+    {
+      what: 'A condition on one column of 50,000 rows, until they show',
+      async go() {
+        await open()
+        await page.keyboard.down('Control')
+        await page.keyboard.press('f')
+        await page.keyboard.up('Control')
+        await page.waitForSelector('.tf-dialog')
+        await page.select('.tf-dialog [data-does=field]', 'cus_name')
+        await page.$eval('.tf-dialog [data-does=v1]', box => {
+          ;(box as HTMLInputElement).value = 'stores'
+          ;(box as HTMLInputElement).focus()
+        })
+        const time = await timed('Enter')
+        await timed('.tf-bar [data-tf=clear]')
+        return time
+      },
+      limit: 100,
+      goes: 8,
+    },
+    {
+      what: 'Sorting 50,000 rows by a text column, until they show',
+      async go() {
+        await open()
+        const time = await timed('th[data-column=cus_name]')
+        await timed('th[data-column=cus_name]')
+        await timed('th[data-column=cus_name]')
+        return time
+      },
+      against: {
+        what: 'the bare sort of such texts',
+        async go() {
+          await open()
+          return page.evaluate(() => {
+            const texts = [...window.names!]
+            const from = performance.now()
+            texts.sort(new Intl.Collator('en', { numeric: true, sensitivity: 'base' }).compare)
+            return performance.now() - from
+          })
+        },
+      },
+      limit: 1.5,
+      goes: 8,
+    },
+    {
+      what: 'The longest wait for the host while 50,000 rows become a workbook',
+      async go() {
+        await open()
+        const saved = () => desktop.asked.filter(([what]) => what === 'open').length
+        const before = saved()
+        let longest = 0
+        let last = performance.now()
+        const watch = setInterval(() => {
+          const now = performance.now()
+          longest = Math.max(longest, now - last)
+          last = now
+        }, 1)
+        await page.click('[data-file=xlsx]')
+        while (saved() === before) await new Promise(done => setTimeout(done, 20))
+        clearInterval(watch)
+        await page.waitForSelector('.swal2-popup', { hidden: true })
+        return longest
+      },
+      limit: 50,
+      goes: 3,
+    },
+  ]
+}
