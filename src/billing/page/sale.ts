@@ -1,8 +1,7 @@
 // What a sales bill answers about itself.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
-import { cachedFirst } from '../../toolkit/page/cached-first.ts'
-import type { Catalogue } from '../../trade/operations.ts'
+import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
 import type { Side } from '../../trade/page/side.ts'
@@ -36,7 +35,7 @@ export const sale: Side<SaleState, SalesInvoice, SavedInvoice> = {
   catalogue: {
     // One copy for all days: a new day opens with yesterday's.
     first: (inv_date, fresh) => cachedFirst('getBillingData', { inv_date }, fresh, 'getBillingData'),
-    fresh: inv_date => must('readAndKeep', { name: 'getBillingData', args: { inv_date }, key: 'getBillingData' }) as Promise<Catalogue>,
+    fresh: inv_date => freshCopy('getBillingData', { inv_date }, 'getBillingData'),
     again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? must('getBillingData', { inv_date: date }) : undefined),
     hasStock: true,
   },

@@ -1,6 +1,6 @@
 // The products as this PC knows them. Of a large shop the first rows are there at once, all of the last copy soon after, and then what the server says.
-import { ask, must } from '../../toolkit/page/ask.ts'
-import { cachedFirst } from '../../toolkit/page/cached-first.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import type { Product } from '../operations.ts'
 
 const copy = 'products'
@@ -17,7 +17,7 @@ function keepFirst(products: Product[]) {
 }
 
 /** Throws when the server doesn't answer. */
-export const freshProducts = async () => keepFirst((await must('readAndKeep', { name: 'getProducts', args: undefined, key: copy })) as Product[])
+export const freshProducts = async () => keepFirst(await freshCopy('getProducts', undefined, copy))
 
 /** The last copy, and later, by `onFresh`, the server's list. */
 export const allProducts = (onFresh: (products: Product[]) => void) => cachedFirst('getProducts', undefined, products => onFresh(keepFirst(products)), copy)

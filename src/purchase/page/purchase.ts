@@ -1,6 +1,6 @@
 // What a purchase answers about itself.
 import { ask, must } from '../../toolkit/page/ask.ts'
-import { cachedFirst } from '../../toolkit/page/cached-first.ts'
+import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { freshBill } from '../../trade/page/fresh-bill.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
@@ -21,6 +21,7 @@ export const purchase: Side<object, PurchaseToSave['bill'], ReturnType<typeof as
     update: '📝 Update Purchase Entry',
     saved: (_number, wasSaved) => `Purchase Order ${wasSaved ? 'updated' : 'generated'} successfully`,
   },
+  buys: true,
   screen: 'purchaseorder',
   list: 'purchasereport',
 
@@ -29,6 +30,7 @@ export const purchase: Side<object, PurchaseToSave['bill'], ReturnType<typeof as
 
   catalogue: {
     first: (_day, fresh) => cachedFirst('getBillingpurchaseDataother', {}, fresh),
+    fresh: () => freshCopy('getBillingpurchaseDataother', {}),
     hasStock: false,
   },
   async card({ id }) {

@@ -8,6 +8,12 @@ import { publish } from './publish.ts'
 /** Operations that bring the parties too, and whose: 0 customers, 1 suppliers. Their light list is there long before the whole answer. */
 const sides: Record<string, number> = { getBillingData: 0, getBillingpurchaseData: 1, getBillingpurchaseDataother: 1 }
 
+const keyOf = (name: string, args: unknown) => `${name}:${JSON.stringify(args ?? {})}`
+
+/** The server's answer, which becomes this PC's copy; throws `Unanswered` without one. */
+export const freshCopy = <K extends keyof Operations & string>(name: K, args: ArgsOf<Operations[K]>, key = keyOf(name, args)) =>
+  must('readAndKeep', { name, args, key }) as Promise<AnswerOf<Operations[K]>>
+
 /**
  * `onFresh` gets the server's answer when a copy was shown first; it may come at any moment, or never. Without a copy this is a plain request:
  * one that isn't answered throws `Unanswered`. A call whose arguments change daily, though its answer may be shared, gives a `key` of its own.
@@ -17,7 +23,7 @@ export async function cachedFirst<K extends keyof Operations & string>(
   name: K,
   args: ArgsOf<Operations[K]>,
   onFresh?: (answer: AnswerOf<Operations[K]>) => void,
-  key = `${name}:${JSON.stringify(args ?? {})}`,
+  key = keyOf(name, args),
   told?: (state: 'waiting' | 'failed') => void,
 ): Promise<AnswerOf<Operations[K]>> {
   type Answer = AnswerOf<Operations[K]>

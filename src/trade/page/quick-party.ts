@@ -3,6 +3,7 @@ import { type PartyPopup, partyPopup, type SavedParty } from '../../masters/page
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from './bill.ts'
@@ -31,6 +32,14 @@ export function showQuickParty(bill: Bill) {
   button.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays where it is needed afterwards
   button.addEventListener('click', () => void create())
   the('#customerDetails').addEventListener('click', ({ target }) => (target as Element).closest('[data-edit-party]') && guardEditDelete(edit))
-  addKeys([{ key: 'F3', label: `New ${word.toLowerCase()}`, group: `This ${bill.side.words.document.toLowerCase()}`, act: () => void create() }])
+  addKeys([
+    {
+      key: 'F3',
+      label: `New ${word.toLowerCase()}`,
+      group: `This ${bill.side.words.document.toLowerCase()}`,
+      when: () => !topModal(),
+      act: () => void create(),
+    },
+  ])
   publish({ editSelectedCustomer: edit })
 }

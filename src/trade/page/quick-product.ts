@@ -7,6 +7,7 @@ import { use } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ofCorrected } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
@@ -58,6 +59,6 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     act: (_bill, index) => guardEditDelete(() => edit(index)),
   })
   the('#addQuickItemBtn').addEventListener('click', () => void create())
-  addKeys([{ key: 'F4', label: 'New product', group: `This ${bill.side.words.document.toLowerCase()}`, act: () => void create() }])
+  addKeys([{ key: 'F4', label: 'New product', group: `This ${bill.side.words.document.toLowerCase()}`, when: () => !topModal(), act: () => void create() }])
   publish({ editBillingItem: edit })
 }
