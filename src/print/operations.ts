@@ -46,11 +46,34 @@ export interface ExportReply extends ShareReply {
 export const outsideApps = ['whatsapp', 'telegram', 'outlook', 'gmail', 'facebook', 'instagram', 'linkedin'] as const
 export type OutsideApp = (typeof outsideApps)[number]
 
+/** Rows of labels as a page, each row a page of this size. */
+export interface LabelPages {
+  html: string
+  pageWidthMm?: number
+  pageHeightMm?: number
+}
+/** Every character of the stream is one byte. */
+export interface LabelStream {
+  tsplContent: string
+  printerName?: string
+}
+export interface LabelReply {
+  success: boolean
+  error?: string
+  /** The labels are in the printer's queue, and may come out. */
+  queued?: boolean
+  needsPrinterSelection?: boolean
+  canceled?: boolean
+  filePath?: string
+}
+
 const notMade = (error: string) => ({ success: false, error })
 const printing = document<PrintReply, InvoiceData>(notMade)
 const mailing = document<Accepted, InvoiceData>(refused)
 
 const setting = local<PrintReply & Partial<PrintSettings>, unknown>('read', notMade)
+
+const labels = <Args>() => local<LabelReply, Args>('read', notMade)
 
 export const print = {
   'print-invoice': printing,
@@ -98,6 +121,15 @@ export const print = {
     answer: () => ({ success: true }),
     otherwise: refused,
   }),
+
+  // Labels have no stamp.
+  'print-barcode-labels-raw': labels<LabelStream>(),
+  'print-barcode-labels': labels<LabelPages>(),
+  'print-barcode-labels-direct': labels<LabelPages>(),
+  'download-barcode-labels-pdf': labels<LabelPages>(),
+  /** This PC's label printer. */
+  'get-barcode-printer-name': local<string>('read', ''),
+  'set-barcode-printer-name': local<boolean, string>('read', false),
 
   /** For documents that a screen prints itself. */
   'docStamp:text': local<string, Hint | undefined>('read', ''),

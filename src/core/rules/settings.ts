@@ -25,6 +25,8 @@ export interface Setting {
   start?: string
   /** Its name in the request that saves it, where that is another one. */
   sentAs?: string
+  /** An older name that is kept equal to it. */
+  alsoAs?: string
   section?: Section
   /** The heading it stands under, where a section is long. */
   group?: string
@@ -140,6 +142,22 @@ const rows = {
     about: 'Products have these fields too, and their names are made of them.',
   },
   barcode_enabled: { ...products, label: 'Barcodes', about: 'Products have barcodes, which the counter scans.' },
+  barcode_labels_per_row: {
+    ...products,
+    kind: 'choice',
+    start: '1',
+    alsoAs: 'barcode_two_per_row_enabled',
+    under: 'barcode_enabled',
+    label: 'Barcode Labels Per Row',
+    about: 'How many labels lie side by side on the roll of the label printer.',
+  },
+  barcode_two_per_row_enabled: { kind: 'text' },
+  barcode_simple_format_enabled: {
+    ...products,
+    under: 'barcode_enabled',
+    label: 'Simple Barcode Label Format',
+    about: 'Labels say product, model and MRP, instead of batch and dates.',
+  },
   default_uom_id: { ...products, kind: 'choice', label: 'Default UOM', about: 'The unit that a new product starts with.' },
 
   financial_statements_new_style_enabled: {
@@ -162,19 +180,29 @@ export const settingNames = Object.keys(rows) as SettingName[]
 /** Switches are true or false, everything else is text. */
 export type Settings = { readonly [Name in SettingName]: (typeof rows)[Name]['kind'] extends 'switch' ? boolean : string }
 
+/** What a company's record has of a setting, perhaps under its older name. */
+export function heldOf(record: Partial<Record<string, string>> | null | undefined, name: SettingName) {
+  const { alsoAs = name, start = '' } = settings[name]
+  return record?.[name] || record?.[alsoAs] || start
+}
+
 /** The settings in an answer of `getSettings`. */
 export const settingsOf = ({ data: record }: { data?: unknown }) =>
   Object.fromEntries(
     settingNames.map(name => {
-      const { kind, start = '' } = settings[name]
-      const value = (record as Partial<Record<string, string>> | null | undefined)?.[name] || start
-      return [name, kind === 'switch' ? value === '1' : value]
+      const value = heldOf(record as Parameters<typeof heldOf>[0], name)
+      return [name, settings[name].kind === 'switch' ? value === '1' : value]
     }),
   ) as unknown as Settings
 
 /** The fields of the request that saves them. */
 export const sentAs = (record: Partial<Record<SettingName, string>>) =>
-  Object.fromEntries(Object.entries(record).map(([name, value]) => [settings[name as SettingName]?.sentAs ?? name, value]))
+  Object.fromEntries(
+    Object.entries(record).flatMap(([name, value]) => {
+      const { sentAs = name, alsoAs = sentAs } = settings[name as SettingName] ?? {}
+      return [alsoAs, sentAs].map(field => [field, value])
+    }),
+  )
 
 /** The setting that a field of that request is for. */
 export const settingSentAs = (field: string) => settingNames.find(name => (settings[name].sentAs ?? name) === field)

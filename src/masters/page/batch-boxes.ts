@@ -6,8 +6,12 @@ import { type Check, type Field, infoMark, type RecordForm } from '../../toolkit
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { BarcodeType, Batch, BatchPrices } from '../operations.ts'
+import type { LabelBatch } from '../rules/label.ts'
 import { discountFor, priceAfter, type Rate, typeFields } from '../rules/prices.ts'
 import { barcodeType, type ProductFacts } from '../rules/product.ts'
+
+/** Loads when there is a code to show. */
+export const labels = () => import('./label-print.ts')
 
 export type BatchBoxes = BatchPrices & Pick<Batch, 'barcode' | 'batch_no' | 'expire'>
 
@@ -40,8 +44,21 @@ const fetching = 'Generating…'
 
 export type BatchPart = ReturnType<typeof batchPart>
 
-/** `rate` tells the tax of the product. */
-export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>, facts: ProductFacts, rate: () => Rate, prefix: string) {
+export interface BatchProduct {
+  /** Its tax. */
+  rate: () => Rate
+  /** What its labels say of it. */
+  identity: () => Pick<LabelBatch, 'prod_name' | 'model_name' | 'category'>
+}
+
+/** `prints`: labels can be printed right there. */
+export function batchPart(
+  form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>,
+  facts: ProductFacts,
+  { rate, identity }: BatchProduct,
+  prefix: string,
+  prints = false,
+) {
   const box = (name: keyof BatchBoxes) => form.box(name) as HTMLInputElement
   const figure = (name: keyof BatchBoxes) => Number(box(name).value) || 0
   const mode = (id: string) => the<HTMLInputElement>(`#${prefix}${id}`)
@@ -73,10 +90,31 @@ export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 's
     tellOther()
   }
 
+  /** The batch as it stands in the boxes. A code that is still being fetched is none. */
+  const label = (): LabelBatch => ({
+    ...identity(),
+    barcode: chosen() === 'none' || box('barcode').value === fetching ? '' : box('barcode').value.trim(),
+    batch_no: box('batch_no').value.trim(),
+    expire: box('expire').value,
+    mrp: figure('mrp'),
+    prod_price: figure('prod_price'),
+  })
+  let waiting: ReturnType<typeof setTimeout>
+  function showLabel() {
+    clearTimeout(waiting)
+    waiting = setTimeout(async () => {
+      const place = the(`#${prefix}barcodePreview`)
+      const batch = label()
+      place.hidden = !batch.barcode
+      if (batch.barcode) await (await labels()).renderLabelPreview(the('.label-preview', place), batch)
+    }, 150)
+  }
+
   const showCode = latest(
     () => ask('getNextAutoBarcode'),
     code => {
       if (chosen() === 'auto' && isPreview) box('barcode').value = code
+      showLabel()
     },
   )
   function previewCode() {
@@ -96,6 +134,7 @@ export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 's
     if (type === 'none' || (byUser && type === 'manual')) code.value = ''
     if (type !== 'auto') isPreview = false
     if (byUser && type === 'auto' && code.value === '') previewCode()
+    showLabel()
   }
 
   /** The barcode of a batch; a new one has none yet. */
@@ -117,7 +156,10 @@ export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 's
       ({ type, id, text }) =>
         html`<input type="radio" class="btn-check" name="${prefix}barcode_type" id="${prefix}${id}" value="${type}"><label for="${prefix}${id}">${text}</label>`,
     )}</div>
-      <div id="${prefix}barcodeControls" class="barcode-controls">${form.line('barcode')}<button type="button" class="btn btn-quiet" id="${prefix}regenerate" tabindex="-1">Regenerate</button></div></div>`,
+      <div id="${prefix}barcodeControls" class="barcode-controls">${form.line('barcode')}<button type="button" class="btn btn-quiet" id="${prefix}regenerate" tabindex="-1">Regenerate</button></div>
+      <div id="${prefix}barcodePreview" class="barcode-preview" hidden><div class="label-preview"></div>${
+        prints && html`<button type="button" class="btn btn-quiet" id="${prefix}printLabel" tabindex="-1">Print labels</button>`
+      }</div></div>`,
 
     /** To be called once the boxes are on the page. */
     begin() {
@@ -137,6 +179,8 @@ export function batchPart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 's
       box('mrp').addEventListener('input', () => showPrices())
       for (const { id } of modes) mode(id).addEventListener('change', () => follow(true))
       the(`#${prefix}regenerate`).addEventListener('click', previewCode)
+      if (prints) the(`#${prefix}printLabel`).addEventListener('click', async () => (await labels()).promptAndPrintBarcode(label()))
+      box('barcode').form!.addEventListener('input', showLabel)
     },
     showPrices,
     setBarcode,

@@ -14,7 +14,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import type { Batch, Product } from '../operations.ts'
 import type { Rate } from '../rules/prices.ts'
 import type { ProductFacts } from '../rules/product.ts'
-import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
+import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode, labels } from './batch-boxes.ts'
 
 const price = (name: 'cp' | 'prod_price' | 'mrp', head: string): Column<Batch> => ({
   name,
@@ -40,7 +40,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     prefix: 'nb_',
     checks: [boxes => batchFault(part, 'batch')(boxes), boxes => freeBarcode(part, () => product?.id)(boxes)],
   })
-  const part = batchPart(form, facts, rate, 'nb_')
+  const part = batchPart(form, facts, { rate, identity: () => product ?? {} }, 'nb_')
   const element = the<HTMLFormElement>('#addBatchForm')
   element.innerHTML = html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${part.prices}${part.consignment}${part.barcode}</div>
     <div class="form-foot"><button type="button" class="btn btn-quiet" id="closeBatchForm">Cancel</button><button class="btn btn-primary" id="saveBatchBtn"></button></div>`.text
@@ -66,8 +66,16 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
       text('batch_no', 'Batch No'),
       { ...text('expire', 'Expiry'), kind: 'date' },
     ],
-    actions: [{ name: 'edit', label: 'Edit', act: batch => openForm(batch) }],
+    actions: [
+      { name: 'print', label: 'Print label', when: ({ barcode }) => Boolean(barcode), act: printLabel },
+      { name: 'edit', label: 'Edit', act: batch => openForm(batch) },
+    ],
   })
+
+  async function printLabel(batch: Batch) {
+    const { prod_name, model_name, category } = product!
+    await (await labels()).promptAndPrintBarcode({ ...batch, prod_name, model_name, category })
+  }
 
   async function load({ id }: Product) {
     try {

@@ -93,7 +93,11 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     boxes => hasBatch(boxes) && freeBarcode(part, () => batchOf?.id ?? editing?.id)(boxes),
   ]
   const form = recordForm(fields, { prefix, checks, reveal: box => steps?.reveal(box) })
-  const part = batchPart(form, facts, rate, prefix)
+  const identityOf = () => {
+    const [prod_name, model_name, category] = (['prod_name', 'model_name', 'category'] as const).map(name => form.box(name).value.trim())
+    return { prod_name, model_name, category }
+  }
+  const part = batchPart(form, facts, { rate, identity: identityOf }, prefix, prefix !== '')
 
   /** A product entered again under its name becomes a new batch of it, where the company wants that. */
   async function nameFault({ id, prod_name }: Boxes) {

@@ -1,4 +1,4 @@
-// What the masters add to Settings: the unit that new products start with.
+// What the masters add to Settings: the unit that new products start with, and how many labels lie on a roll.
 import { settingsPage } from '../../organisation/page/settings-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -8,4 +8,5 @@ settingsPage.on(async ({ choices }) => {
   choices.default_uom_id = html`<select class="form-select" name="default_uom_id" id="default_uom_id"><option value="">None</option>${units.map(
     ({ id, uom_name }) => html`<option value="${id}">${uom_name}</option>`,
   )}</select>`
+  choices.barcode_labels_per_row = html`<select class="form-select" name="barcode_labels_per_row" id="barcode_labels_per_row"><option>1</option><option>2</option><option>3</option></select>`
 })

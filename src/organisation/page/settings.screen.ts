@@ -1,5 +1,5 @@
 // Settings: the company's own, saved together, and what belongs to this PC. It opens in a panel over any other screen.
-import { type Section, type Setting, type SettingName, sections, settingNames, settings } from '../../core/rules/settings.ts'
+import { heldOf, type Section, type Setting, type SettingName, sections, settingNames, settings } from '../../core/rules/settings.ts'
 import { logout } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -89,7 +89,7 @@ const collect = (): Values => Object.fromEntries(offered.map(name => [name, take
 let before: Values | undefined
 
 async function fill(record: Values) {
-  await Promise.all(offered.map(name => put[settings[name].kind](name, record[name] || settings[name].start || '')))
+  await Promise.all(offered.map(name => put[settings[name].kind](name, heldOf(record, name))))
   before = collect()
   followSwitches()
 }
@@ -117,7 +117,7 @@ async function load() {
 async function save() {
   const entered = collect()
   const { data } = await must('getSettings')
-  const kept = (name: SettingName) => data[name] || settings[name].start || (settings[name].kind === 'switch' ? '0' : '')
+  const kept = (name: SettingName) => heldOf(data, name) || (settings[name].kind === 'switch' ? '0' : '')
   const record: Values = Object.fromEntries(offered.map(name => [name, entered[name] === before![name] ? kept(name) : entered[name]]))
   const { success, message } = await ask('saveSettings', record)
   if (!success) throw new Unanswered(message || 'The server refused them')

@@ -5,6 +5,7 @@ import { templateOf } from '../rules/templates.ts'
 import { openBills } from './bills.ts'
 import type { DocStamp } from './doc-stamp.ts'
 import type { Documents } from './documents.ts'
+import { openLabels } from './labels.ts'
 import { openPrintSettings } from './print-settings.ts'
 import { openSlips } from './slips.ts'
 import { openStatements } from './statements.ts'
@@ -23,6 +24,7 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
   const { desktop, hidden, printers } = host
   const bills = openBills(host, documents)
   const statements = openStatements(documents, docStamp)
+  const labels = openLabels(host, documents)
   const slips = openSlips(host, documents, docStamp)
   const settings = openPrintSettings(host.folder)
 
@@ -59,6 +61,16 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
     'set-invoice-thermal-printer-mode': settings.set('printerMode'),
     'set-invoice-thermal-paper-size': settings.set('paperSize'),
     'set-invoice-thermal-font': settings.set('font'),
+
+    'print-barcode-labels-raw': labels.raw,
+    'print-barcode-labels': labels.show,
+    'print-barcode-labels-direct': labels.dialog,
+    'download-barcode-labels-pdf': labels.download,
+    'get-barcode-printer-name': labels.savedPrinter,
+    'set-barcode-printer-name'(name) {
+      labels.savePrinter(name)
+      return true
+    },
 
     'docStamp:text': docStamp.stampTextFor,
     'docStamp:me': docStamp.currentUserName,

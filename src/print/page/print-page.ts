@@ -12,11 +12,13 @@ const printedText = () => stampLine({ at: '', user }, new Date())
 const stampText = async (hint?: Hint) => (await ask('docStamp:text', hint).catch(() => '')) || printedText()
 
 /** Opens the print dialog with a page of its own: `await printPage(voucherPage(voucher), { type: 'JOURNAL', id })`. */
-export async function printPage(page: Markup, hint?: Hint) {
+export const printPage = async (page: Markup, hint?: Hint) => openPrintDialog({ html: addToHtml(page.text, await stampText(hint)) })
+
+async function openPrintDialog({ html }: { html: string }) {
   const frame = document.createElement('iframe')
   frame.className = 'printed'
   frame.sandbox.add('allow-same-origin', 'allow-modals') // its scripts don't run
-  frame.srcdoc = addToHtml(page.text, await stampText(hint))
+  frame.srcdoc = html
   const loaded = new Promise(done => frame.addEventListener('load', done, { once: true }))
   document.body.append(frame)
   await loaded
@@ -37,5 +39,6 @@ export function installPrintStamp() {
     document.body.append(line)
   })
   addEventListener('afterprint', () => line?.remove())
+  publish({ openPrintDialog }) // the host asks for it
   publish({ DocStamp: { text: stampText, html: (text: string) => stampMarkup(text).text } })
 }

@@ -130,7 +130,9 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
       const check = () => void (swal.getConfirmButton()!.disabled = !isReady(popup))
       own.addEventListener('change', check)
       check()
-      ;(own.querySelector<HTMLElement>(':checked:not(option)') ?? own.querySelector<HTMLElement>('select, button, input'))?.focus()
+      const first = own.querySelector<HTMLElement>(':checked:not(option)') ?? own.querySelector<HTMLElement>('select, button, input')
+      first?.focus()
+      if (first instanceof HTMLInputElement) first.select() // what is typed takes the place of what stood there
       own.addEventListener('click', ({ target }) => {
         pressed = (target as Element).closest('button')
         if (pressed) swal.clickConfirm()

@@ -1,0 +1,177 @@
+// Barcode labels: their preview, and their way to the label printer. What reaches no label printer opens in the print dialog.
+import { settingsOf } from '../../core/rules/settings.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { codeFault, type LabelBatch, type LabelLook, labelLook, labelOf, type PrintValues, packedToday } from '../rules/label.ts'
+import { buildLabelHtml, LABEL_APPEARANCE_CSS, labelDocument } from '../rules/label-page.ts'
+import { labelStream } from '../rules/label-tspl.ts'
+
+export interface LabelPrintItem {
+  batch: LabelBatch
+  copies: number
+}
+export interface LabelPrintResult {
+  success: boolean
+  cancelled?: boolean
+  canceled?: boolean
+  queued?: boolean
+  error?: string
+}
+
+/** Loads when labels are first drawn. */
+const pen = () => import('./label-pen.ts')
+const currentLook = async () => labelLook(settingsOf(await ask('getSettings')))
+
+/** Shows one label as it would come out; without a code, nothing. */
+export async function renderLabelPreview(container: HTMLElement | null, batch?: LabelBatch | null) {
+  if (!container) return
+  if (!batch?.barcode) return void (container.innerHTML = '')
+  const [look, { encode }] = await Promise.all([currentLook(), pen()])
+  if (!document.getElementById('barcode-label-preview-style'))
+    document.head.append(Object.assign(document.createElement('style'), { id: 'barcode-label-preview-style', textContent: LABEL_APPEARANCE_CSS }))
+  container.innerHTML = buildLabelHtml(batch, look, encode).text
+}
+
+// ---- what is asked before a print
+
+const valueBoxes = html`<label for="labelNetWeight">Net Weight</label><input class="form-control" id="labelNetWeight" placeholder="e.g. 500g" autocomplete="off">
+  <label for="labelPackedOn">Packed On Date</label><input class="form-control" id="labelPackedOn" placeholder="dd-mm-yy" autocomplete="off" value="${packedToday()}">`
+const typedIn = (popup: HTMLElement, id: string) => popup.querySelector<HTMLInputElement>(`#${id}`)?.value.trim() ?? ''
+const valuesIn = (popup: HTMLElement): PrintValues => ({ packedOn: typedIn(popup, 'labelPackedOn'), netWeight: typedIn(popup, 'labelNetWeight') })
+
+/** These make files, not labels. */
+const isVirtual = (name: string) => /pdf|xps|onenote|fax/i.test(name)
+
+/** Null: the user thought better of it. Without any printer to choose there is nothing to ask. */
+async function pickPrinter({ style }: LabelLook): Promise<(PrintValues & { printerName?: string }) | null> {
+  const [listed, saved] = await Promise.all([ask('get-printer-list'), ask('get-barcode-printer-name')])
+  const printers = listed.filter(({ name }) => !isVirtual(name))
+  if (printers.length === 0) return {}
+  const chosen = await ui.form({
+    title: 'Select Printer',
+    content: html`<div class="label-form">${style === 'detailed' && valueBoxes}<label for="labelPrinter">Printer</label><select class="form-select" id="labelPrinter" data-no-search="true">${printers.map(
+      ({ name, displayName }) => html`<option value="${name}"${name === saved && html` selected`}>${displayName || name}</option>`,
+    )}</select></div>`,
+    read: popup => ({ ...valuesIn(popup), printerName: popup.querySelector('select')!.value }),
+    yes: 'Print',
+    no: 'Cancel',
+  })
+  if (!chosen) return null
+  void ask('set-barcode-printer-name', chosen.printerName)
+  return chosen
+}
+
+// ---- printing
+
+/** Codes that can't be on a label are named, and the others printed. */
+async function printable(labels: readonly LabelBatch[], look: LabelLook) {
+  const faults = new Map(labels.flatMap(({ barcode }) => (codeFault(barcode!, look) ? [[barcode!, codeFault(barcode!, look)!] as const] : [])))
+  if (faults.size > 0) await ui.alert('Not on a label', html`${[...faults].map(([code, why]) => html`<b>${code}</b>: ${why}.<br>`)}`)
+  return labels.filter(({ barcode }) => !faults.has(barcode!))
+}
+
+const failure = async (title: string, error: string): Promise<LabelPrintResult> => {
+  await ui.alert(title, error, 'error')
+  return { success: false, error }
+}
+
+async function print(wanted: readonly LabelBatch[], { forcePdf = false, what }: { forcePdf?: boolean; what: 'label' | 'labels' }): Promise<LabelPrintResult> {
+  const look = await currentLook()
+  const labels = await printable(wanted, look)
+  if (labels.length === 0) return { success: false }
+  const { encode, labelPen } = await pen()
+  const failed = `Could not print the barcode ${what}.`
+  if (forcePdf) {
+    const answer = await ask('print-barcode-labels', labelDocument(labels, look, encode))
+    if (!answer.success) return failure('Print Failed', answer.error || failed)
+    const [title, text] =
+      what === 'label'
+        ? ['Label Ready', 'The barcode label opened in your PDF viewer — print it from there.']
+        : ['Labels Ready', 'The barcode labels opened in your PDF viewer — print them from there.']
+    ui.toast(title, 'success', text, 3500)
+    return answer
+  }
+
+  const picked = await pickPrinter(look)
+  if (!picked) return { success: false, cancelled: true }
+  const { printerName, ...values } = picked
+  const drawn = new Map([...new Set(labels)].map(batch => [batch, labelOf(batch, look, values)]))
+  const tsplContent = labelStream(
+    labels.map(batch => drawn.get(batch)!),
+    look,
+    labelPen(),
+    encode,
+  )
+  const sent = await ask('print-barcode-labels-raw', { tsplContent, ...(printerName && { printerName }) })
+  if (sent.success) return sent
+  if (sent.queued) {
+    await ui.alert(
+      'Sent to Printer',
+      `The labels were sent to the printer queue. ${sent.error ? `${sent.error} ` : ''}Please wait for them to finish — don't print again, or they will repeat.`,
+    )
+    return sent
+  }
+  const answer = await ask('print-barcode-labels-direct', labelDocument(labels, look, encode, values))
+  return answer.success ? answer : failure('Print Failed', answer.error || failed)
+}
+
+const wholeCopies = (copies: unknown) => Math.max(1, Math.trunc(Number(copies)) || 1)
+
+export const printBarcodeBatch = once(async (batch: LabelBatch | null | undefined, copies: unknown, { forcePdf = false } = {}): Promise<LabelPrintResult> => {
+  if (!batch?.barcode) {
+    await ui.alert('No Barcode', 'This batch does not have a barcode assigned.')
+    return { success: false }
+  }
+  return print(Array(wholeCopies(copies)).fill(batch), { forcePdf, what: 'label' })
+})
+
+/** Each batch as often as its item says; nothing when none has a barcode, which the user was told. */
+async function labelsOf(items: readonly LabelPrintItem[]) {
+  const labels = items.flatMap(({ batch, copies }) => (batch?.barcode && copies > 0 ? Array<LabelBatch>(wholeCopies(copies)).fill(batch) : []))
+  if (labels.length > 0) return labels
+  await ui.alert('No Barcodes', 'None of the products in this purchase have a barcode assigned.')
+}
+
+export const printBarcodeBatches = once(async (items: readonly LabelPrintItem[], { forcePdf = false } = {}): Promise<LabelPrintResult> => {
+  const labels = await labelsOf(items)
+  return labels ? print(labels, { forcePdf, what: 'labels' }) : { success: false }
+})
+
+export const downloadBarcodeBatches = once(async (items: readonly LabelPrintItem[]): Promise<LabelPrintResult> => {
+  const wanted = await labelsOf(items)
+  if (!wanted) return { success: false }
+  const look = await currentLook()
+  const labels = await printable(wanted, look)
+  if (labels.length === 0) return { success: false }
+  const values =
+    look.style === 'detailed'
+      ? await ui.form({ title: 'Label Details', content: html`<div class="label-form">${valueBoxes}</div>`, read: valuesIn, yes: 'Download', no: 'Cancel' })
+      : {}
+  if (!values) return { success: false, cancelled: true }
+  const { encode } = await pen()
+  const answer = await ui.busy('Preparing PDF...', () => ask('download-barcode-labels-pdf', labelDocument(labels, look, encode, values)))
+  if (answer.canceled) return answer
+  if (!answer.success) return failure('Download Failed', answer.error || 'Could not create the barcode PDF.')
+  ui.toast('Barcode PDF Saved', 'success', 'The barcode labels PDF was saved and opened for preview.', 3000)
+  return answer
+})
+
+/** How many copies, and which way; then prints. */
+export async function promptAndPrintBarcode(batch: LabelBatch | null | undefined) {
+  if (!batch?.barcode) return void (await ui.alert('No Barcode', 'Enter, scan, or auto-generate a barcode above first.'))
+  const chosen = await ui.form({
+    title: 'Print Barcode Label',
+    content: html`<div class="label-form"><label for="labelCopies">Number of copies</label><input type="number" class="form-control" id="labelCopies" min="1" step="1" value="1">
+      <button type="button" class="btn btn-quiet" value="pdf">📄 Print via PDF</button></div>`,
+    read: (popup, pressed) => ({ copies: typedIn(popup, 'labelCopies'), forcePdf: pressed?.value === 'pdf' }),
+    yes: '🖨 Print',
+    no: 'Cancel',
+  })
+  if (chosen) await printBarcodeBatch(batch, chosen.copies, { forcePdf: chosen.forcePdf })
+}
+
+export const BarcodeLabelPrint = { renderLabelPreview, printBarcodeBatch, printBarcodeBatches, downloadBarcodeBatches, promptAndPrintBarcode }
+publish({ BarcodeLabelPrint })

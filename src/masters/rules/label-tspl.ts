@@ -1,0 +1,271 @@
+// Labels for label printers, command by command. Texts are dots, drawn by the page in the preview's letters; bars are the printer's own.
+import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
+import { barWidth, dots, type Label, type LabelLine, type LabelLook, labelSize, MARGIN, modulesOf } from './label.ts'
+
+/** A text on the paper, in dots from the corner of its block; `y` is the top of its letters. */
+export interface DrawnText {
+  text: string
+  x: number
+  y: number
+  size: number
+  bold?: boolean
+  /** Thickened by an outline so wide, or by a second strike beside it. */
+  stroke?: number
+  double?: boolean
+}
+/** Texts that reach the printer as one picture. */
+export interface Block {
+  width: number
+  height: number
+  texts: DrawnText[]
+}
+/** What the page lends: how wide a text is, and a block as dots. Neither where the page can't draw. */
+export interface Pen {
+  measure(text: string, size: number, bold?: boolean): number
+  draw(block: Block): PackedBitmap
+}
+export const PMM_FONT = 'Arial, Helvetica, sans-serif'
+
+/** Sizes follow the preview: a screen's pixel is two dots and a bit. */
+const PMM = { keys: 98, text: 21, smallest: 17, price: 21, value: 22, top: 8, bottom: 4, gap: 2, slack: 8, bars: 44, leastBars: 14, stroke: 0.4 }
+const STD = { gap: 3, top: 8, bottom: 4 }
+/** A printer's own letters, by its numbers: name, width and height. */
+type Font = [name: string, width: number, height: number]
+const fonts = { small: ['1', 8, 12], usual: ['2', 12, 20] } satisfies Record<string, Font>
+
+// ---- commands
+
+/** What may stand between the quotes of a command: anything else would end it, or print as something else. */
+export const tsplClean = (text: string) => text.replaceAll('₹', 'Rs.').replace(/["\r\n]|[^ -~]/g, '')
+
+/** The printer can't write such a code itself: its bars go as dots. */
+const needsDots = (code: string) => tsplClean(code) !== code
+
+const latin1 = (bytes: Uint8Array) => {
+  let text = ''
+  for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
+  return text
+}
+const bitmap = ({ rowBytes, height, packed }: PackedBitmap, x: number, y: number) => `BITMAP ${x},${y},${rowBytes},${height},0,${latin1(packed)}`
+
+/** Bars as a picture: each row is the same. */
+function barsOf(modules: string, narrow: number, height: number): PackedBitmap {
+  const width = modules.length * narrow
+  const rowBytes = Math.ceil(width / 8)
+  const row = new Uint8Array(rowBytes).fill(0xff)
+  for (let x = 0; x < width; x++) if (modules[Math.floor(x / narrow)] === '1') row[x >> 3]! &= ~(0x80 >> (x & 7))
+  const packed = new Uint8Array(rowBytes * height)
+  for (let y = 0; y < height; y++) packed.set(row, y * rowBytes)
+  return { width, height, rowBytes, packed }
+}
+
+interface Place {
+  x: number
+  width: number
+  height: number
+}
+type Write = (code: string, x: number, y: number, height: number) => string
+
+// ---- texts
+
+/** Cut until it fits, with "…" behind it. */
+function cut(text: string, room: number, width: (text: string) => number) {
+  if (width(text) <= room) return text
+  let end = text.length
+  while (end > 1 && width(`${text.slice(0, end)}…`) > room) end--
+  return `${text.slice(0, end)}…`
+}
+
+/** Fills lines word by word. What is beyond the last line joins it, and is cut there. */
+function wrapped(text: string, most: number, room: (line: number) => number, width: (text: string) => number) {
+  const lines: string[] = []
+  let line: string | undefined
+  for (const word of text.split(' ')) {
+    const longer = line === undefined ? word : `${line} ${word}`
+    if (line === undefined || width(longer) <= room(lines.length)) line = longer
+    else {
+      lines.push(line)
+      line = word
+    }
+  }
+  lines.push(line ?? '')
+  const kept = lines.length > most ? [...lines.slice(0, most - 1), lines.slice(most - 1).join(' ')] : lines
+  return kept.map((line, place) => cut(line, room(place), width))
+}
+
+const lineHeight = (size: number) => Math.round(size * 1.12)
+
+// ---- the simple style: a column of keys, and texts as large as fits
+
+function simple(label: Label, { x, width, height }: Place, { measure, draw }: Pen, write: Write) {
+  const room = width - PMM.keys
+  const valueHeight = Math.round(PMM.value * 1.1)
+  const fieldOf = ({ kind, key, text }: LabelLine, size: number, most: number) => {
+    const bold = kind === 'price'
+    const indent = measure(': ', size, bold)
+    const widthOf = (text: string) => measure(text, size, bold)
+    // The colon stays with the first word.
+    const lines = wrapped(`:\u00a0${text.replace('₹', '₹ ')}`, most, line => room - (line > 0 ? indent : 0), widthOf)
+    return {
+      key: key!,
+      size,
+      bold,
+      lines: lines.map((text, line) => ({ text, x: PMM.keys + (line > 0 ? indent : 0) })),
+      height: lines.length * lineHeight(size),
+    }
+  }
+  type Field = ReturnType<typeof fieldOf>
+  const fieldsAt = (size: number, most = Number.POSITIVE_INFINITY) =>
+    label.above.map(line => (line.kind === 'price' ? fieldOf(line, PMM.price, Number.POSITIVE_INFINITY) : fieldOf(line, size, most)))
+  const needed = (fields: Field[]) =>
+    PMM.top + fields.reduce((sum, field) => sum + field.height, 0) + PMM.gap * (fields.length + 1) + PMM.bars + valueHeight + PMM.bottom
+  let fields: Field[] | undefined
+  for (let size = PMM.text; size >= PMM.smallest && !fields; size--) {
+    const tried = fieldsAt(size)
+    if (needed(tried) <= height) fields = tried
+  }
+  fields ??= fieldsAt(PMM.smallest, 2)
+  const gap = PMM.gap + Math.min(PMM.slack, Math.floor(Math.max(0, height - needed(fields)) / (fields.length + 1)))
+
+  const texts: DrawnText[] = []
+  let top = 0
+  for (const [place, { key, size, bold, lines }] of fields.entries()) {
+    if (place > 0) top += gap
+    for (const [line, { text, x }] of lines.entries()) {
+      const look = { y: top, size, ...(bold ? { bold } : { stroke: PMM.stroke }) }
+      if (line === 0) texts.push({ ...look, text: key, x: 0 })
+      texts.push({ ...look, text, x })
+      top += lineHeight(size)
+    }
+  }
+  let y = PMM.top
+  const commands = [bitmap(draw({ width, height: top, texts }), x, y)]
+  y += top + gap
+  const bars = Math.max(PMM.leastBars, Math.min(PMM.bars, height - PMM.bottom - y - gap - valueHeight))
+  commands.push(write(label.code, x, y, bars))
+  y += bars + gap
+  return [...commands, bitmap(draw({ width, height: valueHeight, texts: [{ text: label.code, x: 0, y: 0, size: PMM.value }] }), x, y)]
+}
+
+// ---- the other styles: rows above and below the bars
+
+interface TextRow {
+  text: string
+  size: number
+  smallest?: number
+  bold?: boolean
+  centred?: boolean
+  key?: string
+  keyCol?: number
+  /** So many lines instead of smaller letters. */
+  wrap?: number
+}
+
+const styles = {
+  detailed: { gap: 1, top: 5, lineFactor: 1.08, centred: true, bars: 58 },
+  three: { gap: 2, top: 6, lineFactor: 1.1, centred: false, bars: 48 },
+}
+
+/** The rows of a label, sized as the preview has them. */
+function rowsOf({ above, code, below }: Label, look: LabelLook): { before: TextRow[]; after: TextRow[] } {
+  const sizes: Record<LabelLine['kind'], Omit<TextRow, 'text'>> = look.style === 'three'
+    ? { info: { size: 17 }, name: { size: 19, wrap: 2 }, price: { size: 19, bold: true }, tax: { size: 15 }, expiry: { size: 17 } }
+    : {
+        info: { size: 17, smallest: 12 },
+        name: { size: 17 },
+        price: { size: 21, bold: true, centred: true },
+        tax: { size: 15, centred: true },
+        expiry: { size: 17, smallest: 12 },
+      }
+  const row = ({ kind, key, text }: LabelLine): TextRow => {
+    const { wrap, ...size } = sizes[kind]
+    return key ? { ...size, text: `: ${text}`, key, keyCol: 50, smallest: 12 } : { ...size, text, wrap }
+  }
+  const value = { text: code, size: look.style === 'three' ? 20 : 18, smallest: 11, bold: look.style === 'three', centred: look.style === 'detailed' }
+  return { before: above.map(row), after: [value, ...below.map(row)] }
+}
+
+function standard(label: Label, look: LabelLook, { x, width, height }: Place, { measure, draw }: Pen, write: Write) {
+  const { gap, top, lineFactor, centred, bars: tallest } = { ...STD, ...styles[look.style === 'three' ? 'three' : 'detailed'] }
+  function blockOf(rows: TextRow[]): Block {
+    const texts: DrawnText[] = []
+    let y = 0
+    for (const { text, size: largest, smallest = largest, bold, centred, key, keyCol = 0, wrap } of rows.filter(({ text }) => text)) {
+      const widthAt = (size: number) => (text: string) => measure(text, size, bold)
+      let size = largest
+      while (size > smallest && widthAt(size)(text) > width - keyCol) size--
+      const lines = wrap ? wrapped(text, wrap, () => width, widthAt(size)) : [cut(text, width - keyCol, widthAt(size))]
+      for (const [place, line] of lines.entries()) {
+        if (y > 0) y += place > 0 ? 1 : gap
+        const at = centred ? Math.max(0, Math.round((width - widthAt(size)(line)) / 2)) : keyCol
+        const drawn = { y, size, bold, double: bold }
+        if (key && place === 0) texts.push({ ...drawn, text: key, x: 0 })
+        texts.push({ ...drawn, text: line, x: at })
+        y += Math.round(size * lineFactor)
+      }
+    }
+    return { width, height: Math.max(1, y), texts }
+  }
+  const { before, after } = rowsOf(label, look)
+  const [above, below] = [blockOf(before), blockOf(after)]
+  let y = top
+  const commands = [bitmap(draw(above), x, y)]
+  y += above.height + gap
+  const bars = Math.max(PMM.leastBars, Math.min(tallest, height - STD.bottom - y - below.height - gap - gap))
+  const own = Math.min(width, modulesOf(label.code) * (barWidth(label.code, look) ?? 1))
+  commands.push(write(label.code, x + (centred ? Math.max(0, Math.round((width - own) / 2)) : 0), y, bars))
+  y += bars + gap
+  return [...commands, bitmap(draw(below), x, y)]
+}
+
+// ---- in the printer's own letters, where the page can't draw
+
+function printed(label: Label, { x, width, height }: Place, write: Write) {
+  const commands: string[] = []
+  let y = STD.top
+  const line = ({ kind, key, text }: LabelLine) => {
+    const [name, w, h]: Font = kind === 'price' ? fonts.usual : fonts.small
+    const said = tsplClean(key ? `${key.padEnd(8)}: ${text}` : text).slice(0, Math.floor(width / w))
+    if (!said) return
+    for (const strike of kind === 'price' ? [0, 1] : [0]) commands.push(`TEXT ${x + strike},${y},"${name}",0,1,1,"${said}"`)
+    y += h + STD.gap
+  }
+  label.above.forEach(line)
+  const rest = label.below.length * (fonts.small[2] + STD.gap) + fonts.usual[2] + fonts.small[2]
+  const bars = Math.max(PMM.leastBars, Math.min(58, height - y - rest))
+  commands.push(write(label.code, x, y, bars))
+  y += bars + STD.gap
+  line({ kind: 'info', text: label.code })
+  label.below.forEach(line)
+  return commands
+}
+
+/** Each row of labels is a block of its own: the printer finds the gap before it, and one row can hold different labels. `modules` are the bars of a code. */
+export function labelStream(labels: readonly Label[], look: LabelLook, pen: Pen | undefined, modules: (code: string) => string | undefined) {
+  const { width, height } = labelSize(look)
+  const [wide, high] = [dots(width), dots(height)]
+  const write: Write = (code, x, y, barHeight) => {
+    const narrow = barWidth(code, look) ?? 1
+    return needsDots(code) ? bitmap(barsOf(modules(code)!, narrow, barHeight), x, y) : `BARCODE ${x},${y},"128",${barHeight},0,0,${narrow},${narrow},"${code}"`
+  }
+  const drawn = new Map<string, string[]>()
+  function commandsOf(label: Label, place: number) {
+    const at = { x: place * wide + MARGIN, width: wide - 2 * MARGIN, height: high }
+    if (pen)
+      try {
+        return look.style === 'simple' ? simple(label, at, pen, write) : standard(label, look, at, pen, write)
+      } catch {} // the pen has told why
+    return printed(label, at, write)
+  }
+  const once = (label: Label, place: number) => {
+    const key = `${place} ${JSON.stringify(label)}`
+    const known = drawn.get(key) ?? commandsOf(label, place)
+    drawn.set(key, known)
+    return known
+  }
+  const millimetres = (size: number) => `${size.toFixed(1)} mm`
+  const head = [`SIZE ${millimetres(width * look.perRow)},${millimetres(height)}`, `GAP ${millimetres(2)},0 mm`, 'DIRECTION 0', 'REFERENCE 0,0', 'CLS']
+  const lines: string[] = []
+  for (let from = 0; from < labels.length; from += look.perRow) lines.push(...head, ...labels.slice(from, from + look.perRow).flatMap(once), 'PRINT 1,1')
+  return lines.map(line => `${line}\r\n`).join('')
+}

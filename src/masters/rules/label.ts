@@ -1,0 +1,122 @@
+// What a barcode label says, in each of its styles. The preview, files and drivers get it as a page (label-page.ts), label printers as dots (label-tspl.ts).
+import type { Settings } from '../../core/rules/settings.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+
+/** A batch, with what its product is. */
+export interface LabelBatch {
+  barcode?: string | null
+  batch_no?: string | null
+  expire?: string | null
+  mrp?: number | string | null
+  prod_price?: number | string | null
+  prod_name?: string | null
+  model_name?: string | null
+  category?: string | null
+}
+
+export interface LabelLook {
+  style: 'detailed' | 'simple' | 'three'
+  /** Labels side by side on the roll. */
+  perRow: number
+  /** Prices hold GST. */
+  withGst: boolean
+}
+
+export function labelLook({ barcode_labels_per_row, barcode_simple_format_enabled, gstPriceMode }: Settings): LabelLook {
+  const count = Math.trunc(Number(barcode_labels_per_row))
+  const perRow = count > 0 ? Math.min(count, 3) : 1
+  return { perRow, style: perRow === 3 ? 'three' : barcode_simple_format_enabled ? 'simple' : 'detailed', withGst: gstPriceMode }
+}
+
+/** In millimetres. */
+export const labelSize = ({ perRow }: Pick<LabelLook, 'perRow'>) => ({ width: perRow === 3 ? 33.8 : 50, height: 25 })
+
+/** Typed for one print, and never kept. */
+export interface PrintValues {
+  packedOn?: string
+  netWeight?: string
+}
+
+/** "23-12-26" */
+export const packedToday = (now = new Date()) => {
+  const [year, month, day] = today(now).split('-')
+  return `${day}-${month}-${year!.slice(2)}`
+}
+
+export interface LabelLine {
+  kind: 'info' | 'name' | 'price' | 'tax' | 'expiry'
+  /** Stands in a column of its own, before a colon. */
+  key?: string
+  text: string
+}
+export interface Label {
+  above: LabelLine[]
+  code: string
+  below: LabelLine[]
+}
+
+const cleaned = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
+const amountOf = (value: LabelBatch['mrp']) => Number(value) || 0
+const written = (amount: number) => amount.toFixed(2)
+
+export function labelOf(batch: LabelBatch, { style, withGst }: LabelLook, { packedOn, netWeight }: PrintValues = {}): Label {
+  const code = String(batch.barcode ?? '')
+  const [mrp, price] = [amountOf(batch.mrp), amountOf(batch.prod_price)]
+  const shown = written(mrp > 0 ? mrp : price)
+  if (style === 'three')
+    return {
+      above: [
+        { kind: 'name', text: cleaned(batch.prod_name) || '-' },
+        { kind: 'name', key: 'Rate', text: `₹${written(price)}` },
+        { kind: 'price', key: 'MRP', text: `₹${written(mrp)}` },
+      ],
+      code,
+      below: [],
+    }
+  if (style === 'simple') {
+    const model = cleaned(batch.model_name)
+    return {
+      above: [
+        { kind: 'name', key: 'Product', text: cleaned(batch.category) || cleaned(batch.prod_name) || '-' },
+        ...(model ? [{ kind: 'name' as const, key: 'Model', text: model }] : []),
+        { kind: 'price', key: mrp > 0 ? 'MRP' : 'Price', text: `₹${shown}` },
+      ],
+      code,
+      below: [],
+    }
+  }
+  return {
+    above: [
+      ...(netWeight ? [{ kind: 'info' as const, text: `Net Weight : ${netWeight}` }] : []),
+      { kind: 'info', text: `Packed On : ${packedOn || packedToday()}` },
+      { kind: 'info', text: `Batch No : ${batch.batch_no || '-'}` },
+    ],
+    code,
+    below: [
+      { kind: 'price', text: `${mrp > 0 ? 'M.R.P' : 'Price'} : ${shown}` },
+      ...(withGst ? [{ kind: 'tax' as const, text: '(Inclusive Of All Taxes)' }] : []),
+      { kind: 'expiry', text: `Use Before : ${batch.expire || '-'}` },
+    ],
+  }
+}
+
+// ---- the bars
+
+export const DOTS_PER_MM = 8
+/** The print head's dead zone at each side. */
+export const MARGIN = 32
+export const dots = (millimetres: number) => Math.round(millimetres * DOTS_PER_MM)
+
+/** How wide a code is at the most, in bars: printers choose the shortest way to write it. Digits go in pairs, and an odd one takes two signs. */
+export const modulesOf = (code: string) => (/^\d+$/.test(code) ? Math.ceil(code.length / 2) + (code.length % 2) : code.length) * 11 + 35
+
+/** How many dots a bar is wide: two, or one where two would run into the next label. Nothing: the code doesn't fit. */
+export const barWidth = (code: string, look: Pick<LabelLook, 'perRow'>) =>
+  [2, 1].find(narrow => MARGIN + modulesOf(code) * narrow <= dots(labelSize(look).width))
+
+/** What barcodes can hold: plain letters, digits and signs. */
+const isWritable = (code: string) => /^[\0-\x7f]+$/.test(code)
+
+/** Why a code can't be on a label. */
+export const codeFault = (code: string, look: Pick<LabelLook, 'perRow'>) =>
+  !isWritable(code) ? 'no barcode can hold its letters' : barWidth(code, look) === undefined ? 'it is too long for the label' : undefined

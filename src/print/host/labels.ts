@@ -1,0 +1,71 @@
+// Barcode labels: the printer's own commands go to it as they are; pages of labels become PDFs with a page for each row, or open in the print dialog.
+import { join } from 'node:path'
+import type { Host } from '../../core/host/host.ts'
+import { jsonFile } from '../../core/host/json-file.ts'
+import { rowsOf } from '../../toolkit/rules/one-bit.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import type { LabelPages, LabelReply, LabelStream } from '../operations.ts'
+import { isVirtualPrinterName } from './bill-printer.ts'
+import type { Documents } from './documents.ts'
+import { withFile, write } from './files.ts'
+import { imagePdf } from './one-bit-files.ts'
+
+/** Of a label alone on its row, in millimetres. */
+const usual = { width: 50, height: 25 }
+const sizeOf = ({ pageWidthMm, pageHeightMm }: LabelPages) => ({ width: Number(pageWidthMm) || usual.width, height: Number(pageHeightMm) || usual.height })
+
+function needPages({ html }: LabelPages) {
+  if (!html) throw new Refusal('No label HTML supplied')
+  return html
+}
+
+export function openLabels({ folder, printers, hidden, windows }: Host, documents: Documents) {
+  const kept = jsonFile<{ printerName: string }>(join(folder, 'barcode-printer.json'), ({ printerName }) => typeof printerName === 'string')
+  const savedPrinter = () => kept.read()?.printerName ?? ''
+  const reachable = async () => ((await printers.list()) ?? []).find(({ name, isReady }) => isReady && !isVirtualPrinterName(name))?.name
+
+  return {
+    savedPrinter,
+    savePrinter: (printerName: string) => kept.write({ printerName }),
+
+    /** What has reached the queue may still come out: `queued` says so. */
+    async raw({ tsplContent, printerName }: LabelStream): Promise<LabelReply> {
+      if (!tsplContent) throw new Refusal('No label content supplied')
+      const printer = printerName || savedPrinter() || (await reachable())
+      if (!printer) return { success: false, needsPrinterSelection: true, error: 'No barcode printer selected yet' }
+      const sent = await withFile('BarcodeLabel', 'prn', Buffer.from(tsplContent, 'latin1'), file => printers.send(file, printer, { isLong: true }))
+      if (sent.outcome === 'printed') return { success: true }
+      console.error('print-barcode-labels-raw error:', sent.why)
+      return { success: false, error: sent.why, queued: sent.outcome === 'waits' }
+    },
+
+    /** Opens as a PDF in which bars are as sharp as the printer's dots. */
+    async show(pages: LabelPages): Promise<LabelReply> {
+      const html = needPages(pages)
+      const size = sizeOf(pages)
+      const picture = await hidden.dots.page(html, size.width, { threshold: 130, edge: 0 })
+      const count = html.split('class="label-row"').length - 1 || 1
+      const band = Math.floor(picture.height / count)
+      await documents.show('Barcode_Labels', imagePdf(Array.from({ length: count }, (_, row) => ({ picture: rowsOf(picture, row * band, band), ...size }))))
+      return { success: true }
+    },
+
+    async download(pages: LabelPages): Promise<LabelReply> {
+      const html = needPages(pages)
+      const { width, height } = sizeOf(pages)
+      const proposal = { name: `Barcode_Labels_${new Date().toISOString().slice(0, 10)}.pdf`, kind: 'PDF Files' }
+      const make = (file: string) =>
+        hidden.use(html, async page =>
+          write(await page.pdf({ width: `${width}mm`, height: `${height}mm`, printBackground: true, preferCSSPageSize: true }))(file),
+        )
+      const filePath = await documents.save(proposal, make)
+      return filePath ? { success: true, filePath } : { success: false, canceled: true }
+    },
+
+    /** The user picks the printer in the system's own dialog. */
+    async dialog(pages: LabelPages): Promise<LabelReply> {
+      await windows.consult('openPrintDialog', { html: needPages(pages) })
+      return { success: true }
+    },
+  }
+}

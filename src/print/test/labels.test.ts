@@ -1,0 +1,113 @@
+import JsBarcode from 'jsbarcode'
+import { expect, test } from 'vitest'
+import { settingsOf } from '../../core/rules/settings.ts'
+import { type LabelBatch, type LabelLook, labelLook, labelOf } from '../../masters/rules/label.ts'
+import { labelDocument } from '../../masters/rules/label-page.ts'
+import { labelStream, type Pen } from '../../masters/rules/label-tspl.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { linesOf, sheetsOf } from './paper.ts'
+
+const encode = (code: string) => {
+  const drawn = {} as { encodings: { data: string }[] }
+  JsBarcode(drawn, code, { format: 'CODE128' })
+  return drawn.encodings.map(({ data }) => data).join('')
+}
+const batch: LabelBatch = { barcode: 'SLT-0000-0041', mrp: 0, prod_price: '120', prod_name: 'Red   Chilli', category: '', model_name: '' }
+const looks: Record<LabelLook['style'], LabelLook> = {
+  detailed: { style: 'detailed', perRow: 1, withGst: true },
+  simple: { style: 'simple', perRow: 2, withGst: true },
+  three: { style: 'three', perRow: 3, withGst: true },
+}
+
+test('each style says its own lines; the selling price stands in for a missing MRP, but not with three in a row', () => {
+  const said = (look: LabelLook, values = {}) => {
+    const { above, below } = labelOf(batch, look, { packedOn: 'today', ...values })
+    return [...above, ...below].map(({ key, text }) => (key ? `${key} ${text}` : text))
+  }
+  expect(said(looks.detailed, { netWeight: '500g' })).toEqual([
+    'Net Weight : 500g',
+    'Packed On : today',
+    'Batch No : -',
+    'Price : 120.00',
+    '(Inclusive Of All Taxes)',
+    'Use Before : -',
+  ])
+  expect(said(looks.simple)).toEqual(['Product Red Chilli', 'Price ₹120.00'])
+  expect(said(looks.three)).toEqual(['Red Chilli', 'Rate ₹120.00', 'MRP ₹0.00'])
+  const chosen = (data: object) => labelLook(settingsOf({ data }))
+  expect(chosen({ barcode_two_per_row_enabled: '2', barcode_simple_format_enabled: '1' })).toMatchObject({ perRow: 2, style: 'simple' })
+  expect(chosen({ barcode_labels_per_row: '3', barcode_simple_format_enabled: '1' })).toMatchObject({ perRow: 3, style: 'three' })
+})
+
+/** Letters as wide as half their height, on white paper. */
+const pen: Pen = {
+  measure: (text, size) => (text.length * size) / 2,
+  draw: ({ width, height }) => ({ width, height, rowBytes: Math.ceil(width / 8), packed: new Uint8Array(Math.ceil(width / 8) * height).fill(0xff) }),
+}
+
+test.each(Object.values(looks))('with $perRow in a row, each code stays on its own label, and a driver gets as many rows as the printer', look => {
+  const codes = ['8901030865237', 'SLT-0000-0041', 'A"B', 'SLT-0000-0041', 'x']
+  const labels = codes.map(barcode => ({ ...batch, barcode, prod_name: 'Moong Dal Split, Washed and Double Polished, Family Pack 2 kg' }))
+  const drawn = labels.map(label => labelOf(label, look))
+  const sheets = sheetsOf(Buffer.from(labelStream(drawn, look, pen, encode), 'latin1'))
+  expect(sheets).toHaveLength(Math.ceil(5 / look.perRow))
+  expect(labelDocument(labels, look, encode).html.split('class="label-row"')).toHaveLength(sheets.length + 1)
+  const wide = look.perRow === 3 ? 270 : 400
+  expect(sheets.flatMap(({ marks }) => marks.flatMap(({ code }) => code ?? []))).toEqual(codes.filter(code => code !== 'A"B')) // whose bars are dots
+  for (const { marks, height } of sheets)
+    for (const { x, y, w, h } of marks) {
+      expect(Math.floor(x / wide)).toBe(Math.floor((x + w - 1) / wide))
+      expect(y + h).toBeLessThanOrEqual(height)
+    }
+})
+
+test('where the page can’t draw, the printer writes the label in its own letters', () => {
+  const stream = Buffer.from(
+    labelStream([labelOf({ ...batch, prod_name: 'ಉಪ್ಪು "A"', category: 'Salt' }, looks.simple)], looks.simple, undefined, encode),
+    'latin1',
+  )
+  expect(linesOf(stream)).toEqual(['Product : Salt', 'Price   : Rs.120.00', 'Price   : Rs.120.00', 'SLT-0000-0041'])
+})
+
+test('a label goes to the picked printer, and what it refuses to the print dialog; a code that no barcode holds is named', async () => {
+  const { page, cloud, printers, origin } = await openScreen('login')
+  const db = cloud.books()
+  await db.insert('app_settings', { name: 'barcode_enabled', value: '1' })
+  printers.installed.push({ name: 'Office', isDefault: true, isReady: true }, { name: 'TSC', isDefault: false, isReady: true })
+  await page.goto(`${origin}/product?edit=8`)
+  const print = async (printer: string) => {
+    await page.waitForSelector('[data-action=print]')
+    await page.click('[data-action=print]')
+    await page.waitForSelector('#labelCopies')
+    await page.type('#labelCopies', '3')
+    await page.keyboard.press('Enter')
+    await page.waitForSelector('#labelPrinter')
+    await page.select('#labelPrinter', printer)
+    await page.click('.swal2-confirm')
+  }
+  await print('TSC')
+  await expect.poll(() => printers.sent.length).toBe(1)
+  expect(sheetsOf(printers.sent[0]!.stream)).toHaveLength(3)
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+
+  await page.evaluate(() => Object.assign(window, { openPrintDialog: ({ html }: { html: string }) => void (document.title = html.slice(0, 15)) }))
+  printers.fate.sent = { outcome: 'waits', why: 'Out of labels.' }
+  await print('TSC')
+  await page.waitForFunction(() =>
+    document.querySelector('.swal2-popup')?.textContent?.includes("Out of labels. Please wait for them to finish — don't print again"),
+  )
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  expect(await page.title()).not.toBe('<!doctype html>')
+  printers.fate.sent = { outcome: 'refused', why: 'It prints documents.' }
+  await print('Office')
+  await page.waitForFunction(() => document.title === '<!doctype html>')
+
+  await db.update('prod_batch', { prod_id: 8 }, { barcode: 'ಉಪ್ಪು' })
+  await page.reload()
+  await page.waitForSelector('[data-action=print]')
+  await page.click('[data-action=print]')
+  await page.waitForSelector('#labelCopies')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.querySelector('.swal2-popup')?.textContent?.includes('no barcode can hold its letters'))
+})
