@@ -6,6 +6,7 @@ import { longLists } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
 import { onPaper } from './paper.ts'
 import { roadOfARequest } from './road.ts'
+import { savedBill } from './saves.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
 
@@ -79,6 +80,7 @@ const rows: Row[] = [
   calculator(large),
   ...(await longLists(large)),
   longSheet(trial),
+  savedBill(trial),
   ...onPaper(trial),
 ]
 

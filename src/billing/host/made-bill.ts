@@ -46,7 +46,7 @@ export async function findMade(cloud: UserCloud, record: SaveRecord<SaleKept>) {
   const { id, own } = record.now
   const sent = record.last('bill')
   if (id || sent?.fate !== 'sent') return id
-  const { customerId, invDate, totals } = own.sale!.bill
+  const { customerId, invDate, totals } = own.asked!.bill
   const listed = await cloud.must(billing.getInvoiceReport, { fromDate: invDate, toDate: invDate, customerId, estStat: 'all' })
   const like = listed.filter(
     ({ id, grand_tot_amt, del_flag }) => !del_flag && compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0 && record.isFree(id),

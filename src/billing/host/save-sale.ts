@@ -5,7 +5,8 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, owedOf, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
-import { moneyOf, type PaymentKept, savePayment } from '../../trade/host/save-payment.ts'
+import type { TradeKept } from '../../trade/host/complete.ts'
+import { moneyOf, savePayment } from '../../trade/host/save-payment.ts'
 import { type PaymentAnswer, type SalePayment, type SaveAnswer, trade } from '../../trade/operations.ts'
 import { billing, type InvoiceNumbers, type SaleToSave } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
@@ -15,10 +16,7 @@ import { contentOf, contentOfSaved, findMade, tellBill } from './made-bill.ts'
 import { moveStock, returnStock } from './sold-stock.ts'
 
 /** What the record of a sales bill keeps. */
-export interface SaleKept extends PaymentKept {
-  sale?: SaleToSave
-  /** The bill as it was before, as a text to compare. */
-  found?: string
+export interface SaleKept extends TradeKept<SaleToSave> {
   /** When its save began. */
   since?: number
   /** What is still to be written with the bill's id. It is set, not added: sent again, it does no harm. */
@@ -48,7 +46,7 @@ export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, s
     amount: bill.totals.grandTotal,
     own: {
       ...record.now.own,
-      sale: { ...sale, bill, names },
+      asked: { ...sale, bill, names },
       found: was,
       payment: undefined,
       known: moneyOf(old),
@@ -141,7 +139,7 @@ export async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
   const { id, own } = record.now
   if (!own.after) return []
   const { moves, leaves, left, created_usr } = own.after
-  const { bill, names } = own.sale!
+  const { bill, names } = own.asked!
   const failed: string[] = []
   const send = async (what: string, sent: Promise<ApiReply>) => void (isDone(await sent) || failed.push(what))
   await Promise.all([

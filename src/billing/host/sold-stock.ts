@@ -6,7 +6,7 @@ import { billing } from '../operations.ts'
 import type { SaleKept } from './save-sale.ts'
 
 export function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, prod_id: number, qty: number) {
-  const { bill, names } = own.sale!
+  const { bill, names } = own.asked!
   const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr }
   return write(`The stock of ${names[prod_id] ?? `product ${prod_id}`} (${qty})`, billing.saveStockSales, taken, { mark: `stock ${prod_id}`, by: qty })
 }

@@ -39,7 +39,7 @@ export async function isMade(cloud: UserCloud, record: SaveRecord<PurchaseKept>,
 export async function findMade(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
   const { id, own } = record.now
   if (id || record.last('bill')?.fate !== 'sent') return id
-  const { customerId, invDate, invNum } = own.purchase!.bill
+  const { customerId, invDate, invNum } = own.asked!.bill
   const listed = await cloud.must(purchase.getpurchaseReport, { fromDate: invDate, toDate: invDate, customerId })
   for (const { id, inv_num, del_flag } of listed) {
     if (del_flag || inv_num !== invNum || !record.isFree(id) || !(await isMade(cloud, record, id))) continue

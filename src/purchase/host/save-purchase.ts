@@ -3,7 +3,8 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
-import { moneyOf, type PaymentKept, savePayment } from '../../trade/host/save-payment.ts'
+import type { TradeKept } from '../../trade/host/complete.ts'
+import { moneyOf, savePayment } from '../../trade/host/save-payment.ts'
 import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../trade/operations.ts'
 import { type PurchaseNumbers, type PurchaseToSave, purchase } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
@@ -11,10 +12,7 @@ import { stockChanges } from '../rules/stock-rows.ts'
 import { contentOf, contentOfSaved, findMade } from './made-purchase.ts'
 
 /** What the record of a purchase keeps. */
-export interface PurchaseKept extends PaymentKept {
-  purchase?: PurchaseToSave
-  /** The purchase as it was before, as a text to compare. */
-  found?: string
+export interface PurchaseKept extends TradeKept<PurchaseToSave> {
   /** Its stock is still to be written. It is set, not added: sent again, it does no harm. */
   lacksStock?: boolean
 }
@@ -34,7 +32,7 @@ export async function savePurchase(cloud: UserCloud, record: SaveRecord<Purchase
     party: asked.party,
     number: bill.invNum,
     amount: bill.totals.grandTotal,
-    own: { ...record.now.own, purchase: { ...asked, bill }, found, payment: undefined, isPaid: undefined, known: moneyOf(old), lacksStock: true },
+    own: { ...record.now.own, asked: { ...asked, bill }, found, payment: undefined, isPaid: undefined, known: moneyOf(old), lacksStock: true },
   })
 
   let saved: PurchaseNumbers
@@ -74,7 +72,7 @@ async function whyNot(cloud: UserCloud, { invoiceId, customerId, invNum, autoInv
 async function bringStock(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
   const { id, own } = record.now
   if (!own.lacksStock) return []
-  const { bill, names } = own.purchase!
+  const { bill, names } = own.asked!
   const pur_id = id!
   const { written, gone } = stockChanges(bill.stock, await cloud.must(purchase.getOldpurchaseQty, pur_id))
   const failed: string[] = []

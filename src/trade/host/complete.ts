@@ -1,0 +1,69 @@
+// Completing a bill or a purchase whose save was cut off: the same save again, from its record, unless another PC has changed it meanwhile.
+import type { UserCloud } from '../../core/host/cloud.ts'
+import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
+import type { Completed } from '../../toolkit/operations.ts'
+import type { Forwarded } from '../../toolkit/rules/operations.ts'
+import type { OldInvoiceDetails, PaymentAnswer, SalePayment, SaveAnswer } from '../operations.ts'
+import { moneyOf, type PaymentKept } from './save-payment.ts'
+
+/** What the record of a document keeps. */
+export interface TradeKept<Asked> extends PaymentKept {
+  /** What the page asked for; nothing when only its payment was saved. */
+  asked?: Asked
+  /** The document as it was before, as a text to compare. */
+  found?: string
+}
+
+/** What a kind of document answers for it. */
+interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
+  /** As it stands inside a sentence. */
+  word: string
+  /** Its id; null when its save never got so far. */
+  find(cloud: UserCloud, record: SaveRecord<Own>): Promise<number | null>
+  read: Forwarded<{ invoiceId: number }, Saved | null>
+  settled: Forwarded<number, OldInvoiceDetails>
+  contentOf(saved: Saved | null): string
+  /** Learns whether a write without an answer has arrived, from what the document holds now. */
+  tell(record: SaveRecord<Own>, now: string): unknown
+  save(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked): Promise<SaveAnswer>
+  /** It isn't there, or another PC has changed it: what this save has booked beside it follows. */
+  leave(cloud: UserCloud, record: SaveRecord<Own>, saved: Saved | null): Promise<unknown>
+  pay(cloud: UserCloud, record: SaveRecord<Own>, payment: SalePayment, isChanged: boolean): Promise<PaymentAnswer>
+  /** Writes what is still to follow it, and lets the record go. */
+  finish(cloud: UserCloud, record: SaveRecord<Own>): Promise<unknown>
+}
+
+export const completing =
+  <Asked, Own extends TradeKept<Asked>, Saved>(kind: Kind<Asked, Own, Saved>) =>
+  async (cloud: UserCloud, record: SaveRecord<Own>, elsewhere?: boolean): Promise<Completed> => {
+    const invoiceId = await kind.find(cloud, record)
+    if (!invoiceId) {
+      await kind.leave(cloud, record, null)
+      record.end()
+      return { success: true, message: `This ${kind.word} was never made. What its save had booked is taken back.` }
+    }
+    const [saved, old] = await Promise.all([cloud.must(kind.read, { invoiceId }), cloud.must(kind.settled, invoiceId)])
+    const now = kind.contentOf(saved)
+    await kind.tell(record, now)
+    const { asked, found } = record.now.own
+    const sent = record.last('bill')
+    const isWritten = sent?.fate === 'stands'
+    const isChanged = asked !== undefined && now !== (isWritten ? sent.is : found)
+    if (isChanged) await kind.leave(cloud, record, saved)
+    else if (asked && !isWritten) {
+      const answer = await kind.save(cloud, record, asked)
+      if (!answer.success) return answer
+    }
+
+    const { payment, known, isPaid } = record.now.own
+    if (payment && !isPaid) {
+      const answer = await kind.pay(cloud, record, { ...payment, elsewhere }, isChanged)
+      if (answer.success) return { success: true }
+      return answer.isOver ? { success: true, message: answer.message } : answer
+    }
+    if (!isPaid && !isChanged && moneyOf(old) === known) return { success: true, opens: { edit: invoiceId, pay: 1 } }
+    await kind.finish(cloud, record)
+    if (isPaid) return { success: true }
+    const became = saved ? 'changed or paid on another PC meanwhile. It stays as it is there' : 'deleted meanwhile'
+    return { success: true, message: `This ${kind.word} was ${became}.` }
+  }
