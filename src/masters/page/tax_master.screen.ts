@@ -2,23 +2,23 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { TaxAnswer, TaxMaster, TaxRow } from '../operations.ts'
 import { lockedText, taxHint, usageText, usualName, whyKept } from '../rules/tax.ts'
 import './masters.css'
 
-show(html`<div class="page-head"><h1>Tax Master</h1><span class="badge-soft" id="activeTaxes"></span><span class="muted" id="inactiveTaxes"></span></div>
+show(html`<div class="page-head"><h1>Tax Master</h1><span class="badge-soft" id="activeTaxes"></span><span class="muted" id="inactiveTaxes"></span><div class="head-tools"></div></div>
   <form id="taxForm" class="sheet tax-form" autocomplete="off" hidden><div class="inner">
     <div><label for="taxName">Name</label><input class="form-control" id="taxName" maxlength="30"></div>
     <div><label for="taxValue">Value %</label><input class="form-control amount" id="taxValue" inputmode="numeric" data-keep-zero data-inr-skip></div>
     <button class="btn btn-primary" id="addTaxBtn">Add tax</button><p id="taxHint"></p></div></form>
-  <div class="sheet list-sheet"><table class="list taxes"><thead><tr><th>Name</th><th class="amount">Value %</th><th>Usage</th><th>Status</th><th></th></tr></thead><tbody id="taxRows"></tbody></table></div>`)
+  <section class="taxes"></section>`)
 
 const form = the<HTMLFormElement>('#taxForm')
 const nameBox = the<HTMLInputElement>('#taxName')
 const valueBox = the<HTMLInputElement>('#taxValue')
-const rows = the('#taxRows')
 
 let master: TaxMaster = { can_manage: false, can_delete: false, taxes: [] }
 let editing: number | undefined
@@ -27,33 +27,65 @@ let isNamed = false
 let isBusy = false
 
 const digits = (text: string) => text.replace(/\D/g, '').slice(0, 3)
-const taxOf = (element: Element | null | undefined) => master.taxes.find(({ id }) => String(id) === element?.closest<HTMLElement>('tr[data-tax]')?.dataset.tax)
-const rowOf = (id: number) => rows.querySelector<HTMLElement>(`tr[data-tax="${id}"]`)
+const isEdited = ({ id }: TaxRow) => id === editing
 
-const shownRow = (tax: TaxRow) => html`<tr data-tax="${tax.id}" tabindex="0" class="${!tax.active && 'off'}">
-  <td>${tax.tax_name}</td><td class="amount">${tax.tax_val}</td><td class="muted">${usageText(tax)}</td>
-  <td><label class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" tabindex="-1" data-no-unsaved${tax.active ? html` checked` : ''}${master.can_manage ? '' : html` disabled`}>
-    ${tax.active ? 'Active' : 'Inactive'}</label></td>
-  <td class="row-actions">${master.can_manage && html`<button type="button" tabindex="-1" class="btn btn-row" data-action="edit" title="Edit">Edit</button>`}${
-    master.can_delete &&
-    !tax.used &&
-    html`<button type="button" tabindex="-1" class="btn btn-row btn-danger-quiet" data-action="delete" title="Delete (never used)">Delete</button>`
-  }</td></tr>`
+const shownName = (tax: TaxRow) =>
+  isEdited(tax) ? html`<input class="form-control" data-edit="name" aria-label="Name" maxlength="30" value="${tax.tax_name}">` : tax.tax_name
+const shownValue = (tax: TaxRow) =>
+  isEdited(tax)
+    ? html`<input class="form-control amount" data-edit="value" aria-label="Value" maxlength="3" inputmode="numeric" data-keep-zero data-inr-skip value="${tax.tax_val}"${
+        tax.used ? html` disabled title="${lockedText(tax)}"` : ''
+      }>`
+    : String(tax.tax_val)
+function shownUsage(tax: TaxRow) {
+  if (!isEdited(tax)) return html`<span class="muted">${usageText(tax)}</span>`
+  return html`<span class="muted">${tax.used ? html`<i class="bi bi-lock"></i> Value locked — used` : 'Not used yet'}</span>`
+}
+const state = ({ active }: TaxRow) => (active ? 'Active' : 'Inactive')
+const shownState = (tax: TaxRow) =>
+  isEdited(tax)
+    ? ''
+    : html`<label class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" tabindex="-1" data-no-unsaved${tax.active ? html` checked` : ''}${
+        master.can_manage ? '' : html` disabled`
+      }>${state(tax)}</label>`
 
-const editedRow = (tax: TaxRow) => html`<tr data-tax="${tax.id}" class="current">
-  <td><input class="form-control" data-edit="name" aria-label="Name" maxlength="30" value="${tax.tax_name}"></td>
-  <td class="amount"><input class="form-control amount" data-edit="value" aria-label="Value" maxlength="3" inputmode="numeric" data-keep-zero data-inr-skip value="${tax.tax_val}"${
-    tax.used ? html` disabled title="${lockedText(tax)}"` : ''
-  }></td>
-  <td class="muted">${tax.used ? html`<i class="bi bi-lock"></i> Value locked — used` : 'Not used yet'}</td><td></td>
-  <td class="row-actions"><button type="button" class="btn btn-row" data-action="save" title="Save (Enter)">Save</button><button type="button" class="btn btn-row" data-action="cancel" title="Cancel (Esc)">Cancel</button></td></tr>`
+const list: ListTable<TaxRow> = listTable({
+  into: the('.taxes'),
+  title: 'Tax Master',
+  tools: the('.head-tools'),
+  bodyId: 'taxRows',
+  number: false,
+  grows: true,
+  record: ({ id }) => `tax:${id}`,
+  columns: [
+    { name: 'tax_name', head: 'Name', show: shownName },
+    { name: 'tax_val', head: 'Value %', kind: 'count', show: shownValue },
+    { name: 'used', head: 'Usage', wide: true, words: usageText, show: shownUsage },
+    { name: 'active', head: 'Status', words: state, show: shownState },
+  ],
+  actions: [
+    { name: 'edit', label: 'Edit', when: tax => master.can_manage && !isEdited(tax), act: edit },
+    { name: 'delete', label: 'Delete', look: 'danger', when: tax => master.can_delete && !tax.used && !isEdited(tax), act: remove },
+    { name: 'save', label: 'Save', when: isEdited, act: save },
+    { name: 'cancel', label: 'Cancel', when: isEdited, act: cancel },
+  ],
+  empty: 'No taxes yet.',
+  built(built) {
+    for (const row of built) {
+      const tax = taxOf(row)!
+      row.tabIndex = isEdited(tax) ? -1 : 0
+      row.classList.toggle('inactive', !tax.active)
+      row.classList.toggle('current', isEdited(tax))
+    }
+  },
+})
+const rows = list.body
+const taxOf = (element: Element | null | undefined) => list.rowOf(element ?? null)
+const rowOf = (id: number) => rows.querySelector<HTMLElement>(`tr[data-id="${id}"]`)
 
-function draw(nothing = 'No taxes yet.') {
+function draw() {
   const { taxes } = master
-  rows.innerHTML =
-    taxes.length === 0
-      ? html`<tr class="nothing"><td colspan="5">${nothing}</td></tr>`.text
-      : html`${taxes.map(tax => (tax.id === editing ? editedRow(tax) : shownRow(tax)))}`.text
+  list.show(taxes)
   const active = taxes.filter(({ active }) => active).length
   the('#activeTaxes').textContent = `${active} active`
   the('#inactiveTaxes').textContent = `${taxes.length - active} inactive`
@@ -179,12 +211,6 @@ rows.addEventListener('change', ({ target }) => {
   const tax = taxOf(target as Element)
   if (tax && (target as HTMLInputElement).type === 'checkbox') void turn(tax, (target as HTMLInputElement).checked)
 })
-const actions: Record<string, (tax: TaxRow) => unknown> = { edit, delete: remove, save, cancel }
-rows.addEventListener('click', ({ target }) => {
-  const action = (target as Element).closest<HTMLElement>('[data-action]')?.dataset.action
-  if (action) actions[action]!(taxOf(target as Element)!)
-})
-
 /** The row that has the cursor itself, not a control in it. */
 const focused = () => (document.activeElement?.matches('#taxRows tr') ? document.activeElement : undefined)
 const inEdited = () => document.activeElement?.matches('[data-edit]') ?? false
@@ -205,12 +231,11 @@ addKeys([
   { key: 'Alt+S', label: 'Save', when: () => master.can_manage, act: () => void (editing === undefined ? add() : save()) },
 ])
 
-draw('Please wait...')
 try {
   master = (await must('getTaxMaster'))!
   draw()
   if (master.can_manage) nameBox.focus()
 } catch (error) {
   if (!(error instanceof Unanswered)) throw error
-  draw(error.message || 'Could not load taxes')
+  list.unread(error.message)
 }

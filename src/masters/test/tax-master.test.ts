@@ -45,7 +45,7 @@ test('rates are added, renamed, switched and deleted by keys and mouse, and refu
   await turn()
   await told('Make "Luxury" inactive?')
   await page.keyboard.press('y')
-  await page.waitForSelector('#taxRows tr.off')
+  await page.waitForSelector('#taxRows tr.inactive')
   await closed()
   await (await row('Luxury')).focus()
   await page.keyboard.press('Delete')

@@ -22,5 +22,9 @@ export const html = (texts: TemplateStringsArray, ...values: unknown[]) => {
   return new Markup(out)
 }
 
+/** What markup says, without its tags. */
+export const plainText = ({ text }: Markup) =>
+  text.replace(/<[^>]*>/g, '').replace(/&(amp|lt|gt|quot|#39);/g, mark => Object.keys(marks).find(plain => marks[plain] === mark)!)
+
 /** For markup that is known to be safe: cleaned rich text, pictures drawn by a library. */
 export const asMarkup = (text: string) => new Markup(text)
