@@ -2,8 +2,10 @@
 // selector itself holds it, in `data-bank-ref`. Absent: nothing was typed or loaded, and the server keeps what it has; empty: it was cleared.
 //
 // A screen calls `reset` for a new entry, `set` when a saved one is opened, and sends `forSave` as `bank_ref_no`.
+
 import { bankReference } from '../rules/bank-reference.ts'
 import { html } from '../rules/html.ts'
+import { putBeside } from './beside.ts'
 import { focusQuietly } from './controls.ts'
 import { the } from './dom.ts'
 import { addKeys, toFocus } from './keys.ts'
@@ -91,16 +93,7 @@ function close(apply: boolean) {
   if (before instanceof HTMLElement && before.isConnected) focusQuietly(before)
 }
 
-/** Under the "+", its right edge on the button's; above it where the window ends. */
-function place() {
-  if (!opened) return
-  const { box, button } = opened
-  const { right, top, bottom } = button.getBoundingClientRect()
-  const { offsetWidth: width, offsetHeight: height } = box
-  const below = bottom + 6 + height + 8 <= innerHeight
-  box.style.left = `${Math.max(8, Math.min(right - width, innerWidth - width - 8))}px`
-  box.style.top = `${below ? bottom + 6 : Math.max(8, top - height - 6)}px`
-}
+const place = () => opened && putBeside(opened.box, opened.button, { side: 'right' })
 
 /** The bank field that has the cursor: the selector, or its search box. */
 const fieldAt = (element: Element | null) =>

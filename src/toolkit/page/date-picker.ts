@@ -1,6 +1,8 @@
 // The calendar of every date box. The box stays the browser's own: it is typed into as ever, its value is "YYYY-MM-DD", and the cursor never leaves it.
+
 import { addDays, addMonths, type Day, isDay, monthEnd, monthNames, monthStart, months, nearest, today, weekday } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
+import { putBeside } from './beside.ts'
 import { write } from './dom.ts'
 import { keyName } from './key-name.ts'
 import { addKeys } from './keys.ts'
@@ -141,13 +143,8 @@ function draw() {
 function place() {
   if (!open) return
   const { box, popup } = open
-  const at = box.getBoundingClientRect()
-  if (at.width === 0 && at.height === 0) return close()
-  const { offsetHeight: height, offsetWidth: width } = popup
-  const above = at.top - height - 4
-  const top = at.bottom + 4 + height > innerHeight - 6 && above >= 34 ? above : at.bottom + 4
-  popup.style.top = `${Math.max(34, Math.min(top, innerHeight - height - 6))}px`
-  popup.style.left = `${Math.max(6, Math.min(at.left, innerWidth - width - 6))}px`
+  if (!box.checkVisibility()) return close()
+  putBeside(popup, box, { gap: 4, edge: 6, top: 34 })
 }
 
 // ---- the mouse

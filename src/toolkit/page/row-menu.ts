@@ -1,5 +1,7 @@
 // What can be done with a row of a list: buttons in the row, or a menu behind its "⋮".
+
 import { html } from '../rules/html.ts'
+import { putBeside } from './beside.ts'
 import { addKeys } from './keys.ts'
 
 export interface RowAction<Row> {
@@ -36,10 +38,7 @@ export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[
   document.body.append(menu)
   const entries = [...menu.querySelectorAll<HTMLElement>('[role=menuitem]')]
 
-  const { right, top, bottom } = button.getBoundingClientRect()
-  const below = bottom + 4
-  menu.style.left = `${Math.max(8, Math.min(right - menu.offsetWidth, innerWidth - menu.offsetWidth - 8))}px`
-  menu.style.top = `${below + menu.offsetHeight > innerHeight - 8 ? top - menu.offsetHeight - 4 : below}px`
+  putBeside(menu, button, { gap: 4, side: 'right' })
   button.setAttribute('aria-expanded', 'true')
   openedBy = button
 

@@ -1,17 +1,20 @@
 // What the lines of a document show: their columns, and the small buttons beside a product.
 import { isService } from '../../masters/rules/product.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../rules/bill-state.ts'
 import { type BillingItem, type LineCell, shownDiscount, unitDiscount } from '../rules/line.ts'
 import { inclusiveFigure, lineRate } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
+import { showProductCard } from './product-card.ts'
+import { calculatorButton } from './quantity-calculator.ts'
 import { editSerial } from './serial-numbers.ts'
 
 /** A column shows something of the line, or has a box that changes it. */
 export type Column = { head: string; width?: number; left?: boolean } & (
   | { show: (line: BillingItem, index: number) => Markup }
-  | { field: LineCell; value: (line: BillingItem) => string; says: string }
+  | { field: LineCell; value: (line: BillingItem) => string; says: string; beside?: Markup }
 )
 
 /** Prices stand in line at their points; a finer one shows all that it has. */
@@ -33,6 +36,12 @@ export interface LineTool {
 }
 
 export const lineTools: LineTool[] = [
+  {
+    name: 'info',
+    icon: 'bi-info-circle',
+    says: () => 'What is known of this product',
+    act: (bill, index) => showProductCard(bill.now.lines[index], the(`[data-index="${index}"]`).closest('tr')),
+  },
   {
     name: 'serial',
     icon: 'bi-upc',
@@ -63,7 +72,7 @@ export function columnsOf(bill: Bill) {
   return {
     place: { head: '#', width: 38, show: (_line, index) => html`<span class="muted">${index + 1}</span>` },
     product: { head: 'Product', left: true, show: product },
-    qty: { head: 'Qty', width: 78, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity' },
+    qty: { head: 'Qty', width: 78, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity', beside: calculatorButton },
     unit: {
       head: '',
       width: 48,

@@ -20,6 +20,7 @@ import { partyBox, showPartyBox } from './party-box.ts'
 import { showPriceMode } from './price-mode.ts'
 import { productBox, showProductBox } from './product-box.ts'
 import { publishBill } from './published.ts'
+import { showQuantityCalculator } from './quantity-calculator.ts'
 import { showQuickParty } from './quick-party.ts'
 import { showQuickProduct } from './quick-product.ts'
 import type { Side } from './side.ts'
@@ -66,6 +67,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
 
   showHead(bill)
   const table = showItemTable(bill)
+  showQuantityCalculator(bill)
   showTotals(bill)
   const productEntry = showProductBox(bill, table)
   showQuickProduct(bill, productEntry, productFacts(org, settings))

@@ -1,0 +1,80 @@
+// A small calculator on the corner of each quantity: a number and + − × or ÷ change it.
+
+import { putBeside } from '../../toolkit/page/beside.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { calculated, type Operator, operators } from '../rules/quantity.ts'
+import type { Bill } from './bill.ts'
+
+/** Beside the box of a quantity. */
+export const calculatorButton = html`<button type="button" class="calculate" tabindex="-1" title="Qty calculator (+ − × ÷)">+</button>`
+
+const markup = html`<header><span>Qty: <b></b></span><button type="button" class="btn-close" tabindex="-1" title="Close (Esc)"></button></header>
+  <input class="form-control amount" inputmode="decimal" autocomplete="off" placeholder="Enter number" data-keep-zero data-no-unsaved>
+  <div>${Object.entries(operators).map(([key, { sign, says }]) => html`<button type="button" class="btn btn-quiet" data-operator="${key}" title="${says}" tabindex="-1">${sign}</button>`)}</div>
+  <p class="bad"></p><small class="muted">Keys: + - * /  ·  Esc to close</small>`
+
+export function showQuantityCalculator(bill: Bill) {
+  const box = document.createElement('div')
+  box.className = 'quantity-calculator'
+  box.popover = 'manual'
+  box.innerHTML = markup.text
+  document.body.append(box)
+  const number = the<HTMLInputElement>('input', box)
+  /** The line that it counts for. */
+  let at: number | undefined
+  let before: Element | null = null
+
+  const quantity = () => bill.now.lines[at!]?.qty ?? 0
+  function begin(fault = '') {
+    the('b', box).textContent = String(quantity())
+    the('p', box).textContent = fault
+    if (!fault) number.value = ''
+    focusQuietly(number)
+  }
+  function open(button: HTMLElement) {
+    at = Number(the('[data-field=qty]', button.parentElement!).dataset.index)
+    if (!box.contains(document.activeElement)) before = document.activeElement
+    box.showPopover()
+    begin()
+    putBeside(box, button, { side: 'middle', above: true })
+  }
+  function close() {
+    at = undefined
+    box.hidePopover()
+    if (before instanceof HTMLElement) focusQuietly(before)
+  }
+  function apply(operator: Operator) {
+    if (!bill.now.lines[at!]) return close()
+    const result = calculated(quantity(), operator, number.value)
+    if (typeof result === 'string') return begin(result)
+    bill.editCell(at!, 'qty', result)
+    begin()
+  }
+
+  the('#billingTableBody').addEventListener('mousedown', event => (event.target as Element).closest('.calculate') && event.preventDefault())
+  the('#billingTableBody').addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('.calculate')
+    if (button) open(button)
+  })
+  box.addEventListener('click', ({ target }) => {
+    const operator = (target as Element).closest<HTMLElement>('[data-operator]')?.dataset.operator
+    if (operator) apply(operator as Operator)
+    else if ((target as Element).closest('.btn-close')) close()
+  })
+  addKeys([
+    {
+      key: '*',
+      layer: 'popup',
+      when: () => at !== undefined,
+      act({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
+        if (key === 'Escape') return close()
+        if (!box.contains(document.activeElement) || ctrlKey || altKey || metaKey) return false
+        if (key in operators) return apply(key as Operator)
+        return key === 'Enter' ? undefined : toFocus
+      },
+    },
+  ])
+}

@@ -1,0 +1,32 @@
+// What the card of a line's product tells, in its order; what the line doesn't know is left out.
+import { isService } from '../../masters/rules/product.ts'
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import type { BillingItem } from './line.ts'
+
+const isThere = (value: unknown) => value !== undefined && value !== null && value !== ''
+const rupees = (value: unknown) => (Number.isNaN(Number(value)) ? undefined : `₹${Number(value).toFixed(2)}`)
+const price = (value: unknown) => (isThere(value) ? rupees(value) : undefined)
+
+export function productDetails(line: Partial<BillingItem>): [label: string, value: string][] {
+  const rate = (Number(line.cgst) || 0) + (Number(line.sgst) || 0)
+  const all: [string, unknown][] = [
+    ['Brand', line.brand_name],
+    ['Category', line.category],
+    ['Model', line.model_name],
+    ['Variant', line.variant],
+    ['HSN', line.hsn_code],
+    ['UOM', line.sales_uom_name || line.uom],
+    ['GST', rate > 0 ? `${rate.toFixed(2)}%` : ''],
+    ['MRP', 'mrp' in line ? rupees(line.mrp) : ''],
+    ['Price', 'prod_price' in line ? rupees(line.prod_price) : ''],
+    ['Cost Price', price(line.cp)],
+    ['Retail Price', price(line.ret_sel_price)],
+    ['Wholesale Price', price(line.wh_sel_price)],
+    ['Distributor Price', price(line.dis_sel_price)],
+    ['Stock', isService({ ledg_stat: line.ledg_stat ?? 0 }) ? '' : line.available_stock],
+    ['Batch No', line.batch_no],
+    ['Expiry', line.expire && formatDisplayDate(line.expire)],
+    ['Barcode', line.barcode],
+  ]
+  return all.flatMap(([label, value]) => (isThere(value) ? [[label, String(value)] as [string, string]] : []))
+}

@@ -1,0 +1,17 @@
+// What the quantity calculator makes of a line's quantity.
+export const operators = {
+  '+': { sign: '+', says: 'Add', of: (now: number, by: number) => now + by },
+  '-': { sign: '−', says: 'Subtract', of: (now: number, by: number) => now - by },
+  '*': { sign: '×', says: 'Multiply', of: (now: number, by: number) => now * by },
+  '/': { sign: '÷', says: 'Divide', of: (now: number, by: number) => now / by },
+}
+export type Operator = keyof typeof operators
+
+/** The new quantity, or why there is none. */
+export function calculated(now: number, operator: Operator, typed: string): number | string {
+  const by = Number.parseFloat(typed.replaceAll(',', ''))
+  if (Number.isNaN(by)) return 'Enter a number'
+  if (operator === '/' && by === 0) return 'Cannot divide by 0'
+  const quantity = Number(operators[operator].of(now, by).toFixed(3))
+  return quantity > 0 ? quantity : 'Qty must be greater than 0'
+}
