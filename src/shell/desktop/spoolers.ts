@@ -110,9 +110,10 @@ export function folderOf(folder: string): Spooler {
     return { printer, id }
   }
   return {
-    list: async () => Object.keys(papers).map(name => ({ name, isDefault: name === 'Office', isReady: true })),
+    /** None is the usual one, so that Nivra asks. */
+    list: async () => Object.keys(papers).map(name => ({ name, isDefault: false, isReady: true })),
     print: async (file, printer) => keep(file, printer),
-    driver: async printer => ({ name: printer, papers: papers[printer]!, paper: 'A4' }),
+    driver: async printer => ({ name: printer, papers: papers[printer] ?? [], paper: 'A4' }),
     queue: async (file, printer) => keep(file, printer, '.bin'),
     look: async () => undefined,
     stuck: status => status,

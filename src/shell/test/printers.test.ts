@@ -1,12 +1,12 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openPrinters, type Sending, type Sent } from '../desktop/printers.ts'
-import { cups, isOffice, readCups, type Spooler } from '../desktop/spoolers.ts'
+import { cups, folderOf, isOffice, readCups, type Spooler } from '../desktop/spoolers.ts'
 import { readWindows } from '../desktop/windows-spooler.ts'
 import { openWorker, Unconfirmed } from '../desktop/worker.ts'
 
@@ -235,4 +235,15 @@ test.skipIf(!mayServe)('real CUPS queues: a PDF and a stream arrive as they are,
   expect(await printers.print(file, 'Office')).toBe(true)
   await vi.waitUntil(() => received.length > 1, 5000)
   expect(received[1]).toBe('%PDF-1.4 bill')
+})
+
+test('a folder stands for three printers and keeps what each got', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-jobs-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const printers = openPrinters(folderOf(join(folder, 'jobs')))
+  writeFileSync(join(folder, 'bill.pdf'), '%PDF')
+  const outcomes = await Promise.all(['Office', 'Receipt', 'Label'].map(async name => (await printers.send(join(folder, 'bill.pdf'), name)).outcome))
+  expect(outcomes).toEqual(['refused', 'printed', 'printed'])
+  expect(await printers.print(join(folder, 'bill.pdf'), 'Office')).toBe(true)
+  expect(readdirSync(join(folder, 'jobs')).toSorted()).toEqual(['1 Receipt.bin', '2 Label.bin', '3 Office.pdf'])
 })
