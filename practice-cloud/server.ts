@@ -9,6 +9,7 @@ import { YearLocked } from '../src/books/years.ts'
 import { storedTime } from '../src/toolkit/rules/calendar.ts'
 import { inTurn } from '../src/toolkit/rules/in-turn.ts'
 import { type ApiReply, joined, Refusal } from '../src/toolkit/rules/operations.ts'
+import { analytics } from './analytics.ts'
 import type { At, Company, Letter, Request, Subsystem, User } from './answers.ts'
 import { isText, refuse } from './answers.ts'
 import { billing } from './billing.ts'
@@ -28,6 +29,7 @@ import { type Desk, registration } from './registration.ts'
 import { releaseDetails, releaseNotes, releasePage } from './release-notes.ts'
 import { reports } from './reports.ts'
 import { type BooksFile, openBooks, versionOf } from './sqlite.ts'
+import { outlinesPage, stateOutlines } from './state-outlines.ts'
 import { statements } from './statements.ts'
 import { stock } from './stock.ts'
 import { addTables } from './tables.ts'
@@ -52,6 +54,7 @@ export const subsystems: Subsystem[] = [
   webshop,
   printing,
   statements,
+  analytics,
   reports,
   frame,
   dashboard,
@@ -286,6 +289,7 @@ function get(path: string, response: ServerResponse, feed: Feed) {
   if (file) return void response.writeHead(200, { 'content-length': file.length }).end(file)
   if (path === 'generate_204') return void response.writeHead(204).end()
   if (path === releasePage) return void response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(releaseDetails)
+  if (path === outlinesPage) return void response.writeHead(200, { 'content-type': 'application/geo+json' }).end(JSON.stringify(stateOutlines))
   response.writeHead(404).end()
 }
 

@@ -18,6 +18,7 @@ import { printWork } from './print/host/work.ts'
 import { purchaseWork } from './purchase/host/work.ts'
 import type { Served } from './shell/browser.ts'
 import type { Page } from './shell/windows.ts'
+import { statementsWork } from './statements/host/work.ts'
 import { stockWork } from './stock/host/work.ts'
 import { parcel } from './toolkit/host/parcel.ts'
 import { openUnfinished } from './toolkit/host/unfinished.ts'
@@ -56,6 +57,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...purchaseWork(unfinished),
       ...printWork(host, documents, docStamp),
       ...stockWork(host, documents),
+      ...statementsWork(host),
     },
     cloud,
     docStamp.around,

@@ -17,6 +17,7 @@ export interface Span {
 
 /** A group of the chart of accounts, and the statement that it stands in. */
 export interface Group {
+  id: number
   /** 1 the balance sheet, whose ledgers carry their balance from year to year; 2 trading, 3 profit and loss. */
   acc_main_id: number
   title: string
@@ -43,9 +44,7 @@ const years = (db: Database) => db.query<Year>('SELECT * FROM fy_mas WHERE del_f
 
 /** The groups by their ids. */
 async function groups(db: Database) {
-  const rows = await db.query<Group & { id: number }>(
-    'SELECT s.*, m.descr AS title FROM acc_sub_map s JOIN acc_main_map m ON m.id = s.acc_main_id WHERE s.del_flag = 0',
-  )
+  const rows = await db.query<Group>('SELECT s.*, m.descr AS title FROM acc_sub_map s JOIN acc_main_map m ON m.id = s.acc_main_id WHERE s.del_flag = 0')
   return new Map(rows.map(row => [row.id, row]))
 }
 

@@ -1,7 +1,9 @@
 // The financial statements of a year.
 import type { NetResult } from '../frame/rules/net-result.ts'
 import type { StatementRow } from '../ledgers/operations.ts'
-import { read } from '../toolkit/rules/operations.ts'
+import { type ApiReply, local, read } from '../toolkit/rules/operations.ts'
+import type { AnalysisRow, Averages, Period as ChartPeriod, Choices, Outlines, StateRow, TrendRow } from './rules/analytics.ts'
+import { type CurrentParts, currentRatio, type Liquidity, type WorkingCapital } from './rules/ratios.ts'
 
 /** A financial year, or a part of it. */
 export interface Period {
@@ -24,6 +26,10 @@ export interface OtherIncomeRow {
   total_amt: number
 }
 
+/** Judged by `success` alone. */
+const counted = { done: ({ success }: ApiReply) => success === true }
+const nothing = { currentAssets: 0, currentLiab: 0, ratio: 0 }
+
 export const statements = {
   /** What the stock was worth when the period began and ended. */
   getStockPLData: read<StockPLData, Period>('getStockPLData_desk', { send, otherwise: { opening: 0, closing: 0 } }),
@@ -39,4 +45,37 @@ export const statements = {
   /** What a school has collected, by particular. */
   getSchoolFeeBreakup: read<{ p_name: string; per_amt: number }[], Period>('getSchoolFeeBreakup_desk', { send, otherwise: [] }),
   getOtherIncomePLnon: read<OtherIncomeRow[], number>('getOtherIncomePL_desknon', { send: fy_id => ({ fy_id }), otherwise: [] }),
+
+  // ---- ratios of the active year
+
+  /** The stock that is left is valued here. */
+  getCurrentRatio: read<Liquidity & { stock: number }>('getCurrentRatioRaw', {
+    ...counted,
+    answer: ({ data }) => currentRatio(data as CurrentParts),
+    otherwise: { ...nothing, stock: 0 },
+  }),
+  getQuickRatio: read<Liquidity>('getQuickRatio', { ...counted, otherwise: nothing }),
+  getNetSales: read<{ fy_id: number; netSales: number }>('getNetSales', { ...counted, otherwise: { fy_id: 0, netSales: 0 } }),
+  getCOGS: read<{ fy_id: number | ''; cogs: number }>('getCOGS', { ...counted, otherwise: { fy_id: '', cogs: 0 } }),
+  getWorkingCapitalData: read<WorkingCapital & { fy_id: number | '' }>('getWorkingCapitalData', {
+    ...counted,
+    otherwise: { fy_id: '', sales: 0, salesReturn: 0, assets: 0, liabilities: 0 },
+  }),
+  getDebtEquityData: read<{ debt: number; capital: number; fy_id: number | '' }>('getDebtEquityData', {
+    ...counted,
+    otherwise: { debt: 0, capital: 0, fy_id: '' },
+  }),
+
+  // ---- charts
+
+  getFilterList: read<{ id: number; name: string }[], Pick<Choices, 'acc' | 'type'>>('getFilterList', { ...counted, otherwise: [] }),
+  /** The largest first. */
+  getAnalyticsData: read<AnalysisRow[], Choices>('getAnalyticsData', { ...counted, otherwise: [] }),
+  getTrendData: read<TrendRow[], Choices>('getTrendData', { ...counted, otherwise: [] }),
+  getKPIData: read<Partial<Record<'sales' | 'purchase' | 'expense', Averages>>, Choices>('getKPIData', { ...counted, otherwise: {} }),
+  getTopCustomers: read<{ name: string; total: number }[], { period: ChartPeriod }>('getTopCustomers', { ...counted, otherwise: [] }),
+  getTopProducts: read<{ name: string; total_qty: number }[], { period: ChartPeriod }>('getTopProducts', { ...counted, otherwise: [] }),
+  getStateHeatmapData: read<StateRow[], { type: 'sales' | 'purchase'; period: ChartPeriod }>('getStateHeatmapData', { ...counted, otherwise: [] }),
+  /** The outlines of India's states, from the address that the settings name. */
+  getStateOutlines: local<Outlines>('read', { features: [] }),
 }

@@ -1,0 +1,60 @@
+// Draws charts. A canvas that is drawn again loses its former chart.
+import {
+  ArcElement,
+  BarController,
+  BarElement,
+  CategoryScale,
+  Chart,
+  type ChartConfiguration,
+  type ChartType,
+  DoughnutController,
+  Filler,
+  LinearScale,
+  LineController,
+  LineElement,
+  PieController,
+  type Plugin,
+  PointElement,
+  Tooltip,
+} from 'chart.js'
+
+Chart.register(
+  ...[ArcElement, BarElement, LineElement, PointElement, Filler, Tooltip, CategoryScale, LinearScale],
+  ...[BarController, DoughnutController, LineController, PieController],
+)
+
+const own = getComputedStyle(document.documentElement)
+export const colour = (name: 'ink' | 'ink-2' | 'ink-3' | 'line' | 'accent' | 'accent-soft' | 'good' | 'warn' | 'bad' | 'sheet') =>
+  own.getPropertyValue(`--${name}`).trim()
+Chart.defaults.font.family = own.getPropertyValue('--bs-body-font-family')
+Chart.defaults.color = colour('ink-2')
+Chart.defaults.borderColor = colour('line')
+Chart.defaults.maintainAspectRatio = false
+Chart.defaults.animation = false
+
+export function draw<Type extends ChartType>(canvas: HTMLCanvasElement, config: ChartConfiguration<Type>) {
+  Chart.getChart(canvas)?.destroy()
+  new Chart(canvas, config)
+}
+
+/** Writes each value above the end of its bar, or into the middle of its slice. */
+export const valueLabels = (text: (value: number) => string): Plugin => ({
+  id: 'valueLabels',
+  afterDatasetsDraw(chart) {
+    const { ctx } = chart
+    ctx.save()
+    ctx.font = `600 11px ${Chart.defaults.font.family}`
+    ctx.textAlign = 'center'
+    for (const [place, { data }] of chart.data.datasets.entries())
+      for (const [index, element] of chart.getDatasetMeta(place).data.entries()) {
+        const isSlice = element instanceof ArcElement
+        const { x, y } = element.tooltipPosition(true)
+        const words = text(Number(data[index]))
+        if (x === null || y === null || (isSlice && element.circumference < 0.25)) continue
+        ctx.fillStyle = isSlice ? '#fff' : colour('ink')
+        ctx.textBaseline = isSlice ? 'middle' : 'bottom'
+        ctx.fillText(words, x, isSlice ? y : y - 3)
+      }
+    ctx.restore()
+  },
+})

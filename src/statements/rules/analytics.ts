@@ -1,0 +1,126 @@
+// What the charts are made of: texts, shares, periods, and where a state lies on the map.
+import { months } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+
+export type Account = 'sales' | 'purchase' | 'expense'
+export type Analysis = '' | 'customer' | 'product'
+export type Period = 'today' | 'week' | 'month' | 'year'
+/** What is charted. `filter` is the id of a party or product, or empty. */
+export interface Choices {
+  acc: Account
+  type: Analysis
+  filter: string
+  period: Period
+}
+
+export interface AnalysisRow {
+  name: string | null
+  amount: number | string
+}
+export interface TrendRow {
+  grp: number
+  total: number | string
+}
+export interface Averages {
+  avg?: number
+  today?: number
+}
+export interface StateRow {
+  state_name: string
+  total: number | string
+}
+
+const LINE = 12
+
+/** A name in lines of at most 12 characters; a longer word isn't cut. */
+export function wrapLabel(name: string | null | undefined) {
+  const lines: string[] = []
+  for (const word of (name ?? '').split(' ')) {
+    const line = lines.at(-1)
+    if (line !== undefined && line.length + 1 + word.length <= LINE) lines[lines.length - 1] = `${line} ${word}`
+    else lines.push(word)
+  }
+  return lines.map(line => line.trim()).filter((line, place) => line || place === 0)
+}
+
+const grouped = new Intl.NumberFormat('en-IN')
+export const quantity = (value: number) => grouped.format(value)
+
+/** "1.5L", "12.0K", "950": on bars and slices, where nothing stands for 0. */
+export function shortAmount(value: number) {
+  if (!value) return ''
+  if (value >= 100_000) return `${(value / 100_000).toFixed(1)}L`
+  return value >= 1000 ? `${(value / 1000).toFixed(1)}K` : grouped.format(value)
+}
+/** At the ticks of a small chart. */
+export function tickText(value: number) {
+  if (value >= 100_000) return `${(value / 100_000).toFixed(1)}L`
+  return value >= 1000 ? `${(value / 1000).toFixed(0)}K` : String(value)
+}
+
+export function shares(values: readonly number[]) {
+  const total = values.reduce((sum, value) => sum + value, 0)
+  return values.map(value => (total > 0 ? `${((value / total) * 100).toFixed(1)}%` : '0%'))
+}
+
+const SHOWN = 5
+/** The first five, and the others together. */
+export function largest(rows: readonly AnalysisRow[]) {
+  const all = rows.map(({ name, amount }) => ({ name: name ?? '', value: Number(amount) || 0 }))
+  if (all.length <= SHOWN) return all
+  const others = all.slice(SHOWN).reduce((sum, { value }) => sum + value, 0)
+  return [...all.slice(0, SHOWN), { name: 'Others', value: toPaise(others) }]
+}
+
+/** The parts of a period: the number by which the cloud names each, and what it is called. */
+const parts: Record<Period, [first: number, names: string[]]> = {
+  today: [0, Array.from({ length: 24 }, (_, hour) => `${hour}:00`)],
+  week: [1, ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']],
+  month: [1, ['W1', 'W2', 'W3', 'W4', 'W5']],
+  year: [1, months],
+}
+
+export function trend(rows: readonly TrendRow[], period: Period) {
+  const [first, names] = parts[period]
+  const values = names.map(() => 0)
+  for (const { grp, total } of rows) if (grp - first in values) values[grp - first] = Number(total) || 0
+  return { names, values }
+}
+
+export function averages({ avg = 0, today = 0 }: Averages = {}) {
+  return [toPaise(Number(avg) || 0), toPaise(Math.max(Number(today) || 0, 0))]
+}
+
+// ---- the map
+
+type Ring = [lng: number, lat: number][]
+export interface Outline {
+  type: 'Feature'
+  properties: { ST_NM?: string; NAME_1?: string; name?: string }
+  geometry: { type: 'Polygon'; coordinates: Ring[] } | { type: 'MultiPolygon'; coordinates: Ring[][] }
+}
+export interface Outlines {
+  features: Outline[]
+}
+
+const plain = (name = '') => name.toUpperCase().replace(/\s+/g, '').replaceAll('&', 'AND')
+
+/** The mean of all corners of a state's outer rings. */
+export function centreOf({ features }: Outlines, state: string): [lat: number, lng: number] | undefined {
+  const found = features.find(({ properties: { ST_NM, NAME_1, name } }) => plain(ST_NM || NAME_1 || name) === plain(state))
+  if (!found) return
+  const { type, coordinates } = found.geometry
+  const corners = (type === 'Polygon' ? [coordinates] : coordinates).flatMap(([outer = []]) => outer)
+  if (corners.length === 0) return
+  const mean = (axis: 0 | 1) => corners.reduce((sum, corner) => sum + corner[axis], 0) / corners.length
+  return [mean(1), mean(0)]
+}
+
+/** How strongly each state glows, from 0.2 to 1. */
+export function glows(rows: readonly StateRow[], outlines: Outlines) {
+  const most = Math.max(1, ...rows.map(({ total }) => Number(total) || 0))
+  return rows.flatMap(({ state_name, total }) => {
+    const at = centreOf(outlines, state_name)
+    return at ? { at, name: state_name, total: Number(total) || 0, strength: Math.max((Number(total) || 0) / most, 0.2) } : []
+  })
+}

@@ -1,0 +1,107 @@
+// The ratios of a financial year, each with the band in which it is healthy.
+import { normalizeStockMoves, type StockIn, type StockOut } from '../../books/normalize-stock.ts'
+import { type NetResult, netResult, type ResultParts } from '../../frame/rules/net-result.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+
+/** What the cloud has for the current ratio: stock rows come oldest first, and the assets are without them. */
+export interface CurrentParts {
+  fy: { from_dt: string; to_dt: string }
+  assets?: { amt?: number }
+  liabilities?: { amt?: number }
+  stocks: (StockIn & { qty: number; stock_amt: number; stock_date: string })[]
+  uses: (StockOut & { qty: number; use_date: string })[]
+}
+export interface Liquidity {
+  currentAssets: number
+  currentLiab: number
+  /** In per cent. */
+  ratio: number
+}
+
+const dayOf = (moment: string) => moment.slice(0, 10)
+
+/** The oldest goods leave first. What is used beyond the stock there was is lost. */
+function closingStock({ fy, ...given }: CurrentParts) {
+  const [first, last] = [dayOf(fy.from_dt), dayOf(fy.to_dt)]
+  const { stocks, uses } = normalizeStockMoves(given.stocks, given.uses, { to: `${last}T23:59:59`, boundaries: [first] })
+  const used = new Map<unknown, number>()
+  for (const { prod_id, qty, use_date } of uses) if (dayOf(use_date) <= last) used.set(prod_id, (used.get(prod_id) ?? 0) + qty)
+  let value = 0
+  for (const { prod_id, qty, stock_amt, stock_date } of stocks) {
+    const taken = Math.min(qty, used.get(prod_id) ?? 0)
+    if (taken > 0) used.set(prod_id, used.get(prod_id)! - taken)
+    if (dayOf(stock_date) <= last) value += (qty - taken) * stock_amt
+  }
+  return toPaise(value)
+}
+
+export function currentRatio(parts: CurrentParts): Liquidity & { stock: number } {
+  const stock = closingStock(parts)
+  const currentAssets = toPaise((Number(parts.assets?.amt) || 0) + stock)
+  const currentLiab = Number(parts.liabilities?.amt) || 0
+  return { currentAssets, currentLiab, stock, ratio: share(currentAssets, currentLiab) * 100 }
+}
+
+/** 0 where there is nothing to divide by. */
+const share = (amount: number, of: number) => (of > 0 ? amount / of : 0)
+
+export interface Gauge {
+  title: string
+  /** What is divided by what. */
+  about: string
+  value: number
+  unit?: string
+  /** The end of the scale, and between which values it is healthy. */
+  scale: number
+  from: number
+  to: number
+}
+export const verdict = ({ value, from, to }: Gauge) => (value < from ? 'low' : value > to ? 'high' : 'healthy')
+export const gaugeText = ({ value, unit = '' }: Gauge) => `${value.toFixed(2)}${unit}`
+
+const liquidity = (title: string, about: string, { ratio }: Liquidity): Gauge => {
+  return { title, about, value: (Number(ratio) || 0) / 100, unit: ' : 1', scale: 2, from: 1, to: 1 }
+}
+export const currentGauge = (answer: Liquidity) => liquidity('Current Ratio', 'Current assets to current liabilities', answer)
+export const quickGauge = (answer: Liquidity) => liquidity('Quick Ratio', 'The same without stock', answer)
+
+export type Earned = Omit<ResultParts, 'rows'> & { rows: (ResultParts['rows'][number] & { acc_mn_id?: number })[] }
+const TRADING = 2
+
+/** Above 0 a profit. */
+const earned = ({ profit, loss }: NetResult) => toPaise(profit - loss)
+
+export function grossGauge(parts: Earned, netSales: number): Gauge {
+  const trading = { ...parts, rows: parts.rows.filter(({ acc_mn_id }) => Number(acc_mn_id) === TRADING), otherIncome: [], blockPL: [] }
+  const value = netSales === 0 ? 0 : (earned(netResult(trading)) / netSales) * 100
+  return { title: 'Gross Profit Ratio', about: 'Gross profit to net sales', value, unit: ' %', scale: 100, from: 20, to: 40 }
+}
+
+export function netGauge(parts: Earned, netSales: number): Gauge {
+  const result = earned(netResult(parts))
+  const [title, about] = result > 0 ? ['Net Profit Ratio', 'Net profit to net sales'] : ['Net Loss Ratio', 'Net loss to net sales']
+  return { title, about, value: share(Math.abs(result), netSales) * 100, unit: ' %', scale: 100, from: 5, to: 15 }
+}
+
+export function stockGauge(cogs: number, { opening, closing }: Earned['stockData']): Gauge {
+  const value = share(cogs + opening - closing, (opening + closing) / 2)
+  return { title: 'Stock Turnover', about: 'How often the stock was sold', value, scale: 15, from: 5, to: 10 }
+}
+
+export interface WorkingCapital {
+  sales: number
+  salesReturn: number
+  /** Without stock. */
+  assets: number
+  liabilities: number
+}
+export function workingCapitalGauge({ sales, salesReturn, assets, liabilities }: WorkingCapital, { closing }: Earned['stockData']): Gauge {
+  const value = share(sales - salesReturn, assets + closing - liabilities)
+  return { title: 'Working Capital Turnover', about: 'Net sales to working capital', value, scale: 10, from: 4, to: 6 }
+}
+
+/** What the owners have in the business: their capital, and what the year earned. */
+export function debtGauge({ debt, capital }: { debt: number; capital: number }, parts: Earned): Gauge {
+  const value = share(debt, capital + earned(netResult(parts)))
+  return { title: 'Debt to Equity', about: 'Loans to what the owners have in it', value, scale: 3, from: 1, to: 2 }
+}
