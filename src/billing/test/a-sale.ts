@@ -5,7 +5,7 @@ import type { SaleToSave } from '../operations.ts'
 import { noTransport, type SalesInvoice } from '../rules/sales-invoice.ts'
 
 export const day = today(new Date())
-const names = { 1: 'Aashirvaad Whole Wheat Atta', 8: 'Tata Salt' }
+export const names: Record<number, string> = { 1: 'Aashirvaad Whole Wheat Atta', 8: 'Tata Salt' }
 
 export function aSale(customerId: number, lines: [prod_id: number, qty: number, price: number][], invoiceId: number | null = null): SaleToSave {
   const items = lines.map(([prod_id, qty, price]) => ({

@@ -24,7 +24,7 @@ const amountRow = ({ place, what }: Leftover['amounts'][number]) =>
 
 const card = ({ name, screen, party, number, amount, why, isWhole, amounts }: Leftover) => html`<article data-save="${name}">
 <header><b>${party}</b><span class="amount">₹ ${money(amount)}</span></header>
-<div><small>${screens[screen].title}${number && ` ${number}`}${!isWhole && why && html`<br>${why}`}</small>${!isWhole && html`<button type="button" class="btn btn-primary" data-complete>Complete</button>`}</div>
+<div><small>${screens[screen].title}${number && ` ${number}`}${!isWhole && html`<br>${why || 'Its save was cut off.'}`}</small>${!isWhole && html`<button type="button" class="btn btn-primary" data-complete>Complete</button>`}</div>
 ${
   isWhole &&
   html`<p>It is saved, but the server did not answer these. Look whether they are in the books: a ledger that lacks one differs by it from the sum of its entries, and goods can be counted.</p><ul>${amounts.map(amountRow)}</ul>`

@@ -261,7 +261,7 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
         inItsTurn(async user => {
           const company = user.login().secure_code!
           const blank = { company, kind: name, id, draft, party: '', number: '', amount: 0, why: '', own: {}, notes: [] }
-          const entry = (await find(user, name, id, draft)) ?? enter(randomUUID(), blank)
+          const entry = (await find(user, name, id, draft)) ?? enter(`${Date.now()}-${randomUUID()}`, blank) // the list begins with the oldest
           entry.at = from
           const record = entry.record as SaveRecord<Own>
           try {
