@@ -303,8 +303,8 @@ function apply() {
     if (!approved(condition, rows[0]!)) return
     const join = dialog!.querySelector<HTMLSelectElement>('[data-does=with]')?.value ?? 'replace'
     close()
-    void setConditions(list, join === 'replace' ? [condition] : [...kept.conditions, { ...condition, join: join as Condition['join'] }])
-    return told()
+    const conditions = join === 'replace' ? [condition] : [...kept.conditions, { ...condition, join: join as Condition['join'] }]
+    return void setConditions(list, conditions).then(told)
   }
   const filled = rows.filter(row => conditionIn(row).v1.trim() || valuesOf(conditionIn(row).op) === 0)
   if (!filled.every(row => approved(conditionIn(row), row))) return
@@ -313,8 +313,8 @@ function apply() {
   const labels = fields.filter(({ name }) => notes.includes(name)).map(({ label }) => label)
   close()
   if (notes.join() !== kept.notes.join()) void setNotes(list, notes)
-  void setConditions(list, conditions)
-  if (conditions.length > 0) return told()
+  const applied = setConditions(list, conditions)
+  if (conditions.length > 0) return void applied.then(told)
   ui.toast(
     notes.length > 0
       ? `Showing ${labels.join(', ')} below each row`

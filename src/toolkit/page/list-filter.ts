@@ -179,12 +179,14 @@ function pressed({ target }: MouseEvent) {
 
 export type Kind = 'basic' | 'advanced' | 'details'
 
-/** The dialogs load when the first one opens. */
+/** Loaded once the page has a list and time for it: what is typed right after Ctrl+F belongs into the dialog. */
+const dialogs = () => import('./filter-dialog.ts')
+
 async function open(kind: Kind) {
   const all = shownLists()
   if (kind === 'details' && all.length > 0 && filtered().length === 0) return ui.toast('No filter applied — press Ctrl+F to filter', 'info')
   if (all.length === 0 && filtered().length === 0) return ui.toast('Nothing to filter on this screen', 'info')
-  const { openFilterDialog } = await import('./filter-dialog.ts')
+  const { openFilterDialog } = await dialogs()
   openFilterDialog(kind)
 }
 
@@ -214,6 +216,7 @@ const rows: KeyRow[] = [
 
 export function installListFilter() {
   whenListed(list => {
+    if (lists.length === 0) requestIdleCallback(dialogs)
     lists.push(list)
     list.whenDrawn(drawBar)
   })
