@@ -44,6 +44,7 @@ test('a product is entered, sold and corrected on the bill; entered again it is 
   await page.click('#addItemBtn')
   await page.waitForSelector('#billingTableBody tr')
   expect(await till.text('#roundedGrandTotal')).toBe('280.00')
+  expect(await till.text('.billing-table tfoot')).toBe('Total (1 item)1250.00Incl: ₹280.00')
 
   await page.click('.icon-row.edit')
   await page.waitForFunction(() => document.querySelector('#productQuickModalLabel')!.textContent === 'Edit Product')

@@ -167,7 +167,7 @@ test('a line takes its discount, its serial numbers and its end', async () => {
   expect((await bill(1, 3))[0]).toMatchObject({ discPercentage: 6.25, productDiscount: 5.4, amount: 81 })
 
   await page.click('[data-does=serial]')
-  await page.waitForSelector('.swal2-textarea')
+  await page.waitForSelector('#serialText')
   await type('A1')
   await told()
   await scan(salt!.barcode) // a line with serial numbers stays as it is

@@ -2,6 +2,7 @@
 import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { cellsOf } from '../../toolkit/rules/drawing.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
+import { plainLines, serialNumLines } from '../../trade/rules/serial-text.ts'
 import type { DocType, InvoiceData, PrintedLine, PrintMeta } from './document.ts'
 import { COMPOSITION_DECLARATION_TEXT } from './pieces.ts'
 import {
@@ -19,7 +20,6 @@ import {
   sumOf,
   totalQty,
 } from './print-meta.ts'
-import { plainLines, serialNumLines } from './rich-text.ts'
 import { clean, cut, type Grid, label, left, type Row, right, sides, wrap } from './slip.ts'
 import { taxBreakup } from './taxes.ts'
 import { upiAddress } from './upi.ts'

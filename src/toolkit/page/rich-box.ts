@@ -1,5 +1,5 @@
 // A box for a text that its writer may format: bold, italic, underlined, lists. What it holds is markup, in tags and never in styles.
-import { html } from '../rules/html.ts'
+import { html, type Markup } from '../rules/html.ts'
 import { the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { richText } from './rich-text.ts'
@@ -12,10 +12,10 @@ const tools = [
   { does: 'insertOrderedList', icon: 'bi-list-ol', title: 'Numbered list' },
 ]
 
-export const richBox = (id: string, label: string, hint = '') =>
+export const richBox = (id: string, label: string, hint = '', holds?: Markup) =>
   html`<div class="rich-box"><div class="rich-tools">${tools.map(
     ({ does, icon, title }) => html`<button type="button" data-format="${does}" title="${title}" tabindex="-1"><i class="bi ${icon}"></i></button>`,
-  )}</div><div class="form-control rich" id="${id}" contenteditable="true" role="textbox" aria-multiline="true" aria-label="${label}" data-hint="${hint}"></div></div>`
+  )}</div><div class="form-control rich" id="${id}" contenteditable="true" role="textbox" aria-multiline="true" aria-label="${label}" data-hint="${hint}">${holds}</div></div>`
 
 /** Nothing but the blank line that emptying a box leaves behind is nothing. */
 export const richValue = (box: HTMLElement) => (box.textContent?.trim() ? box.innerHTML : '')

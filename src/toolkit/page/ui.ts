@@ -130,11 +130,14 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
       const check = () => void (swal.getConfirmButton()!.disabled = !isReady(popup))
       own.addEventListener('change', check)
       check()
-      const first = own.querySelector<HTMLElement>(':checked:not(option)') ?? own.querySelector<HTMLElement>('select, button, input')
+      const text = own.querySelector<HTMLElement>('[contenteditable]')
+      const first = text ?? own.querySelector<HTMLElement>(':checked:not(option)') ?? own.querySelector<HTMLElement>('select, button, input')
       first?.focus()
+      if (text) getSelection()!.selectAllChildren(text)
+      if (text) getSelection()!.collapseToEnd()
       if (first instanceof HTMLInputElement) first.select() // what is typed takes the place of what stood there
       own.addEventListener('click', ({ target }) => {
-        pressed = (target as Element).closest('button')
+        pressed = (target as Element).closest('button:not([data-format])')
         if (pressed) swal.clickConfirm()
       })
       own.addEventListener('dblclick', ({ target }) => void ((target as Element).closest('label')?.querySelector('[type=radio]') && swal.clickConfirm()))
@@ -158,20 +161,6 @@ async function secret({ title, text = '', yes = 'Confirm', missing }: { title: s
     inputPlaceholder: 'Password',
     inputAttributes: { autocapitalize: 'off', autocomplete: 'off' },
     inputValidator: typed => (typed ? null : missing),
-    allowOutsideClick: false,
-    showCancelButton: true,
-    confirmButtonText: yes,
-  })
-  return value
-}
-
-/** Lets the user write a text of several lines; nothing when they left. */
-async function write({ title, holds, hint, yes }: { title: string; holds: string; hint: string; yes: string }) {
-  const { value } = await say<string>({
-    title,
-    input: 'textarea',
-    inputValue: holds,
-    inputPlaceholder: hint,
     allowOutsideClick: false,
     showCancelButton: true,
     confirmButtonText: yes,
@@ -222,4 +211,4 @@ export async function warn(title: string, message: string, detail: string) {
   return true
 }
 
-export const ui = { alert, ask, form, secret, write, toast, busy }
+export const ui = { alert, ask, form, secret, toast, busy }

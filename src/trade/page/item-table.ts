@@ -8,7 +8,7 @@ import { shownOrder } from '../rules/lines.ts'
 import type { Bill } from './bill.ts'
 import { type Column, lineTools } from './line-columns.ts'
 
-export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"><table class="list billing-table"><thead></thead><tbody id="billingTableBody"></tbody></table></div>`
+export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"><table class="list billing-table"><thead></thead><tbody id="billingTableBody"></tbody><tfoot></tfoot></table></div>`
 
 /** What decides which columns there are and how every row reads. */
 const looks = ({ now, pricing }: Bill) => {
@@ -21,6 +21,7 @@ export type ItemTable = ReturnType<typeof showItemTable>
 export function showItemTable(bill: Bill) {
   const head = the('.billing-table thead')
   const body = the<HTMLTableSectionElement>('#billingTableBody')
+  const foot = the('.billing-table tfoot')
   let columns: Column[] = []
   let look = ''
   let drawn: BillState['lines'] = []
@@ -69,6 +70,7 @@ export function showItemTable(bill: Bill) {
       changed.push(index)
     }
     drawn = lines
+    foot.innerHTML = lines.length > 0 ? html`<tr>${columns.map(({ sum, left }) => html`<td class="${!left && 'amount'}">${sum?.(lines)}</td>`)}</tr>`.text : ''
     arrange()
     if (changed.length === 1) point(changed[0]!)
   }

@@ -11,8 +11,8 @@ import { showProductCard } from './product-card.ts'
 import { calculatorButton } from './quantity-calculator.ts'
 import { editSerial } from './serial-numbers.ts'
 
-/** A column shows something of the line, or has a box that changes it. */
-export type Column = { head: string; width?: number; left?: boolean } & (
+/** A column shows something of the line, or has a box that changes it. `sum` stands under all lines. */
+export type Column = { head: string; width?: number; left?: boolean; sum?: (lines: readonly BillingItem[]) => Markup | string } & (
   | { show: (line: BillingItem, index: number) => Markup }
   | { field: LineCell; value: (line: BillingItem) => string; says: string; beside?: Markup }
 )
@@ -69,17 +69,20 @@ export function columnsOf(bill: Bill) {
     const split = igst ? 'IGST' : `${line.cgst} + ${line.sgst}`
     return html`<span class="${percent === 0 && 'muted'}" title="${igst ? 'IGST' : 'CGST + SGST'}">${percent}%</span>${percent > 0 && html`<span class="second">${split}</span>`}`
   }
+  const inclusive = (line: BillingItem) => inclusiveFigure(line, pricing.inclusive, !pricing.untaxed)
+  const sumOf = (lines: readonly BillingItem[], figure: (line: BillingItem) => number) => lines.reduce((sum, line) => sum + (figure(line) || 0), 0)
+  const counted = (field: 'qty' | 'free_qty') => (lines: readonly BillingItem[]) => String(Number(sumOf(lines, line => line[field]).toFixed(3)))
   return {
     place: { head: '#', width: 38, show: (_line, index) => html`<span class="muted">${index + 1}</span>` },
-    product: { head: 'Product', left: true, show: product },
-    qty: { head: 'Qty', width: 78, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity', beside: calculatorButton },
+    product: { head: 'Product', left: true, show: product, sum: ({ length }) => `Total (${length} ${length === 1 ? 'item' : 'items'})` },
+    qty: { head: 'Qty', width: 78, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity', beside: calculatorButton, sum: counted('qty') },
     unit: {
       head: '',
       width: 48,
       left: true,
       show: line => html`<span class="muted unit">${!isService(line) && (Number(line.loose_stat) === 1 ? line.sales_uom_name : line.uom)}</span>`,
     },
-    free: { head: 'Free', width: 66, field: 'free_qty', value: line => orBlank(line.free_qty, String), says: 'Free quantity' },
+    free: { head: 'Free', width: 66, field: 'free_qty', value: line => orBlank(line.free_qty, String), says: 'Free quantity', sum: counted('free_qty') },
     mrp: { head: 'MRP', width: 92, field: 'mrp', value: line => orBlank(line.mrp), says: 'MRP' },
     priceAfter: {
       head: 'Price',
@@ -101,8 +104,8 @@ export function columnsOf(bill: Bill) {
     amount: {
       head: 'Amount',
       width: 122,
-      show: line =>
-        html`<b>${line.amount.toFixed(2)}</b><span class="second">Incl: ₹${inclusiveFigure(line, pricing.inclusive, !pricing.untaxed).toFixed(2)}</span>`,
+      show: line => html`<b>${line.amount.toFixed(2)}</b><span class="second">Incl: ₹${inclusive(line).toFixed(2)}</span>`,
+      sum: lines => html`${sumOf(lines, ({ amount }) => amount).toFixed(2)}<span class="second">Incl: ₹${sumOf(lines, inclusive).toFixed(2)}</span>`,
     },
   } satisfies Record<string, Column>
 }

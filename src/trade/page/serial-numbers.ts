@@ -1,16 +1,42 @@
 // Serial numbers and other details of a line. They are printed with it.
+import { publish } from '../../toolkit/page/publish.ts'
+import { richBox } from '../../toolkit/page/rich-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { fromEditor, isRich, needsEditor, sanitize, serialNumHtml, serialNumLines } from '../rules/serial-text.ts'
 import type { Bill } from './bill.ts'
+
+const hint = 'Type or paste serial number(s) — one per line if more than one'
+
+/** The text as it is to be stored; nothing when the user left. */
+const openEditor = (value: string) =>
+  ui.form({
+    title: 'Serial No. / Additional Details',
+    content: html`${richBox('serialText', 'Serial numbers', hint, serialNumHtml(value))}
+      <small class="muted">Enter = new line. Use • List / 1. List for bullets — they print as bullets on the invoice.</small>`,
+    read: popup => ({ text: fromEditor(popup.querySelector('#serialText')!.innerHTML).trim() }),
+    yes: 'Save',
+    no: 'Cancel',
+  })
 
 export async function editSerial(bill: Bill, index: number) {
   const line = bill.now.lines[index]
   if (!line) return
-  const serial_num = await ui.write({
-    title: 'Serial No. / Additional Details',
-    holds: line.serial_num,
-    hint: 'Type or paste serial number(s) — one per line if more than one',
-    yes: 'Save',
-  })
+  const saved = await openEditor(line.serial_num)
   const place = bill.now.lines.indexOf(line)
-  if (serial_num !== undefined && place >= 0) bill.putLine(place, { ...line, serial_num: serial_num.trim() })
+  if (saved && place >= 0) bill.putLine(place, { ...line, serial_num: saved.text })
 }
+
+const toLines = (value: string) => serialNumLines(value, '• ')
+publish({
+  SerialRichText: {
+    openEditor: async (value: string) => (await openEditor(value))?.text,
+    isRich,
+    sanitize,
+    toLines,
+    toPlain: (value: string, separator = ' | ') => toLines(value).join(separator),
+    needsEditor,
+    fromEditorHtml: fromEditor,
+    toEditorHtml: (value: string) => serialNumHtml(value).text,
+  },
+})

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { productDetails } from '../rules/product-details.ts'
 import { calculated, type Operator } from '../rules/quantity.ts'
+import { fromEditor, needsEditor, serialNumHtml, serialNumLines } from '../rules/serial-text.ts'
 
 test.each<[number, Operator, string, number | string]>([
   [1, '+', '2', 3],
@@ -21,4 +22,18 @@ test('the card of a line tells what the line knows', () => {
     ['Expiry', '11 Nov 2026'],
   ])
   expect(productDetails({ ledg_stat: 1, available_stock: 5 })).toEqual([])
+})
+
+test.each([
+  ['A1<div>B&amp;2</div>', 'A1\nB&2'],
+  ['A1<div><br></div><div>B2&nbsp; </div><div><br></div>', 'A1\n\nB2'],
+  ['<strong style="x">A1</strong><div>B2</div>', '<b>A1</b><div>B2</div>'],
+  ['<ol><li>A</li><li>B</li></ol>', '<ol><li>A</li><li>B</li></ol>'],
+  ['<span style="color:red">A1</span>', 'A1'],
+])('serial numbers written as %j are kept as %j', (written, kept) => expect(fromEditor(written)).toBe(kept))
+
+test('kept serial numbers are shown as they were written', () => {
+  expect(serialNumHtml('A<1\nB').text).toBe('A&lt;1<br>B')
+  expect(serialNumLines('<ul><li>A</li><li></li></ul>', '• ')).toEqual(['• A'])
+  expect(['A1', 'A1\nB2', '<b>A</b>'].map(needsEditor)).toEqual([false, true, true])
 })

@@ -1,0 +1,72 @@
+// Serial numbers and other details of a line: plain text, or the small markup of their editor. The same rules write, show and print them.
+import { asMarkup, escaped, type Markup } from '../../toolkit/rules/html.ts'
+
+/** A text that its writer has formatted; line breaks alone are no formatting. */
+export const isRich = (text: string) => /<\/?(b|strong|i|em|u|ul|ol|li)(?=[\s/>])/i.test(text)
+
+const kept: Record<string, string> = { b: 'b', strong: 'b', i: 'i', em: 'i', u: 'u', ul: 'ul', ol: 'ol', li: 'li', br: 'br', div: 'div', p: 'div' }
+const keptTag = /<(?:\/?(?:b|i|u|ul|ol|li|div)|br)>/
+
+/** Only the tags that the editor makes, and none of their attributes. */
+export const sanitize = (text: string) =>
+  text.replace(/<(\/?)([a-z][a-z0-9]*)(?=[\s/>])[^>]*>/gi, (_, slash: string, name: string) => {
+    const tag = kept[name.toLowerCase()]
+    return !tag || (slash && tag === 'br') ? '' : `<${slash}${tag}>`
+  })
+
+export function serialNumHtml(value: string | null | undefined): Markup {
+  const text = value ?? ''
+  if (!isRich(text)) return asMarkup(escaped(text.trim()).replace(/\r?\n/g, '<br>'))
+  return asMarkup(sanitize(text).replace(new RegExp(`(?!${keptTag.source})<`, 'g'), '&lt;'))
+}
+
+const marks: Record<string, string> = { '&nbsp;': ' ', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;': '&' }
+const readBack = (text: string) => text.replace(/&(nbsp|lt|gt|quot|#39|amp);/g, mark => marks[mark]!)
+
+/** What it says, line by line; printers that only write lines have no bullets. */
+export function serialNumLines(value: string | null | undefined, bullet = '- '): string[] {
+  const text = value ?? ''
+  const lines = isRich(text) ? listed(text, bullet) : text.split(/\r?\n/)
+  return lines.map(line => line.trim()).filter(Boolean)
+}
+
+/** What formatted text says, without its formatting. */
+export const plainLines = (markup: string) =>
+  listed(markup, '- ')
+    .map(line => line.trim())
+    .filter(Boolean)
+
+function listed(text: string, bullet: string) {
+  const lines = ['']
+  const lists: { isNumbered: boolean; entries: number }[] = []
+  for (const part of sanitize(text).split(new RegExp(`(${keptTag.source})`))) {
+    if (!keptTag.test(part)) {
+      lines[lines.length - 1] += part.replaceAll('<', '')
+      continue
+    }
+    const [, slash, tag = ''] = /<(\/?)(\w+)>/.exec(part)!
+    if (['b', 'i', 'u'].includes(tag)) continue
+    const list = lists.at(-1)
+    const entry = tag === 'li' && !slash && list ? (list.isNumbered ? `${++list.entries}. ` : bullet) : ''
+    lines.push(entry)
+    if (tag !== 'ul' && tag !== 'ol') continue
+    if (slash) lists.pop()
+    else lists.push({ isNumbered: tag === 'ol', entries: 0 })
+  }
+  return lines.map(line => readBack(line).replace(/\s+/g, ' ')).filter(line => !/^\s*([-•]|\d+\.)?\s*$/.test(line))
+}
+
+/** What the editor holds, as it is stored: plain unless something was formatted. */
+export function fromEditor(markup: string) {
+  const text = sanitize(markup)
+    .replace(/<div><br><\/div>/g, '<br>')
+    .replace(/(<br>|\s)+$/, '')
+    .trim()
+  if (isRich(text)) return text
+  return readBack(text.replace(/<br>|<div>/g, '\n').replaceAll('</div>', ''))
+    .replace(/[^\S\n]+$/gm, '')
+    .replace(/^\n+|\n+$/g, '')
+}
+
+/** Several lines or formatting can't be changed in a box of one line. */
+export const needsEditor = (value: string) => isRich(value) || value.trim().includes('\n')
