@@ -59,7 +59,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
     sourcemap: 'linked',
     chunkNames: 'part-[hash]',
     assetNames: '[name]',
-    loader: { '.woff2': 'file', '.wav': 'file', '.woff': 'empty', '.svg': 'dataurl' },
+    loader: { '.woff2': 'file', '.wav': 'file', '.woff': 'empty', '.svg': 'dataurl', '.png': 'dataurl' },
     plugins: [addOns, onlyUsedIcons, amountBoxStyles],
     logLevel: 'warning',
   })

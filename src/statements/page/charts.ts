@@ -50,7 +50,8 @@ export const valueLabels = (text: (value: number) => string): Plugin => ({
         const isSlice = element instanceof ArcElement
         const { x, y } = element.tooltipPosition(true)
         const words = text(Number(data[index]))
-        if (x === null || y === null || (isSlice && element.circumference < 0.25)) continue
+        const room = isSlice ? (element.circumference * (element.innerRadius + element.outerRadius)) / 2 : Infinity
+        if (x === null || y === null || ctx.measureText(words).width > room) continue
         ctx.fillStyle = isSlice ? '#fff' : colour('ink')
         ctx.textBaseline = isSlice ? 'middle' : 'bottom'
         ctx.fillText(words, x, isSlice ? y : y - 3)

@@ -103,11 +103,13 @@ export interface Outlines {
   features: Outline[]
 }
 
-const plain = (name = '') => name.toUpperCase().replace(/\s+/g, '').replaceAll('&', 'AND')
+export const stateName = ({ properties: { ST_NM, NAME_1, name } }: Outline) => ST_NM || NAME_1 || name || ''
+const plain = (name: string) => name.toUpperCase().replace(/\s+/g, '').replaceAll('&', 'AND')
+export const isState = (outline: Outline, name: string) => plain(stateName(outline)) === plain(name)
 
 /** The mean of all corners of a state's outer rings. */
 export function centreOf({ features }: Outlines, state: string): [lat: number, lng: number] | undefined {
-  const found = features.find(({ properties: { ST_NM, NAME_1, name } }) => plain(ST_NM || NAME_1 || name) === plain(state))
+  const found = features.find(outline => isState(outline, state))
   if (!found) return
   const { type, coordinates } = found.geometry
   const corners = (type === 'Polygon' ? [coordinates] : coordinates).flatMap(([outer = []]) => outer)
