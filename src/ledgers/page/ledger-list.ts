@@ -21,6 +21,7 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
   const list = listTable<StatementRow>({
     ...options,
     into,
+    title: 'Ledgers',
     search,
     record: row => `ledger:${places.get(row)}`,
     grows: true,

@@ -63,6 +63,7 @@ export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, to
 
   const list = listTable<Row>({
     into: the('.ledger-list', element),
+    title: 'Ledger',
     bodyId,
     columns,
     record: row => `${id}:${places.get(row)}`,
@@ -97,7 +98,7 @@ export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, to
     })
 
   function head(title: string, of: Period | undefined, says = of && briefPeriod(of)) {
-    the('h1', element).textContent = title
+    the('h1', element).textContent = list.title = title
     the('.title .second', element).textContent = says ?? ''
     if (changed && of)
       for (const [end, day] of [

@@ -33,6 +33,7 @@ const side = (name: 'debit' | 'credit', head: string): Column<Line> => ({
   name,
   head,
   kind: 'amount',
+  sum: true,
   value: line => (line.side === name ? line.amount : ''),
   words: line => (line.side === name ? money(line.amount) : ''),
   show: line => (line.side === name ? money(line.amount) : ''),

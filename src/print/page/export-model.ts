@@ -24,8 +24,8 @@ async function sentAhead(model: StatementModel) {
   return rest
 }
 
-/** `done` is what the user reads afterwards; otherwise where the file is. A second press while one is made does nothing. */
-export const exportModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done?: string) => {
+/** Makes the file. `done` is what the user reads afterwards; otherwise where it is. A second press while one is made does nothing. */
+export const sendModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done?: string) => {
   const { success, canceled, clipboardCopied, filePath, message } = await ui.busy('Exporting…', async () => {
     const [made, org] = await Promise.all([typeof model === 'function' ? model() : model, ask('getOrganisation')])
     const company = companyBlock(org ?? {})
@@ -38,3 +38,12 @@ export const exportModel = once(async (model: StatementModel | (() => Promise<St
   ui.toast('Saved for sharing')
   if (filePath) void ask('open-invoice-folder', filePath)
 })
+
+let instead: (way: Way) => boolean = () => false
+/** While a list is filtered, its rows on show leave in place of a screen's own file. */
+export const whileFiltered = (by: typeof instead) => void (instead = by)
+
+/** For the buttons of a screen. */
+export async function exportModel(...asked: Parameters<typeof sendModel>) {
+  if (!instead(asked[1])) await sendModel(...asked)
+}

@@ -8,8 +8,9 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import { screenAt } from '../../toolkit/rules/screens.ts'
 import { listModel, ownModel } from '../rules/list-model.ts'
-import { exportModel, type Way } from './export-model.ts'
+import { sendModel, type Way, whileFiltered } from './export-model.ts'
 
 const isFiltered = (list: AnyList) => filtered().includes(list)
 const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
@@ -34,7 +35,7 @@ function exportList(list: AnyList, way: Way) {
       ...(column && { created: { column, line: row => createdLine(list.record(row)) ?? '' } }),
     })
   }
-  return exportModel(make, way, `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`)
+  return sendModel(make, way, `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`)
 }
 
 /** A master's workbook: the records that its search leaves, in columns of their own. */
@@ -42,7 +43,7 @@ function exportOwn(list: AnyList) {
   const rows = recordsOf(list.found())
   const searched = list.searched()
   if (rows.length === 0) return ui.alert('Nothing to export', searched ? 'No records match the search.' : 'The list is empty.', 'info')
-  return exportModel(ownModel(list.file!(), rows, searched, today(new Date())), 'xlsx', `Exported: ${counted(rows.length, 'record')} saved`)
+  return sendModel(ownModel(list.file!(), rows, searched, today(new Date())), 'xlsx', `Exported: ${counted(rows.length, 'record')} saved`)
 }
 
 const exportAs = (list: AnyList, way: Way) => (way === 'xlsx' && list.file && !isFiltered(list) ? exportOwn(list) : exportList(list, way))
@@ -56,10 +57,12 @@ const buttons: [way: Way, label: string, title: string, key: string][] = [
 function addButtons(list: AnyList) {
   const { tools } = list
   if (!tools) return
+  /** Some screens make workbook and PDF themselves. */
+  const isOwn = !list.file && screenAt(document.body.dataset.screen!)?.ownExport
   tools.insertAdjacentHTML(
     'afterbegin',
     html`${buttons
-      .filter(([way]) => way !== 'pdf' || !list.file)
+      .filter(([way]) => way === 'share' || (!isOwn && (way === 'xlsx' || !list.file)))
       .map(
         ([way, label, title, key]) =>
           html`<button type="button" class="btn btn-quiet" data-file="${way}" title="${title}">${label}${key && html` <span class="key">${key}</span>`}</button>`,
@@ -71,33 +74,27 @@ function addButtons(list: AnyList) {
   })
 }
 
-/** The list that a key means: one under a filter, else the one on show. */
-const meant = () => filtered()[0] ?? shownLists()[0]
-
-/** While a filter is on, these keys give the rows that it leaves, whatever else they do on the screen. */
-const whileFiltered = (key: string, way: Way) => ({
-  key,
-  layer: 'filter' as const,
-  when: () => isFree() && filtered().length > 0,
-  act: () => void exportList(meant()!, way),
-})
+/** True when a filter is on: what else the key or the button makes is not wanted. */
+function exportFiltered(way: Way) {
+  if (!isFree() || filtered().length === 0) return false
+  void exportList(filtered()[0]!, way)
+  return true
+}
 
 export function installListFiles() {
   whenListed(addButtons)
+  whileFiltered(exportFiltered)
   addKeys([
-    whileFiltered('Alt+E', 'xlsx'),
-    whileFiltered('Alt+D', 'pdf'),
+    { key: 'Alt+E', layer: 'filter', act: () => exportFiltered('xlsx') },
+    { key: 'Alt+D', layer: 'filter', act: () => exportFiltered('pdf') },
     // A master has no button for it.
-    { key: 'Alt+D', layer: 'standard', label: 'Export PDF', when: () => meant()?.file !== undefined, act: () => void exportList(meant()!, 'pdf') },
-  ])
-  publish({
-    TallyFilter: {
-      /** True when a filter is on: the caller's own export is not wanted. */
-      exportFiltered(format: string) {
-        const [list] = filtered()
-        if (list) void exportList(list, format === 'pdf' ? 'pdf' : 'xlsx')
-        return list !== undefined
-      },
+    {
+      key: 'Alt+D',
+      layer: 'standard',
+      label: 'Export PDF',
+      when: () => shownLists()[0]?.file !== undefined,
+      act: () => void exportList(shownLists()[0]!, 'pdf'),
     },
-  })
+  ])
+  publish({ TallyFilter: { exportFiltered: (format: string) => exportFiltered(format === 'pdf' ? 'pdf' : 'xlsx') } })
 }

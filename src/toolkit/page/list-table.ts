@@ -55,7 +55,7 @@ export interface ListTableOptions<Row> {
   grows?: boolean
   /** Gets the rows just built, for what markup alone can't show. */
   built?: (rows: HTMLElement[]) => void
-  /** Rows of its own below the list, in place of pager and sums. */
+  /** Rows of its own below the list, in place of pager and sums. They are those of the whole list: under a filter its sums stand there. */
   foot?: (found: readonly Entry<Row>[]) => Markup
   /** The sums below the list have changed. */
   summed?: (sums: Record<string, number>) => void
@@ -266,7 +266,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   /** The pager, and the sums of all pages under their columns. */
   function drawFoot(page: number, pages: number) {
-    if (options.foot) return void (foot.innerHTML = options.foot(found).text)
+    if (options.foot && !narrowing) return void (foot.innerHTML = options.foot(found).text)
     const shown = shownColumns()
     const summed = shown.findIndex(({ sum }) => sum)
     const from = summed < 0 ? shown.length : summed
