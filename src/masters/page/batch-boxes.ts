@@ -5,15 +5,16 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { type Check, type Field, infoMark, type RecordForm } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
-import type { BarcodeType, Batch, BatchPrices } from '../operations.ts'
+import type { BarcodeType, Batch, BatchPrices, Product } from '../operations.ts'
 import type { LabelBatch } from '../rules/label.ts'
 import { discountFor, priceAfter, type Rate, typeFields } from '../rules/prices.ts'
 import { barcodeType, type ProductFacts } from '../rules/product.ts'
+import { productCode } from './product-code.ts'
 
 /** Loads when there is a code to show. */
 export const labels = () => import('./label-print.ts')
 
-export type BatchBoxes = BatchPrices & Pick<Batch, 'barcode' | 'batch_no' | 'expire'>
+export type BatchBoxes = BatchPrices & Pick<Batch, 'barcode' | 'batch_no' | 'expire' | 'prod_code'>
 
 const amount = { kind: 'amount', blank: true } as const
 const typed = { ...amount, help: 'Enter the final selling price — the discount % is worked out automatically.' }
@@ -33,6 +34,13 @@ export const batchFields = (discount = 'Discount %', price = 'Selling Price (₹
   { name: 'batch_no', label: 'Batch No' },
   { name: 'expire', label: 'Expiry', kind: 'date' },
   { name: 'barcode', id: 'barcode_input', label: 'Barcode' },
+  {
+    name: 'prod_code',
+    label: 'Product Code',
+    hint: 'e.g. AI01',
+    longest: 100,
+    help: 'Type this code in Sales / Purchase / Returns / Stock to find the product, like a barcode',
+  },
 ]
 
 const modes: { type: BarcodeType; id: string; text: string }[] = [
@@ -63,6 +71,7 @@ export function batchPart(
   const figure = (name: keyof BatchBoxes) => Number(box(name).value) || 0
   const mode = (id: string) => the<HTMLInputElement>(`#${prefix}${id}`)
   const chosen = () => modes.find(({ id }) => mode(id).checked)!.type
+  const code = productCode(form, () => identity().prod_name ?? '')
   /** The code in the box is only what the next one would be. */
   let isPreview = false
 
@@ -181,12 +190,15 @@ export function batchPart(
       the(`#${prefix}regenerate`).addEventListener('click', previewCode)
       if (prints) the(`#${prefix}printLabel`).addEventListener('click', async () => (await labels()).promptAndPrintBarcode(label()))
       box('barcode').form!.addEventListener('input', showLabel)
+      void code.begin()
     },
+    nameChanged: code.nameChanged,
     showPrices,
     setBarcode,
     /** After the boxes were filled from a saved batch. */
-    settle(batch: BatchPrices & Pick<Batch, 'barcode' | 'barcode_type'>) {
+    settle(batch: Product | Batch) {
       showPrices(batch)
+      code.show(batch, Number('batch_id' in batch ? batch.batch_id : batch.id))
       setBarcode(barcodeType(batch), batch.barcode)
     },
     /** After they were emptied for a new one, or filled with what it starts from. The price that bills never take isn't entered. */
@@ -194,15 +206,16 @@ export function batchPart(
       if (facts.noSellingPrice) box('prod_price').value = '0'
       showPrices()
       setBarcode(type)
+      code.startNew()
     },
     /** A saved product's prices change only by its batches. */
     lock(locked: boolean) {
-      for (const { name } of batchFields()) box(name).disabled = locked || (name === 'prod_price' && facts.noSellingPrice)
+      for (const { name } of batchFields()) box(name).disabled = (locked && name !== 'prod_code') || (name === 'prod_price' && facts.noSellingPrice)
       for (const { id } of modes) mode(id).disabled = locked
       ;(the(`#${prefix}regenerate`) as HTMLButtonElement).disabled = locked
     },
-    /** What is sent of the barcode. A code that was only shown is given by the server, so that two users never get the same. */
-    barcodeToSave: () => ({ barcode_type: chosen(), barcode: isPreview ? '' : box('barcode').value.trim() }),
+    /** What is sent of barcode and code. A barcode that was only shown is given by the server, so that two users never get the same. */
+    codesToSave: () => ({ barcode_type: chosen(), barcode: isPreview ? '' : box('barcode').value.trim(), prod_code: code.toSave() }),
   }
 }
 
@@ -211,7 +224,7 @@ export const batchFault =
   (part: BatchPart, what: string): Check<BatchBoxes> =>
   boxes => {
     const { cp, prod_price, mrp } = boxes
-    const { barcode_type, barcode } = part.barcodeToSave()
+    const { barcode_type, barcode } = part.codesToSave()
     const minus = batchFields().find(({ name, kind }) => kind === 'amount' && Number(boxes[name]) < 0)
     if (minus) return { title: 'Invalid Price', text: `${minus.label} can’t be below zero.`, field: minus.name }
     if (barcode_type === 'manual' && barcode === '') {
@@ -226,7 +239,7 @@ export const batchFault =
 export const freeBarcode =
   (part: BatchPart, product: () => number | undefined): Check<BatchBoxes> =>
   async () => {
-    const { barcode_type, barcode } = part.barcodeToSave()
+    const { barcode_type, barcode } = part.codesToSave()
     return (
       barcode_type === 'manual' &&
       (await ask('checkBarcodeExists', { barcode, exclude_prod_id: product() })) && {

@@ -42,7 +42,8 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   })
   const part = batchPart(form, facts, { rate, identity: () => product ?? {} }, 'nb_')
   const element = the<HTMLFormElement>('#addBatchForm')
-  element.innerHTML = html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${part.prices}${part.consignment}${part.barcode}</div>
+  element.innerHTML =
+    html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${part.prices}${part.consignment}${form.line('prod_code')}${part.barcode}</div>
     <div class="form-foot"><button type="button" class="btn btn-quiet" id="closeBatchForm">Cancel</button><button class="btn btn-primary" id="saveBatchBtn"></button></div>`.text
   part.begin()
   part.lock(false)
@@ -109,7 +110,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     if (!product) return
     const boxes = form.collect()
     if (!(await form.approved(boxes))) return
-    const batch = { ...boxes, ...part.barcodeToSave(), batch_no: boxes.batch_no.trim(), prod_id: product.id }
+    const batch = { ...boxes, ...part.codesToSave(), batch_no: boxes.batch_no.trim(), prod_id: product.id }
     const saved = await ui.busy('Saving…', () => (editing ? ask('updateProductBatch', { ...batch, batch_id: editing.id }) : ask('addProductBatch', batch)))
     if (!saved.success) {
       void load(product)

@@ -29,14 +29,14 @@ type Boxes = BatchBoxes &
 
 const fields: Field<Boxes>[] = [
   { name: 'id', id: 'prod_id', label: '', kind: 'hidden', start: 0, blank: true },
-  { name: 'prod_name', label: 'Product Name', required: true, wide: 6 },
+  { name: 'prod_name', label: 'Product Name', required: true, wide: 5 },
   { name: 'brand_name', label: 'Brand', required: true },
   { name: 'category', id: 'prod_category', label: 'Category', required: true },
   { name: 'model_name', label: 'Model', required: true },
   { name: 'variant', label: 'Variant', required: true },
   { name: 'prod_img', id: 'prod_img_value', label: 'Picture', kind: 'picture', whole: true },
-  { name: 'hsn_code', label: 'HSN code', required: true, longest: 8 },
-  { name: 'uom_id', label: 'UOM', kind: 'choice', start: 0, required: true },
+  { name: 'hsn_code', label: 'HSN code', required: true, longest: 8, wide: 2 },
+  { name: 'uom_id', label: 'UOM', kind: 'choice', start: 0, required: true, wide: 2 },
   { name: 'tax_id', label: 'Tax', kind: 'choice', start: 0, required: true },
   { name: 'prod_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Sale product', labelPurchase: 'Purchase product' } },
   { name: 'loose_stat', id: 'is_loose', label: 'Loose Sale', kind: 'switch', help: 'The product is also sold in a smaller unit: a box of 12 by the piece.' },
@@ -117,6 +117,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   /** Brand, category, model and variant are the name, where the company describes its products so. */
   const composeName = () => {
     if (facts.namedByIdentity) form.box('prod_name').value = composedName(identity.map(name => form.box(name).value))
+    part.nameChanged()
   }
 
   const showLoose = () => {
@@ -165,7 +166,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     markup: steppedMarkup([
       {
         title: 'Product',
-        body: html`${form.line('id', ...identity)}${form.line('prod_name', 'hsn_code', 'uom_id')}${form.line('prod_cat')}`,
+        body: html`${form.line('id', ...identity)}${form.line('prod_name', 'prod_code', 'hsn_code', 'uom_id')}${form.line('prod_cat')}`,
       },
       {
         title: 'Tax & prices',
@@ -197,6 +198,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       for (const [name, on] of shown) form.showField(name, on)
       ;(form.box('prod_name') as HTMLInputElement).readOnly = facts.namedByIdentity
       for (const name of identity) form.box(name).addEventListener('input', composeName)
+      form.box('prod_name').addEventListener('input', part.nameChanged)
       choice('tax_id').addEventListener('change', () => part.showPrices())
       for (const name of ['uom_id', 'lock_sales_uom'] as const) form.box(name).addEventListener('change', lockUnit)
       form.box('loose_stat').addEventListener('change', () => {
@@ -229,7 +231,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     /** After a product was added: the next one often differs little, so only what must be its own is emptied. */
     next() {
       for (const name of ['id', 'opening_qty'] as const) form.box(name).value = ''
-      part.setBarcode(usualBarcode)
+      part.settleNew(usualBarcode)
       steps?.first()
       focus()
     },
@@ -281,7 +283,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       return {
         ...(id && { id }),
         ...boxes,
-        ...part.barcodeToSave(),
+        ...part.codesToSave(),
         prod_name: boxes.prod_name.trim(),
         ...(!facts.gst && { hsn_code: '', tax_id: 0 }),
         cgst: half,

@@ -90,6 +90,7 @@ const batchKeys = [
   'barcode_type',
   'batch_no',
   'expire',
+  'prod_code',
 ] as const
 
 /** What of a product to be saved belongs to its batch. */

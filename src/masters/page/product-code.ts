@@ -1,0 +1,106 @@
+// A batch's own short code, by which its product is found like by a barcode. A new one is proposed from the product's name until the user writes one.
+// Only a company whose server keeps such codes has the box.
+import { ask } from '../../toolkit/page/ask.ts'
+import type { RecordForm } from '../../toolkit/page/record-form.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+export interface Coded {
+  prod_code?: string
+}
+
+/** Milliseconds without a key before a name is given a code, and before a code is looked up. */
+const nameRests = 350
+const codeRests = 500
+
+let kept: Promise<boolean> | undefined
+const areKept = () => (kept ??= ask('suggestProdCode', { prod_name: '' }).then(({ enabled }) => enabled))
+
+export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, name: () => string) {
+  const box = () => form.box('prod_code') as HTMLInputElement
+  const hint = () => document.getElementById(`${box().id}_hint`)!
+  let isOn = false
+  /** The code is proposed anew as the name changes. */
+  let follows = true
+  let touched = false
+  /** The stored code stands in the box, so that an emptied box means none. */
+  let isKnown = false
+  let batch = 0
+  /** An answer counts while nothing has changed since it was asked for. */
+  let turn = 0
+  let waiting: ReturnType<typeof setTimeout>
+
+  function say(text = '', isBad = false) {
+    hint().textContent = text
+    hint().classList.toggle('bad', isBad)
+  }
+
+  async function suggest() {
+    const asked = ++turn
+    const { prod_code } = name().trim() ? await ask('suggestProdCode', { prod_name: name().trim() }) : { prod_code: '' }
+    if (turn !== asked || !follows) return
+    box().value = prod_code
+    say(prod_code && 'Suggested — keep it or type your own.')
+  }
+  const later = (work: () => unknown, rest: number) => {
+    clearTimeout(waiting)
+    waiting = setTimeout(work, rest)
+  }
+
+  async function lookUp() {
+    clearTimeout(waiting)
+    const code = box().value.trim()
+    if (!code || follows) return
+    const isTaken = await ask('checkProdCodeExists', { prod_code: code, exclude_batch_id: batch })
+    if (box().value.trim() === code) say(isTaken ? `"${code}" is already used by another product/batch — choose another code.` : '', isTaken)
+  }
+
+  function start(state: { follows: boolean; isKnown?: boolean; batch?: number }) {
+    turn++
+    clearTimeout(waiting)
+    touched = false
+    ;({ follows, isKnown = false, batch = 0 } = state)
+    say()
+  }
+
+  return {
+    /** To be called once the box is on the page. */
+    async begin() {
+      box().insertAdjacentHTML(
+        'afterend',
+        html`<button type="button" class="suggest-code" tabindex="-1" title="Suggest a code from the product name">Suggest</button><div class="said-below" id="${box().id}_hint"></div>`
+          .text,
+      )
+      form.showField('prod_code', false)
+      box().addEventListener('input', () => {
+        turn++
+        follows = false
+        touched = true
+        say()
+        later(lookUp, codeRests)
+      })
+      box().addEventListener('blur', () => touched && lookUp())
+      box().nextElementSibling!.addEventListener('click', () => {
+        follows = touched = true
+        void suggest()
+        box().focus()
+      })
+      isOn = await areKept()
+      form.showField('prod_code', isOn)
+      if (isOn && follows) void suggest()
+    },
+    /** For a new batch. */
+    startNew() {
+      start({ follows: true })
+      if (isOn) void suggest()
+    },
+    /** For a saved one. */
+    show({ prod_code }: Coded, id: number) {
+      start({ follows: false, isKnown: prod_code !== undefined, batch: id })
+      box().value = prod_code ?? ''
+      if (isKnown && !prod_code) say('No code yet — type one or press Suggest.')
+    },
+    nameChanged: () => isOn && follows && later(suggest, nameRests),
+    /** Nothing where the stored code isn't known: it stays. */
+    toSave: () => (isOn && (follows || touched || isKnown) ? box().value.trim() : undefined),
+  }
+}
