@@ -3,6 +3,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import type { RecordForm } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import './product-code.css'
 
 export interface Coded {
   prod_code?: string

@@ -131,7 +131,10 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     if (locked && isOn('loose_stat')) choice('sales_uom_id').value = choice('uom_id').value
   }
 
-  const focus = () => use(form.box(facts.namedByIdentity ? 'brand_name' : 'prod_name'))
+  const focus = () => {
+    steps?.first()
+    use(form.box(facts.namedByIdentity ? 'brand_name' : 'prod_name'))
+  }
 
   /** The lists, each with what the product has, though it may be offered no more. */
   function offer() {
@@ -232,7 +235,6 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     next() {
       for (const name of ['id', 'opening_qty'] as const) form.box(name).value = ''
       part.settleNew(usualBarcode)
-      steps?.first()
       focus()
     },
 

@@ -2,7 +2,10 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the, write } from '../../toolkit/page/dom.ts'
 import { goOn } from '../../toolkit/page/focus-flow.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { lastKnown } from '../../toolkit/page/needed.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
@@ -116,7 +119,9 @@ function batchChanged(current: Batch) {
 }
 
 /** Services are products of their own screen. */
+const services = new Set<number>()
 function keep(list: readonly Product[]) {
+  for (const product of list) if (isService(product)) services.add(Number(product.id))
   products = list.filter(product => !isService(product))
   refreshFieldAutocomplete(products)
   return products
@@ -133,4 +138,18 @@ try {
   if (!(error instanceof Unanswered)) throw error
   await page.reload()
 }
-await page.openNamed()
+addKeys([
+  { key: 'Ctrl+S', says: 'Save the product', act: () => the<HTMLFormElement>('#productForm').requestSubmit() },
+  {
+    key: 'Escape', // empties the box that has the cursor
+    act() {
+      const box = document.activeElement
+      if (!box?.matches('#page input:not([type=checkbox], [type=radio])') || !(box as HTMLInputElement).value) return false
+      write(box as HTMLInputElement, '')
+    },
+  },
+])
+
+const named = Number(new URLSearchParams(location.search).get('edit'))
+if (services.has(named)) go('services', { edit: named })
+else await page.openNamed()

@@ -1,0 +1,77 @@
+// A service is a product without stock, of one price: what the company earns with it, or spends on it.
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { BatchPrices, Product, ProductToSave } from '../operations.ts'
+import { asSent } from './product.ts'
+
+export interface ServiceBoxes {
+  id: number
+  prod_name: string
+  prod_code?: string
+  hsn_code: string
+  amount: number | ''
+  tax_id: number
+  kind: '' | 'expenditure' | 'income'
+  prod_cat: number
+}
+
+export const kinds = { expenditure: 'Special Product Expenditure', income: 'Special Product Income' }
+export const kindOf = ({ spec_stat }: Pick<Product, 'spec_stat'>) => (Number(spec_stat) === 1 ? 'income' : 'expenditure')
+
+const prices: (keyof BatchPrices)[] = ['prod_price', 'cp', 'mrp', 'ret_sel_price', 'dis_sel_price', 'wh_sel_price']
+/** The price stands in its batch, which is saved only when it changes. */
+export const hasOtherPrice = (service: Product, amount: number) => prices.some(price => Number(service[price]) !== amount)
+
+const unknown: Pick<Product, 'hsn_code' | 'uom_id' | 'uom' | 'barcode' | 'loose_stat' | 'sales_uom_id' | 'sales_uom_name' | 'loose_count'> = {
+  hsn_code: '',
+  uom_id: 0,
+  uom: '',
+  barcode: '',
+  loose_stat: 0,
+  sales_uom_id: 0,
+  sales_uom_name: '',
+  loose_count: 0,
+}
+
+/** What the screen doesn't show stays as the saved one has it. */
+export function serviceRecord(
+  boxes: ServiceBoxes,
+  { gst, manufacturer, rate }: { gst: boolean; manufacturer: boolean; rate: number },
+  saved?: Product,
+): ProductToSave {
+  const { id, prod_name, prod_code, hsn_code, tax_id, kind, prod_cat } = boxes
+  const amount = Number(boxes.amount)
+  const half = gst ? rate / 2 : 0
+  return {
+    ...asSent({ ...unknown, ...saved } as Product),
+    ...(id && { id }),
+    ...Object.fromEntries(prices.map(price => [price, amount])),
+    prod_name: prod_name.trim(),
+    prod_code,
+    ...(gst && { hsn_code }),
+    disc_ret: 0,
+    disc_dis: 0,
+    disc_wh: 0,
+    cgst: half,
+    sgst: half,
+    tax_id: gst ? tax_id : 0,
+    prod_cat: manufacturer ? prod_cat : 0,
+    is_special: true,
+    is_expenditure: kind === 'expenditure',
+    is_income: kind === 'income',
+  }
+}
+
+export const serviceColumns = (gst: boolean): Column<Product>[] => [
+  { name: 'prod_name', head: 'Service', wide: true },
+  {
+    name: 'kind',
+    head: 'Type',
+    show: service =>
+      html`<span class="badge-soft ${kindOf(service) === 'expenditure' && 'warn'}">${kindOf(service) === 'income' ? 'Income' : 'Expenditure'}</span>`,
+  },
+  ...(gst ? [{ name: 'hsn_code', head: 'HSN' }] : []),
+  { name: 'prod_price', head: 'Amount', kind: 'amount', show: ({ prod_price }) => money(prod_price) },
+  ...(gst ? [{ name: 'tax_name', head: 'Tax' }] : []),
+]

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('a service is entered at one price, which its corrections change in one save', async () => {
+  const { page, cloud } = await openScreen('services')
+  const told = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
+  const closed = () => page.waitForSelector('.swal2-container', { hidden: true })
+  const answer = async (text: string) => {
+    await told(text)
+    await page.keyboard.press('Enter')
+    await closed()
+  }
+  const services = () =>
+    cloud
+      .books()
+      .query(
+        'SELECT prod_name, ledg_stat, spec_stat, p.cgst, cp, mrp, ret_sel_price FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id WHERE prod_name LIKE ? ORDER BY p.id',
+        'Home delivery%',
+      )
+  const choose = (id: string, place: number) => page.$eval(id, (box, place) => void ((box as HTMLSelectElement).selectedIndex = place), place)
+  await page.waitForSelector('#saveServiceBtn')
+  await page.click('#saveServiceBtn')
+  await answer('Service Name Required')
+  await page.type('#prod_name', 'Home delivery')
+  await page.type('#hsn_code', '9968')
+  await page.type('#service_amount', '1250.5')
+  await choose('#tax_id', 4)
+  await choose('#kind', 2)
+  await page.click('#saveServiceBtn')
+  await answer('You are saving this service as Special Product Income.')
+  await expect.poll(services).toMatchObject([{ ledg_stat: 1, spec_stat: 1, cp: 1250.5, mrp: 1250.5, ret_sel_price: 1250.5 }])
+  await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value === '')
+
+  await page.click('[data-pane=serviceList]')
+  await (await page.waitForSelector('#serviceTableBody tr ::-p-text(Home delivery)'))!.evaluate(cell =>
+    cell.closest('tr')!.querySelector<HTMLElement>('[data-action=edit]')!.click(),
+  )
+  await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value === 'Home delivery')
+  await page.type('#prod_name', ' in town')
+  await page.click('#service_amount', { count: 3 })
+  await page.keyboard.type('900')
+  await page.click('#saveServiceBtn')
+  await answer('Do you want to continue?')
+  await expect.poll(services).toMatchObject([{ prod_name: 'Home delivery in town', cp: 900, mrp: 900, ret_sel_price: 900 }])
+})
