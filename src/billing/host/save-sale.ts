@@ -157,7 +157,7 @@ export async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
 
 /** Records its payment. The record goes once nothing of the bill is left to do. */
 export async function paySale(cloud: UserCloud, record: SaveRecord<SaleKept>, payment: SalePayment, isChanged = false): Promise<PaymentAnswer> {
-  const answer = await savePayment(cloud, record, { ...payment, ...saleMoney }, isChanged)
+  const answer = await savePayment(cloud, record, payment, saleMoney, isChanged)
   if (record.now.own.isPaid) await finish(cloud, record)
   return answer
 }

@@ -88,7 +88,7 @@ async function bringStock(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
 
 /** Records its payment. The record goes once nothing of the purchase is left to do. */
 export async function payPurchase(cloud: UserCloud, record: SaveRecord<PurchaseKept>, payment: SalePayment, isChanged = false): Promise<PaymentAnswer> {
-  const answer = await savePayment(cloud, record, { ...payment, ...purchaseMoney }, isChanged)
+  const answer = await savePayment(cloud, record, payment, purchaseMoney, isChanged)
   if (record.now.own.isPaid) await finish(cloud, record)
   return answer
 }

@@ -67,20 +67,23 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree
   type Line = Partial<Kept<Own>> & { noted?: Record<number, Noted> }
   let unwritten: Line | undefined = kept.notes.length === 0 ? kept : undefined
   let isThere = kept.notes.length > 0
+  /** All that was written has reached the disk. */
+  let isSafe = true
 
   /** A disk that is full doesn't stop the counter: what couldn't be written goes with the next line. */
   function write(safely: boolean) {
-    if (!unwritten) return
+    if (!unwritten && (isSafe || !safely)) return
     try {
       const handle = openSync(file, 'a', 0o600)
       try {
-        writeFileSync(handle, `\n${JSON.stringify(unwritten)}`)
+        if (unwritten) writeFileSync(handle, `\n${JSON.stringify(unwritten)}`)
         if (safely) fdatasyncSync(handle)
       } finally {
         closeSync(handle)
       }
       if (safely && !isThere) onDisk(folder)
       isThere ||= safely
+      isSafe = safely
       unwritten = undefined
     } catch (error) {
       console.error(file, error)

@@ -25,7 +25,7 @@ interface Before extends OldInvoiceDetails {
 }
 
 /** A payment, with what its kind of document answers about money. */
-export type Paying = SalePayment & Money
+type Paying = SalePayment & Money
 
 /** What the record of a bill's save keeps of its payment. */
 export interface PaymentKept {
@@ -49,9 +49,9 @@ const headerOf = ({ acc_id, old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst }: OldI
   acc_id ? headerText(old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst) : ''
 
 /** `isChanged`: another PC has changed the bill since. */
-export async function savePayment(cloud: UserCloud, record: Record, payment: Paying, isChanged = false): Promise<PaymentAnswer> {
-  const { heads, accounts, ...asked } = payment
-  const { invoiceId, cus_id, keeps } = asked
+export async function savePayment(cloud: UserCloud, record: Record, asked: SalePayment, kind: Money, isChanged = false): Promise<PaymentAnswer> {
+  const payment: Paying = { ...asked, ...kind }
+  const { invoiceId, cus_id, keeps, accounts } = payment
   const old = await before(cloud, record, payment)
   const meanwhile = await paidElsewhere(cloud, record, payment, old, isChanged)
   if (meanwhile) return meanwhile
