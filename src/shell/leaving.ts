@@ -29,7 +29,8 @@ export async function guardLeaving(window: CDPSession, frame: string, saved: () 
     begun = undefined
     await window.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
     await saved()
-    if (await mayLeave(window, !action).catch(() => false)) await (action ?? (() => window.send('Page.close')))().catch(() => {})
+    const isLeft = () => !action // by itself, for the next page: that is asked as it closes
+    if (await mayLeave(window, !action).catch(isLeft)) await (action ?? (() => window.send('Page.close')))().catch(() => {})
   })
   await window.send('Page.enable')
 }

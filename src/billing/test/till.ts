@@ -47,8 +47,10 @@ export async function openTill(address = 'billing') {
   /** Opens the latest bill for a correction. */
   async function reopen() {
     const [{ id }] = (await db.query('SELECT MAX(id) AS id FROM bill_mas')) as [{ id: number }]
-    const open = () => page.goto(`${screen.origin}/billing?edit=${id}`)
-    await open().catch(open) // the next bill was on its way
+    const open = () => page.goto(`${screen.origin}/billing?edit=${id}`).catch(() => {})
+    do
+      await open() // the next bill may be on its way, and come instead
+    while (!page.url().includes('edit='))
     await page.waitForSelector('#billingTableBody tr')
     return id
   }

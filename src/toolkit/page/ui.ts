@@ -180,16 +180,21 @@ function toast(title: string, icon: keyof typeof signs = 'success', text = '', l
 }
 
 const underWay = new Set<Promise<unknown>>()
-/** Whether something runs that must not be interrupted, and its end. */
-export const isBusy = () => underWay.size > 0
-export const settled = () => Promise.allSettled(underWay)
-
-/** Covers the page while something runs that must not be interrupted. */
-function busy<T>(title: string, work: () => Promise<T>): Promise<T> {
-  const run = covered(title, work).finally(() => underWay.delete(run))
+/** Something that must not be interrupted: until it ends, the page isn't left. */
+export function unbroken<T>(work: Promise<T>): Promise<T> {
+  const run = work.finally(() => underWay.delete(run))
   underWay.add(run)
   return run
 }
+export const isBusy = () => underWay.size > 0
+/** Ends when all of it has ended, and the page has done what follows at once. */
+export async function settled() {
+  await Promise.allSettled(underWay)
+  await new Promise(done => setTimeout(done))
+}
+
+/** Covers the page while something runs that must not be interrupted. */
+const busy = <T>(title: string, work: () => Promise<T>) => unbroken(covered(title, work))
 async function covered<T>(title: string, work: () => Promise<T>): Promise<T> {
   const swal = await kit()
   const closed = open(swal, { title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => swal.showLoading() })
