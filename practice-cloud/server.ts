@@ -13,6 +13,7 @@ import { analytics } from './analytics.ts'
 import type { At, Company, Letter, Request, Subsystem, User } from './answers.ts'
 import { isText, refuse } from './answers.ts'
 import { billing } from './billing.ts'
+import { billingAddons } from './billing-addons.ts'
 import { capital } from './capital.ts'
 import { core } from './core.ts'
 import { dashboard } from './dashboard.ts'
@@ -50,6 +51,7 @@ export const subsystems: Subsystem[] = [
   productMaster,
   purchase,
   billing,
+  billingAddons,
   stock,
   webshop,
   printing,

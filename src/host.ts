@@ -1,5 +1,6 @@
 // Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
 import { billingWork } from './billing/host/work.ts'
+import { billingAddonsWork } from './billing-addons/host/work.ts'
 import { notifyFyLock, openCloud } from './core/host/cloud.ts'
 import { dispatcher } from './core/host/dispatcher.ts'
 import type { Host } from './core/host/host.ts'
@@ -54,6 +55,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...organisationWork(host),
       ...mastersWork(host),
       ...billingWork(unfinished),
+      ...billingAddonsWork(host),
       ...purchaseWork(unfinished),
       ...printWork(host, documents, docStamp),
       ...stockWork(host, documents),

@@ -9,7 +9,7 @@
 import { screenAt } from '../rules/screens.ts'
 import { watchSaves } from './ask.ts'
 import { publish } from './publish.ts'
-import { isBusy, settled, ui } from './ui.ts'
+import { isBusy, type Question, settled, ui } from './ui.ts'
 
 /** What the user changed, and when in the order of changes. */
 const marks = new Map<Element, number>()
@@ -89,6 +89,19 @@ async function mayLeave(closing = false) {
   } finally {
     asking = false
   }
+}
+
+/**
+ * Goes to another page after one question in the caller's own words, asked only where something would be lost. `more`: there is more to lose than
+ * what was typed; `spares` names a box that doesn't count.
+ */
+export async function leaveFor(address: URL, question: Question, { more = false, spares }: { more?: boolean; spares?: Element } = {}) {
+  if (isHeld()) return mustSaveFirst()
+  if (spares) marks.delete(spares)
+  if ((isDirty() || more) && !(await ui.ask({ ...question, loses: true }))) return
+  marks.clear()
+  rules.length = 0
+  location.assign(address)
 }
 
 /** The page's own navigations are asked about before they begin; all others when the browser wants to unload the page. */

@@ -1,0 +1,51 @@
+// A saved document becomes the pattern of a new one: Alt+J, or the button of one that is open.
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { leaveFor } from '../../toolkit/page/unsaved.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+
+export interface CopyWords {
+  /** What is copied: "invoice". */
+  document: string
+  /** What a copy gets anew: "invoice no.". */
+  number: string
+  title: string
+}
+
+export function installDuplicate(bill: Bill, { document, number, title }: CopyWords) {
+  const address = new URL(location.href)
+  const edit = address.searchParams.get('edit')
+  const say = (text: string, icon: 'info' | 'success') => ui.toast(text, icon, '', 2600)
+
+  async function duplicate() {
+    if (!edit) return say(`Open a saved ${document} first (PgUp) to duplicate it`, 'info')
+    if (topModal()) return
+    const next = new URL(address)
+    for (const field of ['edit', 'performaEdit', 'dupNo', 'pgOrder']) next.searchParams.delete(field)
+    next.searchParams.set('duplicate', edit)
+    if (bill.now.number.trim()) next.searchParams.set('dupNo', bill.now.number.trim())
+    await leaveFor(next, {
+      title: `Duplicate this ${document}?`,
+      text: `Unsaved changes on this ${document} won't be copied — the duplicate is made from the saved ${document}.`,
+      yes: 'Yes, duplicate',
+      no: 'Stay',
+    })
+  }
+
+  if (edit) {
+    the('.bill-actions').insertAdjacentHTML(
+      'afterbegin',
+      html`<button type="button" class="btn btn-quiet" id="duplicateInvoiceBtn" title="${title}"><i class="bi bi-copy"></i> Duplicate</button>`.text,
+    )
+    the('#duplicateInvoiceBtn').addEventListener('click', () => void duplicate())
+  }
+  addKeys([{ key: 'Alt+J', label: edit ? `Duplicate ${document}` : undefined, says: `Duplicate ${document}`, group: 'Go to', act: () => void duplicate() }])
+  publish({ duplicateCurrentInvoice: duplicate })
+  if (!address.searchParams.has('duplicate')) return
+  const from = address.searchParams.get('dupNo')
+  say(`Duplicated${from ? ` from ${from}` : ''} — new ${number} & today's date`, 'success')
+}

@@ -1,0 +1,62 @@
+// Page Up and Page Down lead from one saved document to the next, and in the end to a new one. On a new one a picked day says where to begin.
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { leaveFor } from '../../toolkit/page/unsaved.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import type { Kind, Step } from '../rules/adjacent.ts'
+
+const words: Record<Kind, { one: string; fresh: string; leave: string }> = {
+  sale: { one: 'invoice', fresh: "You're on a new bill", leave: 'Leave this bill?' },
+  purchase: { one: 'purchase', fresh: "You're on a new purchase", leave: 'Leave this purchase?' },
+}
+
+const say = (text: string) => ui.toast(text, 'info', '', 1500)
+const shown = (day: string) => day.split('-').reverse().join('/')
+/** Fields in which the keys have work of their own. */
+const keepsKeys = () => document.activeElement?.matches('textarea, select, [data-for], [contenteditable]') ?? false
+
+export function installPager(bill: Bill, kind: Kind) {
+  const { one, fresh, leave } = words[kind]
+  const address = new URL(location.href)
+  const invoiceId = Number(address.searchParams.get('edit')) || null
+  const date = the<HTMLInputElement>('#invoiceDate')
+  let isPicked = false
+  for (const type of ['input', 'change']) date.addEventListener(type, event => void (isPicked ||= event.isTrusted || '__userPick' in event))
+
+  function missing(direction: Step['direction'], day: string | undefined) {
+    if (day) return `No ${one}s ${direction === 'prev' ? 'on or before' : 'after'} ${shown(day)}`
+    return invoiceId ? `This is the first ${one}` : `No ${one}s yet`
+  }
+
+  const step = once(async (direction: Step['direction']) => {
+    const baseDate = isPicked && !invoiceId && /^\d{4}-\d\d-\d\d$/.test(date.value) ? date.value : undefined
+    const byDate = baseDate !== undefined || (invoiceId !== null && address.searchParams.get('pgOrder') === 'date')
+    if (direction === 'next' && !invoiceId && !baseDate) return say(fresh)
+    try {
+      const target = await must('getAdjacentInvoice', { invoiceId, direction, kind, ...(byDate && { order: 'date', baseDate }) })
+      if (!target && (baseDate || direction === 'prev')) return say(missing(direction, baseDate))
+      const next = new URL(address)
+      for (const field of ['edit', 'pgOrder', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo']) next.searchParams.delete(field)
+      if (target) next.searchParams.set('edit', String(target.id))
+      if (target && byDate) next.searchParams.set('pgOrder', 'date')
+      await leaveFor(
+        next,
+        { title: leave, text: "Changes you haven't saved here will be lost.", yes: 'Yes, leave', no: 'Stay' },
+        { more: !invoiceId && bill.now.lines.length > 0, spares: invoiceId ? undefined : date },
+      )
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      ui.toast(`The ${direction === 'prev' ? 'earlier' : 'next'} ${one} could not be found`, 'error', error.message)
+    }
+  })
+
+  const when = () => !topModal() && !keepsKeys()
+  addKeys([
+    { key: 'PageUp', label: `Earlier ${one}`, group: 'Go to', when, act: () => void step('prev') },
+    { key: 'PageDown', label: `Next ${one}`, group: 'Go to', when, act: () => void step('next') },
+  ])
+}
