@@ -19,6 +19,8 @@ test('a saved bill is found without the mouse, by customer or amount, and opened
   await page.waitForSelector('.suggest-row')
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => [...document.querySelectorAll('.party-name > .avatar + span')].every(name => name.textContent === 'Kaveri Super Market'))
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('tr[data-rk]:first-child.current')
   await page.type('#invoiceSearch', String(bill!.grand_tot_amt))
   await page.keyboard.press('Enter')
   expect((await rows(page))[0]).toContain(bill!.inv_num)

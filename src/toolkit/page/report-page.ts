@@ -82,8 +82,22 @@ export function reportPage<Row, Asked>({ filters, read, search: searchId, readsS
       ui.toast('The list could not be read', 'error', fault)
     },
   )
-  for (const [, box] of boxes) box.placed?.(() => load(true))
-  if (readsSearch) search.addEventListener('input', () => load(true))
+  let loading: Promise<void> | undefined
+  const loadAnew = () => (loading = load(true))
+  for (const [, box] of boxes) box.placed?.(loadAnew)
+  if (readsSearch) search.addEventListener('input', loadAnew)
+
+  const inFilter = () => document.activeElement?.matches('.filters :is(input, select)') ?? false
+  const leaveFilter = () => (document.activeElement as HTMLElement).blur()
+  async function toList() {
+    leaveFilter() // which may change it
+    await loading
+    if (!inFilter()) cursor.start()
+  }
+  addKeys([
+    { key: 'Enter', when: () => inFilter() && document.activeElement !== search, act: () => void toList() },
+    { key: 'Escape', when: inFilter, act: leaveFilter },
+  ])
   if (create) {
     the('#newBtn').addEventListener('click', () => create.act())
     addKeys([{ key: 'Alt+N', label: create.label, group: 'Go to', act: '#newBtn' }])
