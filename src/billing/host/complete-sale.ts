@@ -19,7 +19,7 @@ export const completeSale = completing<SaleToSave, SaleKept, SavedInvoice>({
     if (!own.after) return
     // What is still to be written with the bill's id follows its lines of now.
     const moves = saved ? own.after.moves.map(move => ({ ...move, lines: takenOf(saved.items, move.prod_id) })) : []
-    record.change({ own: { ...own, after: { ...own.after, moves, leaves: false, left: false } } })
+    record.change({ own: { after: { ...own.after, moves, leaves: false, left: false } } })
   },
   pay: paySale,
   finish,

@@ -45,10 +45,11 @@ export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, s
     number: invoiceId ? bill.invNum : '',
     amount: bill.totals.grandTotal,
     own: {
-      ...record.now.own,
       asked: { ...sale, bill, names },
       found: was,
+      since: record.now.own.since ?? Date.now(),
       payment: undefined,
+      isPaid: undefined,
       known: moneyOf(old),
       after: { moves, leaves, left, created_usr },
     },
@@ -151,7 +152,7 @@ export async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
     ),
     (leaves || left) && send('whether it took its stock', cloud.send(billing.setBillStockSkip, { bill_id: id!, skipped: leaves })),
   ])
-  if (failed.length === 0) record.change({ own: { ...own, after: undefined } })
+  if (failed.length === 0) record.change({ own: { after: undefined } })
   return failed
 }
 

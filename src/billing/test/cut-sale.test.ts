@@ -204,3 +204,15 @@ test('when a host process is ended, each of its saves at another write, the next
   }
   expect(await disagreements(db)).toEqual([])
 }, 60_000)
+
+test('a bill that was never made is not taken for the same one that was sold before', async () => {
+  const { db, host, begin } = await aShop()
+  const { sale } = await begin(false)
+  await sell(openSaves(), host, sale, aPayment(sale.bill, {}))
+  await db.update('bill_mas', { cus_id: sale.bill.customerId }, { created_at: '2026-01-01 06:00:00' })
+  const saves = openSaves()
+  await saves.saveSale(cut(host, 3, false).cloud, sale)
+  const [left] = saves.left(host, undefined)
+  expect(await saves.complete(host, { name: left!.name })).toMatchObject({ message: expect.stringContaining('never made') })
+  expect([saves.left(host, undefined), await disagreements(db)]).toEqual([[], []])
+})

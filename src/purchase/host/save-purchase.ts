@@ -32,7 +32,7 @@ export async function savePurchase(cloud: UserCloud, record: SaveRecord<Purchase
     party: asked.party,
     number: bill.invNum,
     amount: bill.totals.grandTotal,
-    own: { ...record.now.own, asked: { ...asked, bill }, found, payment: undefined, isPaid: undefined, known: moneyOf(old), lacksStock: true },
+    own: { asked: { ...asked, bill }, found, payment: undefined, isPaid: undefined, known: moneyOf(old), lacksStock: true },
   })
 
   let saved: PurchaseNumbers
@@ -82,7 +82,7 @@ async function bringStock(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
     ...written.map(row => send(row.prod_id, cloud.send(purchase.saveStockRowpurchase, { pur_id, ...row }))),
     ...gone.map(prod_id => send(prod_id, cloud.send(purchase.deleteStockRowpurchase, { pur_id, prod_id }))),
   ])
-  if (failed.length === 0) record.change({ own: { ...record.now.own, lacksStock: false } })
+  if (failed.length === 0) record.change({ own: { lacksStock: false } })
   return failed
 }
 

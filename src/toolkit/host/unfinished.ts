@@ -64,7 +64,8 @@ function onDisk(folder: string) {
 /** Each line of the file holds what has changed. One that was cut off spoils no other, for a line begins with its break. */
 function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree, gone }: { isFree: (id: number) => boolean; gone: () => void }) {
   const file = join(folder, name)
-  type Line = Partial<Kept<Own>> & { noted?: Record<number, Noted> }
+  type Changes = Partial<Omit<Kept<Own>, 'notes' | 'own'>> & { own?: Partial<Own> }
+  type Line = Changes & { notes?: Noted[]; noted?: Record<number, Noted> }
   let unwritten: Line | undefined = kept.notes.length === 0 ? kept : undefined
   let isThere = kept.notes.length > 0
   /** All that was written has reached the disk. */
@@ -76,7 +77,7 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree
     try {
       const handle = openSync(file, 'a', 0o600)
       try {
-        if (unwritten) writeFileSync(handle, `\n${JSON.stringify(unwritten)}`)
+        if (unwritten) writeFileSync(handle, `\n${JSON.stringify(unwritten, (_, value) => (value === undefined ? null : value))}`)
         if (safely) fdatasyncSync(handle)
       } finally {
         closeSync(handle)
@@ -100,10 +101,10 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree
     now: kept as Readonly<Kept<Own>>,
     /** No other record is of the document with this id. */
     isFree,
-    /** Before the first request leaves there is nothing to keep. */
-    change(changes: Partial<Omit<Kept<Own>, 'notes'>>) {
-      Object.assign(kept, changes)
-      unwritten = { ...unwritten, ...changes }
+    /** Of `own`, what isn't named stays. Before the first request leaves there is nothing to keep on the disk. */
+    change({ own, ...changes }: Changes) {
+      Object.assign(kept, changes, { own: { ...kept.own, ...own } })
+      unwritten = { ...unwritten, ...changes, own: { ...unwritten?.own, ...own } as Partial<Own> }
       if (isThere) write(false)
     },
     /** For a request that is about to leave: `safe` first. */
@@ -168,11 +169,12 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree
 }
 
 function read(file: string) {
-  const kept = { notes: [] as Noted[] } as Kept<unknown>
+  const kept = { notes: [] as Noted[], own: {} } as unknown as Kept<Record<string, unknown>>
   for (const line of readFileSync(file, 'utf8').split('\n')) {
     try {
-      const { noted = {}, ...changes } = JSON.parse(line)
+      const { noted = {}, own = {}, ...changes } = JSON.parse(line)
       Object.assign(kept, changes)
+      for (const [name, value] of Object.entries(own)) kept.own[name] = value ?? undefined
       Object.assign(kept.notes, noted)
     } catch {} // cut off: what it told of had not left yet
   }

@@ -39,7 +39,7 @@ export interface PaymentKept {
   isPaid?: true
 }
 type Record = SaveRecord<PaymentKept>
-const keep = ({ now, change }: Record, changes: PaymentKept) => change({ own: { ...now.own, ...changes } })
+const keep = ({ change }: Record, own: PaymentKept) => change({ own })
 
 /** To compare by; nothing where a bill has none. */
 export const moneyOf = (old: Pick<OldInvoiceDetails, 'old_det'> | null) =>
