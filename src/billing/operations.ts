@@ -26,6 +26,8 @@ export interface SavedInvoice extends SavedBill, Partial<Transport> {
   walkin_name: string | null
   walkin_phone: string | null
   walkin_addr: string | null
+  /** The proforma that it was made from; 0 for none. */
+  existingPerformaId?: number | null
 }
 
 /** A saved bill as lists show it. Amounts may come as text. */

@@ -3,6 +3,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { publishState } from '../../trade/page/published.ts'
 import { customerBox, showCustomerBox } from './customer-box.ts'
+import { showEstimateMode } from './estimate-mode.ts'
 import { sale } from './sale.ts'
 
 await openTradePage(sale, {
@@ -10,6 +11,18 @@ await openTradePage(sale, {
   actions: html`<button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button>`,
   start(bill) {
     showCustomerBox(bill)
-    publishState(bill, { salesType: 'salesType', billTempCusPrType: 'customerType', __estimateMode: 'estimate' })
+    showEstimateMode(bill)
+    publishState(bill, {
+      salesType: 'salesType',
+      billTempCusPrType: 'customerType',
+      __estimateMode: 'estimate',
+      existingDCId: 'challanId',
+      existingPerformaId: 'proformaId',
+      __convertingSoId: 'orderId',
+    })
+    Object.defineProperties(window, {
+      __dcEditMode: { get: () => bill.now.opened === 'challan' },
+      __performaEditMode: { get: () => bill.now.opened === 'proforma' },
+    })
   },
 })

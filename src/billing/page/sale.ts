@@ -3,15 +3,23 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import type { Bill } from '../../trade/page/bill.ts'
+import type { Face } from '../../trade/page/bill-actions.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
 import type { Side } from '../../trade/page/side.ts'
 import type { SavedInvoice } from '../operations.ts'
-import { noContact, noTransport, type SaleState, type SalesInvoice, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
+import { newSale, noContact, type SaleState, type SalesInvoice, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
 import { saleFromSaved } from '../rules/saved-sale.ts'
 import { previewNumber } from './number-preview.ts'
 import { salePayments } from './sale-payments.ts'
 
 export type SaleBill = Bill<SaleState, SalesInvoice>
+
+/** At a glance it is clear which of them is open. */
+const faces = {
+  bill: {},
+  estimate: { title: 'Estimate', save: 'Generate estimate', update: 'Update estimate', look: 'estimate-mode-active' },
+  challan: { title: '🚚 Delivery Challan', numbered: '🚚 DC No', look: 'dc-mode-active', only: 'addGenDc' },
+} satisfies Record<string, Face>
 
 export const sale: Side<SaleState, SalesInvoice, SavedInvoice> = {
   words: {
@@ -26,7 +34,9 @@ export const sale: Side<SaleState, SalesInvoice, SavedInvoice> = {
   screen: 'billing',
   list: 'invoiceReport',
 
-  own: { estimate: false, contact: noContact, transport: noTransport },
+  face: ({ estimate, opened }) => faces[opened === 'challan' ? opened : estimate ? 'estimate' : 'bill'],
+
+  own: newSale,
   withParty: (party, { contact, transport }) => ({
     contact: isWalkIn(party) ? contact : noContact,
     transport: { ...transport, ...shipTo(party) },

@@ -128,6 +128,23 @@ export interface SaleState {
   estimate: boolean
   contact: Contact
   transport: Transport
+  /** The challan and the proforma that were made of its lines, or were opened. */
+  challanId: number | null
+  proformaId: number | null
+  /** A saved one is open; a challan can only be saved as such. */
+  opened: 'challan' | 'proforma' | null
+  /** The sales order that it bills. */
+  orderId: number | null
+}
+
+export const newSale: SaleState = {
+  estimate: false,
+  contact: noContact,
+  transport: noTransport,
+  challanId: null,
+  proformaId: null,
+  opened: null,
+  orderId: null,
 }
 
 export interface BillContent extends SaleState {
@@ -175,7 +192,7 @@ export function salesInvoice(bill: BillContent, { taxed, userId, customerType, t
   return {
     ...bill.transport,
     invoiceId: bill.savedId,
-    existingPerformaId: 0,
+    existingPerformaId: bill.proformaId ?? 0,
     customerId: Number(party.id),
     invNum: bill.number,
     invDate: bill.date,

@@ -2,16 +2,18 @@
 import type { Catalogue } from '../../trade/operations.ts'
 import { billFromSaved } from '../../trade/rules/saved-bill.ts'
 import type { SavedInvoice } from '../operations.ts'
-import { noTransport, type Transport } from './sales-invoice.ts'
+import { newSale, noTransport, type Transport } from './sales-invoice.ts'
 import { quantities } from './stock-plan.ts'
 
 /** Without a catalogue it is the bill as it was made. */
 export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxed = false) => ({
+  ...newSale,
   ...billFromSaved(saved, catalogue, untaxed),
   held: quantities(saved.items),
   estimate: Number(saved.est_stat) === 1,
   contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
   transport: savedTransport(saved),
+  proformaId: saved.existingPerformaId || null,
 })
 
 /** The transport details that are kept with a bill, under their own names. */

@@ -12,7 +12,7 @@ import { type BillingItem, editLine, type LineCell, newLine, type Pricing } from
 import { moneySplit, receivedIn, spendExcess, spreadAdvance, sumOf, type Typed } from '../../trade/rules/money-split.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import { billing } from '../operations.ts'
-import { noContact, noTransport, salesInvoice } from '../rules/sales-invoice.ts'
+import { newSale, salesInvoice } from '../rules/sales-invoice.ts'
 import { saleFromSaved as billFromSaved } from '../rules/saved-sale.ts'
 import { openSaves } from './saves.ts'
 
@@ -85,7 +85,7 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
     if (total !== totals.rounded) continue
 
     const date = of([day, addDays(day, -3)])
-    const content = { party, lines, inclusive, date, number: '', contact: noContact, transport: noTransport, discountReason: '', note: '' }
+    const content = { party, lines, inclusive, date, number: '', ...newSale, discountReason: '', note: '' }
     const bill = salesInvoice(
       { ...content, savedId: id, estimate: pricing.taxFree, salesType: 0 },
       { taxed: true, userId: 1, customerType: pricing.customerType, totals },

@@ -1,8 +1,21 @@
-// The buttons below the bill.
+// The buttons below the bill, and what the page says that it is.
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { isComplete } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
+
+/** Where a page can be more than one thing, its side has one of these for each. What is left out is as the side's words say. */
+export interface Face {
+  title?: string
+  /** Beside the number. */
+  numbered?: string
+  save?: string
+  update?: string
+  /** A class of the page's body, with colours of its own. */
+  look?: string
+  /** The one button that it has. The others, and every key for them, do nothing. */
+  only?: string
+}
 
 /** `others`: what else can be done with a complete bill. */
 export const billActions = (others?: Markup) => html`<div class="bill-actions">${others}
@@ -10,13 +23,32 @@ export const billActions = (others?: Markup) => html`<div class="bill-actions">$
 
 export function showActions(bill: Bill) {
   const generate = the<HTMLButtonElement>('#generateInvoiceBtn')
-  const buttons = document.querySelectorAll<HTMLButtonElement>('.bill-actions button')
-  const { words } = bill.side
+  const needComplete = document.querySelectorAll<HTMLButtonElement>('.bill-actions button')
+  const { side } = bill
+  let worn: string | undefined
   const draw = () => {
-    for (const button of buttons) button.disabled = !isComplete(bill.now)
-    generate.firstElementChild!.textContent = bill.now.savedId === null ? words.save : words.update
+    const { title, numbered = 'Number', save, update, look, only } = { ...side.words, ...side.face?.(bill.now) }
+    for (const button of needComplete) button.disabled = !isComplete(bill.now)
+    for (const button of document.querySelectorAll<HTMLButtonElement>('.bill-actions button')) button.hidden = only !== undefined && button.id !== only
+    generate.firstElementChild!.textContent = bill.now.savedId === null ? save : update
+    the('.page-head h1').textContent = title
+    the('[for=invoiceNo]').textContent = numbered
+    if (worn) document.body.classList.remove(worn)
+    if (look) document.body.classList.add(look)
+    worn = look
   }
   bill.whenChanged(draw)
   draw()
   generate.addEventListener('click', () => void bill.generate())
+}
+
+/** A button that makes something else of the bill. It can always be pressed, and says what is missing. */
+export function addBillAction({ id, label, key, press }: { id: string; label: string; key: string; press: () => unknown }) {
+  the('#generateInvoiceBtn').insertAdjacentHTML(
+    'beforebegin',
+    html`<button type="button" class="btn btn-quiet" id="${id}"><span>${label}</span> <span class="key">${key.toUpperCase()}</span></button> `.text,
+  )
+  const button = the<HTMLButtonElement>(`#${id}`)
+  button.addEventListener('click', () => void press())
+  return button
 }

@@ -15,7 +15,7 @@ import { billHead, openShelves, showHead } from './bill-head.ts'
 import { installBillKeys } from './bill-keys.ts'
 import { installFreshBill } from './fresh-bill.ts'
 import { itemTable, showItemTable } from './item-table.ts'
-import { openAddressed } from './open-saved.ts'
+import { askedToOpen } from './open-saved.ts'
 import { partyBox, showPartyBox } from './party-box.ts'
 import { showPriceMode } from './price-mode.ts'
 import { productBox, showProductBox } from './product-box.ts'
@@ -81,10 +81,11 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   installFreshBill()
   start?.(own)
   await tradePage.run({ bill, payment })
-  if (!address.has('edit')) side.previewNumber?.(own)
+  const asked = askedToOpen(address)
+  if (asked?.previews !== false) side.previewNumber?.(own)
   try {
     await stock(bill)
-    await openAddressed(bill, address)
+    await asked?.open(bill)
     if (address.has('pay')) await payment?.openSaved(Number(address.get('edit')))
   } catch (error) {
     await ui.alert('The products could not be loaded', (error as Error).message)

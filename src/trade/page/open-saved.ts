@@ -1,4 +1,4 @@
-// Opens a saved bill: to correct it, or as the pattern of a new one.
+// Opens a saved bill: to correct it, or as the pattern of a new one. What else the page can open, later folders add to `openers`.
 
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -6,17 +6,41 @@ import { ui } from '../../toolkit/page/ui.ts'
 import type { SavedBill } from '../operations.ts'
 import type { Bill } from './bill.ts'
 
-/** The bill that the page's address names. A copy is a new bill: its own number, today's date, paid afresh. */
-export async function openAddressed(bill: Bill, address: URLSearchParams) {
-  const [edit, duplicate] = ['edit', 'duplicate'].map(field => Number(address.get(field)) || 0)
-  const invoiceId = edit || duplicate
-  if (!invoiceId) return
-  const { document } = bill.side.words
-  const saved = await bill.side.read(invoiceId).catch((error: Error) => error)
-  if (saved instanceof Error) return ui.alert(`${document} Not Opened`, saved.message, 'error')
-  if (!saved) return ui.alert(`${document} Not Found`, `This ${document.toLowerCase()} no longer exists.`, 'error')
-  await fillBill(bill, saved, { copied: !edit })
+interface Opener {
+  /** The id of what is to be opened, as the address or the page before says it; it is asked once. */
+  asked(address: URLSearchParams): unknown
+  /** A new bill comes of it, which shows the number that it is expected to get. */
+  previews: boolean
+  open(bill: Bill, id: number): Promise<unknown>
+}
+
+/** The first that is asked for is opened. */
+export const openers: Opener[] = [
+  { asked: address => address.get('edit'), previews: false, open: (bill, id) => openSaved(bill, () => bill.side.read(id)) },
+  // A copy is a new bill: its own number, today's date, paid afresh.
+  { asked: address => address.get('duplicate'), previews: true, open: (bill, id) => openSaved(bill, () => bill.side.read(id), { copied: true }) },
+]
+
+export function askedToOpen(address: URLSearchParams) {
+  for (const { asked, previews, open } of openers) {
+    const id = Number(asked(address)) || 0
+    if (id) return { previews, open: (bill: Bill) => open(bill, id) }
+  }
+}
+
+interface Opening {
+  copied?: boolean
+  document?: string
+}
+
+/** Answers whether it is on the page now; the user knows why not. */
+export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { copied, document = bill.side.words.document }: Opening = {}) {
+  const saved = await read().catch((error: Error) => error)
+  if (saved instanceof Error) return void (await ui.alert(`${document} Not Opened`, saved.message, 'error'))
+  if (!saved) return void (await ui.alert(`${document} Not Found`, `This ${document.toLowerCase()} no longer exists.`, 'error'))
+  await fillBill(bill, saved, { copied })
   focusQuietly(the('#productSearch')) // what is typed now must not replace the customer
+  return true
 }
 
 export async function fillBill(bill: Bill, saved: SavedBill, { copied = false } = {}) {

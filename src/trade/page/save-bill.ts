@@ -23,7 +23,7 @@ const draft = crypto.randomUUID()
 
 /** Answers whether the bill was saved. */
 export async function saveBill(bill: Bill): Promise<boolean> {
-  if (saving || !isComplete(bill.now)) return false
+  if (saving || !isComplete(bill.now) || bill.side.face?.(bill.now).only) return false
   saving = true
   let saved: SavedSale | undefined
   try {
@@ -43,7 +43,8 @@ export async function saveBill(bill: Bill): Promise<boolean> {
 /** As it stands inside a sentence. */
 const name = ({ side }: Bill) => side.words.document.toLowerCase()
 
-function needSavable(bill: Bill) {
+/** Throws `NotYet` when its figures can't be booked. */
+export function needSavable(bill: Bill) {
   const { savedId, savedDate, date, lines, overallDiscount } = bill.now
   if (![overallDiscount, ...lines.flatMap(({ qty, free_qty, prod_price }) => [qty, free_qty, prod_price])].every(isBookable))
     throw new NotYet('Invalid Amount', 'A quantity, a price or the discount is below 0, or larger than can be booked.')

@@ -8,6 +8,7 @@ import type { Joins, LineOrder } from '../rules/lines.ts'
 import type { Money } from '../rules/money.ts'
 import type { billFromSaved } from '../rules/saved-bill.ts'
 import type { Bill, BillFacts } from './bill.ts'
+import type { Face } from './bill-actions.ts'
 import type { Column } from './line-columns.ts'
 import type { Due, Finish } from './payment-popup.ts'
 
@@ -18,6 +19,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   /** Where a new one is made, and where saved ones are found. */
   screen: ScreenName
   list: ScreenName
+  /** What the page is now, where it can be more than one thing. */
+  face?(now: BillState & Own): Face
 
   /** What it knows beyond every document, as a new one has it, and what another party changes in that. */
   own: Own

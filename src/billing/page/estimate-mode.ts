@@ -1,0 +1,38 @@
+// Estimates: bills without GST, with numbers of their own. The switch of the page, and what the user sees of it.
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { inMode, type OrderLine } from '../rules/order-lines.ts'
+import type { SaleBill } from './sale.ts'
+
+export function showEstimateMode(bill: SaleBill) {
+  the('#gstPriceModeMount').insertAdjacentHTML(
+    'afterend',
+    html`<span class="badge-soft warn" id="estimateModeBanner" hidden>New lines carry no GST</span>`.text,
+  )
+  const banner = the('#estimateModeBanner')
+  bill.whenChanged(({ estimate }) => void (banner.hidden = !estimate))
+
+  /** Lines that were there before keep their GST; only those of a sales order follow the switch. */
+  function applyEstimateModeToSoLines() {
+    const lines: OrderLine[] = bill.now.lines
+    if (lines.some(line => line.__soGst)) bill.change({ lines: lines.map(line => inMode(line, bill.now.estimate, bill.pricing())) })
+  }
+
+  function toggleEstimateMode() {
+    if (bill.now.opened === 'challan') return
+    bill.change({ estimate: !bill.now.estimate })
+    applyEstimateModeToSoLines()
+    const name = bill.now.estimate ? 'Estimated Mode' : 'Normal Mode'
+    ui.toast(name, 'info', `${name} — Active.`)
+    the('#productSearch').focus() // a barcode that is scanned now belongs there
+  }
+
+  addKeys([
+    { key: 'Alt+Q', label: 'Estimate', says: 'A bill without GST, or with it again', group: 'This bill', when: () => !topModal(), act: toggleEstimateMode },
+  ])
+  publish({ toggleEstimateMode, applyEstimateModeToSoLines })
+}

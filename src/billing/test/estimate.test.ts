@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
+import { inMode, type OrderLine } from '../rules/order-lines.ts'
+import { openTill } from './till.ts'
+
+test('an estimate has its own number and no GST on what is added; opened again it is one still', async () => {
+  const till = await openTill()
+  const { page, text } = till
+  const press = async () => {
+    await page.keyboard.down('Alt')
+    await page.keyboard.press('q')
+    await page.keyboard.up('Alt')
+  }
+  const until = (selector: string, says: string) =>
+    page.waitForFunction((box, part) => document.querySelector<HTMLInputElement>(box)!.value.includes(part), {}, selector, says)
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 1)
+  await press()
+  await until('#invoiceNo', 'EST/')
+  expect(await text('h1')).toBe('Estimate')
+  await till.add('Cadbury Dairy Milk', 2)
+  await till.save()
+  const { items, est_stat } = till.cloud.log.findLast(({ endpoint }) => endpoint === 'generateInvoice_desk')!.request.data
+  expect([est_stat, items.map(({ taxPercent }: { taxPercent: number }) => taxPercent > 0)]).toEqual([1, [false, false]])
+  expect(await text('h1')).toBe('Estimate')
+
+  const number = await text('#invoiceNo')
+  await press()
+  expect([await text('h1'), await text('#invoiceNo')]).toEqual(['Sales bill', number])
+})
+
+test('a line of an order gets back what the order promised', () => {
+  const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
+  const product = { id: 1, prod_price: 99.99, cgst: 9, sgst: 9 } as Parameters<typeof newLine>[0]
+  const made = newLine(product, 3, null, pricing)
+  const promised = { ...made, amount: 299.95, cgstAmount: 26.99 } // a paisa of its own
+  const line: OrderLine = { ...promised, __soGst: promised }
+  const estimate = inMode(line, true, pricing)
+  expect(estimate).toMatchObject({ cgst: 0, amount: 299.97, cgstAmount: 0 })
+  expect(inMode(estimate, false, pricing)).toMatchObject({ cgst: 9, amount: 299.95, cgstAmount: 26.99 })
+  expect(inMode(withFigures({ ...estimate, qty: 2 }, pricing), false, pricing)).toMatchObject({ cgst: 9, amount: 199.98, cgstAmount: 18 })
+})
