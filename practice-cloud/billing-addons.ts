@@ -12,6 +12,16 @@ export const billingAddons: Subsystem = {
   answers: {
     getAdjacentInvoice_desk: async ({ kind, ...step }, { db }) =>
       done(adjacent(await listed(db, kind === 'purchase' ? 'purchase' : 'sale'), step as Parameters<typeof adjacent>[1])),
+    async getPartyLastPrices_desk({ cus_id, exclude_bill_id }, { db }) {
+      const lines = await db.query<{ prod_id: number }>(
+        `SELECT d.prod_id, d.price, m.gst_price_mode, d.productDiscount / d.qty AS disc_per_unit, d.disc_percentage, d.mrp, m.inv_num, m.inv_date
+         FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id
+         WHERE m.cus_id = ? AND m.id <> ? AND m.del_flag = 0 AND d.del_flag = 0 AND d.qty > 0 ORDER BY m.inv_date, m.id, d.id`,
+        Number(cus_id),
+        Number(exclude_bill_id),
+      )
+      return done(undefined, { enabled: true, prices: Object.fromEntries(lines.map(({ prod_id, ...last }) => [prod_id, last])) })
+    },
     getInvoiceList_desk: async (_request, { db }) => done(await listed(db, 'sale')),
   },
 }

@@ -1,7 +1,20 @@
 // What the counter knows beyond the bill on the screen: the bills beside it, and what its customer had before.
-import { local } from '../toolkit/rules/operations.ts'
+import { both, local, read } from '../toolkit/rules/operations.ts'
 import type { Kind, Step } from './rules/adjacent.ts'
+import type { LastPrice } from './rules/last-price.ts'
+
+export interface OfCustomer {
+  cus_id: number
+  /** The bill that is being edited counts as not there. */
+  exclude_bill_id: number
+}
 
 export const billingAddons = {
   getAdjacentInvoice: local<{ id: number } | null, Step & { kind: Kind }>('read', null),
+  /** By product. */
+  getPartyLastPrices: read<{ prices: Record<string, LastPrice> }, OfCustomer>('getPartyLastPrices_desk', {
+    done: both,
+    answer: ({ prices }) => ({ prices: (prices ?? {}) as Record<string, LastPrice> }),
+    otherwise: { prices: {} },
+  }),
 }

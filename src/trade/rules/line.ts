@@ -18,6 +18,17 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   part_wdv: number
   serial_num: string
   ecom_batch_id: number | null
+  /** Where customers have prices of their own: the usual one, that of this customer, and whether it isn't known yet. */
+  customerPrice?: { usual: UnitPrice; own?: UnitPrice; awaits?: true }
+}
+
+/** What one unit costs a customer. */
+export interface UnitPrice {
+  prod_price: number
+  mrp: number
+  discPercentage: number
+  /** The discount in rupees. */
+  perUnit: number
 }
 
 /** How this document prices its lines. */
@@ -87,9 +98,9 @@ export function newLine(product: Product, qty: number, batchId: number | null, p
   )
 }
 
-/** Re-prices a line for another type of customer. A discount is off the MRP: without one, and in part-value lines of fixed assets, the price stays. */
+/** Re-prices a line for another type of customer. A discount is off the MRP: without one, in part-value lines of fixed assets, and at the customer's own price, the price stays. */
 export function forCustomerType(line: BillingItem, pricing: Pricing): BillingItem {
-  if (!pricing.mrpPricing || line.part === 1 || !(line.mrp > 0)) return line
+  if (!pricing.mrpPricing || line.part === 1 || !(line.mrp > 0) || line.customerPrice?.own) return line
   const { discPercentage, perUnit } = typeDiscount(line, line.prod_price, pricing.customerType)
   return withFigures({ ...line, discPercentage, productDiscount: toPaise(perUnit * line.qty) }, pricing)
 }

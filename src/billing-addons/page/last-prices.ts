@@ -1,0 +1,87 @@
+// A product that the customer bought before comes at the price of then, where the company wants that. What the user types afterwards stays.
+import { settingsOf } from '../../core/rules/settings.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
+import { lineRate } from '../../trade/rules/trade-math.ts'
+import { atLastPrice, awaiting, isUntouched, type LastPrice, priceOf } from '../rules/last-price.ts'
+
+type Prices = Record<string, LastPrice>
+
+export function installLastPrices(bill: Bill) {
+  let isOn = false
+  const ready = must('getSettings').then(
+    settings => void (isOn = settingsOf(settings).party_last_price_enabled),
+    () => {},
+  )
+  /** Of one customer at a time. */
+  let known: { id: number; prices: Prices } | undefined
+  let asked: { id: number; answer: Promise<Prices> } | undefined
+
+  /** Once for a customer; a request that failed is made again with the next line. */
+  async function pricesOf(id: number) {
+    if (known?.id === id) return known.prices
+    if (asked?.id !== id)
+      asked = { id, answer: must('getPartyLastPrices', { cus_id: id, exclude_bill_id: bill.now.savedId ?? 0 }).then(({ prices }) => prices) }
+    const { answer } = asked
+    try {
+      const prices = await answer
+      known = { id, prices }
+      return prices
+    } finally {
+      if (asked?.answer === answer) asked = undefined
+    }
+  }
+
+  /** Its own rate, which an estimate's line doesn't have. */
+  const rateOf = (line: BillingItem) => (bill.pricing().untaxed ? 0 : lineRate(bill.catalogue.products.find(({ id }) => id === line.id) ?? line))
+  const priced = (line: BillingItem, prices: Prices) => atLastPrice(line, prices[line.id], rateOf(line), bill.pricing())
+
+  function tell(lines: BillingItem[], prices: Prices) {
+    const [line] = lines
+    if (!line) return
+    const name = bill.now.party?.cus_name
+    if (lines.length > 1) return ui.toast(`${lines.length} items priced at ${name || 'customer'}'s last price`, 'success', '', 2600)
+    const { inv_num, inv_date } = prices[line.id]!
+    const from = [inv_num, inv_date].filter(Boolean).join(', ')
+    ui.toast(`${line.prod_name}: ${name || 'this customer'}'s last price ₹${line.prod_price.toFixed(2)}${from && ` (${from})`}`, 'success', '', 2600)
+  }
+
+  /** Gives the lines that wait for it their price, as soon as it is known. */
+  async function settle() {
+    const { party } = bill.now
+    if (!isOn || !party || isWalkIn(party)) return
+    const prices = await pricesOf(Number(party.id)).catch(console.error)
+    await new Promise(done => setTimeout(done)) // the lines take the prices of the customer's type first
+    if (!prices || bill.now.party !== party) return
+    const lines = bill.now.lines.map(line => (line.customerPrice?.awaits ? priced(line, prices) : line))
+    if (lines.every((line, place) => line === bill.now.lines[place])) return
+    const before = bill.now.lines
+    bill.change({ lines })
+    tell(
+      lines.filter((line, place) => line !== before[place] && line.customerPrice?.own),
+      prices,
+    )
+  }
+
+  bill.lineAdded.on(({ index, line }) => {
+    if (!isOn || line.part === 1) return
+    const marked = { ...line, customerPrice: { usual: priceOf(line), awaits: true as const } }
+    if (known?.id !== Number(bill.now.party?.id)) {
+      void settle()
+      return { index, line: marked }
+    }
+    const own = priced(marked, known.prices)
+    if (own.customerPrice?.own) tell([own], known.prices)
+    return { index, line: own }
+  })
+  bill.partyChanged.on(() => {
+    if (!isOn) return
+    bill.change({ lines: bill.now.lines.map(line => (isUntouched(line) ? awaiting(line, bill.pricing()) : line)) })
+    void settle()
+  })
+  publish({ PartyLastPrice: { ready, isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined } })
+}
