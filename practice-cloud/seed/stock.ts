@@ -27,8 +27,7 @@ export async function seedStock(db: Database, { code }: Company) {
   for (const [place, { id }] of goods.slice(6, 9).entries())
     if ((await left(id, 0)) > 2) await bookStock(db, 'use', { prod_id: id, qty: 1 + (place % 2), day: now, created_usr: 1 })
 
-  for (const [place, { id }] of goods.filter((_good, place) => place % 6 === 1).entries()) {
-    const stock = await stockOf(db, id, now)
-    await db.insert('low_stock_mas', { prod_id: id, min_qty: place % 2 === 0 ? Math.ceil(stock * 1.4) + 2 : Math.floor(stock / 2) })
-  }
+  // Nothing is low at the start: the alert would lie over whatever a test presses.
+  for (const { id } of goods.filter((_good, place) => place % 6 === 1))
+    await db.insert('low_stock_mas', { prod_id: id, min_qty: Math.floor((await stockOf(db, id, now)) / 2) })
 }

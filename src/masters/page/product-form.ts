@@ -10,6 +10,7 @@ import { batchIn, composedName, findByName, isHsn, type ProductFacts, savedRow }
 import { askAddAsBatch } from './add-as-batch.ts'
 import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
 import { type FormSteps, formSteps, steppedMarkup } from './form-steps.ts'
+import { readLimit, saveLimit } from './low-stock-limit.ts'
 import './masters.css'
 
 /** What the boxes hold; the names of units and the halves of the tax come from the lists. */
@@ -25,6 +26,7 @@ type Boxes = BatchBoxes &
     ecom_stat: number
     lock_sales_uom: number
     opening_qty: string
+    low_stock_qty: string
   }
 
 const fields: Field<Boxes>[] = [
@@ -46,6 +48,7 @@ const fields: Field<Boxes>[] = [
   { name: 'manufacture_stat', id: 'is_manufacture', label: 'Manufacture', kind: 'switch' },
   { name: 'ecom_stat', id: 'is_ecommerce', label: 'E-commerce', kind: 'switch' },
   { name: 'opening_qty', label: 'Opening quantity', kind: 'amount', start: '' },
+  { name: 'low_stock_qty', label: 'Low Stock Limit', kind: 'amount', start: '', help: 'Nivra warns when less than this is left.' },
   ...batchFields(),
 ]
 const emptyBatch = Object.fromEntries(batchFields().map(({ name }) => [name, ''])) as unknown as BatchBoxes
@@ -74,6 +77,8 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   /** The product whose new batch the entry is to be; `onlyBatch`: from the start. */
   let batchOf: Product | undefined
   let onlyBatch = false
+  /** As saved; nothing while it isn't known. */
+  let limit: string | undefined = ''
 
   const hasBatch = ({ id }: Boxes) => id === 0 || withBatch
   const choice = (name: 'uom_id' | 'sales_uom_id' | 'tax_id') => form.box(name) as HTMLSelectElement
@@ -157,12 +162,20 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     lockIdentity(false)
   }
   const lockIdentity = (locked: boolean) => {
-    for (const name of ['prod_name', ...identity, 'hsn_code', 'uom_id'] as const) form.box(name).disabled = locked
+    for (const name of ['prod_name', ...identity, 'hsn_code', 'uom_id', 'low_stock_qty'] as const) form.box(name).disabled = locked
   }
 
   async function fillOpeningStock({ id }: Product) {
     const opening = await ask('getOpeningStock', id)
     if (editing?.id === id && opening) form.box('opening_qty').value = String(opening.qty)
+  }
+
+  async function fillLimit({ id }: Product) {
+    limit = undefined
+    const saved = await readLimit(id)
+    if (editing?.id !== id) return
+    limit = saved
+    form.box('low_stock_qty').value ||= saved ?? ''
   }
 
   return {
@@ -174,7 +187,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       {
         title: 'Tax & prices',
         body: html`<p class="part-note" id="${prefix}editPriceLockedNote" hidden>Prices, barcode, batch number and expiry belong to the batches below: add a new batch there, or correct one.</p>
-          ${form.line('tax_id', 'opening_qty')}${part.prices}`,
+          ${form.line('tax_id', 'opening_qty', 'low_stock_qty')}${part.prices}`,
       },
       {
         title: 'Barcode & more',
@@ -223,6 +236,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     reset() {
       editing = undefined
       withBatch = false
+      limit = ''
       form.reset()
       offer()
       part.settleNew(usualBarcode)
@@ -233,7 +247,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
 
     /** After a product was added: the next one often differs little, so only what must be its own is emptied. */
     next() {
-      for (const name of ['id', 'opening_qty'] as const) form.box(name).value = ''
+      for (const name of ['id', 'opening_qty', 'low_stock_qty'] as const) form.box(name).value = ''
       part.settleNew(usualBarcode)
       focus()
     },
@@ -244,18 +258,24 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       withBatch = batchToo
       offer()
       const { uom_id, sales_uom_id } = product
-      form.fill({ ...(product as unknown as Boxes), lock_sales_uom: uom_id && Number(sales_uom_id) === Number(uom_id) ? 1 : 0, opening_qty: '' })
+      form.fill({
+        ...(product as unknown as Boxes),
+        lock_sales_uom: uom_id && Number(sales_uom_id) === Number(uom_id) ? 1 : 0,
+        opening_qty: '',
+        low_stock_qty: '',
+      })
       part.settle(product)
       showLoose()
       lock(!batchToo)
       steps?.first()
+      void fillLimit(product)
       if (facts.openingStock) void fillOpeningStock(product)
     },
 
     /** Only a new batch of a saved product is entered; what is typed already may be meant for it. */
     toBatch(product: Product, keepsEntries = false) {
       if (!keepsEntries) {
-        form.put({ ...form.collect(), ...emptyBatch, opening_qty: '' })
+        form.put({ ...form.collect(), ...emptyBatch, opening_qty: '', low_stock_qty: '' })
         part.settleNew('none')
       }
       form.box('id').value = ''
@@ -278,7 +298,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     approved: () => form.approved(form.collect()),
 
     collect(): ProductToSave {
-      const { id, lock_sales_uom, manufacture_stat, ecom_stat, ...boxes } = form.collect()
+      const { id, lock_sales_uom, manufacture_stat, ecom_stat, low_stock_qty, ...boxes } = form.collect()
       const isLoose = boxes.loose_stat === 1
       const half = (rate() ?? 0) / 2
       const qty = facts.openingStock && boxes.opening_qty !== '' ? Number(boxes.opening_qty) : null
@@ -309,6 +329,8 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       const before = batchOf ?? editing
       const saved = await send(product)
       const asBatch = batchOf?.prod_name
+      const typed = form.box('low_stock_qty').value
+      if (saved.success && !batchOf && typed !== (limit ?? '')) await saveLimit(saved.id!, typed)
       return { ...saved, asBatch, ...(saved.success && { row: savedRow(product, saved, before, asBatch !== undefined) }) }
     },
   }

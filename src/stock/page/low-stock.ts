@@ -1,0 +1,128 @@
+// The products below their Low Stock Limit: the first of them on a card, all in a list, and from both to a purchase order.
+
+import { the } from '../../toolkit/page/dom.ts'
+import { go, isBuilt } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { listPopup } from '../../toolkit/page/list-popup.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { LowProduct } from '../operations.ts'
+import { round2 } from '../rules/quantities.ts'
+import './low-stock.css'
+
+const ASIDE = 'lowStock.aside'
+const PREFILL = 'po.lowStockPrefill'
+
+const isOut = ({ available }: LowProduct) => available <= 0
+const missing = ({ limit, available }: LowProduct) => Math.max(round2(limit - available), 0)
+const withUnit = (qty: number, uom: string) => `${round2(qty)}${uom && ` ${uom}`}`
+const filled = ({ available, limit }: LowProduct) => (limit > 0 ? Math.round(Math.min(Math.max(available / limit, 0), 1) * 100) : 0)
+const ids = (low: readonly LowProduct[]) => low.map(({ prod_id }) => prod_id)
+
+/** For the page that orders them. */
+function order(chosen: readonly LowProduct[]) {
+  if (chosen.length === 0) return
+  const wanted = chosen.map(product => ({ prod_id: product.prod_id, prod_name: product.prod_name, need: missing(product) }))
+  sessionStorage.setItem(PREFILL, JSON.stringify(wanted))
+  go('po_order', { from: 'lowstock' })
+}
+
+const shown = () => document.querySelector('#lowStockCard')
+addKeys([{ key: 'Escape', layer: 'popup', when: () => shown()?.contains(document.activeElement) ?? false, act: '#lowStockLater' }])
+
+/** Unless the user has put aside all that is low: then only other products bring it back. */
+export function remind(low: readonly LowProduct[]) {
+  const aside = new Set<number>(JSON.parse(sessionStorage.getItem(ASIDE) ?? '[]'))
+  if (ids(low).every(id => aside.has(id))) shown()?.remove()
+  else openCard(low)
+}
+
+export function openCard(low: readonly LowProduct[]) {
+  shown()?.remove()
+  const more = low.length - 5
+  const card = document.body.appendChild(Object.assign(document.createElement('section'), { id: 'lowStockCard', className: 'sheet', role: 'status' }))
+  card.innerHTML = html`
+    <header><i class="bi bi-exclamation-diamond"></i><h2>Low Stock Alert</h2><button type="button" class="btn-close" title="Remind me later" aria-label="Remind me later"></button></header>
+    <p>${low.length} product${low.length > 1 ? 's are' : ' is'} running low — please purchase soon.</p>
+    <ul>${low.slice(0, 5).map(
+      product => html`<li><span title="${product.prod_name}">${product.prod_name}</span>
+        <small class="${isOut(product) && 'bad'}">${isOut(product) && 'Out of stock · '}${withUnit(product.available, '')} / ${withUnit(product.limit, product.uom)}</small>
+        <meter max="100" value="${filled(product)}"></meter></li>`,
+    )}</ul>
+    ${more > 0 && html`<p>+ ${more} more product${more > 1 && 's'}</p>`}
+    <footer><button type="button" class="btn btn-quiet" id="lowStockLater">Remind me later</button><button type="button" class="btn btn-quiet" id="lowStockAll">View all (${low.length})</button>
+    ${isBuilt('po_order') && html`<button type="button" class="btn btn-primary" id="lowStockOrder" title="Raise a Purchase Order for these products">🛒 Purchase</button>`}</footer>`.text
+  const putAside = () => {
+    sessionStorage.setItem(ASIDE, JSON.stringify(ids(low)))
+    card.remove()
+  }
+  the('.btn-close', card).addEventListener('click', putAside)
+  the('#lowStockLater', card).addEventListener('click', putAside)
+  the('#lowStockAll', card).addEventListener('click', () => void openList(low))
+  card.querySelector('#lowStockOrder')?.addEventListener('click', () => order(low))
+}
+
+async function openList(low: readonly LowProduct[]) {
+  const chosen = new Set(low)
+  const box = (says: string) => html`<input type="checkbox" class="form-check-input" title="${says}" aria-label="${says}">`
+  const qty = (name: string, head: string, of: (product: LowProduct) => number) => ({
+    name,
+    head,
+    kind: 'count' as const,
+    value: of,
+    show: (product: LowProduct) => withUnit(of(product), product.uom),
+  })
+  await listPopup<LowProduct>({
+    id: 'lowStockModal',
+    title: 'Low Stock Products',
+    about: html`<p>Available stock is below the Low Stock Limit — please purchase these items.</p>`,
+    list: {
+      number: false,
+      columns: [
+        { name: 'chosen', head: '', headId: 'lowStockHead', show: ({ prod_name }) => box(prod_name) },
+        { name: 'place', head: '#', show: product => String(low.indexOf(product) + 1) },
+        { name: 'prod_name', head: 'Product', wide: true },
+        qty('available', 'Available', ({ available }) => available),
+        qty('limit', 'Limit', ({ limit }) => limit),
+        qty('need', 'To reach limit', missing),
+        { name: 'status', head: 'Status', show: product => (isOut(product) ? html`<b class="bad">Out of stock</b>` : 'Low') },
+      ],
+      record: ({ prod_id }) => `product:${prod_id}`,
+      empty: '',
+      grows: true,
+      built: rows => rows.forEach(tick),
+    },
+    entries: low,
+    buttons: [
+      { id: 'lowStockClose', label: 'Close', act: () => true },
+      ...(isBuilt('po_order') ? [{ id: 'lowStockRaise', label: '🛒 Raise Purchase Order', main: true as const, act: () => order([...chosen]) }] : []),
+    ],
+    opened() {
+      const modal = the('#lowStockModal')
+      the('#lowStockHead').innerHTML = box('Select all').text
+      the('.modal-footer', modal).insertAdjacentHTML('afterbegin', '<span class="me-auto" id="lowStockChosen"></span>')
+      modal.addEventListener('change', ({ target }) => {
+        const { checked } = target as HTMLInputElement
+        const row = (target as HTMLInputElement).closest<HTMLElement>('tbody tr')
+        for (const product of row ? [productOf(row)] : low) checked ? chosen.add(product) : chosen.delete(product)
+        modal.querySelectorAll<HTMLElement>('tbody tr').forEach(tick)
+        count()
+      })
+      count()
+    },
+  })
+
+  function productOf(row: HTMLElement) {
+    return low.find(({ prod_id }) => row.dataset.rk === `product:${prod_id}`)!
+  }
+  function tick(row: HTMLElement) {
+    the<HTMLInputElement>('input', row).checked = chosen.has(productOf(row))
+  }
+  function count() {
+    const all = the<HTMLInputElement>('#lowStockHead input')
+    all.checked = chosen.size === low.length
+    all.indeterminate = chosen.size > 0 && !all.checked
+    the('#lowStockChosen').textContent = `${chosen.size} selected`
+    const raise = document.querySelector<HTMLButtonElement>('#lowStockRaise')
+    if (raise) raise.disabled = chosen.size === 0
+  }
+}
