@@ -53,13 +53,14 @@ export type SaveRecord<Own> = ReturnType<typeof openRecord<Own>>
 
 const isAmount = ({ again, fate }: Noted) => again !== undefined && (fate === 'sent' || fate === 'open')
 
-/** What is written to a folder is there after a power cut once the folder itself is on the disk. Windows sees to that, and can't be asked. */
+/** What is new or gone in a folder is so after a power cut once the folder itself is on the disk. Windows sees to that, and can't be asked. */
 function onDisk(folder: string) {
   if (process.platform === 'win32') return
   const handle = openSync(folder, 'r')
   fsyncSync(handle)
   closeSync(handle)
 }
+const SOON_MS = 100
 
 /** Each line of the file holds what has changed. One that was cut off spoils no other, for a line begins with its break. */
 function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree, gone }: { isFree: (id: number) => boolean; gone: () => void }) {
@@ -159,10 +160,10 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree
       gone()
       try {
         rmSync(file, { force: true })
-        if (isThere) onDisk(folder)
       } catch (error) {
         console.error(file, error)
       }
+      if (isThere) setTimeout(() => existsSync(folder) && onDisk(folder), SOON_MS).unref() // nobody waits for it
     },
   }
   return record
