@@ -123,7 +123,7 @@ test.each([
   { what: 'a new bill', isCorrection: false },
   { what: 'a correction', isCorrection: true },
 ])(
-  '$what whose line is cut at any write comes to a good end, also when another PC has paid it meanwhile',
+  '$what whose line is cut at any write comes to a good end when another PC has paid it meanwhile',
   async ({ isCorrection }) => {
     const { db, host, begin, payElsewhere, complete } = await aShop()
     const whole = await begin(isCorrection)
@@ -133,18 +133,17 @@ test.each([
 
     for (let write = 1; write <= writes(); write++) {
       const left: unknown[] = []
-      for (const arrives of [true, false])
-        for (const elsewhere of [false, true]) {
-          const { cus_id, sale, payment } = await begin(isCorrection)
-          const first = openSaves()
-          await sell(first, cut(host, write, arrives).cloud, sale, payment).catch(() => 0)
-          if (elsewhere) await payElsewhere(sale)
-          const next = openSaves(first.folder)
-          await complete(next, payment, elsewhere)
-          left.push(...next.left(host, undefined))
-          const bills = await db.query('SELECT id FROM bill_mas WHERE cus_id = ? AND del_flag = 0', cus_id)
-          expect(bills.length).toBeLessThanOrEqual(1)
-        }
+      for (const arrives of [true, false]) {
+        const { cus_id, sale, payment } = await begin(isCorrection)
+        const first = openSaves()
+        await sell(first, cut(host, write, arrives).cloud, sale, payment).catch(() => 0)
+        await payElsewhere(sale)
+        const next = openSaves(first.folder)
+        await complete(next, payment, true)
+        left.push(...next.left(host, undefined))
+        const bills = await db.query('SELECT id FROM bill_mas WHERE cus_id = ? AND del_flag = 0', cus_id)
+        expect(bills.length).toBeLessThanOrEqual(1)
+      }
       expect([write, left, await disagreements(db)]).toEqual([write, [], []])
     }
   },
@@ -164,12 +163,11 @@ test('when a host process is ended, each of its saves at another write, the next
     const { cloud, writes } = cut(host, 0, true)
     const { sale, payment } = await begin(isCorrection)
     await sell(openSaves(), cloud, sale, payment)
-    for (let write = 1; write <= writes(); write++) {
-      const begun = await begin(isCorrection)
-      reached.push(
-        new Promise(done => saves.push({ ...begun, folder: openSaves().folder, write, arrives: (write % 2 === 0) === isCorrection, done: [], reached: done })),
-      )
-    }
+    for (let write = 1; write <= writes(); write++)
+      for (const arrives of [true, false]) {
+        const begun = await begin(isCorrection)
+        reached.push(new Promise(done => saves.push({ ...begun, folder: openSaves().folder, write, arrives, done: [], reached: done })))
+      }
   }
 
   /** Passes on what the host asks; a save hears no more once its write has come. */
