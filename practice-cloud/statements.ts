@@ -88,6 +88,9 @@ const withParties = `SELECT c.id, c.cus_name, MAX(sales) AS sales, MAX(purchases
   ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name ORDER BY c.cus_name`
 const nothing: Answer = () => done({ per_id: 0, debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 })
 
+/** No screen asks for these lists of a year. */
+const yearlyLists = ['Sales', 'capitalpurchase', 'capitalsales', 'AdvanceCustomer', 'Advancesupllier', 'Advanceemployee', 'Advanceexpense']
+
 export const statements: Subsystem = {
   tables: {
     income_mas: columns({ text: 'income_name' }),
@@ -155,6 +158,7 @@ export const statements: Subsystem = {
     getParticularTransactionslnewstud_desk: nothing,
     getOwnerFundLedger_desk: nothing,
     getDepositLedger_desk: nothing,
+    ...Object.fromEntries(yearlyLists.map(list => [`get${list}LedgIncome_desk`, () => done([])])),
 
     async getSalesDetails_desk({ args: { invId, invs_type } }, { db }) {
       const trade = Number(invs_type) === 2 ? 'purchase' : 'sale'

@@ -81,6 +81,9 @@ export type LedgerAsked = Period & { per_id: number; pl?: NetResult | '' } & Rec
 const nothing: LedgerTransactions = { per_id: 0, debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 }
 const entries = (endpoint: string) => read<LedgerTransactions, LedgerAsked>(endpoint, { send: args => ({ args }), otherwise: nothing })
 
+/** What stands on a ledger in a financial year. */
+const ofYear = (endpoint: string) => read<Record<string, unknown>[], number>(endpoint, { send: fy_id => ({ fy_id }), otherwise: [] })
+
 export interface DayBookRow {
   date: string
   txn_type: string
@@ -173,4 +176,12 @@ export const ledgers = {
   resolveVoucherRef: read<RecordFound | null, { ref: string; prefer: 'sale' | 'purchase' }>('resolveVoucherRef_desk', { otherwise: null }),
   /** The payment behind a ledger's entry. */
   resolveLedgerSettlement: read<SettlementFound | null, SettlementAsked>('resolveLedgerSettlement_desk', { otherwise: null }),
+
+  getSalesLedgIncome: ofYear('getSalesLedgIncome_desk'),
+  getcapitalpurchaseLedg: ofYear('getcapitalpurchaseLedgIncome_desk'),
+  getcapitalsalesLedg: ofYear('getcapitalsalesLedgIncome_desk'),
+  getadvcrcipt: ofYear('getAdvanceCustomerLedgIncome_desk'),
+  getadvsrcipt: ofYear('getAdvancesupllierLedgIncome_desk'),
+  getadvemprcipt: ofYear('getAdvanceemployeeLedgIncome_desk'),
+  getadvexprcipt: ofYear('getAdvanceexpenseLedgIncome_desk'),
 }
