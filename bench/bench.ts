@@ -1,6 +1,7 @@
 // The speed table: what Nivra's users wait for, beside what this PC can do at best. `npm run bench` prints it. A screen that matters adds a row.
 import { cpus, loadavg } from 'node:os'
 import type { KeyInput } from 'puppeteer-core'
+import { ownShareOfStatements, yearsOfBooks } from './books.ts'
 import { atTheCounter } from './counter.ts'
 import { longLists } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
@@ -65,6 +66,8 @@ const productSearch: Row = {
   goes: 20,
 }
 
+const counter = await atTheCounter(large)
+
 const rows: Row[] = [
   screen('login', '#secureCode:focus'),
   screen('home', '.tile'),
@@ -76,9 +79,11 @@ const rows: Row[] = [
   productMaster,
   ...(await roadOfARequest(trial, large)),
   productSearch,
-  ...(await atTheCounter(large)),
+  ...counter,
   calculator(large),
   ...(await longLists(large)),
+  ownShareOfStatements(trial, blankIn(trial)),
+  ...(await yearsOfBooks(large, counter[0]!)),
   longSheet(trial),
   savedBill(trial),
   ...onPaper(trial),

@@ -14,8 +14,8 @@ export const yearOf = (years: readonly FinancialYear[], day: Day) => years.find(
 export const periodOf = ({ from_dt, to_dt }: FinancialYear): Period => ({ from: dayOf(from_dt), to: dayOf(to_dt) })
 
 /** What the year before the one that holds a day has earned. Ids say nothing: earlier years can be added later. */
-export async function previousResult(day: Day) {
-  const years = await must('getFinancialYears')
+export async function previousResult(day: Day, known?: readonly FinancialYear[]) {
+  const years = known ?? (await must('getFinancialYears'))
   const year = yearOf(years, day)
   const previous = year && years.find(({ to_dt }) => dayOf(to_dt) === addDays(dayOf(year.from_dt), -1))
   return previous ? netResult(await resultParts({ fy_id: previous.id })) : { profit: 0, loss: 0 }

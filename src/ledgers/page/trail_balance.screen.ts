@@ -37,6 +37,10 @@ let shown: { lines: TrialLine[]; period: Period; byGroups: boolean } | undefined
 const files = ['excelBtn', 'pdfBtn'].map(id => the<HTMLButtonElement>(`#${id}`))
 
 const bar = periodBar(() => load())
+const left = takeReturn<Left & { stmt?: BarState }>('trail_balance')
+forgetReturn()
+/** The years are asked for while the page builds the rest. */
+const years = bar.open(left?.stmt)
 const pages = ledgerPages({
   keyOf,
   period: () => bar.period(),
@@ -68,7 +72,7 @@ const load = latest(
     const period = bar.period()
     const style = hasLedgerPages()
     try {
-      const plResult = await previousResult(period.to)
+      const plResult = await previousResult(period.to, bar.years())
       const rows = await must('getTrialBalance', { fy_id: bar.fyId(), plResult, range: bar.range() })
       return { lines: sortedByName(rows).map(onSides), period, byGroups: await style, fault: '' }
     } catch (error) {
@@ -93,8 +97,6 @@ async function save(way: 'xlsx' | 'pdf') {
 the('#excelBtn').addEventListener('click', () => save('xlsx'))
 the('#pdfBtn').addEventListener('click', () => save('pdf'))
 
-const left = takeReturn<Left & { stmt?: BarState }>('trail_balance')
-forgetReturn()
-await bar.open(left?.stmt)
+await years
 await load()
 if (left && shown?.byGroups) await pages.resume(left)

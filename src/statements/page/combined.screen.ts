@@ -40,6 +40,10 @@ let isEducation = false
 const shown: Partial<Record<SegmentName, Statement>> = {}
 
 const bar = periodBar(() => load(), { waits: true })
+const left = takeReturn<Left & { stmt?: BarState; section?: SegmentName }>('combined')
+forgetReturn()
+/** The years are asked for while the page builds the rest. */
+const years = bar.open(left?.stmt)
 
 /** The balance sheet stands as on To, from the start of the year that holds it, whatever From says. */
 function asOn(): Period | undefined {
@@ -98,12 +102,17 @@ async function read() {
   const [range, standsOn] = [bar.range(), asOn()]
   const until = (standsOn ?? bar.period()).to
   const earnings = resultParts({ fy_id, range })
-  const [earned, previous, accounts, sheetResult] = await Promise.all([
+  const [earned, previous, accounts, sheetResult, org, style] = await Promise.all([
     earnings,
-    previousResult(until),
+    previousResult(until, bar.years()),
     must('getBankBreakup', until),
     standsOn ? resultParts({ fy_id, range: standsOn }).then(netResult) : earnings.then(netResult),
+    ask('getOrganisation'),
+    hasLedgerPages(),
   ])
+  hasPages = style
+  isEducation = Number(org.org_type) === orgTypes.education
+  if (isEducation) the('#btnPL').textContent = 'Income & Expenses'
   const rows = await must('getBalanceSheet', { fy_id, range: standsOn, previous })
   return {
     accounts,
@@ -116,10 +125,6 @@ async function read() {
 const load = latest(
   async () => {
     for (const button of files) button.disabled = true
-    const [style, org] = await Promise.all([hasLedgerPages(), ask('getOrganisation')])
-    hasPages = style
-    isEducation = Number(org.org_type) === orgTypes.education
-    if (isEducation) the('#btnPL').textContent = 'Income & Expenses'
     try {
       return await read()
     } catch (error) {
@@ -158,9 +163,7 @@ for (const [button, way] of [
 ] as const)
   the(button).addEventListener('click', () => save(way))
 
-const left = takeReturn<Left & { stmt?: BarState; section?: SegmentName }>('combined')
-forgetReturn()
-await bar.open(left?.stmt)
+await years
 await load()
 if (left?.section && hasPages) activate(left.section)
 if (left && hasPages) await pages.resume(left)
