@@ -42,6 +42,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   show(html`${billHead(side)}<div class="sheet bill-head">${partyBox(side.words, besideParty)}</div>
   <div class="sheet bill-lines">${productBox}${itemTable}${totalsBlock}</div>
   ${billActions(actions)}`)
+  the('#page').classList.add('with-lines') // a :has in the style sheet would be worked out again at each line
   the('#customerSearch').focus()
 
   const address = new URLSearchParams(location.search)
