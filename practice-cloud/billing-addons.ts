@@ -1,10 +1,72 @@
 // What the counter asks beyond the bill on its screen.
 import { adjacent, type Kind, type Listed } from '../src/billing-addons/rules/adjacent.ts'
+import type { BuyHistory } from '../src/billing-addons/rules/buy-history.ts'
 import type { Database } from '../src/books/database.ts'
+import { today } from '../src/toolkit/rules/calendar.ts'
 import { done, type Subsystem } from './answers.ts'
 
 const documents: Record<Kind, string> = { sale: 'bill_mas', purchase: 'pur_order_mas' }
 const listed = (db: Database, kind: Kind) => db.query<{ id: number } & Listed>(`SELECT id, inv_num, inv_date, del_flag FROM ${documents[kind]}`)
+
+interface HistoryLine {
+  bill_id: number
+  inv_num: string
+  inv_date: string
+  prod_id: number
+  qty: number
+  price: number
+  prod_name: string
+  uom: string
+}
+
+const DAY_MS = 86_400_000
+const daysTo = (day: string) => Math.round((Date.parse(today(new Date())) - Date.parse(day.slice(0, 10))) / DAY_MS)
+
+function grouped<Row>(rows: readonly Row[], by: (row: Row) => number) {
+  const groups = new Map<number, [Row, ...Row[]]>()
+  for (const row of rows) {
+    const group = groups.get(by(row))
+    if (group) group.push(row)
+    else groups.set(by(row), [row])
+  }
+  return groups
+}
+
+/** From a customer's lines, the newest first. Two purchases of a product make a usual time between them. */
+function buyHistory(lines: HistoryLine[]): BuyHistory {
+  const bills = grouped(lines, ({ bill_id }) => bill_id)
+  const products = grouped(lines, ({ prod_id }) => prod_id)
+  return {
+    summary: { bills: bills.size, last_days_ago: lines[0] && daysTo(lines[0].inv_date) },
+    products: [...products.values()].map(bought => {
+      const [last] = bought
+      const days = [...new Map(bought.map(({ bill_id, inv_date }) => [bill_id, daysTo(inv_date)])).values()]
+      const gap = days.length > 1 ? (days.at(-1)! - days[0]!) / (days.length - 1) : null
+      return {
+        prod_id: last.prod_id,
+        prod_name: last.prod_name,
+        uom: last.uom,
+        last_qty: last.qty,
+        last_price: last.price,
+        days_ago: days[0]!,
+        last_inv_date: last.inv_date,
+        last_inv_num: last.inv_num,
+        last_bill_id: last.bill_id,
+        times: days.length,
+        avg_gap_days: gap,
+        avg_qty: bought.reduce((sum, { qty }) => sum + qty, 0) / days.length,
+        due: gap !== null && gap > 0 && days[0]! >= gap,
+      }
+    }),
+    bills: [...bills.values()].slice(0, 25).map(sold => ({
+      bill_id: sold[0].bill_id,
+      inv_num: sold[0].inv_num,
+      inv_date: sold[0].inv_date,
+      days_ago: daysTo(sold[0].inv_date),
+      items: sold.map(({ prod_id, qty, prod_name }) => ({ prod_id, qty, prod_name })),
+    })),
+  }
+}
 
 export const billingAddons: Subsystem = {
   tables: {},
@@ -21,6 +83,16 @@ export const billingAddons: Subsystem = {
         Number(exclude_bill_id),
       )
       return done(undefined, { enabled: true, prices: Object.fromEntries(lines.map(({ prod_id, ...last }) => [prod_id, last])) })
+    },
+    async getPartyBuyHistory_desk({ cus_id, exclude_bill_id }, { db }) {
+      const lines = await db.query<HistoryLine>(
+        `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price, p.prod_name, p.uom
+         FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id JOIN prod_mas p ON p.id = d.prod_id
+         WHERE m.cus_id = ? AND m.id <> ? AND m.del_flag = 0 AND d.del_flag = 0 ORDER BY m.inv_date DESC, m.id DESC, d.id`,
+        Number(cus_id),
+        Number(exclude_bill_id),
+      )
+      return done(undefined, buyHistory(lines))
     },
     getInvoiceList_desk: async (_request, { db }) => done(await listed(db, 'sale')),
   },

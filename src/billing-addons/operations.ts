@@ -1,6 +1,7 @@
 // What the counter knows beyond the bill on the screen: the bills beside it, and what its customer had before.
 import { both, local, read } from '../toolkit/rules/operations.ts'
 import type { Kind, Step } from './rules/adjacent.ts'
+import type { BuyHistory } from './rules/buy-history.ts'
 import type { LastPrice } from './rules/last-price.ts'
 
 export interface OfCustomer {
@@ -11,6 +12,11 @@ export interface OfCustomer {
 
 export const billingAddons = {
   getAdjacentInvoice: local<{ id: number } | null, Step & { kind: Kind }>('read', null),
+  getPartyBuyHistory: read<BuyHistory, OfCustomer>('getPartyBuyHistory_desk', {
+    done: both,
+    answer: ({ summary, products, bills }) => ({ summary: summary ?? {}, products: products ?? [], bills: bills ?? [] }) as BuyHistory,
+    otherwise: { summary: {}, products: [], bills: [] },
+  }),
   /** By product. */
   getPartyLastPrices: read<{ prices: Record<string, LastPrice> }, OfCustomer>('getPartyLastPrices_desk', {
     done: both,

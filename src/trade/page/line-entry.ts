@@ -14,13 +14,17 @@ export interface Entry {
   batchId?: number | null
   /** The user has ticked that the stock doesn't matter. */
   anyStock?: boolean
+  /** Told why nothing was added, besides the user. */
+  refused?: (why: string) => void
 }
 
 /** Raises the line that already holds the product, or adds one. Answers the line's place, or nothing when the stock is short or the product refused. */
-export async function addProduct(bill: Bill, { product, qty, batchId = null, anyStock = false }: Entry) {
+export async function addProduct(bill: Bill, { product, qty, batchId = null, anyStock = false, refused }: Entry) {
   const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
   if (qty > available) {
-    await ui.alert('Out of Stock', `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`)
+    const why = `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`
+    refused?.(`Out of Stock — ${why}`)
+    await ui.alert('Out of Stock', why)
     return
   }
   const { joins, words } = bill.side

@@ -1,0 +1,406 @@
+// What the bill's customer bought before, docked beside the bill: one press puts a product, the ticked ones or a whole bill back onto it.
+// It opens by itself and never takes the cursor then.
+import type { Party, Product } from '../../masters/operations.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { isService } from '../../masters/rules/product.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { use } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import {
+  type Added,
+  type BoughtProduct,
+  type BuyHistory,
+  counted,
+  daysText,
+  type EarlierBill,
+  found,
+  gapText,
+  quantityText,
+  resultText,
+  rupeesText,
+  subtitle,
+} from '../rules/buy-history.ts'
+import './history.css'
+
+/** Milliseconds for which a history that was read is shown again. */
+const KEPT_MS = 60_000
+
+const frame = html`<header><div><b></b><small class="muted"></small></div><button type="button" class="btn btn-row" data-does="dismiss" title="Close (ALT+7 / 🕘 icon shows it again)">✕ Close</button></header>
+  <div class="pbh-tools"><button type="button" class="tab" data-tab="items">Items</button><button type="button" class="tab" data-tab="bills">Bills</button>
+    <input type="search" class="form-control" id="pbhSearch" placeholder="Search…" autocomplete="off" data-no-unsaved></div>
+  <div class="pbh-quick"><button type="button" data-does="tickDue" title="Tick the items whose usual gap has passed">Tick due</button>
+    <button type="button" data-does="tickLast" title="Tick the items of the last bill">Tick last bill</button><button type="button" data-does="clear" title="Clear all ticks">Clear</button></div>
+  <div class="pbh-body"></div>
+  <footer><p></p><button type="button" class="btn btn-quiet" data-does="addLast" title="Add every item of the last bill with the same qty">Add last bill</button>
+    <button type="button" class="btn btn-primary" data-does="addTicked"></button></footer>`
+
+export function installHistory(bill: Bill) {
+  const dock = document.createElement('aside')
+  dock.id = 'pbhDock'
+  dock.hidden = true
+  dock.ariaLabel = 'Customer buying history'
+  dock.dataset.noUnsaved = ''
+  dock.innerHTML = frame.text
+  document.body.append(dock)
+  const search = the<HTMLInputElement>('#pbhSearch')
+  const body = the('.pbh-body', dock)
+  const button = (does: string) => the<HTMLButtonElement>(`[data-does=${does}]`, dock)
+
+  let kept: { id: number; at: number; history: BuyHistory } | undefined
+  let asked: { id: number; answer: Promise<BuyHistory | undefined> } | undefined
+  /** The customer whose history is shown; nothing while the dock is closed. */
+  let shown: Party | undefined
+  let dismissed = 0
+  let hasFailed = false
+  let isAdding = false
+  let tab: 'items' | 'bills' = 'items'
+  let ticked = new Set<number>()
+  let typed = new Map<number, string>()
+
+  const isEligible = (party: Party | null): party is Party => party !== null && Number(party.id) > 0 && !isWalkIn(party) && bill.now.salesType !== 1
+  const history = () => (kept && kept.id === Number(shown?.id) ? kept.history : undefined)
+
+  function read(id: number) {
+    if (kept?.id === id && Date.now() - kept.at < KEPT_MS) return Promise.resolve(kept.history)
+    if (asked?.id === id) return asked.answer
+    kept = undefined
+    const answer = must('getPartyBuyHistory', { cus_id: id, exclude_bill_id: bill.now.savedId ?? 0 }).then(
+      history => {
+        if (asked?.answer === answer) kept = { id, at: Date.now(), history }
+        return history
+      },
+      () => undefined,
+    )
+    asked = { id, answer }
+    void answer.finally(() => asked?.answer === answer && (asked = undefined))
+    return answer
+  }
+
+  // ---- products as the bill knows them
+
+  let listed = new Map<number, Product>()
+  let from: readonly Product[] = []
+  function productOf(id: number) {
+    if (from !== bill.catalogue.products) listed = new Map(bill.catalogue.products.map(product => [Number(product.id), product]))
+    from = bill.catalogue.products
+    return listed.get(Number(id))
+  }
+  const nameOf = (id: number, otherwise?: string) =>
+    productOf(id)?.prod_name ?? history()?.products.find(({ prod_id }) => prod_id === id)?.prod_name ?? otherwise ?? `Item ${id}`
+  const inBill = (id: number) => bill.now.lines.reduce((sum, line) => (Number(line.id) === Number(id) ? sum + line.qty : sum), 0)
+  const toAdd = ({ prod_id, last_qty }: BoughtProduct) => (typed.get(prod_id) ? Number(typed.get(prod_id)) || 0 : last_qty || 1)
+
+  // ---- drawing
+
+  function row(bought: BoughtProduct) {
+    const { prod_id, last_qty, last_price, days_ago, times, avg_gap_days, avg_qty, last_inv_date, last_inv_num, due } = bought
+    const product = productOf(prod_id)
+    const gap = gapText(avg_gap_days)
+    const there = inBill(prod_id)
+    const off = !product && html` disabled`
+    return html`<div class="pbh-row${!product && ' off'}" data-id="${prod_id}"><input type="checkbox" class="form-check-input" tabindex="-1"${ticked.has(prod_id) && html` checked`}${off}>
+      <div><b title="${nameOf(prod_id)}">${nameOf(prod_id)}</b>${!product && html`<i>not in list</i>`}${due && product && html`<i class="due" title="Usually bought ${gap}">Due</i>`}${there > 0 && html`<i>In bill ×${quantityText(there)}</i>`}
+        <small>Last ${quantityText(last_qty)} ${product?.uom ?? bought.uom} · ${rupeesText(last_price)} · ${daysText(days_ago)}</small>
+        <small class="muted" title="${[last_inv_date, last_inv_num].filter(Boolean).join(' · ')}">${times > 1 ? `${times}× · ${gap} · avg ${quantityText(avg_qty)}` : 'once'}</small></div>
+      <input class="cell" inputmode="decimal" autocomplete="off" value="${typed.get(prod_id) ?? quantityText(toAdd(bought))}" title="Qty to add (Enter = add)"${(!product || isService(product)) && html` disabled`}>
+      <button type="button" class="btn btn-row" data-does="addRow" tabindex="-1"${(!product || isAdding) && html` disabled`}>Add</button></div>`
+  }
+
+  function items({ products, bills }: BuyHistory): Markup {
+    const shown = found(products, search.value, nameOf, bill.catalogue.batches)
+    const query = search.value.trim()
+    if (shown.length === 0) return html`<p class="muted">${query ? `“${query}” — not bought by this customer before.` : 'No earlier purchases.'}</p>`
+    const [last] = bills
+    const latest = shown.filter(({ last_bill_id }) => last_bill_id === last?.bill_id)
+    const earlier = shown.filter(({ last_bill_id }) => last_bill_id !== last?.bill_id)
+    return html`${latest.length > 0 && html`<h3>${['Last bill', daysText(last!.days_ago), last!.inv_date, last!.inv_num].filter(Boolean).join(' · ')}</h3>${latest.map(row)}`}
+      ${earlier.length > 0 && html`<h3>Earlier — newest first</h3>${earlier.map(row)}`}`
+  }
+
+  function card({ bill_id, inv_num, inv_date, days_ago, items }: EarlierBill) {
+    return html`<div class="pbh-bill" data-bill="${bill_id}"><div><b>${inv_num || 'Bill'}</b><small class="muted">${inv_date} · ${daysText(days_ago)} · ${counted(items.length, 'item')}</small></div>
+      <button type="button" class="btn btn-row" data-does="addBill"${isAdding && html` disabled`}>Add again</button>
+      <p>${items.map(({ prod_id, qty, prod_name }) => html`<span${!productOf(prod_id) && html` class="off" title="not in product list now"`}>${nameOf(prod_id, prod_name)} × ${quantityText(qty)}</span>`)}</p></div>`
+  }
+
+  function bills({ summary, bills }: BuyHistory): Markup {
+    const query = search.value.trim().toLowerCase()
+    const fits = ({ inv_num, items }: EarlierBill) =>
+      [inv_num, ...items.map(({ prod_id, prod_name }) => nameOf(prod_id, prod_name))].some(text => text.toLowerCase().includes(query))
+    const shown = bills.filter(fits)
+    if (shown.length === 0) return html`<p class="muted">${query ? 'No bill matches your search.' : 'No earlier bills.'}</p>`
+    const more = (summary.bills ?? 0) > bills.length
+    return html`${shown.map(card)}${more && html`<p class="muted">Latest ${bills.length} of ${summary.bills} bills. All items from every bill are under “Items”.</p>`}`
+  }
+
+  const failure = html`<p>Couldn't load this customer's buying history.</p><p class="muted">Check the connection / restart the API server, then pick the customer again.</p>`
+
+  function draw(fromTop = false) {
+    if (!shown) return
+    const now = history()
+    for (const link of dock.querySelectorAll<HTMLElement>('[data-tab]')) link.classList.toggle('active', link.dataset.tab === tab)
+    the('header b', dock).textContent = shown.cus_name || 'Customer'
+    the('header small', dock).textContent = now
+      ? subtitle(now, id => productOf(id) !== undefined)
+      : hasFailed
+        ? "Couldn't load buying history"
+        : 'Loading buying history…'
+    the('.pbh-quick', dock).hidden = button('addTicked').hidden = tab !== 'items'
+    const { scrollTop } = body
+    body.innerHTML = (now ? (tab === 'items' ? items : bills)(now) : hasFailed ? failure : html`<p class="muted">Loading…</p>`).text
+    body.scrollTop = fromTop ? 0 : scrollTop
+    drawFoot()
+  }
+  function drawFoot() {
+    button('addTicked').textContent = `Add ticked (${ticked.size})`
+    button('addTicked').disabled = isAdding || ticked.size === 0
+    button('addLast').disabled = isAdding || !history()?.bills[0]?.items.length
+  }
+  function say(text: string, look = '') {
+    const line = the('footer p', dock)
+    line.textContent = text
+    line.className = look
+  }
+
+  // ---- opening and closing
+
+  /** A small window has no room for it until it is asked for. */
+  const isWide = matchMedia('(min-width: 1101px)')
+  const toBill = () => use(the('#productSearch'))
+  function open(party: Party, byItself: boolean) {
+    shown = party
+    tab = 'items'
+    ticked = new Set()
+    typed = new Map()
+    search.value = ''
+    say('')
+    dock.hidden = false
+    dock.classList.toggle('blink', byItself)
+    document.body.classList.add('pbh-docked')
+    draw(true)
+  }
+  function close() {
+    shown = undefined
+    dock.hidden = true
+    document.body.classList.remove('pbh-docked')
+  }
+  function dismiss() {
+    dismissed = Number(shown?.id) || 0
+    close()
+    toBill()
+  }
+
+  async function load(party: Party) {
+    const read_ = await read(Number(party.id))
+    if (bill.now.party !== party) return false
+    hasFailed = read_ === undefined
+    return true
+  }
+
+  async function follow(party: Party) {
+    if (shown && Number(shown.id) !== Number(party.id)) close()
+    if (!isEligible(party)) return close()
+    if (!(await load(party))) return
+    if (shown) return draw()
+    if (bill.now.savedId !== null || dismissed === Number(party.id) || !isWide.matches) return
+    if (hasFailed || kept?.history.products.length) open(party, true)
+  }
+
+  async function toggle() {
+    if (shown) return dismiss()
+    const { party, salesType } = bill.now
+    if (!isEligible(party)) {
+      const why = party && isWalkIn(party) ? 'Walk-in customer has no buying history — pick the customer first' : 'Select a customer first'
+      return ui.toast(party && salesType === 1 && !isWalkIn(party) ? 'Buying history is for normal sales only' : why, 'warning', '', 3000)
+    }
+    if (dismissed === Number(party.id)) dismissed = 0
+    open(party, false)
+    search.focus()
+    if ((await load(party)) && shown) draw()
+  }
+
+  // ---- putting things on the bill
+
+  /** One after the other; a message of the page ends it, so that it can be read. */
+  async function add(wanted: { prod_id: number; qty: number; name: string }[], doing: string) {
+    if (isAdding || wanted.length === 0) return
+    isAdding = true
+    say(doing)
+    drawFoot()
+    const result: Added & { left: Set<number> } = {
+      asked: wanted.length,
+      done: 0,
+      failures: [],
+      isStopped: false,
+      left: new Set(wanted.map(({ prod_id }) => prod_id)),
+    }
+    try {
+      for (const [place, { prod_id, qty, name }] of wanted.entries()) {
+        const product = productOf(prod_id)
+        const amount = product && isService(product) ? 1 : qty
+        const fail = (why: string) => result.failures.push({ name, why })
+        if (!product) fail('not in product list now')
+        else if (!(amount > 0)) fail('qty is 0')
+        else {
+          if (wanted.length > 1) say(`Adding ${place + 1}/${wanted.length}: ${name}…`)
+          let why = ''
+          const index = await bill.addLine({ product, qty: amount, refused: text => void (why = text) })
+          if (index === undefined) fail(why || 'Not added')
+          else {
+            result.done++
+            result.left.delete(prod_id)
+          }
+          if (why) {
+            result.isStopped = true
+            break
+          }
+        }
+      }
+    } finally {
+      isAdding = false
+      say(resultText(result), result.done === 0 && result.failures.length > 0 ? 'bad' : 'good')
+      draw()
+    }
+    return result
+  }
+
+  const bought = (id: number) => history()?.products.find(({ prod_id }) => prod_id === id)
+  async function addRow(id: number, byEnter = false) {
+    const product = bought(id)
+    if (!product) return
+    const boxes = quantities()
+    const place = boxes.indexOf(document.activeElement as HTMLInputElement)
+    const result = await add([{ prod_id: id, qty: toAdd(product), name: nameOf(id) }], `Adding ${nameOf(id)}…`)
+    if (!result || result.isStopped) return
+    ticked.delete(id)
+    typed.delete(id)
+    draw()
+    const now = quantities()
+    if (byEnter) use(now[Math.min(place + 1, now.length - 1)] ?? search)
+    else toBill()
+  }
+  async function addTicked() {
+    const wanted = history()?.products.filter(({ prod_id }) => ticked.has(prod_id)) ?? []
+    const result = await add(
+      wanted.map(product => ({ prod_id: product.prod_id, qty: toAdd(product), name: nameOf(product.prod_id) })),
+      `Adding ${counted(wanted.length, 'item')}…`,
+    )
+    if (!result) return
+    ticked = result.left
+    draw()
+    if (!result.isStopped) toBill()
+  }
+  async function repeat(earlier: EarlierBill | undefined) {
+    const wanted = earlier?.items.map(({ prod_id, qty, prod_name }) => ({ prod_id, qty, name: nameOf(prod_id, prod_name) })) ?? []
+    const result = await add(wanted, `Adding bill ${earlier?.inv_num}…`)
+    if (result && !result.isStopped) toBill()
+  }
+
+  function tick(which: (product: BoughtProduct) => boolean) {
+    for (const product of history()?.products ?? []) {
+      if (which(product) && productOf(product.prod_id) && inBill(product.prod_id) === 0) ticked.add(product.prod_id)
+    }
+    tab = 'items'
+    draw()
+  }
+
+  // ---- the user
+
+  const quantities = () => [...body.querySelectorAll<HTMLInputElement>('.cell:not(:disabled)')]
+  const idAt = (element: Element) => Number(element.closest<HTMLElement>('[data-id]')?.dataset.id)
+  const does: Record<string, (at: HTMLElement) => unknown> = {
+    dismiss,
+    tickDue: () => tick(({ due }) => due),
+    tickLast: () => tick(({ last_bill_id }) => last_bill_id === history()?.bills[0]?.bill_id),
+    clear() {
+      ticked = new Set()
+      draw()
+    },
+    addRow: at => addRow(idAt(at)),
+    addTicked,
+    addLast: () => repeat(history()?.bills[0]),
+    addBill: at => repeat(history()?.bills.find(({ bill_id }) => bill_id === Number(at.closest<HTMLElement>('[data-bill]')!.dataset.bill))),
+  }
+  dock.addEventListener('click', ({ target }) => {
+    const at = (target as Element).closest<HTMLElement>('[data-does], [data-tab]')
+    if (at?.dataset.does) void does[at.dataset.does]!(at)
+    else if (at) {
+      tab = at.dataset.tab as typeof tab
+      draw(true)
+    }
+  })
+  dock.addEventListener('input', ({ target }) => {
+    const box = target as HTMLInputElement
+    if (box === search) return draw()
+    if (box.type !== 'checkbox') return void typed.set(idAt(box), box.value)
+    if (box.checked) ticked.add(idAt(box))
+    else ticked.delete(idAt(box))
+    drawFoot()
+  })
+
+  /** What is typed into the bill's own search is looked for here too. */
+  const product = the<HTMLInputElement>('#productSearch')
+  function takeOver() {
+    if (!shown || isAdding || search.value === product.value) return
+    search.value = product.value
+    if (search.value.trim()) tab = 'items'
+    draw(true)
+  }
+  product.addEventListener('input', takeOver)
+
+  const step = (by: 1 | -1) => () => {
+    const boxes: HTMLInputElement[] = [search, ...quantities()]
+    const place = boxes.indexOf(document.activeElement as HTMLInputElement)
+    if (place < 0 || boxes.length === 1) return false
+    use(boxes[Math.max(0, Math.min(place + by, boxes.length - 1))]!)
+  }
+  const when = () => dock.contains(document.activeElement)
+  addKeys([
+    { key: 'Escape', when, act: toBill },
+    { key: 'Ctrl+Enter', when, act: () => void addTicked() },
+    { key: 'ArrowDown', when, act: step(1) },
+    { key: 'ArrowUp', when, act: step(-1) },
+    {
+      key: 'Enter',
+      when,
+      act() {
+        const at = document.activeElement as HTMLElement
+        if (at === search) return void (quantities()[0] && use(quantities()[0]!))
+        if (at.matches('.cell')) return void addRow(idAt(at), true)
+        at.click()
+      },
+    },
+    { key: 'Alt+7', label: 'Buying history', says: 'Customer buying history', group: 'This bill', act: () => void toggle() },
+  ])
+
+  the('.party-marks').insertAdjacentHTML(
+    'afterbegin',
+    html`<button type="button" class="icon-row" id="buyHistoryBtn" tabindex="-1" title="Customer buying history (ALT+7)"><i class="bi bi-clock-history"></i></button>`
+      .text,
+  )
+  the('#buyHistoryBtn').addEventListener('click', () => void toggle())
+  bill.partyChanged.on(party => void follow(party))
+  bill.saved.on(() => void (kept = undefined))
+  let waiting: ReturnType<typeof setTimeout>
+  bill.whenChanged((now, before) => {
+    if (!shown || (now.lines === before.lines && now.salesType === before.salesType)) return
+    if (now.salesType === 1) return close()
+    clearTimeout(waiting)
+    waiting = setTimeout(() => {
+      if (isAdding || when()) return
+      search.value = product.value
+      draw()
+    }, 400) // after a scan, not in its way
+  })
+  const leave = () => {
+    if (!shown) return
+    close()
+    toBill()
+  }
+  publish({ PartyBuyHistory: { toggle, open: () => shown || toggle(), close: leave } })
+}

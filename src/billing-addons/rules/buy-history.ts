@@ -1,0 +1,102 @@
+// What a customer bought before, and the words that tell it.
+import { money } from '../../toolkit/rules/inr.ts'
+import { nameMatch } from '../../toolkit/rules/names.ts'
+
+export interface BoughtProduct {
+  prod_id: number
+  prod_name: string
+  uom: string
+  last_qty: number
+  last_price: number
+  days_ago: number
+  last_inv_date: string
+  last_inv_num: string
+  last_bill_id: number
+  /** On how many bills. */
+  times: number
+  avg_gap_days: number | null
+  avg_qty: number
+  /** The usual time between two purchases has passed. */
+  due: boolean
+}
+
+export interface EarlierBill {
+  bill_id: number
+  inv_num: string
+  inv_date: string
+  days_ago: number
+  items: { prod_id: number; qty: number; prod_name?: string }[]
+}
+
+export interface BuyHistory {
+  summary: { bills?: number; last_days_ago?: number }
+  /** The latest first. */
+  products: BoughtProduct[]
+  /** The newest 25. */
+  bills: EarlierBill[]
+}
+
+export const counted = (number: number, one: string) => `${number} ${one}${number === 1 ? '' : 's'}`
+
+export function daysText(days: number | null | undefined) {
+  if (days === null || days === undefined) return ''
+  if (days <= 1) return days <= 0 ? 'today' : 'yesterday'
+  if (days < 30) return `${days} days ago`
+  const [number, unit] = days < 365 ? [Math.round(days / 30), 'month'] : [Math.round(days / 365), 'year']
+  return `${counted(Math.max(number as number, 1), unit as string)} ago`
+}
+
+export function gapText(gap: number | null | undefined) {
+  if (gap === null || gap === undefined) return ''
+  const days = Math.round(gap)
+  if (days < 7) return days <= 1 ? 'almost daily' : `every ~${days} days`
+  const weeks = Math.round(days / 7)
+  if (days < 60) return weeks <= 1 ? 'about weekly' : `every ~${weeks} weeks`
+  return `every ~${Math.round(days / 30)} months`
+}
+
+export const quantityText = (quantity: number) => String(Number(Number(quantity).toFixed(3)))
+export const rupeesText = (amount: number) => `₹${money(amount)}`
+
+export function subtitle({ summary, products }: BuyHistory, isListed: (id: number) => boolean) {
+  if (products.length === 0) return 'No earlier purchases.'
+  const due = products.filter(({ due, prod_id }) => due && isListed(prod_id)).length
+  return [counted(summary.bills ?? 0, 'bill'), counted(products.length, 'item'), `last ${daysText(summary.last_days_ago)}`, due > 0 && `${due} due`]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+interface Coded {
+  prod_id: number
+  barcode?: string | null
+  prod_code?: string | null
+}
+
+/** The products that a search leaves: by name, initials, barcode or code. */
+export function found(products: readonly BoughtProduct[], typed: string, nameOf: (id: number) => string, batches: readonly Coded[]) {
+  const query = typed.trim().toLowerCase()
+  if (!query) return products
+  const byCode = new Set(
+    batches.flatMap(({ prod_id, barcode, prod_code }) =>
+      barcode?.toLowerCase().startsWith(query) || prod_code?.toLowerCase() === query ? [Number(prod_id)] : [],
+    ),
+  )
+  return products.filter(({ prod_id }) => byCode.has(Number(prod_id)) || nameOf(prod_id).toLowerCase().includes(query) || nameMatch(nameOf(prod_id), query))
+}
+
+export interface Added {
+  asked: number
+  done: number
+  failures: { name: string; why: string }[]
+  /** A message of the page ended it. */
+  isStopped: boolean
+}
+export function resultText({ done, failures, isStopped }: Added) {
+  const [first] = failures
+  const parts = [
+    done > 0 && `${counted(done, 'item')} added`,
+    first && `${failures.length} not added (${first.name}: ${first.why})`,
+    isStopped && 'stopped — see the message on the page',
+  ].filter(Boolean)
+  return parts.join(' · ') || 'Nothing to add'
+}
