@@ -86,10 +86,15 @@ export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, to
     void opensHere(row)?.()
   })
   the('.back', element).addEventListener('click', back)
+  /** Of a filtered list only what it shows is summed. */
+  const footOfFile = (): readonly FootRow[] =>
+    list.count() < list.rows().length
+      ? [{ text: 'Total', figures: Object.fromEntries(Object.entries(list.sums()).map(([name, amount]) => [name, { amount }])) }]
+      : shown!.foot
   for (const button of files)
     button.addEventListener(
       'click',
-      () => void exportModel(sheetModel(shown!.title, period(), columns, list.found(), shown!.foot), button.dataset.way as 'xlsx'),
+      () => void exportModel(sheetModel(shown!.title, period(), columns, list.found(), footOfFile()), button.dataset.way as 'xlsx'),
     )
   for (const end of ['From', 'To'])
     element.querySelector(`#${id}${end}`)?.addEventListener('change', () => {

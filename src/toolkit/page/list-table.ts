@@ -279,7 +279,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     foot.innerHTML =
       !showing && summed < 0
         ? ''
-        : html`<tr><td colspan="${from + 1}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${shown
+        : html`<tr><td colspan="${from + before}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${shown
             .slice(from)
             .map(column =>
               column.sum
