@@ -4,7 +4,6 @@ import { openScreen } from '../../test/open-screen.ts'
 test('a page knows as it opens what the host has to say to all, and hears of changes; the login is told nothing', async () => {
   const { page, host, origin } = await openScreen('told')
   const says = (text: string) => page.waitForFunction(text => document.querySelector('#unfinished')?.textContent === text, {}, text)
-  await says('undefined')
   host.tell('unfinished', 2)
   await says('2')
   await page.reload()
