@@ -9,6 +9,7 @@ import { YearLocked } from '../src/books/years.ts'
 import { storedTime } from '../src/toolkit/rules/calendar.ts'
 import { inTurn } from '../src/toolkit/rules/in-turn.ts'
 import { type ApiReply, joined, Refusal } from '../src/toolkit/rules/operations.ts'
+import { advances } from './advances.ts'
 import { analytics } from './analytics.ts'
 import type { At, Company, Letter, Request, Subsystem, User } from './answers.ts'
 import { isText, refuse } from './answers.ts'
@@ -45,6 +46,7 @@ export const subsystems: Subsystem[] = [
   history,
   organisation,
   vouchers,
+  advances,
   capital,
   taxes,
   masters,

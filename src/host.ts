@@ -25,6 +25,7 @@ import { parcel } from './toolkit/host/parcel.ts'
 import { openUnfinished } from './toolkit/host/unfinished.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
 import { installTimes } from './toolkit/rules/times.ts'
+import { vouchersWork } from './vouchers/host/work.ts'
 
 type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'desktop' | 'printers'> & {
   cloudBase: string
@@ -57,6 +58,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...billingWork(unfinished),
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished),
+      ...vouchersWork(unfinished),
       ...printWork(host, documents, docStamp),
       ...stockWork(host, documents),
       ...statementsWork(host),

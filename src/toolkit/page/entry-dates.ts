@@ -16,6 +16,15 @@ export async function installEntryDates() {
     if (target instanceof HTMLInputElement && ids.includes(target.id)) before = target.value
   })
 
+  // Seen before the box's own handlers: they get the day that counts.
+  const noLater = ({ target: box }: Event) => {
+    const day = today(new Date())
+    if (!(box instanceof HTMLInputElement) || !ids.includes(box.id) || !('untilToday' in box.dataset) || box.value <= day) return
+    write(box, day)
+    void ui.alert('Future Date Not Allowed', 'You cannot select a future date.')
+  }
+  document.addEventListener('blur', noLater, true)
+
   const active = await ask('getActiveFy')
   if (!isDay(active?.from_dt) || !isDay(active.to_dt)) return
   const { fy, from_dt: from, to_dt: to } = active

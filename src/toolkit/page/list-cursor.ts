@@ -22,7 +22,7 @@ export interface ListCursorOptions<Row> {
 
 export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, search, open }: ListCursorOptions<Row>) {
   let onButtons = false
-  const rows = () => [...list.body.querySelectorAll<HTMLElement>('tr[data-rk]')]
+  const rows = () => [...list.body.querySelectorAll<HTMLElement>('tr[data-place]')]
   const current = () => list.body.querySelector<HTMLElement>('tr.current')
   const buttons = () => [...(current()?.querySelectorAll<HTMLElement>('button:not([disabled])') ?? [])]
 
@@ -41,15 +41,41 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     button.focus({ preventScroll: true })
   }
 
+  const keyOf = (row: HTMLElement | null | undefined) => row?.dataset.fold
+
+  /** Opens a group that is closed, and marks its first record. */
+  function enter(key: string) {
+    const head = list.fold(key)!
+    mark(head.ariaExpanded === 'true' ? list.beside(head, 1) : head)
+  }
+
+  /** From a group's last record on to the first of the next group, and back. */
+  function leaveGroup(head: HTMLElement, by: number) {
+    const own = keyOf(head)!
+    const next = keyOf(by > 0 ? head : list.beside(head, -1))
+    if (next === undefined) return mark(head)
+    enter(next)
+    if (by < 0) mark(list.beside(list.body.querySelector<HTMLElement>(`[data-fold="${CSS.escape(own)}"]`)!, -1))
+  }
+
   function step(by: number) {
     const now = current()
     if (!now) return mark(rows()[0])
     const next = list.beside(now, by)
+    if (next && keyOf(next) !== undefined && keyOf(now) === undefined && list.searched() === '') return leaveGroup(next, Math.sign(by))
     if (next) return mark(next)
     const out = by > 0 ? past : leave
     if (!out) return
     mark(undefined)
     out()
+  }
+
+  /** From a record to the head of its group. */
+  function toHead() {
+    let head: Element | null | undefined = current()
+    while (head && !head.matches('[data-fold]')) head = head.previousElementSibling
+    if (!head || head === current()) return false
+    mark(head as HTMLElement)
   }
 
   const keys: Record<string, () => unknown> = {
@@ -64,13 +90,15 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
       markButton(onButtons ? all[(all.findIndex(button => button.classList.contains('current')) + 1) % all.length] : all[0])
     },
     ArrowLeft() {
-      if (!onButtons) return
+      if (!onButtons) return toHead()
       const all = buttons()
       const now = all.findIndex(button => button.classList.contains('current'))
       now > 0 ? markButton(all[now - 1]) : mark(current() ?? undefined)
     },
     Enter() {
       if (!onButtons) {
+        const key = keyOf(current())
+        if (key !== undefined) return enter(key)
         const row = list.rowOf(current())
         if (row && list.off(row)) return
         return open && row ? void open.act(row) : markButton(buttons()[0])
@@ -80,7 +108,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
         ?.click()
     },
     Escape() {
-      if (!onButtons) return false
+      if (!onButtons) return toHead()
       mark(current() ?? undefined)
     },
   }

@@ -9,7 +9,7 @@
 import { type Column, cellAmount, circle, isFigure, type ListFile, rowText, rupees, shownCell } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { grouped } from '../rules/inr.ts'
-import { type Entry, isLine, type Line, narrowed, recordsBelow, recordsOf, type Sort, sorted } from '../rules/list-lines.ts'
+import { type Entry, isLine, type Line, narrowed, recordsBelow, recordsOf, type Sort, sorted, unfolded } from '../rules/list-lines.ts'
 import { nameSearch } from '../rules/names.ts'
 import { screenAt } from '../rules/screens.ts'
 import { createdLine, readCreated } from './created-lines.ts'
@@ -40,6 +40,8 @@ export interface ListTableOptions<Row> {
   /** Names a row's record, such as "party:12". */
   record: (row: Row) => string
   actions?: RowAction<Row>[]
+  /** What can be done with a group that folds, known by its key. */
+  groupActions?: RowAction<string>[]
   /** The actions stand behind one "⋮". */
   menu?: boolean
   /** What stands under "#", where it isn't the place in the list; false: there is no such column. */
@@ -77,7 +79,23 @@ const joining: ((list: AnyList) => void)[] = []
 export const whenListed = (join: (list: AnyList) => void) => void joining.push(join)
 
 export function listTable<Row>(options: ListTableOptions<Row>) {
-  const { into, title = '', bodyId, record, actions = [], menu = false, number, off = () => false, search, words, name, empty, grows = false, built } = options
+  const {
+    into,
+    title = '',
+    bodyId,
+    record,
+    actions = [],
+    menu = false,
+    number,
+    off = () => false,
+    search,
+    words,
+    name,
+    empty,
+    grows = false,
+    built,
+    groupActions = [],
+  } = options
   let columns = options.columns
   let entries: readonly Entry<Row>[] = []
   let records: readonly Row[] = []
@@ -90,10 +108,13 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** What search, filter and sort leave, and where its records stand, when there are lines between them. */
   let found: readonly Entry<Row>[] = []
   let unsorted = found
+  /** Of `found`, what groups that are closed don't hide; and the one that is open. */
+  let shown = found
+  let opened: string | undefined
   let numbers: number[] | undefined
   let count = 0
   let sums: Record<string, number> = {}
-  /** Of `found`, what stands on the page: from the first up to, not with, the end. */
+  /** Of `shown`, what stands on the page: from the first up to, not with, the end. */
   let first = 0
   let end = 0
   let created: Column<Row> | undefined
@@ -122,7 +143,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** Columns before those of the list. */
   const before = number === false ? 0 : 1
   const shownColumns = () => columns.filter(({ fileOnly }) => !fileOnly)
-  const isLong = () => grows || narrowing !== undefined || sort !== undefined
+  const folds = () => found.some(entry => isLine(entry) && entry.key !== undefined)
+  const isLong = () => grows || narrowing !== undefined || sort !== undefined || folds()
   const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest'].filter(Boolean).join(' ')
 
   /** What a head says under the mouse, and how it sorts. */
@@ -200,7 +222,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   /** The text reaches up to the first column that has something. */
   function lineRow(line: Line<Row>, place: number) {
-    const cells = line.cells(line.kind === 'head' ? recordsBelow(found, place) : [])
+    const { key } = line
+    const cells = line.cells(line.kind === 'head' ? recordsBelow(found, found.indexOf(line)) : [])
     const shown = shownColumns()
     const filled = shown.findIndex(({ name }) => name in cells)
     const from = filled < 0 ? shown.length : filled
@@ -208,10 +231,19 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       const value = cells[column.name]
       return typeof value === 'number' ? (column.kind === 'amount' ? rupees(value) : grouped(value)) : value
     }
-    return html`<tr class="line ${line.kind} depth-${line.depth}"><td colspan="${from + before}">${line.text}</td>${shown
+    const folding = key !== undefined && html` data-fold="${key}" data-place="${place}" aria-expanded="${isOpen(key) ? 'true' : 'false'}"`
+    return html`<tr class="line ${line.kind} depth-${line.depth}"${folding}><td colspan="${from + before}">${line.text}</td>${shown
       .slice(from)
-      .map(column => html`<td class="${side(column)}">${figure(column)}</td>`)}${actions.length > 0 && html`<td></td>`}</tr>`
+      .map(
+        column => html`<td class="${side(column)}">${figure(column)}</td>`,
+      )}${actions.length > 0 && html`<td class="row-actions">${key !== undefined && groupButtons(key)}</td>`}</tr>`
   }
+  const groupButtons = (key: string) =>
+    html`${groupActions
+      .filter(({ when }) => when?.(key) ?? true)
+      .map(
+        ({ name, label }) => html`<button type="button" tabindex="-1" class="btn btn-row" data-action="${name}">${label}</button>`,
+      )}<i class="bi bi-chevron-down fold"></i>`
 
   /** Tells when the records on the page were made, once that is known. */
   async function tellCreated() {
@@ -231,29 +263,29 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** Puts so many more rows below those on the page. */
   function build(many: number) {
     const from = end
-    end = Math.min(from + many, found.length)
+    end = Math.min(from + many, shown.length)
     created = createdAt()
     nearEnd.disconnect()
     body.querySelector('.more')?.remove()
     body.insertAdjacentHTML(
       'beforeend',
-      html`${found.slice(from, end).map((entry, index) => (isLine(entry) ? lineRow(entry, from + index) : recordRow(entry, from + index)))}`.text,
+      html`${shown.slice(from, end).map((entry, index) => (isLine(entry) ? lineRow(entry, from + index) : recordRow(entry, from + index)))}`.text,
     )
     built?.([...body.querySelectorAll<HTMLElement>('[data-place]')].filter(row => Number(row.dataset.place) >= from))
     void tellCreated()
-    if (isLong() && end < found.length) {
+    if (isLong() && end < shown.length) {
       body.insertAdjacentHTML('beforeend', '<tr class="more"><td colspan="99">Loading more…</td></tr>')
       nearEnd.observe(body.lastElementChild!)
     }
   }
 
-  const pageSize = () => (isLong() ? Math.max(1, found.length) : rowsAPage)
+  const pageSize = () => (isLong() ? Math.max(1, shown.length) : rowsAPage)
 
-  /** Draws the page on which this entry of `found` stands. Behind another tab a list waits until it is opened. */
+  /** Draws the page on which this entry of `shown` stands. Behind another tab a list waits until it is opened. */
   function draw(place = first) {
     for (const tell of told) tell()
     if (into.hidden) return void (body.innerHTML = '')
-    const pages = Math.max(1, Math.ceil(found.length / pageSize()))
+    const pages = Math.max(1, Math.ceil(shown.length / pageSize()))
     const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
     first = end = page * pageSize()
     sheet.classList.toggle('grows', isLong())
@@ -275,7 +307,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       count > 0 &&
       (isLong()
         ? summed >= 0 && entries
-        : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(found[first]!))} to ${numberAt(end - 1)} of ${entries}`)
+        : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(shown[first]!))} to ${numberAt(end - 1)} of ${entries}`)
     foot.innerHTML =
       !showing && summed < 0
         ? ''
@@ -311,9 +343,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     }
     if (narrowing) found = narrowed(found, narrowing.stays)
     unsorted = found
-    count = 0
-    numbers = found.some(isLine) ? found.map(entry => (isLine(entry) ? count : ++count)) : undefined
-    if (!numbers) count = found.length
+    count = recordsOf(found).length
     sumUp()
     arrange(place)
   }
@@ -321,26 +351,54 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   function arrange(place = 0) {
     const by = sort && columns.find(({ name }) => name === sort!.column)
     found = by ? sorted(unsorted, by, sort!.down) : unsorted
+    unfold()
     draw(place)
   }
 
-  /** The page's row for a record at a place of `found`; turns the page, or builds on, when it isn't there yet. */
+  /** What is looked for shows in every group. */
+  const isOpen = (key: string) => key === opened || narrowing !== undefined || Boolean(search?.value.trim())
+  /** Groups count for themselves. */
+  function unfold() {
+    shown = folds() ? unfolded(found, isOpen) : found
+    let last = 0
+    numbers = shown.some(isLine) ? shown.map(entry => (isLine(entry) ? (last = entry.key === undefined ? last : 0) : ++last)) : undefined
+  }
+
+  /** Opens a group in place of the open one, or closes it. Answers its head on the page. */
+  function fold(key: string) {
+    opened = key === opened ? undefined : key
+    unfold()
+    redraw()
+    return rowAt(shown.findIndex(entry => isLine(entry) && entry.key === key))
+  }
+
+  /** Draws as many rows as there were, at the same place. */
+  function redraw() {
+    const before = end
+    const { scrollTop } = scroll
+    draw(first)
+    if (isLong() && before > end) build(before - end)
+    scroll.scrollTop = scrollTop
+  }
+
+  /** The page's row for an entry at a place of `shown`; turns the page, or builds on, when it isn't there yet. */
   function rowAt(place: number) {
-    if (place < 0 || place >= found.length) return
+    if (place < 0 || place >= shown.length) return
     if (isLong() && place >= end) build(place + rowsAtOnce - end)
     else if (place < first || place >= end) draw(place)
     return the(`[data-place="${place}"]`, body)
   }
 
-  /** So many records further down, or up when `by` is below 0; the last one there is. */
+  /** So many records or groups further down, or up when `by` is below 0; the last one there is. */
   function beside(row: HTMLElement, by: number) {
     const step = Math.sign(by)
     let place = Number(row.dataset.place)
     let reached: number | undefined
     for (let left = Math.abs(by); left > 0; ) {
       place += step
-      if (place < 0 || place >= found.length) break
-      if (isLine(found[place]!)) continue
+      const entry = shown[place]
+      if (!entry) break
+      if (isLine(entry) && entry.key === undefined) continue
       reached = place
       left--
     }
@@ -367,11 +425,13 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       arrange()
     })
   const rowOf = (element: Element | null): Row | undefined => {
-    const row = element?.closest<HTMLElement>('tr[data-place]')
-    return row ? (found[Number(row.dataset.place)] as Row) : undefined
+    const row = element?.closest<HTMLElement>('tr[data-rk]')
+    return row ? (shown[Number(row.dataset.place)] as Row) : undefined
   }
   body.addEventListener('click', event => {
     const button = (event.target as Element).closest<HTMLButtonElement>('[data-action], .row-more')
+    const key = (event.target as Element).closest<HTMLElement>('[data-fold]')?.dataset.fold
+    if (key !== undefined) return void (button ? groupActions.find(({ name }) => name === button.dataset.action)?.act(key) : fold(key))
     const row = rowOf(button)
     if (!button || !row) return
     if (button.matches('.row-more')) rowMenu(button, actions, row)
@@ -451,11 +511,17 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     /** Tells whenever other records are left. */
     whenDrawn: (tell: () => unknown) => void told.push(tell),
     beside,
+    fold,
     /** Draws the rows as they are, for a list that was hidden. */
     draw,
     holds: (rk: string) => found.some(entry => !isLine(entry) && record(entry) === rk),
     /** Turns to the page that holds the record, and answers its row on the page. */
-    reveal: (rk: string) => rowAt(found.findIndex(entry => !isLine(entry) && record(entry) === rk)),
+    reveal(rk: string) {
+      const isIt = (entry: Entry<Row>) => !isLine(entry) && record(entry) === rk
+      const head = found.slice(0, found.findIndex(isIt) + 1).findLast((entry): entry is Line<Row> => isLine(entry) && entry.key !== undefined)
+      if (head && !isOpen(head.key!)) fold(head.key!)
+      return rowAt(shown.findIndex(isIt))
+    },
   }
   if (title) for (const join of joining) join(list)
   return list

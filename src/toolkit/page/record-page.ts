@@ -8,6 +8,7 @@ import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
 import { once } from './once.ts'
+import type { Entry } from '../rules/list-lines.ts'
 import type { Fault } from './record-form.ts'
 import { dropTypedAhead } from './type-ahead.ts'
 import { ui } from './ui.ts'
@@ -39,7 +40,11 @@ export interface ListPane<R> {
   holds?: (record: R) => boolean
   /** The workbook that its Excel button makes. */
   file?: ListTableOptions<R>['file']
+  /** Boxes that say what it lists, at the end of the first line. */
+  boxes?: Markup
 }
+
+type Doing = 'edit' | 'delete'
 
 interface Texts {
   create: string
@@ -50,6 +55,8 @@ interface Texts {
   empty: string
   notSaved: string
   deleting: string
+  /** Said when a record that is to be edited is there no more. */
+  missing?: Fault
   /** Asked before a deletion. */
   delete: string
   deleted: string
@@ -58,27 +65,37 @@ interface Texts {
 }
 const usualTitles = { delete: 'Are you sure?', agree: 'Yes, delete it!', deleted: 'Deleted', notSaved: 'Not saved', notDeleted: 'Delete Failed' }
 
-export interface RecordPageOptions<R extends { id?: number | string }, Entry> {
+export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   title: string
   /** Of the form element, its pane and its buttons, where others look for them. */
   ids: { form: string; create: string; save: string; cancel: string }
   texts: Texts
-  form: Editor<R, Entry>
+  form: Editor<R, Saved>
+  /** Boxes of the form that stand at the end of the first line. */
+  boxes?: Markup
   /** Below the form. */
   more?: Markup
   lists: ListPane<R>[]
-  list: Omit<ListTableOptions<R>, 'into' | 'title' | 'tools' | 'file' | 'bodyId' | 'actions' | 'search' | 'empty'>
+  list: Omit<ListTableOptions<R>, 'into' | 'title' | 'tools' | 'file' | 'bodyId' | 'search' | 'empty'>
+  /** What a list shows of its records: groups with their heads. */
+  listed?: (records: readonly R[]) => readonly Entry<R>[]
   gate: Gate
   /** Reads the records; throws when they can't be read, and the lists stay as they were. */
   load: () => Promise<readonly R[]>
   /** Reads all of a record that the list shows in part; throws when it can't be read, and nothing is edited. */
   whole?: (listed: R) => Promise<R>
+  /** Reads one by its id, for lists of a period; nothing when it is gone. */
+  read?: (id: number) => Promise<R | null>
   /** Answers true, or the words of a refusal. */
-  save: (entry: Entry, isNew: boolean) => Promise<true | string>
+  save: (entry: Saved, isNew: boolean) => Promise<true | string>
+  /** After a save the form stays for the next one. */
+  staysInForm?: true
   /** What follows a save. False: the list, as usual. */
-  saved?: (entry: Entry, isNew: boolean) => unknown
-  /** Why a record must stay. An unanswered question stops the deletion. */
-  keep?: (record: R) => Promise<Fault | undefined>
+  saved?: (entry: Saved, isNew: boolean) => unknown
+  /** Why a record can't be changed or deleted, as its row tells already: said before the password is asked for. */
+  fixed?: (record: R, doing: Doing) => Fault | undefined
+  /** The same, where others must be asked. Without an answer it stays as it is. */
+  keep?: (record: R, doing: Doing) => Promise<Fault | undefined>
   /** What a deletion takes along, to be told before it. */
   loses?: (record: R) => Promise<Markup | undefined>
   /** Answers true, or the words of a refusal. */
@@ -89,17 +106,17 @@ export interface RecordPageOptions<R extends { id?: number | string }, Entry> {
 
 export type RecordPage<R extends { id?: number | string }> = ReturnType<typeof recordPage<R>>
 
-export function recordPage<R extends { id?: number | string }, Entry = R>(options: RecordPageOptions<R, Entry>) {
+export function recordPage<R extends { id?: number | string }, Saved = R>(options: RecordPageOptions<R, Saved>) {
   const { title, ids, texts, form, gate } = options
   const titles = { ...usualTitles, ...texts.titles }
   const tab = (pane: string, text: Markup) => html`<a class="tab" role="tab" href="#${pane}" data-pane="${pane}">${text}</a>`
   show(html`<div class="page-head"><h1 id="pageTitle">${title}</h1>
       <div class="tabs" role="tablist">${tab(ids.create, html`${texts.create}`)}${options.lists.map(({ pane, tab: text, tabId }) =>
         tab(pane, html`<span id="${tabId}">${text}</span> <span class="muted count"></span>`),
-      )}</div>
+      )}</div>${options.boxes && html`<div class="head-boxes" data-boxes="${ids.create}">${options.boxes}</div>`}
       ${options.lists.map(
-        ({ search }) =>
-          html`<input type="search" id="${search}" class="form-control list-search" placeholder="Search this list" autocomplete="off" hidden><span class="head-tools" hidden></span>`,
+        ({ search, pane, boxes }) =>
+          html`${boxes && html`<div class="head-boxes" data-boxes="${pane}" hidden>${boxes}</div>`}<input type="search" id="${search}" class="form-control list-search" placeholder="Search this list" autocomplete="off" hidden><span class="head-tools" hidden></span>`,
       )}</div>
     <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}</div>
       <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}"></button></div></form>${options.more}</section>
@@ -121,8 +138,9 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
       search,
       empty: texts.empty,
       actions: [
-        { name: 'edit', label: 'Edit', act: record => gate(() => edit(record)) },
-        { name: 'delete', label: 'Delete', look: 'danger', act: record => gate(() => remove(record)) },
+        { name: 'edit', label: 'Edit', act: record => free(record, 'edit', () => edit(record)) },
+        { name: 'delete', label: 'Delete', look: 'danger', act: record => free(record, 'delete', () => remove(record)) },
+        ...(options.list.actions ?? []),
       ],
     })
     const cursor = listCursor(list, { active: () => !section.hidden, leave: () => tab.focus() })
@@ -144,6 +162,11 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
     return { section, search, tools, tab, list, cursor, holds }
   })
   let editing: R | undefined
+  const tell = async (fault: Fault) => ui.alert(fault.title, fault.text, fault.icon)
+  function free(record: R, doing: Doing, act: () => unknown) {
+    const fault = options.fixed?.(record, doing)
+    return fault ? tell(fault) : gate(act)
+  }
 
   /** Opens the pane of a tab: the form's, or a list's, there at a record. */
   function open(pane: string, rk?: string) {
@@ -153,6 +176,7 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
       link.setAttribute('aria-selected', String(on))
       the(`#${link.dataset.pane}`).hidden = !on
     }
+    for (const boxes of document.querySelectorAll<HTMLElement>('[data-boxes]')) boxes.hidden = boxes.dataset.boxes !== pane
     for (const { section, search, tools, list } of panes) {
       search.hidden = tools.hidden = section.hidden
       list.draw()
@@ -177,7 +201,8 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
   }
 
   function showRecords(records: readonly R[]) {
-    for (const { list, holds } of panes) list.show(holds ? records.filter(holds) : records)
+    const { listed = records => records } = options
+    for (const { list, holds } of panes) list.show(listed(holds ? records.filter(holds) : records))
   }
 
   /** The records as they are now; nothing when they can't be read, which the user is told. */
@@ -194,7 +219,7 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
   }
 
   /** Nothing when the user was told what is wrong, or the save of an earlier press is still under way. */
-  const send = once(async (entry: Entry, isNew: boolean) => {
+  const send = once(async (entry: Saved, isNew: boolean) => {
     if (await form.approved(entry)) return ui.busy('Saving…', () => options.save(entry, isNew))
   })
 
@@ -210,6 +235,10 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
     if (options.saved && options.saved(entry, isNew) !== false) return
     const changed = editing && options.list.record(editing)
     begin()
+    if (options.staysInForm) {
+      void reload()
+      return openForm()
+    }
     await reload()
     openList(changed)
     dropTypedAhead()
@@ -218,14 +247,18 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
   /** Others may have changed the record since the list was read. */
   async function edit({ id }: { id?: number | string }) {
     const read = async () => {
+      if (options.read) return (await options.read(Number(id))) ?? undefined
       const records = await reload()
       const listed = records?.find(record => String(record.id) === String(id))
-      if (records && !listed) ui.toast('This record no longer exists', 'warning')
+      if (!records) return null
       return listed && options.whole ? options.whole(listed) : listed
     }
     try {
       const record = await ui.busy('Opening…', read)
-      if (!record) return
+      if (record === null) return
+      if (!record) return texts.missing ? await tell(texts.missing) : ui.toast('This record no longer exists', 'warning')
+      const fault = options.fixed?.(record, 'edit') ?? (await options.keep?.(record, 'edit'))
+      if (fault) return await tell(fault)
       openForm()
       begin(record)
     } catch (error) {
@@ -236,8 +269,8 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
 
   async function remove(record: R) {
     try {
-      const fault = await ui.busy(texts.deleting, async () => options.keep?.(record))
-      if (fault) return await ui.alert(fault.title, fault.text)
+      const fault = await ui.busy(texts.deleting, async () => options.keep?.(record, 'delete'))
+      if (fault) return await tell(fault)
       const text = (await options.loses?.(record)) ?? texts.delete
       if (!(await ui.ask({ title: titles.delete, text, yes: titles.agree, no: 'Cancel', loses: true }))) return
     } catch (error) {
@@ -301,10 +334,10 @@ export function recordPage<R extends { id?: number | string }, Entry = R>(option
     reload,
     openForm,
     openList,
-    /** Another screen may have named a record to edit in the address. */
-    async openNamed() {
+    /** Another screen may have named a record to edit in the address; it may have asked for the password, too. */
+    async openNamed(guard: Gate = gate) {
       const id = new URLSearchParams(location.search).get('edit')
-      if (id) await gate(() => edit({ id }))
+      if (id) await guard(() => edit({ id }))
     },
     edit,
     title(text: string) {

@@ -14,6 +14,8 @@ export class Line<Row = unknown> {
     /** A head may sum up the records below it that are on show. */
     readonly cells: (rows: readonly Row[]) => LineCells = () => ({}),
     readonly depth = 0,
+    /** The head of a group that folds is known by this. */
+    readonly key?: string,
   ) {}
 }
 export type Entry<Row> = Row | Line<Row>
@@ -21,6 +23,38 @@ export type Entry<Row> = Row | Line<Row>
 export const isLine = <Row>(entry: Entry<Row>): entry is Line<Row> => entry instanceof Line
 export const recordsOf = <Row>(entries: readonly Entry<Row>[]) =>
   entries.some(isLine) ? entries.filter((entry): entry is Row => !isLine(entry)) : (entries as readonly Row[])
+
+/** Puts records into groups that fold. Groups stand in the order of their first records, and records keep theirs. */
+export function grouped<Row>(
+  rows: readonly Row[],
+  keyOf: (row: Row) => string,
+  head: (key: string, rows: readonly Row[]) => Pick<Line<Row>, 'text' | 'cells'>,
+) {
+  const groups = new Map<string, Row[]>()
+  for (const row of rows) {
+    const key = keyOf(row)
+    const group = groups.get(key)
+    if (group) group.push(row)
+    else groups.set(key, [row])
+  }
+  const entries: Entry<Row>[] = []
+  for (const [key, group] of groups) {
+    const { text, cells } = head(key, group)
+    entries.push(new Line('head', text, cells, 0, key))
+    for (const row of group) entries.push(row)
+  }
+  return entries
+}
+
+/** What stands on the page of a list whose groups fold: of a closed one only its head. */
+export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: string) => boolean) {
+  let shows = true
+  return entries.filter(entry => {
+    if (!isLine(entry) || entry.key === undefined) return shows
+    shows = isOpen(entry.key)
+    return true
+  })
+}
 
 /** The records below a head: up to the next one that is no deeper. */
 export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number) {

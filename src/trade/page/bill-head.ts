@@ -1,8 +1,6 @@
 // The head of the bill: its number and its date, which decides what is in stock.
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
-import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
 import type { Bill } from './bill.ts'
@@ -18,11 +16,6 @@ export function showHead(bill: Bill) {
   follow(bill, '#invoiceDate', { read: now => now.date })
   const box = the<HTMLInputElement>('#invoiceDate')
   const settled = () => {
-    const day = today(new Date())
-    if (bill.side.latestDay === 'today' && box.value > day) {
-      box.value = day
-      void ui.alert('Future Date Not Allowed', 'You cannot select a future date.')
-    }
     if (box.value !== bill.now.date) bill.change({ date: box.value })
   }
   // A date that is typed passes through others; it counts when the box is left. A pick counts at once.

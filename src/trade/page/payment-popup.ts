@@ -18,7 +18,8 @@ import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Received } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails, OpenAdvance } from '../operations.ts'
 import type { Money } from '../rules/money.ts'
-import { extraOf, moneySplit, receivedIn, type Split, spendExcess, typedBefore } from '../rules/money-split.ts'
+import { extraOf, moneySplit, receivedIn, type Split, spendExcess, type Typed, typedBefore } from '../rules/money-split.ts'
+import { moneyBoxes } from './money-boxes.ts'
 import { type Advances, advanceSection, showAdvances } from './payment-advances.ts'
 
 /** What is to be paid. */
@@ -64,25 +65,13 @@ export interface Finish {
   next(due: Due): unknown
 }
 
-export type Way = 'cash' | 'bank' | 'credit'
-const ways: Record<Way, { name: string; box: string; key: string }> = {
-  cash: { name: 'Cash', box: 'cashInput', key: 'Ctrl+D' },
-  bank: { name: 'Bank', box: 'bankInput1', key: 'Ctrl+F' },
-  credit: { name: 'Credit', box: 'creditInput', key: 'Ctrl+J' },
-}
-const names = Object.keys(ways) as Way[]
-
-const column = (way: Way) => html`<div class="pay-way" id="${way}Way">
-  <div><label for="${ways[way].box}">${ways[way].name}</label><input type="checkbox" class="form-check-input" id="${way}Check" aria-label="All by ${ways[way].name}" tabindex="-1"></div>
-  <input class="form-control amount" id="${ways[way].box}" inputmode="decimal" autocomplete="off" data-allow-blank>
-  <button type="button" class="pay-fill" data-pay-fill="${way}" tabindex="-1">Whole amount <b>${ways[way].key}</b></button>
-  <div class="pay-before" id="${way}Before" hidden></div></div>`
+const boxes = moneyBoxes({ cash: 'cashInput', bank: 'bankInput1', credit: 'creditInput' })
 
 const markup = html`<div class="modal pay" id="accountingModal" tabindex="-1" data-saves-page aria-labelledby="payTitle"><div class="modal-dialog"><div class="modal-content">
   <div class="pay-head"><div><h5 class="modal-title" id="payTitle"></h5><span class="muted" id="payNumber"></span></div>
     <div class="amount"><span class="pay-total">₹ <span id="payTotal"></span></span><span class="badge-soft" id="appliedAdvance" hidden></span></div></div>
   <div class="modal-body">
-    <div class="pay-ways">${names.map(column)}</div>
+    ${boxes.markup}
     <div class="pay-second"><div><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>${advanceSection}</div>
     <div class="pay-notes" aria-live="polite"><div id="oldBalance" hidden></div><div id="extraAdvance" hidden></div></div>
   </div>
@@ -97,8 +86,6 @@ export type PaymentPopup = ReturnType<typeof paymentPopup>
 export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...profile }: PaymentProfile) {
   the('#page').insertAdjacentHTML('beforeend', markup.text)
   const modal = the('#accountingModal')
-  const boxes = Object.fromEntries(names.map(way => [way, the<HTMLInputElement>(`#${ways[way].box}`)])) as Record<Way, HTMLInputElement>
-  const ticks = Object.fromEntries(names.map(way => [way, the<HTMLInputElement>(`#${way}Check`)])) as Record<Way, HTMLInputElement>
   const bank = the<HTMLSelectElement>('#bankDropdown')
   const banks = fillBanks(bank)
   let due: Due | undefined
@@ -106,8 +93,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
   let owed = 0
   let debt = Promise.resolve(0)
 
-  const amountIn = (way: Way) => Number(boxes[way].value) || 0
-  const typed = () => ({ cash: amountIn('cash'), bank: amountIn('bank'), credit: amountIn('credit') })
+  const { amount: amountIn, typed } = boxes
   const total = () => due?.total ?? 0
   const hasCredit = () => !isWalkIn(due?.party ?? null)
   /** What is left to pay once the advance is used. */
@@ -118,7 +104,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
   const advances = showAdvances({ boxes: advanceBoxes, automatic: autoAdvance, needed: open, changed: () => fillCredit() })
 
   function fillCredit() {
-    if (hasCredit()) boxes.credit.value = Math.max(open() - advances.now.applied, 0).toFixed(2)
+    if (hasCredit()) boxes.box('credit').value = Math.max(open() - advances.now.applied, 0).toFixed(2)
     showNotes()
   }
 
@@ -138,24 +124,20 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
     ).text
     the('#extraAdvance').hidden = advance <= 0.001
     the('#extraAdvance').innerHTML = words.beyond(advance).text
-    the('.pay-ways', modal).classList.toggle(
-      'by-tick',
-      names.every(way => boxes[way].value === ''),
-    )
+    boxes.showTicks()
   }
 
   /** A walk-in customer has no account to leave anything on. */
   function updateCreditOptionVisibility() {
     the('#creditWay').hidden = !hasCredit()
     if (hasCredit()) return
-    ticks.credit.checked = false
-    boxes.credit.value = '0'
+    boxes.box('credit').value = '0'
   }
 
   function showBefore({ old_det, linkedAdvance, settlementAmount }: Partial<OldInvoiceDetails>) {
     const received = (part: keyof Received) => [old_det, linkedAdvance, settlementAmount].reduce((sum, from) => sum + (from?.[part] ?? 0), 0)
     const before = { cash: received('in_cash'), bank: received('in_bank'), credit: old_det?.in_credit ?? 0 }
-    for (const way of names) {
+    for (const way of boxes.names) {
       the(`#${way}Before`).hidden = !old_det
       the(`#${way}Before`).textContent = `Previously: ₹ ${before[way].toFixed(2)}`
     }
@@ -165,47 +147,34 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
   function resetAccountingFields() {
     const isChanged = Boolean(due?.old?.acc_id)
     const before = staysTyped && due?.old ? typedBefore(due.old) : undefined
-    boxes.cash.value = before ? before.cash.toFixed(2) : isChanged || hasCredit() ? '0' : total().toFixed(2)
-    boxes.bank.value = before ? before.bank.toFixed(2) : '0'
-    boxes.credit.value = before ? before.credit.toFixed(2) : isChanged || !hasCredit() ? '0' : Math.max(total() - advances.now.applied, 0).toFixed(2)
-    for (const way of names) ticks[way].checked = false
+    boxes.box('cash').value = before ? before.cash.toFixed(2) : isChanged || hasCredit() ? '0' : total().toFixed(2)
+    boxes.box('bank').value = before ? before.bank.toFixed(2) : '0'
+    boxes.box('credit').value = before ? before.credit.toFixed(2) : isChanged || !hasCredit() ? '0' : Math.max(total() - advances.now.applied, 0).toFixed(2)
+    boxes.tick()
     updateCreditOptionVisibility()
   }
 
   // ---- entering
 
   /** The whole total by one way. What is paid in full needs no advance; on credit stays what the advance leaves. */
-  function setFullAmountToField(chosen: Way) {
+  function setFullAmountToField(chosen: keyof Typed) {
     if (chosen !== 'credit') advances.release()
-    for (const way of names) {
-      boxes[way].value = way === chosen ? needed().toFixed(2) : '0'
-      ticks[way].checked = way === chosen
-    }
+    for (const way of boxes.names) boxes.box(way).value = way === chosen ? needed().toFixed(2) : '0'
+    boxes.tick(chosen)
     showNotes()
-  }
-
-  function fill(way: Way) {
-    if (way === 'credit' && !hasCredit()) return
-    setFullAmountToField(way)
-    focusQuietly(boxes[way])
-    boxes[way].select()
   }
 
   /** Until the user types there, the cash of a walk-in bill is what the bank didn't get. */
   let cashTyped = false
   for (const way of ['cash', 'bank'] as const)
-    boxes[way].addEventListener('input', () => {
+    boxes.box(way).addEventListener('input', () => {
       cashTyped ||= way === 'cash'
-      if (!hasCredit() && !cashTyped) boxes.cash.value = Math.max(total() - amountIn('bank'), 0).toFixed(2)
+      if (!hasCredit() && !cashTyped) boxes.box('cash').value = Math.max(total() - amountIn('bank'), 0).toFixed(2)
       advances.cover()
-      if (names.some(name => boxes[name].value !== '')) fillCredit()
-      else showNotes()
+      if (boxes.isEmpty()) showNotes()
+      else fillCredit()
     })
-  boxes.credit.addEventListener('input', showNotes)
-  modal.addEventListener('click', ({ target }) => {
-    const way = (target as Element).closest<HTMLElement>('[data-pay-fill]')?.dataset.payFill
-    if (way) fill(way as Way)
-  })
+  boxes.box('credit').addEventListener('input', showNotes)
 
   // ---- saving
 
@@ -217,9 +186,9 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
   /** The split as it was typed, or the whole amount by the way that is ticked. Nothing when it doesn't fit; the user knows why. */
   async function settled() {
     const due = needed()
-    const ticked = names.filter(way => ticks[way].checked)
+    const ticked = boxes.ticked()
     let parts = typed()
-    if (names.every(way => boxes[way].value.trim() === '')) {
+    if (boxes.isEmpty()) {
       if (ticked.length === 0) return refuse('Select Payment!', 'Please select at least one option')
       if (ticked.length > 1) return refuse('Invalid Selection', 'Please select only ONE option', 'error')
       parts = { cash: 0, bank: 0, credit: 0, [ticked[0]!]: due }
@@ -295,7 +264,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
 
   saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true))
   focusFlow('#accountingModal', [{ at: 'input', Enter: along('#cashInput, #bankInput1, #creditInput, .btn-primary') }])
-  addKeys(names.map(way => ({ key: ways[way].key, layer: 'payment' as const, label: `All ${ways[way].name}`, when: isUsed, act: () => fill(way) })))
+  boxes.placed({ isUsed, fill: way => (way === 'credit' && !hasCredit() ? false : setFullAmountToField(way)) })
 
   function readDebt() {
     const now = due!

@@ -1,5 +1,5 @@
 // How a document is paid: in cash, by bank, on credit, out of advances. Amounts are rupees.
-import { compareMoney, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
 import { less, type Received, take } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails } from '../operations.ts'
 
@@ -7,12 +7,11 @@ export interface Split extends Received {
   in_credit: number
 }
 
-/** What stands in the boxes of a payment. */
-export interface Typed {
-  cash: number
-  bank: number
-  credit: number
-}
+/** The boxes of a payment. */
+export type Way = 'cash' | 'bank' | 'credit' | 'provision'
+
+/** What stands in those of a bill's payment. */
+export type Typed = Record<'cash' | 'bank' | 'credit', number>
 
 export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
 export const receivedIn = ({ in_cash, in_bank }: Received) => toPaise(in_cash + in_bank)
@@ -81,4 +80,40 @@ export function coverByAdvance(left: readonly number[], needed: number, applied:
 export function useAdvance(parts: readonly number[], at: number, amount: number, left: readonly number[], needed: number) {
   const used = parts.with(at, toPaise(Math.min(Math.max(amount, 0), left[at]!)))
   return compareMoney(sumOf(used), needed) > 0 ? used.with(at, 0) : used
+}
+
+// ---- boxes that make up a sum among themselves
+
+/** Which box takes what the others leave when the user types in one, and how it is rounded. */
+interface Rest {
+  takes: (typed: Way, parts: Parts) => Way
+  rounded: (amount: number) => number
+  /** Typed in while the others are empty, a box stands alone. */
+  alone: boolean
+  /** A box holds no more than the others leave. */
+  cuts: boolean
+}
+export type Parts = Partial<Record<Way, number>>
+
+/** A row for each form. */
+export const rests = {
+  advance: { takes: typed => (typed === 'cash' ? 'bank' : 'cash'), rounded: toPaise, alone: true, cuts: false },
+  expense: { takes: typed => (typed === 'credit' ? 'cash' : 'credit'), rounded: toRupee, alone: true, cuts: true },
+  income: {
+    takes: (typed, { bank = 0 }) => (typed !== 'credit' ? 'credit' : bank > 0 ? 'bank' : 'cash'),
+    rounded: toRupee,
+    alone: false,
+    cuts: true,
+  },
+} satisfies Record<string, Rest>
+
+/** What the boxes hold once one was typed in. `isCut`: it was more than is to be paid. */
+export function withRest({ takes, rounded, alone, cuts }: Rest, typed: Way, parts: Parts, total: number): { parts: Parts; isCut: boolean } {
+  const others = (Object.keys(parts) as Way[]).filter(way => way !== typed)
+  if (alone && others.every(way => !parts[way])) return { parts, isCut: false }
+  const taker = takes(typed, parts)
+  const left = total - sumOf(others.map(way => (way === taker ? 0 : parts[way]!)))
+  const isCut = cuts && compareMoney(parts[typed]!, left) > 0
+  const own = isCut ? toPaise(Math.max(left, 0)) : parts[typed]!
+  return { parts: { ...parts, [typed]: own, [taker]: rounded(Math.max(left - own, 0)) }, isCut }
 }

@@ -1,0 +1,100 @@
+// Advances as their screen enters them, and whom they can be paid to.
+import { advanceKind, cancelAdvance, findAdvance, saveAdvance } from '../src/books/advances.ts'
+import type { Database } from '../src/books/database.ts'
+import { groups, heads } from '../src/books/heads.ts'
+import { splitOf } from '../src/books/money.ts'
+import { needOpenYear } from '../src/books/years.ts'
+import { Refusal } from '../src/toolkit/rules/operations.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+
+/** Until the payroll keeps them. */
+const employees = ['Ramesh Gowda', 'Lakshmi Bai', 'Imran Pasha'].map((emp_name, place) => ({ id: place + 1, emp_name, phone: `98450100${place + 10}` }))
+const employeeNames = employees.map(({ id, emp_name }) => `WHEN ${id} THEN '${emp_name}'`).join(' ')
+
+/** Whose an advance is: a party, an employee, or the expense that it is for. */
+const nameOf = `CASE WHEN a.adv_stat = 1 THEN a.adv_name WHEN a.per_sub_id = ${heads.employeeAdvance} THEN CASE a.cus_id ${employeeNames} END
+  ELSE (SELECT c.cus_name FROM cus_mas c WHERE c.id = a.cus_id) END`
+
+/** Heads and their further names that contain a text. The system books to some of its heads by itself: those are not offered. */
+export async function headsLike(db: Database, text: string) {
+  const own = Object.values(heads).filter(head => head <= heads.igst)
+  const like = `%${text.toLowerCase()}%`
+  const found = await db.query<{ id: number; name: string }>(
+    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN (${own}, 8) AND acc_map_id IN (${groups.directExpenses}, ${groups.indirectExpenses})
+     AND LOWER(p_name) LIKE ? ORDER BY p_name`,
+    like,
+  )
+  const further = await db.query<{ id: number; name: string; per_id: number }>(
+    'SELECT id, per_sub_name AS name, per_id FROM per_sub WHERE del_flag = 0 AND LOWER(per_sub_name) LIKE ? ORDER BY per_sub_name',
+    like,
+  )
+  return [...found.map(row => ({ ...row, type: 'mas' })), ...further.map(row => ({ ...row, type: 'sub' }))]
+}
+
+/** What a bill, a receipt or a journal has made changes with it alone, and what is used stays as it is. */
+async function needFree(db: Database, id: number, doing: 'changed' | 'deleted') {
+  const advance = await findAdvance(db, id)
+  const [{ inv_id, group_id, opening }] = (await db.query('SELECT inv_id, group_id, opening FROM adv_pay WHERE id = ?', id)) as [Request]
+  if (inv_id || group_id) throw new Refusal(`This advance belongs to ${inv_id ? 'a bill' : 'a receipt'} and is ${doing} there`)
+  if (opening) throw new Refusal(`This advance is an opening balance and is ${doing} with its party`)
+  if (advance.adv_amt - advance.rem_adv_amt >= 0.01) throw new Refusal(`This advance has already been used, so it can't be ${doing}`)
+  return advance
+}
+
+async function store(db: Database, user: number, { id, emp_id, adv_amt, ...sent }: Request) {
+  const { adv_date, per_sub_id, cus_id, adv_name = '', adv_stat, description, in_cash, in_bank, org_bank_id, bank_ref_no } = sent
+  if (!Number(cus_id)) throw new Refusal('Whose advance is this?')
+  await needOpenYear(db, adv_date)
+  const advance = { adv_date, per_sub_id: Number(per_sub_id), cus_id: Number(cus_id), adv_name, adv_stat: Number(adv_stat) || 0, description }
+  const saved = await saveAdvance(db, id, { ...advance, in_cash, in_bank, org_bank_id: Number(org_bank_id) || 0, bank_ref_no })
+  await db.update('adv_pay', { id: saved }, { emp_id: Number(emp_id) || 0, ...(!id && { created_usr: user }) })
+  return saved
+}
+
+export const advances: Subsystem = {
+  tables: {},
+  async seed() {},
+
+  answers: {
+    getEmployees: () => done(employees),
+    getCustomersadvance_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND cus_cat = 0 AND id <> 1000 ORDER BY cus_name')),
+    async searchParticularadv_desk({ text }, { db }) {
+      const typed = String(text ?? '')
+      if (typed.trim() === '') return done([])
+      const suppliers = await db.query<{ id: number; name: string }>(
+        'SELECT id, cus_name AS name FROM cus_mas WHERE del_flag = 0 AND cus_cat = 1 AND LOWER(cus_name) LIKE ? ORDER BY cus_name',
+        `%${typed.toLowerCase()}%`,
+      )
+      return done([...(await headsLike(db, typed)), ...suppliers.map(row => ({ ...row, type: 'customer' }))])
+    },
+    getAdvances_desk: async ({ per_sub_id }, { db }) =>
+      done(
+        await db.query(
+          `SELECT a.id, a.adv_date, a.adv_amt, a.rem_adv_amt, a.description, a.per_sub_id, a.adv_name, a.adv_stat, ${nameOf} AS name
+           FROM adv_pay a WHERE a.del_flag = 0 AND a.per_sub_id = ? ORDER BY a.adv_date DESC, a.id DESC`,
+          Number(per_sub_id),
+        ),
+      ),
+    async getAdvanceById_desk({ id }, { db }) {
+      const [advance] = await db.query<Request>('SELECT * FROM adv_pay WHERE id = ? AND del_flag = 0', Number(id))
+      return done(advance ? { ...advance, ...(await splitOf(db, advanceKind(advance as never), advance.id)) } : null)
+    },
+    /** The oldest that is still open towards a head. */
+    getAdvanceByName_desk: async ({ name }, { db }) =>
+      done((await db.query('SELECT * FROM adv_pay WHERE del_flag = 0 AND adv_stat = 1 AND adv_name = ? AND rem_adv_amt > 0 ORDER BY adv_date, id LIMIT 1', name))[0]),
+    addAdvanceFull_desk: async ({ data }, { db, user }) => done(undefined, { insertId: await store(db, user.id, { ...data, id: null }) }),
+    async updateAdvanceFull_desk({ data }, { db, user }) {
+      const { adv_date } = await needFree(db, Number(data.id), 'changed')
+      await needOpenYear(db, adv_date)
+      await store(db, user.id, data)
+      return done()
+    },
+    async deleteAdvance_desk({ id }, { db }) {
+      const { adv_date } = await needFree(db, Number(id), 'deleted')
+      await needOpenYear(db, adv_date)
+      await cancelAdvance(db, Number(id))
+      return done()
+    },
+  },
+}

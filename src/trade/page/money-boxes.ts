@@ -1,0 +1,70 @@
+// The boxes of a payment: what goes by cash, by bank, on credit or as a provision. Whoever has them gives each box its id; the keys that put the
+// whole amount into one box work while the boxes are in use.
+//
+//   const boxes = moneyBoxes({ cash: 'adv_cash', bank: 'adv_bank' })
+//   show(boxes.markup)
+//   boxes.placed({ isUsed: () => form.contains(document.activeElement), fill: way => … })
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Way } from '../rules/money-split.ts'
+import './money-boxes.css'
+
+const ways: Record<Way, { name: string; key?: string }> = {
+  cash: { name: 'Cash', key: 'Ctrl+D' },
+  bank: { name: 'Bank', key: 'Ctrl+F' },
+  credit: { name: 'Credit', key: 'Ctrl+J' },
+  provision: { name: 'Provision' },
+}
+
+interface Used<W extends Way> {
+  /** Whether the keys are for these boxes now. */
+  isUsed: () => boolean
+  /** Puts the whole amount into one box. False: there is nothing to put there. */
+  fill: (way: W) => unknown
+}
+
+export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Markup) {
+  const names = Object.keys(ids) as W[]
+  const box = (way: W) => the<HTMLInputElement>(`#${ids[way]}`)
+  const tick = (way: W) => the<HTMLInputElement>(`#${way}Check`)
+  const column = (way: W) => {
+    const { name, key } = ways[way]
+    return html`<div class="pay-way" id="${way}Way">
+      <div><label for="${ids[way]}">${name}</label><input type="checkbox" class="form-check-input" id="${way}Check" aria-label="All by ${name}" tabindex="-1"></div>
+      <input class="form-control amount" id="${ids[way]}" inputmode="decimal" autocomplete="off" data-allow-blank>
+      ${key && html`<button type="button" class="pay-fill" data-pay-fill="${way}" tabindex="-1">Whole amount <b>${key}</b></button>`}
+      <div class="pay-before" id="${way}Before" hidden></div></div>`
+  }
+  const isEmpty = () => names.every(way => box(way).value.trim() === '')
+
+  return {
+    names,
+    markup: html`<div class="pay-ways">${before}${names.map(column)}</div>`,
+    box,
+    amount: (way: W) => Number(box(way).value) || 0,
+    typed: () => Object.fromEntries(names.map(way => [way, Number(box(way).value) || 0])) as Record<W, number>,
+    isEmpty,
+    /** The ways that are ticked, which speak for empty boxes. */
+    ticked: () => names.filter(way => tick(way).checked),
+    tick(chosen?: W) {
+      for (const way of names) tick(way).checked = way === chosen
+    },
+    /** Ticks show only while every box is empty. */
+    showTicks: () => box(names[0]!).closest('.pay-ways')!.classList.toggle('by-tick', isEmpty()),
+    placed({ isUsed, fill }: Used<W>) {
+      const fillWhole = (way: W) => {
+        if (fill(way) === false) return false
+        focusQuietly(box(way))
+        box(way).select()
+      }
+      for (const way of names) {
+        const { name, key } = ways[way]
+        if (!key) continue
+        the(`[data-pay-fill=${way}]`, the(`#${way}Way`)).addEventListener('click', () => fillWhole(way))
+        addKeys([{ key, layer: 'payment', label: `All ${name}`, when: isUsed, act: () => fillWhole(way) }])
+      }
+    },
+  }
+}
