@@ -82,7 +82,11 @@ export const advances: Subsystem = {
     },
     /** The oldest that is still open towards a head. */
     getAdvanceByName_desk: async ({ name }, { db }) =>
-      done((await db.query('SELECT * FROM adv_pay WHERE del_flag = 0 AND adv_stat = 1 AND adv_name = ? AND rem_adv_amt > 0 ORDER BY adv_date, id LIMIT 1', name))[0]),
+      done(
+        (
+          await db.query('SELECT * FROM adv_pay WHERE del_flag = 0 AND adv_stat = 1 AND adv_name = ? AND rem_adv_amt > 0 ORDER BY adv_date, id LIMIT 1', name)
+        )[0],
+      ),
     addAdvanceFull_desk: async ({ data }, { db, user }) => done(undefined, { insertId: await store(db, user.id, { ...data, id: null }) }),
     async updateAdvanceFull_desk({ data }, { db, user }) {
       const { adv_date } = await needFree(db, Number(data.id), 'changed')

@@ -44,6 +44,8 @@ export interface Payee {
   id: number
   name: string
   type: 'customer' | 'mas' | 'sub'
+  /** The head of a further name. */
+  per_id?: number
 }
 
 export interface Employee {

@@ -66,7 +66,7 @@ const page = recordPage<Party>({
   load: () => must('getCustomers'),
   save: async (party, isNew) => (await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))) || '',
   keep: async ({ id }, doing) =>
-    (doing === 'delete' && (await ask('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Customer already mapped to accounts' } : undefined),
+    doing === 'delete' && (await ask('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Customer already mapped to accounts' } : undefined,
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The customer could not be deleted',
 })
 

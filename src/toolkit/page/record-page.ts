@@ -1,6 +1,7 @@
 // A master's screen: one tab with the form, and one or more with lists; saving, editing and deleting go the same way on all of them.
 import { html, type Markup } from '../rules/html.ts'
 import { grouped } from '../rules/inr.ts'
+import type { Entry } from '../rules/list-lines.ts'
 import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
@@ -8,7 +9,6 @@ import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
 import { once } from './once.ts'
-import type { Entry } from '../rules/list-lines.ts'
 import type { Fault } from './record-form.ts'
 import { dropTypedAhead } from './type-ahead.ts'
 import { ui } from './ui.ts'
@@ -122,7 +122,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}"></button></div></form>${options.more}</section>
     ${options.lists.map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`)
 
-  const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab')]
+  const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab[data-pane]')]
   const panes = options.lists.map(({ pane, search: searchId, body, holds, tab: tabText, file }) => {
     const section = the(`#${pane}`)
     const search = the<HTMLInputElement>(`#${searchId}`)

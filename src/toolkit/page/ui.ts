@@ -197,10 +197,13 @@ export async function settled() {
 const busy = <T>(title: string, work: () => Promise<T>) => unbroken(covered(title, work))
 async function covered<T>(title: string, work: () => Promise<T>): Promise<T> {
   const swal = await kit()
-  const closed = open(swal, { title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => swal.showLoading() })
+  let isOver = false // the kit tells a moment late that a box is open: by then another may stand there
+  const didOpen = () => isOver || swal.showLoading()
+  const closed = open(swal, { title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => void didOpen() })
   try {
     return await work()
   } finally {
+    isOver = true
     swal.close()
     await closed
   }

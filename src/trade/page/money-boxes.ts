@@ -18,7 +18,7 @@ const ways: Record<Way, { name: string; key?: string }> = {
   provision: { name: 'Provision' },
 }
 
-interface Used<W extends Way> {
+export interface Used<W extends Way> {
   /** Whether the keys are for these boxes now. */
   isUsed: () => boolean
   /** Puts the whole amount into one box. False: there is nothing to put there. */

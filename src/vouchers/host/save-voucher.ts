@@ -87,9 +87,7 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       return { success: false, title: 'Not changed', message: `This ${word} belongs to another financial year. Delete it there and enter it anew.` }
 
     const [held, holds] = [before ? holdings(heads, before) : {}, holdings(heads, voucher)]
-    const says = Object.fromEntries(
-      Object.keys({ ...held, ...holds }).map(head => [`head ${head}`, (holds[Number(head)] ?? 0) - (held[Number(head)] ?? 0)]),
-    )
+    const says = Object.fromEntries(Object.keys({ ...held, ...holds }).map(head => [`head ${head}`, (holds[Number(head)] ?? 0) - (held[Number(head)] ?? 0)]))
     const isWhole = owedOf(record, 'head').every(([, by]) => by === 0)
     record.change({ party, number: id ? `No. ${id}` : '', amount: kind.amount(voucher), own: { asked: voucher } })
     try {
@@ -97,7 +95,8 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
         const told = { mark: 'entry', was: textOf(before), is: textOf(voucher), says, needs: id ? undefined : kind.idIn }
         const reply: ApiReply = await write(`The ${word}`, id ? kind.update : kind.add, voucher, told)
         if (!id) record.change({ id: Number(reply[kind.idIn]) })
-        if (isWhole) for (const { per_id, diff, name } of headMoves(heads, voucher, before ?? undefined)) await moveHead(write, day(voucher), per_id, diff, name)
+        if (isWhole)
+          for (const { per_id, diff, name } of headMoves(heads, voucher, before ?? undefined)) await moveHead(write, day(voucher), per_id, diff, name)
       })
       if (!isWhole) await followed(cloud, record, voucher)
     } catch (error) {
@@ -106,7 +105,12 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
       if (error instanceof Unsure) return { success: false, title: 'No Answer', message: error.message, isThere: record.now.id !== null }
       const left = owedOf(record, 'head').flatMap(([head, by]) => (by === 0 ? [] : nameOf(head, voucher)))
       if (record.last('entry')?.fate !== 'stands' || left.length === 0) return { success: false, message: error.message }
-      return { success: false, title: 'Ledgers Not Moved', message: `The ${word} is saved, but not yet booked on: ${left.join(', ')}. Save it once more.`, isThere: true }
+      return {
+        success: false,
+        title: 'Ledgers Not Moved',
+        message: `The ${word} is saved, but not yet booked on: ${left.join(', ')}. Save it once more.`,
+        isThere: true,
+      }
     }
     const saved = record.now.id!
     record.end()

@@ -1,0 +1,62 @@
+// The page of every kind of dated entry: its form, and its list, whose days fold. A kind says how both look, what is fixed, and how it is saved.
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { type RecordPageOptions, recordPage } from '../../toolkit/page/record-page.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { grouped } from '../../toolkit/rules/list-lines.ts'
+import type { VoucherKind, Vouchers, VoucherToSave } from '../operations.ts'
+import '../../trade/page/trade.css'
+import './voucher.css'
+
+interface Listed {
+  id: number
+}
+
+export interface VoucherPageOptions<Row extends Listed, Entry> extends Omit<RecordPageOptions<Row, Entry>, 'gate' | 'boxes' | 'listed'> {
+  /** The id of its date box. */
+  date: string
+  /** Before the date. */
+  before?: Markup
+  dayOf: (row: Row) => string
+  amountOf: (row: Row) => number
+  /** The column under which the total of a day stands. */
+  totalAt: string
+}
+
+/** What a new entry is called until it has an id: the next try goes on with it. */
+let draft = crypto.randomUUID()
+
+export const dateBox = (id: string) => the<HTMLInputElement>(`#${id}`)
+export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
+
+export function voucherPage<Row extends Listed, Entry>({ date, before, dayOf, amountOf, totalAt, ...options }: VoucherPageOptions<Row, Entry>) {
+  const { form } = options.ids
+  const head = (_day: string, rows: readonly Row[]) => ({
+    text: html`${formatDisplayDate(dayOf(rows[0]!))} <span class="muted">${rows.length === 1 ? '1 entry' : `${rows.length} entries`}</span>`,
+    cells: (shown: readonly Row[]) => ({ [totalAt]: shown.reduce((sum, row) => sum + amountOf(row), 0) }),
+  })
+  const page = recordPage<Row, Entry>({
+    ...options,
+    gate: guardEditDelete,
+    filled(row) {
+      draft = crypto.randomUUID()
+      options.filled?.(row)
+    },
+    boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}" required data-until-today>`,
+    listed: rows => grouped(rows, row => dayOf(row).slice(0, 10), head),
+  })
+  focusFlow('.page-head', [{ at: `#${date}`, Enter: `#${form} .form-control` }])
+  return page
+}
+
+/** Saves a voucher with the ledger heads that it moves. True, or why it isn't done. */
+export async function saveVoucher<Kind extends VoucherKind>(voucher: { kind: Kind; voucher: Vouchers[Kind]; party: string }): Promise<true | string> {
+  const answer = await ask('saveVoucher', { ...voucher, draft } as VoucherToSave)
+  return answer.success || answer.message
+}
+
+export const saidSaved = (text: string) => ui.toast('Saved', 'success', text, 1200)

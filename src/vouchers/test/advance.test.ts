@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('an advance is entered, stands in the ledgers and the list of its day, is corrected and deleted', async () => {
+  const { page, cloud } = await openScreen('advance')
+  const db = cloud.books()
+  await page.waitForSelector('#cus_id option[value="1001"]')
+  const isShown = (text: string) => page.waitForFunction(wanted => document.querySelector('#list')!.textContent!.includes(wanted), {}, text)
+  const saved = async () =>
+    (
+      await db.query(
+        'SELECT a.adv_amt, d.in_cash, d.in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.del_flag = 0 WHERE a.del_flag = 0 ORDER BY a.id DESC LIMIT 1',
+      )
+    )[0]
+
+  await page.locator('[data-for=cus_id]').click()
+  await page.keyboard.type('gane')
+  await page.keyboard.press('Enter') // and on to the amount
+  await page.keyboard.type('1500')
+  await page.locator('#adv_cash').fill('1000')
+  await page.locator('#saveBtn').click()
+  await isShown('₹1,500.00')
+  expect(await saved()).toEqual({ adv_amt: 1500, in_cash: 1000, in_bank: 500 })
+  expect(await disagreements(db)).toEqual([])
+
+  await page.locator('#list [data-fold]').click()
+  await page.locator('#list [data-action=edit]').click()
+  await page.waitForFunction(() => document.querySelector('#saveBtn')!.textContent === 'Update Advance')
+  await page.locator('#adv_amt').fill('1200')
+  await page.locator('#saveBtn').click()
+  await isShown('₹1,200.00')
+  expect(await saved()).toEqual({ adv_amt: 1200, in_cash: 0, in_bank: 1200 })
+  expect(await disagreements(db)).toEqual([])
+
+  await page.locator('#list [data-action=delete]').click() // its day is still open
+  await page.locator('.swal2-confirm').click()
+  await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹1,200.00'))
+  expect(await disagreements(db)).toEqual([])
+})
