@@ -1,0 +1,77 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import { disagreements } from '../../books/agree.ts'
+import type { Host } from '../../core/host/host.ts'
+import { openUnfinished } from '../../toolkit/host/unfinished.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import type { SalePayment } from '../../trade/operations.ts'
+import { purchaseWork } from '../host/work.ts'
+import type { PurchaseToSave } from '../operations.ts'
+
+const day = today(new Date())
+const page = { tell: () => {} }
+
+async function openDesk() {
+  const { cloud, db, host } = await openTill()
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const [supplier] = await db.query<{ id: number; tax_type: number }>('SELECT id, tax_type FROM cus_mas WHERE cus_cat = 1 LIMIT 1')
+  const line = { prod_id: 1, qty: 4, free_qty: 0, price: 50, productDiscount: 0, discPercentage: 0, groupDiscount: 0, serial_num: '' }
+  const asked: PurchaseToSave = {
+    bill: {
+      ...{ invoiceId: null, customerId: supplier!.id, invNum: 'CUT/1', invDate: day, purchaseType: 0, gstPriceMode: 0 },
+      ...{ autoInvNum: false, uploaded_invoice_base64: null, stock: [{ prod_id: 1, qty: 4, amt: 50, date: day }] },
+      totals: { discount: 0, discountReason: '', spec_note: '', subtotal: 200, cgst: 0, sgst: 0, grandTotal: 200 },
+      items: [{ ...line, totalPrice: 200, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 }],
+    },
+    ...{ names: { 1: 'Rice' }, party: 'Supplier', draft: 'draft' },
+  }
+  const payment = (invoiceId: number): SalePayment => ({
+    ...{ invoiceId, number: 'CUT/1', date: day, cus_id: supplier!.id, taxType: supplier!.tax_type, salesType: 0, total: 200, cgst: 0, sgst: 0 },
+    ...{ split: { in_cash: 150, in_bank: 0, in_credit: 50 }, clears: { in_cash: 0, in_bank: 0 }, keeps: { in_cash: 0, in_bank: 0 } },
+    ...{ applied: 0, advances: [], org_bank_id: 1 },
+  })
+  /** Another one on the same folder is the same PC after a new start. */
+  const start = () => {
+    const session = { getSecureCode: () => 'NIVRA1', onChange: () => {} }
+    const unfinished = openUnfinished({ folder, session, cloud: { asNow: () => host, login: host.login }, tell: () => {} } as unknown as Host)
+    return { unfinished, ...purchaseWork(unfinished) }
+  }
+  const made = () => db.query("SELECT id FROM pur_order_mas WHERE inv_num = 'CUT/1' AND del_flag = 0")
+  return { cloud, db, asked, payment, start, made }
+}
+
+test.each(['generatepurchase_invoice_desk', 'saveStockRowpurchase_desk', 'insertpurchaseAccMas_desk', 'updatepurchasePerMasAmount_desk'])(
+  'a purchase whose %s got no answer is saved once, with all that belongs to it',
+  async endpoint => {
+    const { cloud, db, asked, payment, start, made } = await openDesk()
+    cloud.misbehave(endpoint, 'lost', 1)
+    let desk = start()
+    let saved = await desk.savePurchase(asked, page)
+    if (!saved.success) {
+      desk = start()
+      saved = await desk.savePurchase(asked, page)
+    }
+    if (!saved.success) throw new Error(saved.message)
+    let paid = await desk.savePurchasePayment(payment(saved.invoiceId), page)
+    if (!paid.success) paid = await start().savePurchasePayment(payment(saved.invoiceId), page)
+    expect([paid.success, (await made()).length]).toEqual([true, 1])
+    expect(await disagreements(db)).toEqual([])
+  },
+)
+
+test('what was cut off stands in the list; completed, it opens for its payment, and its stock comes along', async () => {
+  const { cloud, db, asked, payment, start, made } = await openDesk()
+  cloud.misbehave('generatepurchase_invoice_desk', 'lost', 1)
+  await start().savePurchase(asked, page)
+  const { unfinished, savePurchasePayment } = start()
+  const [left] = unfinished.list()
+  expect(left).toMatchObject({ screen: 'purchaseorder', party: 'Supplier', number: 'CUT/1', amount: 200 })
+  const [{ id }] = (await made()) as [{ id: number }]
+  expect(await unfinished.complete(left!.name)).toMatchObject({ success: true, opens: { edit: id, pay: 1 } })
+  await savePurchasePayment(payment(id), page)
+  expect([unfinished.list(), await disagreements(db)]).toEqual([[], []])
+})
