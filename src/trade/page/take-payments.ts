@@ -1,6 +1,7 @@
 // A bill is paid as soon as it is saved. What follows a payment stands behind the popup's buttons; printing, sharing and e-way bills add
 // theirs with `offer`, and whoever must know of a payment listens to `bill.paid`.
 
+import { askElsewhere } from '../../toolkit/page/ask-elsewhere.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -35,7 +36,10 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     })
     if (!answer.success) {
       const { title, message, asks, isOver, cleared } = answer
-      if (asks) return save(due, payment, await ui.ask({ title, text: message, yes: 'Yes, there too', no: 'No, only here' }))
+      if (asks) {
+        const isElsewhere = await askElsewhere(message)
+        return isElsewhere !== undefined && save(due, payment, isElsewhere)
+      }
       if (cleared) due.cleared = cleared
       await ui.alert(title, message, isOver ? 'info' : 'error')
       return isOver === true
