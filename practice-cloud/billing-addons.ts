@@ -3,7 +3,7 @@ import { adjacent, type Kind, type Listed } from '../src/billing-addons/rules/ad
 import type { BuyHistory } from '../src/billing-addons/rules/buy-history.ts'
 import type { Database } from '../src/books/database.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
-import { done, type Subsystem } from './answers.ts'
+import { done, refuse, type Subsystem } from './answers.ts'
 
 const documents: Record<Kind, string> = { sale: 'bill_mas', purchase: 'pur_order_mas' }
 const listed = (db: Database, kind: Kind) => db.query<{ id: number } & Listed>(`SELECT id, inv_num, inv_date, del_flag FROM ${documents[kind]}`)
@@ -93,6 +93,20 @@ export const billingAddons: Subsystem = {
         Number(exclude_bill_id),
       )
       return done(undefined, buyHistory(lines))
+    },
+    getWalkinContacts_desk: async (_request, { db }) =>
+      done(
+        await db.query(
+          `SELECT walkin_phone AS phone, walkin_name AS name, walkin_addr AS addr FROM bill_mas
+           WHERE cus_id = 1000 AND del_flag = 0 AND (walkin_phone <> '' OR walkin_name <> '') GROUP BY phone, name, addr ORDER BY MAX(id) DESC`,
+        ),
+      ),
+    async reassignWalkinInvoice_desk({ inv_id, new_cus_id }, { db }) {
+      const [bill] = await db.query<{ cus_id: number }>('SELECT cus_id FROM bill_mas WHERE id = ? AND del_flag = 0', Number(inv_id))
+      if (bill?.cus_id !== 1000) return refuse('Only a bill of the walk-in customer can be moved')
+      await db.update('bill_mas', { id: Number(inv_id) }, { cus_id: Number(new_cus_id) })
+      await db.update('acc_mas', { inv_id: Number(inv_id), cus_id: 1000 }, { cus_id: Number(new_cus_id) })
+      return done()
     },
     getInvoiceList_desk: async (_request, { db }) => done(await listed(db, 'sale')),
   },

@@ -1,10 +1,14 @@
-import { tradePage } from '../../trade/page/trade-page.ts'
+import { salesPage } from '../../billing/page/sales-page.ts'
+import { offerContacts } from './contacts.ts'
 import { installDuplicate } from './duplicate.ts'
 import { installHistory } from './history.ts'
 import { installLastPrices } from './last-prices.ts'
 import { installPager } from './pager.ts'
+import { guardWalkIn } from './walk-in-guard.ts'
 
-tradePage.on(({ bill }) => {
+salesPage.on(({ bill, payment, enterParty }) => {
+  guardWalkIn(bill, payment, enterParty)
+  offerContacts(bill)
   installLastPrices(bill)
   installHistory(bill)
   installPager(bill, 'sale')

@@ -108,12 +108,15 @@ export interface Form<T> {
   isReady?: (popup: HTMLElement) => boolean
   /** Without it only the buttons in the content answer. */
   yes?: string
+  /** Empty: the content has its own way back. */
   no?: string
+  /** Brings the controls to life. */
+  opened?: (popup: HTMLElement) => void
   icon?: SweetAlertIcon
 }
 
 /** A message with controls of its own; nothing when the user left. */
-async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', icon }: Form<T>) {
+async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', icon, opened }: Form<T>) {
   const swal = await kit()
   let pressed: HTMLButtonElement | null = null
   const { value } = await open<T>(swal, {
@@ -122,11 +125,12 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
     ...said(content),
     showConfirmButton: yes !== undefined,
     confirmButtonText: yes,
-    showCancelButton: true,
+    showCancelButton: no !== '',
     cancelButtonText: no,
     preConfirm: () => read(swal.getPopup()!, pressed),
     didOpen(popup) {
       const own = swal.getHtmlContainer()!
+      opened?.(popup)
       const check = () => void (swal.getConfirmButton()!.disabled = !isReady(popup))
       own.addEventListener('change', check)
       check()
@@ -142,6 +146,10 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
       })
       own.addEventListener('dblclick', ({ target }) => void ((target as Element).closest('label')?.querySelector('[type=radio]') && swal.clickConfirm()))
       popup.addEventListener('keydown', event => {
+        const options = [...own.querySelectorAll('button')]
+        const by = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+        const place = options.indexOf(event.target as HTMLButtonElement)
+        if (by && place >= 0) options.at((place + by) % options.length)!.focus()
         if (event.key !== 'Enter' || !(event.target as Element).matches('select, input')) return
         event.preventDefault() // what it opens isn't answered by the same key
         swal.clickConfirm()

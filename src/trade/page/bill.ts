@@ -104,11 +104,13 @@ export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start:
     /** Looks something up in the catalogue: at once, or as soon as there is one. */
     lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isStocked ? look() : stocked.then(look)),
 
-    /** Who buys or sells. Lines already on the bill take the new party's prices and tax. */
-    async setParty(party: Party) {
+    /** Who buys or sells. Lines already on the bill take the new party's prices and tax; those of a bill that is saved for it stay. */
+    async setParty(party: Party, { keepsLines = false } = {}) {
+      const { lines } = state
       const { untaxed } = pricing()
       change({ party, customerType: null, ...side.withParty(party, state) })
       await bill.partyChanged.run(party)
+      if (keepsLines) return change({ lines })
       reprice()
       if (pricing().untaxed !== untaxed) change({ lines: state.lines.map(line => withFigures(line, pricing())) })
     },

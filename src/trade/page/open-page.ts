@@ -73,7 +73,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const productEntry = showProductBox(bill, table)
   showQuickProduct(bill, productEntry, productFacts(org, settings))
   showPartyBox(bill, { picked: productEntry.next })
-  showQuickParty(bill)
+  const enterParty = showQuickParty(bill)
   showActions(bill)
   const payment = side.payments && takePayments(bill, { autoAdvance: settings.advance_auto_apply }, side.payments)
   installBillKeys(bill, table, productEntry)
@@ -81,7 +81,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   publishBill(bill, productEntry)
   installFreshBill()
   start?.(own)
-  await tradePage.run({ bill, payment })
+  await tradePage.run({ bill, payment, enterParty })
   const asked = askedToOpen(address)
   if (asked?.previews !== false) side.previewNumber?.(own)
   try {

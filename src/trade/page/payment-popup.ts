@@ -183,20 +183,31 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
     return false as const
   }
 
+  /** What becomes of money that a walk-in customer pays beyond the document: it answers whose the document is now. */
+  let overpaid: ((due: Due, extra: number) => Promise<Party | undefined>) | undefined
+
   /** The split as it was typed, or the whole amount by the way that is ticked. Nothing when it doesn't fit; the user knows why. */
   async function settled() {
-    const due = needed()
+    const toPay = needed()
     const ticked = boxes.ticked()
     let parts = typed()
     if (boxes.isEmpty()) {
       if (ticked.length === 0) return refuse('Select Payment!', 'Please select at least one option')
       if (ticked.length > 1) return refuse('Invalid Selection', 'Please select only ONE option', 'error')
-      parts = { cash: 0, bank: 0, credit: 0, [ticked[0]!]: due }
+      parts = { cash: 0, bank: 0, credit: 0, [ticked[0]!]: toPay }
     }
-    const split = moneySplit(due, parts)
+    const split = moneySplit(toPay, parts)
     if (!split)
-      return refuse('Amount Mismatch', `Cash, bank and credit come to ₹ ${money(parts.cash + parts.bank + parts.credit)}, but ₹ ${money(due)} is to be paid.`)
-    if (receivedIn(split.excess) > 0 && !hasCredit()) return refuse('Amount Mismatch', words.walkIn(due, receivedIn(split.excess)))
+      return refuse('Amount Mismatch', `Cash, bank and credit come to ₹ ${money(parts.cash + parts.bank + parts.credit)}, but ₹ ${money(toPay)} is to be paid.`)
+    const extra = receivedIn(split.excess)
+    if (extra === 0 || hasCredit()) return split
+    if (!overpaid) return refuse('Amount Mismatch', words.walkIn(toPay, extra))
+    const party = await overpaid(due!, extra)
+    if (!party) return false
+    Object.assign(due!, { party })
+    the('#payTitle').textContent = party.cus_name
+    updateCreditOptionVisibility()
+    await readDebt()
     return split
   }
 
@@ -308,6 +319,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
   return {
     show,
     offer,
+    whenOverpaid: (act: NonNullable<typeof overpaid>) => void (overpaid = act),
     setFullAmountToField,
     handleExtraAmount: showNotes,
     updateCreditOptionVisibility,

@@ -1,4 +1,5 @@
 // Parties entered and corrected without leaving the document: New beside the search box, and the pencil on the party's card.
+import type { Party } from '../../masters/operations.ts'
 import { type PartyPopup, partyPopup, type SavedParty } from '../../masters/page/party-popup.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -42,4 +43,6 @@ export function showQuickParty(bill: Bill) {
     },
   ])
   publish({ editSelectedCustomer: edit })
+  /** For whoever needs a new party and decides what becomes of it. */
+  return (start?: Partial<Party>) => opened().create(start)
 }

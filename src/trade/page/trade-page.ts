@@ -3,5 +3,9 @@
 import { hook } from '../../toolkit/page/hook.ts'
 import type { Bill } from './bill.ts'
 import type { PaymentPopup } from './payment-popup.ts'
+import type { showQuickParty } from './quick-party.ts'
 
-export const tradePage = hook<{ bill: Bill; payment?: PaymentPopup }>()
+/** Opens the pop-up for a new party; answers what was saved. */
+export type EnterParty = ReturnType<typeof showQuickParty>
+
+export const tradePage = hook<{ bill: Bill; payment?: PaymentPopup; enterParty: EnterParty }>()

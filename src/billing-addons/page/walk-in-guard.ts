@@ -1,0 +1,98 @@
+// A walk-in customer has no account that could keep an advance. Who pays more than the bill gets one: the bill moves to a customer, and what is beyond
+// it becomes that customer's advance.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import type { Party } from '../../masters/operations.ts'
+import { isWalkIn, walkIn } from '../../masters/rules/party.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { suggest } from '../../toolkit/page/suggest.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { nameMatch, nameSort } from '../../toolkit/rules/names.ts'
+import type { PaymentPopup } from '../../trade/page/payment-popup.ts'
+import type { EnterParty } from '../../trade/page/trade-page.ts'
+import './walk-in-guard.css'
+
+const choices = {
+  create: ['Create New Customer', 'Bill moves to the new customer · extra saved as advance'],
+  select: ['Select Existing Customer', 'Bill moves to that customer · extra saved as advance'],
+  later: ['Not Now', 'Go back and enter only the invoice amount'],
+} as const
+
+const choose = (extra: number) =>
+  ui.form({
+    title: "Walk-in can't keep an advance",
+    content: html`Move this bill to a customer to keep the extra.<p class="extra-row"><span>Extra over invoice amount</span><b>₹${extra.toFixed(2)}</b></p>
+      ${Object.entries(choices).map(([value, [title, hint]]) => html`<button type="button" class="option-card" value="${value}"><b>${title}</b><small>${hint}</small></button>`)}`,
+    read: (_popup, pressed) => pressed?.value as keyof typeof choices,
+    no: '',
+  })
+
+/** Nothing when the user went back. */
+async function pick(bill: SaleBill) {
+  const listed = await ask('getPartyList', 0)
+  const parties = (listed.length > 0 ? listed : bill.catalogue.customers).filter(party => !isWalkIn(party))
+  let picked: Party | undefined
+  return ui.form<Party>({
+    title: 'Select Existing Customer',
+    content: html`<input class="form-control" id="walkinTarget" placeholder="Search by name or phone" autocomplete="off">`,
+    opened(popup) {
+      const box = the<HTMLInputElement>('#walkinTarget', popup)
+      suggest(box, {
+        rows: typed =>
+          nameSort(
+            parties.filter(({ cus_name, cus_phone }) => nameMatch(cus_name, typed) || (cus_phone ?? '').includes(typed.trim())),
+            ({ cus_name }) => cus_name,
+            typed,
+          ),
+        text: ({ cus_name }) => cus_name,
+        line: ({ cus_name, cus_phone, gst_num }) => html`${cus_name} <small class="muted">${[cus_phone, gst_num].filter(Boolean).join(' · ')}</small>`,
+        key: ({ id }) => id,
+        most: 50,
+        nothing: 'No customer found',
+        wrap: true,
+        eager: true,
+        pick(party) {
+          picked = party
+          box.dispatchEvent(new Event('change', { bubbles: true }))
+          the('.swal2-confirm', popup).click()
+        },
+      })
+    },
+    isReady: () => picked !== undefined,
+    read: () => picked ?? false,
+    yes: 'Select',
+    no: 'Back',
+  })
+}
+
+export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: EnterParty) {
+  async function target(extra: number): Promise<Party | undefined> {
+    for (;;) {
+      const choice = await choose(extra)
+      if (choice !== 'create' && choice !== 'select') return
+      const { name, phone, address } = bill.now.contact
+      const start = Object.fromEntries(Object.entries({ cus_name: name, cus_phone: phone, cus_addr: address }).filter(([, text]) => text.trim()))
+      const party = choice === 'select' ? await pick(bill) : (await enterParty(start))?.party
+      if (party) return party
+    }
+  }
+
+  payment.whenOverpaid(async ({ id }, extra) => {
+    const party = await target(extra)
+    if (!party) {
+      focusQuietly(the('#cashInput'))
+      return
+    }
+    const { success, message } = await ui.busy('Saving…', () => ask('reassignWalkinInvoice', { inv_id: id, new_cus_id: Number(party.id) }))
+    if (!success) {
+      await ui.alert('Could not move the bill', message || 'Please try again.', 'error')
+      return
+    }
+    await bill.setParty(party, { keepsLines: true }) // what is saved stays as it is
+    return party
+  })
+  publish({ WalkinAdvanceGuard: { WALKIN_ID: walkIn } })
+}

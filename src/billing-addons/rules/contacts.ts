@@ -1,0 +1,29 @@
+// Whom earlier walk-in bills named, the newest first.
+import type { WalkinContact } from '../operations.ts'
+
+export interface Contact {
+  phone: string
+  name: string
+  addr: string
+}
+
+/** One without phone and name is nobody. */
+export const contactsOf = (rows: readonly WalkinContact[]): Contact[] =>
+  rows
+    .map(({ phone, name, addr }) => ({ phone: (phone ?? '').trim(), name: (name ?? '').trim(), addr: (addr ?? '').trim() }))
+    .filter(({ phone, name }) => phone || name)
+
+const plain = (field: keyof Contact, text: string) => (field === 'phone' ? text : text.toLowerCase())
+
+/** For each value of a field its newest contact. */
+export function offered(contacts: readonly Contact[], field: keyof Contact, typed: string) {
+  const newest = new Map<string, Contact>()
+  for (const contact of contacts) {
+    const value = plain(field, contact[field])
+    if (value !== '' && !newest.has(value) && value.includes(plain(field, typed.trim()))) newest.set(value, contact)
+  }
+  return [...newest.values()]
+}
+
+export const known = (contacts: readonly Contact[], field: keyof Contact, value: string) =>
+  contacts.find(contact => value.trim() !== '' && plain(field, contact[field]) === plain(field, value.trim()))
