@@ -16,14 +16,17 @@ import { isText, refuse } from './answers.ts'
 import { billing } from './billing.ts'
 import { billingAddons } from './billing-addons.ts'
 import { capital } from './capital.ts'
+import { contra } from './contra.ts'
 import { core } from './core.ts'
 import { dashboard } from './dashboard.ts'
+import { expenses } from './expenses.ts'
 import { type Feed, openFeed } from './feed.ts'
 import { frame } from './frame.ts'
 import { history } from './history.ts'
 import { masters } from './masters.ts'
 import { notes } from './notes.ts'
 import { organisation } from './organisation.ts'
+import { otherIncome } from './other-income.ts'
 import { printing } from './print.ts'
 import { productMaster } from './products.ts'
 import { purchase } from './purchase.ts'
@@ -47,6 +50,9 @@ export const subsystems: Subsystem[] = [
   organisation,
   vouchers,
   advances,
+  expenses,
+  otherIncome,
+  contra,
   capital,
   taxes,
   masters,
@@ -88,7 +94,7 @@ const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) a
 export const endpoints = [open, answers, registration].flatMap(table => Object.keys(table))
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
-const version = 6
+const version = 7
 
 /** Gives a company the tables that it lacks, and fills the subsystems that are new to it: books of an earlier Nivra go on. */
 const furnish = (books: BooksFile, company: Company) =>

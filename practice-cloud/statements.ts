@@ -93,14 +93,6 @@ const yearlyLists = ['Sales', 'capitalpurchase', 'capitalsales', 'AdvanceCustome
 
 export const statements: Subsystem = {
   tables: {
-    income_mas: columns({ text: 'income_name' }),
-    other_income: columns({
-      entered: true,
-      keeps: { cus_id: 'other income', tax_id: 'other income', org_bank_id: 'other income' },
-      whole: 'inc_id tax_type created_usr',
-      money: 'other_amt in_cash in_bank in_credit cgst sgst',
-      text: 'other_date inc_descr other_cus_name bank_ref_no',
-    }),
     block_mas: columns({ whole: 'status acc_map_id', money: 'blk_amt', text: 'block_name' }),
     block_sub: columns({ keeps: { tax_id: 'assets' }, whole: 'block_id black_sub_mas_id', money: 'dep_rate cgst sgst prod_price', text: 'item_name' }),
   },

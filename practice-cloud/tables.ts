@@ -8,6 +8,8 @@ const masters = {
   prod_id: 'prod_mas',
   tax_id: 'tax_mas',
   org_bank_id: 'org_bank',
+  from_bank: 'org_bank',
+  to_bank: 'org_bank',
   godown_id: 'godown_mas',
   created_godown_id: 'godown_mas',
   user_type: 'user_type_mas',

@@ -37,8 +37,23 @@ export const vouchers: Subsystem = {
       money: `${split} in_provision`,
       text: 'bank_ref_no entry_date remarks',
     }),
+    income_mas: columns({ text: 'income_name' }),
+    other_income: columns({
+      entered: true,
+      keeps: { cus_id: 'other income', tax_id: 'other income' },
+      whole: 'inc_id tax_type created_usr',
+      money: 'other_amt cgst sgst',
+      text: 'other_date inc_descr other_cus_name',
+    }),
+    other_income_det: columns({
+      entered: true,
+      keeps: { org_bank_id: 'other income' },
+      whole: `other_id per_id ${entry}`,
+      money: split,
+      text: 'bank_ref_no entry_date remarks',
+    }),
   },
-  indexes: { adv_det: ['adv_id'], exp_det: ['exp_id'], per_mas_trans: ['per_id'] },
+  indexes: { adv_det: ['adv_id'], exp_det: ['exp_id'], other_income_det: ['other_id'], per_mas_trans: ['per_id'] },
 
   async seed(db) {
     for (const [id, descr] of ['Balance Sheet', 'Trading Account', 'Profit & Loss Account'].entries()) await db.insert('acc_main_map', { id: id + 1, descr })

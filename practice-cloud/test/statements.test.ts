@@ -48,7 +48,11 @@ test('openings, assets, prepaid expenses, other income and loans all stand on bo
   })
   await db.add('adv_pay', { id: adv_id }, { rem_adv_amt: -2_000 })
   const inc_id = await db.insert('income_mas', { income_name: 'Commission' })
-  await rebook(db, 'otherIncome', null, () => db.insert('other_income', { inc_id, other_date: day, other_amt: 1_500, in_credit: 1_500, cus_id: ganesh }))
+  await rebook(db, 'otherIncome', null, async () => {
+    const id = await db.insert('other_income', { inc_id, other_date: day, other_amt: 1_500, cus_id: ganesh })
+    await writeSplit(db, 'otherIncome', id, day, { in_cash: 0, in_bank: 0, in_credit: 1_500 })
+    return id
+  })
   await rebook(db, 'investment', null, () => db.insert('invest_mas', { invest_type: 2, invest_date: day, in_bank: 80_000, org_bank_id: 2 }))
 
   expect(await disagreements(db)).toEqual([])

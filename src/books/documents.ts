@@ -55,8 +55,8 @@ export interface DocumentKind {
   maker: string
   narration?: string
   total: string
-  /** 1: money comes in, -1: it goes out. */
-  flow: 1 | -1
+  /** 1: money comes in, -1: it goes out, 0: it only changes its place. */
+  flow: 1 | -1 | 0
 }
 
 /**
@@ -69,6 +69,8 @@ export interface PaidKind extends DocumentKind {
   link: string
   /** The head that the part left on credit raises and every later payment lowers. */
   credit?: number
+  /** What of its own money row is owed, where that is more than the credit. */
+  owed?: string
   /** The head that takes what a later payment waives. */
   discount?: number
 }
@@ -180,6 +182,7 @@ const table = {
     total: 'h.exp_amt + h.cgst + h.sgst',
     flow: -1,
     credit: heads.expenseCreditors,
+    owed: 'm.in_credit + m.in_provision',
     moves: [
       { head: 'per_sub_id', amount: 'h.exp_amt' },
       ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst, 'h.cgst', 'h.sgst'),
@@ -228,23 +231,39 @@ const table = {
   },
   otherIncome: {
     header: 'other_income',
+    money: 'other_income_det',
+    link: 'other_id',
     date: 'other_date',
     party: 'cus_id',
     balances: 'screen',
     source: 'other_income',
-    called: ['OTHER_INCOME'],
+    called: ['OTHER_INCOME', 'Other Income Payment'],
     number: "CONCAT('INC:', h.id)",
     opens: 'h.id',
     maker: 'h.created_usr',
     narration: 'h.inc_descr',
     total: 'h.other_amt + h.cgst + h.sgst',
     flow: 1,
+    credit: heads.otherReceivables,
+    moves: [...taxes(heads.cgst, heads.sgst, heads.igst, 'h.cgst', 'h.sgst'), { ledger: ['income', 'h.inc_id'], amount: 'h.other_amt' }],
+  },
+  // Cash to the bank (0), from the bank (1), or from one account to another (2).
+  contra: {
+    header: 'contra_mas',
+    date: 'contra_date',
+    balances: 'server',
+    source: 'contra_mas',
+    called: ['CONTRA'],
+    number: "CONCAT('Contra:', h.id)",
+    opens: 'h.id',
+    maker: 'h.created_usr',
+    narration: 'h.contra_desc',
+    total: 'h.contra_amt',
+    flow: 0,
     moves: [
-      { head: heads.cash, amount: 'h.in_cash' },
-      { head: heads.bank, amount: 'h.in_bank', bank: 'h.org_bank_id' },
-      { head: heads.otherReceivables, amount: 'h.in_credit' },
-      ...taxes(heads.cgst, heads.sgst, heads.igst, 'h.cgst', 'h.sgst'),
-      { ledger: ['income', 'h.inc_id'], amount: 'h.other_amt' },
+      { head: heads.cash, amount: 'CASE h.contra_stat WHEN 0 THEN -h.contra_amt ELSE h.contra_amt END', when: 'h.contra_stat <> 2' },
+      { head: heads.bank, amount: 'h.contra_amt', when: 'h.contra_stat <> 1', bank: 'h.to_bank' },
+      { head: heads.bank, amount: '-h.contra_amt', when: 'h.contra_stat <> 0', bank: 'h.from_bank' },
     ],
   },
   investment: {
@@ -306,7 +325,7 @@ function posted(kind: Kind) {
   const select = postedBy(kind)
   const own = document.moves.map(move => select(move))
   if (!hasMoney(document)) return own
-  const { date, money, link, flow, credit, discount } = document
+  const { date, money, link, flow, credit, owed = 'm.in_credit', discount } = document
   const settled = (head: number, amount: string, bank?: string) =>
     select(
       { head, amount, bank, and: `JOIN ${money} m ON m.${link} = h.id`, when: 'm.del_flag = 0' },
@@ -316,7 +335,7 @@ function posted(kind: Kind) {
   return [
     settled(heads.cash, `${flow} * m.in_cash`),
     settled(heads.bank, `${flow} * m.in_bank`, 'm.org_bank_id'),
-    ...(credit ? [settled(credit, 'CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END')] : []),
+    ...(credit ? [settled(credit, `CASE m.entry_stat WHEN 0 THEN ${owed} ELSE -m.in_credit END`)] : []),
     ...(discount ? [settled(discount, 'm.discount')] : []),
     ...own,
   ]
@@ -346,20 +365,20 @@ export interface Entry {
 
 function listed(kind: Kind) {
   const document = documents[kind]
-  const { header, date, party, which = '1 = 1', number, opens, maker, narration = "''", total, moves } = document
+  const { header, date, party, which = '1 = 1', number, opens, maker, narration = "''", total, flow, moves } = document
   const whose = party ? `h.${party} AS party, (SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party}) AS name` : '0 AS party, NULL AS name'
   const facts = `'${kind}' AS kind, h.id AS doc, ${whose}, ${number} AS number, ${opens} AS opens, ${narration} AS narration`
   if (!hasMoney(document)) {
-    const moved = (head: number) => moves.flatMap(move => (move.head === head ? [move.amount] : [])).join(' + ') || 'NULL'
+    const moved = (head: number) => (flow && moves.flatMap(move => (move.head === head ? [move.amount] : [])).join(' + ')) || 'NULL'
     return `SELECT ${facts}, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
         ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, NULL AS credit, 0 AS group_id
       FROM ${header} h WHERE h.del_flag = 0 AND ${which}`
   }
-  const { money, link, credit, discount } = document
+  const { money, link, credit, owed = 'm.in_credit', discount } = document
   const first = (own: string, later: string) => `CASE m.entry_stat WHEN 0 THEN ${own} ELSE ${later} END`
   return `SELECT ${facts}, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
       ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}`)} AS total,
-      m.in_cash AS cash, m.in_bank AS bank, ${credit ? first('m.in_credit', 'NULL') : 'NULL'} AS credit, m.group_id AS group_id
+      m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id
     FROM ${header} h JOIN ${money} m ON m.${link} = h.id WHERE h.del_flag = 0 AND m.del_flag = 0 AND ${which}`
 }
 

@@ -11,6 +11,8 @@ export interface Split {
   in_cash: number
   in_bank: number
   in_credit?: number
+  /** Of expenses: set aside, and paid later. */
+  in_provision?: number
   org_bank_id?: number
   bank_ref_no?: string
   group_id?: number
@@ -33,6 +35,7 @@ export async function splitOf(db: Database, kind: Paid, doc: number) {
     in_cash: own.in_cash + later.in_cash,
     in_bank: own.in_bank + later.in_bank,
     in_credit: (own.in_credit ?? 0) - later.in_cash - later.in_bank,
+    in_provision: own.in_provision,
     org_bank_id: own.org_bank_id,
     bank_ref_no: own.bank_ref_no,
   }
@@ -55,6 +58,7 @@ export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day
     in_cash: Number(split.in_cash ?? 0) - later.in_cash,
     in_bank: Number(split.in_bank ?? 0) - later.in_bank,
     ...(documents[kind].credit && { in_credit: Number(split.in_credit ?? 0) + later.in_cash + later.in_bank }),
+    in_provision: split.in_provision,
     org_bank_id: split.org_bank_id,
     bank_ref_no: split.bank_ref_no,
     group_id: split.group_id,

@@ -1,6 +1,6 @@
 // Advances, expenses, other income, contra and journal vouchers.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
 /** What a voucher adds to a ledger head, in the financial year that holds its day. */
 export interface BalanceDelta {
@@ -53,14 +53,118 @@ export interface Employee {
   emp_name: string
 }
 
+interface Taxed {
+  /** 0: within the state; 1: between states. */
+  tax_type: number
+  tax_id: number
+  cgst: number
+  sgst: number
+}
+
+export interface Expense extends MoneySplit, Taxed {
+  id: number | null
+  exp_date: Day
+  exp_descr: string
+  /** The ledger head. */
+  per_sub_id: number
+  party_name: string
+  cus_id: number
+  /** The party as it was typed; `cus_name` is its name in the master. */
+  exp_cus_name: string
+  cus_name?: string | null
+  /** Before tax; between states all of the tax stands in `cgst`. */
+  exp_amt: number
+  in_credit: number
+  in_provision: number
+  /** What was paid in advance and is set off. */
+  adv_id: number
+  adv_inv_amt: number
+  /** The supplier's paper, as a data URL. */
+  invoice_doc?: string
+}
+export type ExpenseRow = Pick<Expense, 'exp_date' | 'exp_descr' | 'party_name' | 'exp_cus_name' | 'cus_name' | 'exp_amt' | 'cgst' | 'sgst'> & { id: number }
+
+export interface OtherIncome extends MoneySplit, Taxed {
+  id: number | null
+  other_date: Day
+  inc_id: number | null
+  inc_descr: string
+  /** Before tax, whose two halves stand in `cgst` and `sgst`, also between states. */
+  other_amt: number
+  in_credit: number
+  cus_id: number
+  other_cus_name: string
+  income_name?: string | null
+  cus_name?: string | null
+}
+export interface IncomeType {
+  id: number
+  income_name: string
+}
+
+/** Money that changes its place: cash to the bank (0), from the bank (1), from one account to another (2). */
+export interface ContraEntry {
+  id: number | null
+  contra_date: Day
+  contra_stat: string
+  /** The name of the one bank, and its id. */
+  contra_bank: string
+  contra_bank_id: number
+  /** Of the second one. */
+  to_bank_id: number
+  contra_amt: number
+  contra_desc: string
+  bank_ref_no?: string
+}
+export interface Contra extends Pick<ContraEntry, 'contra_date' | 'contra_bank' | 'contra_amt' | 'contra_desc' | 'bank_ref_no'> {
+  id: number
+  contra_stat: number
+  from_bank: number
+  to_bank: number
+  from_bank_name: string | null
+  to_bank_name: string | null
+}
+
+/** As its master shows it: with how many entries use it. */
+export interface KeptIncomeType extends IncomeType {
+  system: boolean
+  used: number
+}
+export interface KeptTypes {
+  success: boolean
+  message: string
+  data: { types: KeptIncomeType[]; id?: number; can_manage?: boolean } | null
+}
+
+export interface Period {
+  from_date: string
+  to_date: string
+}
+
+/** A head, or a further name of one, that an expense can be booked to. */
+export interface Particular {
+  id: number
+  name: string
+  type: 'mas' | 'sub' | 'adv'
+  per_id?: number
+}
+
 /** Vouchers that are saved with the ledger heads that they move. */
 export interface Vouchers {
   advance: Advance
+  expense: Expense
+  otherIncome: OtherIncome
 }
 export type VoucherKind = keyof Vouchers
 export type VoucherToSave = { [Kind in VoucherKind]: { kind: Kind; voucher: Vouchers[Kind]; party: string; draft: string } }[VoucherKind]
 /** `isThere`: the voucher stands, but not all that follows from it. */
 export type VoucherAnswer = { success: true; id: number } | { success: false; message: string; title?: string; isThere?: boolean }
+
+const keptTypes = {
+  done: both,
+  answer: ({ data, message = '' }: ApiReply): KeptTypes => ({ success: true, message, data: data as KeptTypes['data'] }),
+  otherwise: (message: string): KeptTypes => ({ success: false, message, data: null }),
+}
 
 const told = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
 
@@ -79,5 +183,42 @@ export const vouchers = {
     otherwise: told,
   }),
   updateAdvanceFull: write<Accepted, Advance>('updateAdvanceFull_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
+  getAdvanceByName: read<Advance | null, string>('getAdvanceByName_desk', { send: name => ({ name }), otherwise: null }),
+
+  searchCustomers: read<{ id: number; cus_name: string }[], string>('searchCustomers', { send: text => ({ text }), done: both, otherwise: [] }),
+  searchParticular: read<Particular[], string>('searchParticular_desk', { send: text => ({ text }), otherwise: [] }),
+  getExpenses: read<ExpenseRow[], Period>('getExpenses_desk', { otherwise: [] }),
+  getExpenseById: read<Expense | null, number>('getExpenseById_desk', { send: id => ({ id }), otherwise: null }),
+  addExpenseFull: write<Accepted, Expense>('addExpenseFull_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
+  updateExpenseFull: write<Accepted, Expense>('updateExpenseFull_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
+  deleteExpense: write<Accepted, number>('deleteExpense_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
+  checkexpenseAdjusted: read<boolean, number>('checkExpenseAdjusted', {
+    send: invoiceId => ({ invoiceId }),
+    done: ({ success }) => success === true,
+    otherwise: true,
+  }),
+
+  getIncomeTypes: read<IncomeType[]>('getIncomeTypes_desk', { otherwise: [] }),
+  getOtherIncome: read<(OtherIncome & { id: number })[]>('getOtherIncome_desk', { otherwise: [] }),
+  getOtherIncomeById: read<OtherIncome | null, number>('getOtherIncomeById_desk', { send: id => ({ id }), otherwise: null }),
+  addOtherIncome: write<Accepted, OtherIncome>('addOtherIncome_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
+  updateOtherIncome: write<Accepted, OtherIncome>('updateOtherIncome_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
+  deleteOtherIncome: write<Accepted, number>('deleteOtherIncome_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
+  checkotherAdjusted: read<boolean, number>('checkOtherIncomeAdjusted', {
+    send: invoiceId => ({ invoiceId }),
+    done: ({ success }) => success === true,
+    otherwise: true,
+  }),
+
+  getContras: read<Contra[]>('getContras_desk', { otherwise: [] }),
+  getOrgBanks: read<{ id: number; org_bank_name: string }[]>('getOrgBanks_desk', { otherwise: [] }),
+  addContra: write<Accepted, ContraEntry>('addContra_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
+  updateContra: write<Accepted, ContraEntry>('updateContra_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
+  deleteContra: write<Accepted, number>('deleteContra_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
+
+  getIncomeTypeMaster: read<KeptTypes>('getIncomeTypeMaster_desk', keptTypes),
+  saveIncomeType: write<KeptTypes, { id: number | null; income_name: string }>('saveIncomeType_desk', keptTypes),
+  deleteIncomeType: write<KeptTypes, { id: number }>('deleteIncomeType_desk', keptTypes),
+
   deleteAdvance: write<Accepted, number>('deleteAdvance_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
 }

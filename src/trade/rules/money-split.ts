@@ -92,18 +92,29 @@ interface Rest {
   alone: boolean
   /** A box holds no more than the others leave. */
   cuts: boolean
+  /** Whether the boxes come to what is to be paid, as far as rounding goes. */
+  fits: (sum: number, total: number) => boolean
 }
 export type Parts = Partial<Record<Way, number>>
 
+const within = (sum: number, total: number) => compareMoney(Math.abs(sum - total), 0.5) <= 0
+
 /** A row for each form. */
 export const rests = {
-  advance: { takes: typed => (typed === 'cash' ? 'bank' : 'cash'), rounded: toPaise, alone: true, cuts: false },
-  expense: { takes: typed => (typed === 'credit' ? 'cash' : 'credit'), rounded: toRupee, alone: true, cuts: true },
+  advance: {
+    takes: typed => (typed === 'cash' ? 'bank' : 'cash'),
+    rounded: toPaise,
+    alone: true,
+    cuts: false,
+    fits: (sum, total) => toPaise(sum - total) === 0,
+  },
+  expense: { takes: typed => (typed === 'credit' ? 'cash' : 'credit'), rounded: toRupee, alone: true, cuts: true, fits: within },
   income: {
     takes: (typed, { bank = 0 }) => (typed !== 'credit' ? 'credit' : bank > 0 ? 'bank' : 'cash'),
     rounded: toRupee,
     alone: false,
     cuts: true,
+    fits: (sum, total) => within(sum, total) || toRupee(sum) === toRupee(total),
   },
 } satisfies Record<string, Rest>
 
@@ -116,4 +127,13 @@ export function withRest({ takes, rounded, alone, cuts }: Rest, typed: Way, part
   const isCut = cuts && compareMoney(parts[typed]!, left) > 0
   const own = isCut ? toPaise(Math.max(left, 0)) : parts[typed]!
   return { parts: { ...parts, [typed]: own, [taker]: rounded(Math.max(left - own, 0)) }, isCut }
+}
+
+/** The parts as they are saved: what rounding has added or left out goes to what stays open, else to the largest. Nothing when they don't fit. */
+export function exactParts({ fits }: Rest, parts: Parts, total: number): Parts | undefined {
+  const sum = sumOf(Object.values(parts))
+  if (!fits(sum, total)) return
+  const ways = Object.keys(parts) as Way[]
+  const open = parts.credit ? 'credit' : ways.reduce((most, way) => (parts[way]! > parts[most]! ? way : most))
+  return { ...parts, [open]: toPaise(parts[open]! + total - sum) }
 }

@@ -3,7 +3,8 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { compareMoney } from '../../toolkit/rules/inr.ts'
 import { type Advance, type VoucherKind, type Vouchers, vouchers } from '../operations.ts'
-import { advanceHeads } from '../rules/voucher-heads.ts'
+import { totalOf } from '../rules/expense.ts'
+import { advanceHeads, expenseHeads, incomeHeads } from '../rules/voucher-heads.ts'
 import { type SavedKind, savedVoucher, type VoucherKept } from './save-voucher.ts'
 
 const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
@@ -21,6 +22,40 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     like: async (cloud: UserCloud, { per_sub_id, adv_amt }: Advance) =>
       (await cloud.must(vouchers.getAdvances, per_sub_id)).filter(row => compareMoney(row.adv_amt, adv_amt) === 0).map(({ id }) => id),
   },
+  expense: {
+    word: 'expense',
+    screen: 'expense',
+    day: ({ exp_date }) => exp_date,
+    amount: totalOf,
+    read: vouchers.getExpenseById,
+    add: vouchers.addExpenseFull,
+    update: vouchers.updateExpenseFull,
+    idIn: 'data',
+    heads: expenseHeads,
+    content: ({ per_sub_id, cus_id, exp_descr, exp_amt, cgst, sgst, in_cash, in_bank, in_credit, in_provision, adv_inv_amt }) => [
+      ...[per_sub_id, cus_id, exp_descr, exp_amt, cgst, sgst, in_cash, in_bank, in_credit, in_provision, adv_inv_amt],
+    ],
+    like: async (cloud, expense) => {
+      const listed = await cloud.must(vouchers.getExpenses, { from_date: expense.exp_date, to_date: expense.exp_date })
+      return listed.filter(row => compareMoney(totalOf(row), totalOf(expense)) === 0).map(({ id }) => id)
+    },
+  },
+  otherIncome: {
+    word: 'income',
+    screen: 'other_income',
+    day: ({ other_date }) => other_date,
+    amount: ({ other_amt, cgst, sgst }) => other_amt + cgst + sgst,
+    read: vouchers.getOtherIncomeById,
+    add: vouchers.addOtherIncome,
+    update: vouchers.updateOtherIncome,
+    idIn: 'data',
+    heads: incomeHeads,
+    content: ({ inc_id, cus_id, inc_descr, other_amt, cgst, sgst, in_cash, in_bank, in_credit }) => [
+      ...[inc_id, cus_id, inc_descr, other_amt, cgst, sgst, in_cash, in_bank, in_credit],
+    ],
+    like: async (cloud, income) =>
+      (await cloud.must(vouchers.getOtherIncome, undefined)).filter(row => compareMoney(row.other_amt, income.other_amt) === 0).map(({ id }) => id),
+  },
 }
 
 export function vouchersWork(unfinished: Unfinished): WorkOf<typeof vouchers> {
@@ -30,6 +65,6 @@ export function vouchersWork(unfinished: Unfinished): WorkOf<typeof vouchers> {
     return (voucher: Vouchers[Kind], party: string, draft: string, from: Parameters<typeof inRecord>[1]) =>
       inRecord({ id: voucher.id, draft }, from, (cloud, record) => save(cloud, record, voucher, party))
   }
-  const savers = { advance: saving('advance') }
-  return { saveVoucher: ({ kind, voucher, party, draft }, from) => savers[kind](voucher, party, draft, from) }
+  const savers = { advance: saving('advance'), expense: saving('expense'), otherIncome: saving('otherIncome') }
+  return { saveVoucher: ({ kind, voucher, party, draft }, from) => savers[kind](voucher as never, party, draft, from) }
 }

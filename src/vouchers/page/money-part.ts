@@ -6,7 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
-import { type Parts, type rests, sumOf, type Way, withRest } from '../../trade/rules/money-split.ts'
+import { exactParts, type Parts, type rests, sumOf, type Way, withRest } from '../../trade/rules/money-split.ts'
 import type { MoneySplit } from '../operations.ts'
 
 interface Options<W extends Way> {
@@ -84,12 +84,15 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       const parts = boxes.typed()
       const [ticked] = boxes.ticked()
       if (ticked && Object.values(parts).every(part => part === 0)) parts[ticked] = due()
+      const exact: Parts = exactParts(rest, parts, due()) ?? parts
       return {
-        ...(Object.fromEntries(boxes.names.map(way => [field[way], parts[way]])) as Fields<W>),
+        ...(Object.fromEntries(boxes.names.map(way => [field[way], exact[way]])) as unknown as Fields<W>),
         org_bank_id: bank().value,
         bank_ref_no: BankRef.forSave(bank(), parts['bank' as W] ?? 0),
       }
     },
+    /** False: the boxes don't come to what is to be paid. */
+    fits: (split: Fields<W>) => toPaise(sumOf(boxes.names.map(way => split[field[way]])) - due()) === 0,
     needsBank: () => (bank().value ? undefined : { title: 'Bank Required', text: 'Please select a bank' }),
   }
 }

@@ -60,3 +60,16 @@ export async function saveVoucher<Kind extends VoucherKind>(voucher: { kind: Kin
 }
 
 export const saidSaved = (text: string) => ui.toast('Saved', 'success', text, 1200)
+
+/** The period of a list that isn't read whole. */
+export function periodBoxes(changed: () => unknown, [first, last] = ['from_date', 'to_date']) {
+  return {
+    markup: html`<label for="${first}">From</label><input class="form-control" id="${first}" type="date"><label for="${last}">To</label><input class="form-control" id="${last}" type="date">`,
+    placed(from: string, to = today(new Date())) {
+      dateBox(first).value = from
+      dateBox(last).value = to
+      for (const id of [first, last]) dateBox(id).addEventListener('change', changed)
+    },
+    now: () => ({ from_date: dateBox(first).value, to_date: dateBox(last).value }),
+  }
+}

@@ -1,0 +1,77 @@
+// The supplier's own invoice, kept with its entry: a picture or a PDF, which can be looked at and taken away again. The hidden box holds it as a data URL.
+import { html } from '../rules/html.ts'
+import { the } from './dom.ts'
+import { openModal } from './open-modal.ts'
+import { ui } from './ui.ts'
+import './file-box.css'
+
+const holder = () => the<HTMLInputElement>('#uploadedInvoiceBase64')
+const picker = () => the<HTMLInputElement>('#invoiceUpload')
+
+function read(file: File): Promise<string | undefined> {
+  const reader = new FileReader()
+  const read = new Promise<void>((done, failed) => Object.assign(reader, { onload: done, onerror: failed }))
+  reader.readAsDataURL(file)
+  return read.then(
+    () => reader.result as string,
+    () => void ui.alert('Error', 'Failed to read the invoice file.', 'error'),
+  )
+}
+
+function hold(value: string, name: string) {
+  holder().value = value
+  the('#invoicePreviewActions').hidden = value === ''
+  the('.file-box .file-name').textContent = name
+}
+
+/** As large as the window allows. A frame may show a file of the page's own, and no data URL that came from elsewhere. */
+async function preview() {
+  const value = holder().value
+  if (!value) return ui.alert('Info', 'No invoice uploaded.', 'info')
+  const isPdf = /^data:application\/pdf/i.test(value)
+  const bytes = await (await fetch(value)).blob()
+  const address = URL.createObjectURL(new Blob([bytes], { type: isPdf ? 'application/pdf' : bytes.type }))
+  const name = picker().files?.[0]?.name ?? 'Uploaded Invoice'
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    html`<div class="modal file-preview ${isPdf && 'pdf'}" id="filePreview" tabindex="-1" aria-label="${name}"><div class="modal-dialog"><div class="modal-content">
+      <div class="modal-header"><h5 class="modal-title">${name}</h5><button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button></div>
+      ${isPdf ? html`<iframe src="${address}#toolbar=0" title="${name}"></iframe>` : html`<img src="${address}" alt="${name}">`}</div></div></div>`.text,
+  )
+  const modal = the('#filePreview')
+  await openModal(modal)
+  modal.remove()
+  URL.revokeObjectURL(address)
+}
+
+async function remove() {
+  const question = { title: 'Remove Invoice', text: 'Are you sure you want to remove the uploaded invoice?', yes: 'Yes, remove it!', no: 'Cancel', loses: true }
+  if (!(await ui.ask(question))) return
+  fileBox.put('', 'No file chosen')
+  holder().dispatchEvent(Object.assign(new Event('change', { bubbles: true }), { __userPick: true }))
+  ui.toast('Removed!', 'success', 'The invoice has been removed.', 1500)
+}
+
+export const fileBox = {
+  markup: html`<div><label for="invoiceUpload">Invoice</label><div class="file-box"><input type="hidden" id="uploadedInvoiceBase64">
+    <input type="file" id="invoiceUpload" accept="image/*,application/pdf,.pdf" tabindex="-1" hidden>
+    <button type="button" class="file-choose"><i class="bi bi-paperclip"></i><span class="file-name">Upload Invoice</span></button>
+    <span id="invoicePreviewActions" hidden><button type="button" class="icon-row given" id="previewInvoiceBtn" title="Preview" tabindex="-1"><i class="bi bi-eye"></i></button><button
+      type="button" class="icon-row given remove" id="removeInvoiceBtn" title="Remove" tabindex="-1"><i class="bi bi-x-lg"></i></button></span></div></div>`,
+  placed() {
+    the('.file-choose').addEventListener('click', () => picker().click())
+    the('#previewInvoiceBtn').addEventListener('click', preview)
+    the('#removeInvoiceBtn').addEventListener('click', remove)
+    picker().addEventListener('change', async () => {
+      const [file] = picker().files!
+      const value = file && (await read(file))
+      if (value) hold(value, file.name)
+    })
+  },
+  /** Writes a stored one, or none. */
+  put(value: string | null | undefined, name = value ? 'Invoice Attached' : 'Upload Invoice') {
+    picker().value = ''
+    hold(value ?? '', name)
+  },
+  value: () => holder().value,
+}

@@ -1,0 +1,161 @@
+// Money that only changes its place: between the cash box and the banks, and between two banks.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { BankRef } from '../../toolkit/page/bank-ref.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import type { Editor } from '../../toolkit/page/record-page.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { Contra, ContraEntry } from '../operations.ts'
+import { dateBox, periodBoxes, saidSaved, setToday, voucherPage } from './voucher-page.ts'
+
+const kinds = ['Cash → Bank', 'Bank → Cash', 'Bank → Bank']
+
+const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+const select = (id: string) => the<HTMLSelectElement>(`#${id}`)
+const amount = () => Number(box('contra_amt').value) || 0
+let editing: number | null = null
+const banks = ask('getOrgBanksnew')
+const known = new Map(
+  (await banks).map(({ id, org_bank_name, org_acc_no }) => [id, { name: org_bank_name, label: [org_bank_name, org_acc_no].filter(Boolean).join(' - ') }]),
+)
+
+const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
+    <div><label for="contra_stat">Kind</label><select class="form-select" id="contra_stat">${kinds.map((kind, value) => html`<option value="${value}">${kind}</option>`)}</select></div>
+    <div><label for="contra_bank">Bank</label><select class="form-select" id="contra_bank"></select></div>
+    <div id="toBankBlock" hidden><label for="to_bank">To bank</label><select class="form-select" id="to_bank"></select></div>
+    <div><label for="contra_amt">Amount</label><input class="form-control amount" id="contra_amt" inputmode="decimal" autocomplete="off"></div>
+    <div class="half"><label for="contra_desc">Description</label><input class="form-control" id="contra_desc" autocomplete="off"></div>
+  </section></div><aside class="voucher-sum"><div class="figure-row"><span>Amount</span><span class="pay-total">₹ <span id="sumTotal">0.00</span></span></div></aside></div>`
+
+function fillBanks(id: string, first: string) {
+  const { value } = select(id)
+  select(id).innerHTML = html`<option value="">${first}</option>${[...known].map(([id, { label }]) => html`<option value="${id}">${label}</option>`)}`.text
+  select(id).value = value
+}
+
+/** The one bank gets the cash, or gives it. */
+function showKind() {
+  const kind = select('contra_stat').value
+  fillBanks('contra_bank', kind === '0' ? 'Select To Bank' : 'Select From Bank')
+  the('#toBankBlock').hidden = kind !== '2'
+  if (kind !== '2') select('to_bank').value = ''
+}
+const showAmount = () => void (the('#sumTotal').textContent = money(amount()))
+
+const form: Editor<Contra, ContraEntry> = {
+  markup,
+  placed() {
+    fillBanks('to_bank', 'Select To Bank')
+    select('contra_stat').addEventListener('change', showKind)
+    box('contra_amt').addEventListener('input', showAmount)
+  },
+  fill({ id, contra_date, contra_stat, from_bank, to_bank, contra_amt, contra_desc, bank_ref_no }) {
+    editing = id
+    dateBox('contra_date').value = contra_date.slice(0, 10)
+    select('contra_stat').value = String(contra_stat)
+    select('contra_stat').disabled = true // it stays of its kind
+    showKind()
+    select('contra_bank').value = String(contra_stat === 0 ? to_bank : from_bank)
+    select('to_bank').value = contra_stat === 2 ? String(to_bank) : ''
+    BankRef.set('contra_bank', bank_ref_no)
+    box('contra_amt').value = String(contra_amt || '')
+    box('contra_desc').value = contra_desc
+    showAmount()
+  },
+  reset() {
+    editing = null
+    the<HTMLFormElement>('#contraForm').reset()
+    select('contra_stat').disabled = false
+    BankRef.reset('contra_bank')
+    setToday('contra_date')
+    showKind()
+    showAmount()
+  },
+  collect: () => ({
+    id: editing,
+    contra_date: dateBox('contra_date').value,
+    contra_stat: select('contra_stat').value,
+    contra_bank: known.get(Number(select('contra_bank').value))?.name ?? '',
+    contra_bank_id: Number(select('contra_bank').value),
+    to_bank_id: Number(select('to_bank').value),
+    contra_amt: amount(),
+    contra_desc: box('contra_desc').value,
+    bank_ref_no: BankRef.forSave('contra_bank', amount()),
+  }),
+  async approved({ contra_stat, contra_bank_id, to_bank_id, contra_amt }) {
+    const text =
+      !contra_bank_id || !(contra_amt > 0) || (contra_stat === '2' && !to_bank_id)
+        ? 'Fill all fields correctly'
+        : contra_bank_id === to_bank_id
+          ? 'From bank and To bank cannot be same.'
+          : ''
+    if (text) await ui.alert('Invalid', text, 'error')
+    return !text
+  },
+  focus: () => dateBox('contra_date').focus(),
+}
+
+const labelOf = (id: number, name: string | null) => known.get(id)?.label ?? name ?? 'Bank'
+const bankText = ({ contra_stat, from_bank, from_bank_name, to_bank, to_bank_name, contra_bank }: Contra) =>
+  contra_stat === 2
+    ? `${labelOf(from_bank, from_bank_name)} → ${labelOf(to_bank, to_bank_name)}`
+    : (known.get(contra_stat === 0 ? to_bank : from_bank)?.label ?? contra_bank)
+
+const period = periodBoxes(async () => {
+  const { from_date, to_date } = period.now()
+  if (from_date && to_date && from_date > to_date) return ui.alert('Invalid Date Range', 'From date cannot be after To date.')
+  await page.reload()
+}, ['contra_from_date', 'contra_to_date'])
+
+const page = voucherPage<Contra, ContraEntry>({
+  title: 'Contra',
+  ids: { form: 'contraForm', create: 'createContra', save: 'saveBtn', cancel: 'cancelBtn' },
+  texts: {
+    create: 'New contra',
+    record: 'Contra',
+    empty: 'No contra entries yet',
+    deleting: 'Please wait...',
+    notSaved: 'The contra entry could not be saved',
+    delete: 'This contra entry will be removed',
+    deleted: 'Contra removed successfully.',
+    titles: { delete: 'Delete?', notDeleted: 'Not deleted' },
+  },
+  date: 'contra_date',
+  form,
+  lists: [{ tab: 'List', pane: 'listContra', search: 'contraSearch', body: 'contraTableBody', boxes: period.markup }],
+  list: {
+    columns: [
+      { name: 'contra_stat', head: 'Type', value: ({ contra_stat }) => kinds[contra_stat] },
+      { name: 'bank', head: 'Bank', value: bankText },
+      { name: 'contra_desc', head: 'Description' },
+      { name: 'contra_amt', head: 'Amount', kind: 'amount', sum: 'main' },
+    ],
+    record: ({ id }) => `contra:${id}`,
+  },
+  dayOf: ({ contra_date }) => contra_date,
+  amountOf: ({ contra_amt }) => Number(contra_amt),
+  totalAt: 'contra_amt',
+  async load() {
+    const { from_date, to_date } = period.now()
+    return (await must('getContras')).filter(({ contra_date }) => contra_date.slice(0, 10) >= from_date && (!to_date || contra_date.slice(0, 10) <= to_date))
+  },
+  read: async id => (await must('getContras')).find(contra => contra.id === id) ?? null,
+  save: async (contra, isNew) => {
+    const { success, message } = await ask(isNew ? 'addContra' : 'updateContra', contra)
+    return success || message || ''
+  },
+  staysInForm: true,
+  saved() {
+    saidSaved('Contra saved successfully.')
+    return false
+  },
+  remove: async ({ id }) => {
+    const { success, message } = await ask('deleteContra', id)
+    return success || message || ''
+  },
+})
+
+period.placed('', '')
+await page.reload()
+await page.openNamed(async open => open())

@@ -1,0 +1,232 @@
+// Expenses: what was spent on what, its GST, how it was paid, and the supplier's paper.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { fileBox } from '../../toolkit/page/file-box.ts'
+import type { Editor } from '../../toolkit/page/record-page.ts'
+import { suggest } from '../../toolkit/page/suggest.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { rests } from '../../trade/rules/money-split.ts'
+import type { Advance, Expense, ExpenseRow, Particular } from '../operations.ts'
+import { paidTo, totalOf } from '../rules/expense.ts'
+import { moneyPart } from './money-part.ts'
+import { partyPart } from './party-part.ts'
+import { taxPart } from './tax-part.ts'
+import { dateBox, periodBoxes, saidSaved, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
+
+/** The head of what no other head was chosen for. */
+const UNMAPPED = 7
+
+const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+const amount = () => Number(box('exp_amt').value) || 0
+const party = partyPart('Supplier')
+const tax = taxPart({ amount, inOne: true, changed: () => follow() })
+const total = () => toPaise(amount() + tax.now().cgst + tax.now().sgst)
+
+let editing: Expense | undefined
+let head = UNMAPPED
+/** What was paid in advance towards this head, and how much of it this expense uses. */
+let advance: Pick<Advance, 'id' | 'adv_name' | 'rem_adv_amt'> | undefined
+let applied = 0
+
+const part = moneyPart({
+  form: '#expenseForm',
+  ids: { cash: 'exp_cash', bank: 'exp_bank', credit: 'exp_credit', provision: 'exp_provision' },
+  bank: 'bankDropdown',
+  rest: rests.expense,
+  due: () => toPaise(total() - applied),
+  exceeds: () => 'Entered amounts exceed the Total Expense Amount',
+  before: html`<div class="pay-way" id="expenseAdvanceSection" hidden><div><label for="expAdvApply">Advance</label></div>
+    <input class="form-control amount" id="expAdvApply" inputmode="decimal" autocomplete="off" data-allow-blank>
+    <div class="pay-before">of <span id="expAdvRem"></span> · <span id="expAdvName"></span></div></div>`,
+})
+
+const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
+    <div><label for="exp_descr">Spent on</label><input class="form-control" id="exp_descr" autocomplete="off"></div>
+    ${party.markup}
+    <div><label for="party_name">Details</label><input class="form-control" id="party_name" autocomplete="off"></div>
+    <div><label for="exp_amt">Amount before GST</label><input class="form-control amount" id="exp_amt" inputmode="decimal" autocomplete="off"></div>
+    ${tax.markup}
+  </section><section class="voucher-part">${part.markup}${part.account}<div class="half">${fileBox.markup}</div></section></div>
+  <aside class="voucher-sum" id="taxTotalText"><div class="figure-row"><span>Total</span><span class="pay-total">₹ <span id="sumTotal"></span></span></div>
+    <div class="figure-row"><span>Amount</span><span id="netAmount"></span></div>${tax.figures}
+    <div class="figure-row parted" id="advanceChip" hidden><span>Advance set off</span><span>− <span id="advanceChipAmt"></span></span></div>
+    <div class="figure-row" id="toPay" hidden><span>To pay</span><b></b></div></aside></div>`
+
+function showSums() {
+  the('#sumTotal').textContent = money(total())
+  the('#netAmount').textContent = money(amount())
+  tax.showFigures()
+  the('#advanceChip').hidden = the('#toPay').hidden = applied === 0
+  the('#advanceChipAmt').textContent = money(applied)
+  the('#toPay b').textContent = money(total() - applied)
+}
+
+/** Credit gets what the others leave of another total. */
+function follow() {
+  const { cash, bank, provision } = part.boxes.typed()
+  setOff(applied)
+  part.boxes.box('credit').value = Math.max(toPaise(total() - applied - cash - bank - provision), 0).toFixed(2)
+  showSums()
+}
+
+const setOff = (amount: number) => (applied = toPaise(Math.max(Math.min(amount, Number(advance?.rem_adv_amt) || 0, total()), 0)))
+
+function showAdvance(found: typeof advance, used = 0) {
+  advance = found
+  applied = used
+  the('#expenseAdvanceSection').hidden = !found
+  box('expAdvApply').value = used ? used.toFixed(2) : ''
+  the('#expAdvName').textContent = found?.adv_name ?? ''
+  the('#expAdvRem').textContent = money(found?.rem_adv_amt)
+}
+
+const form: Editor<ExpenseRow, Expense> = {
+  markup,
+  placed() {
+    party.placed()
+    tax.placed()
+    part.placed()
+    fileBox.placed()
+    const description = box('exp_descr')
+    description.addEventListener('input', () => {
+      if (description.value.trim() === '') head = UNMAPPED
+    })
+    suggest<Particular>(description, {
+      id: 'suggestionsBox',
+      rows: typed => (typed.trim() ? ask('searchParticular', typed.trim()) : []),
+      text: ({ name }) => name,
+      free: true,
+      async pick({ id, name, type, per_id }) {
+        head = type === 'mas' ? id : (per_id ?? UNMAPPED)
+        const found = await ask('getAdvanceByName', name)
+        if (description.value !== name) return
+        showAdvance(found ?? undefined)
+        follow()
+      },
+    })
+    box('exp_amt').addEventListener('input', follow)
+    box('expAdvApply').addEventListener('input', () => {
+      setOff(Number(box('expAdvApply').value) || 0)
+      follow()
+    })
+  },
+  async fill(row) {
+    const expense = row as unknown as Expense
+    editing = expense
+    head = expense.per_sub_id || UNMAPPED
+    dateBox('exp_date').value = expense.exp_date.slice(0, 10)
+    box('exp_descr').value = expense.exp_descr
+    box('party_name').value = expense.party_name ?? ''
+    box('exp_amt').value = String(expense.exp_amt || '')
+    party.put(expense.cus_id, expense.exp_cus_name || expense.cus_name || '')
+    fileBox.put(expense.invoice_doc)
+    const used = Number(expense.adv_inv_amt) || 0
+    const [found] = await Promise.all([used > 0 && expense.adv_id ? ask('getAdvanceById', expense.adv_id) : null, tax.put(expense), part.fill(expense)])
+    // Its own part is free for it again.
+    showAdvance(found ? { ...found, rem_adv_amt: toPaise(Number(found.rem_adv_amt) + used) } : undefined, used)
+    showSums()
+  },
+  reset() {
+    const day = dateBox('exp_date').value
+    const isNext = !editing && day !== ''
+    the<HTMLFormElement>('#expenseForm').reset()
+    if (isNext)
+      dateBox('exp_date').value = day // the next bill is mostly of the same day
+    else setToday('exp_date')
+    editing = undefined
+    head = UNMAPPED
+    party.put(0, '')
+    fileBox.put('')
+    showAdvance(undefined)
+    void tax.reset().then(showSums)
+    void part.reset()
+    showSums()
+  },
+  collect: () => ({
+    id: editing?.id ?? null,
+    exp_date: dateBox('exp_date').value,
+    exp_descr: box('exp_descr').value.trim(),
+    party_name: box('party_name').value.trim(),
+    per_sub_id: head,
+    cus_id: party.id(),
+    exp_cus_name: party.name(),
+    exp_amt: amount(),
+    ...tax.saved(),
+    ...part.split(),
+    adv_id: applied > 0 ? advance!.id! : 0,
+    adv_inv_amt: applied,
+    invoice_doc: fileBox.value(),
+  }),
+  async approved(expense) {
+    const fault = !(expense.exp_amt > 0)
+      ? { title: 'Invalid', text: 'Enter valid amount.' }
+      : !part.fits(expense)
+        ? { title: 'Amount Mismatch', text: `Cash, bank, credit and provision must come to ₹ ${money(total() - applied)}` }
+        : expense.in_bank > 0
+          ? part.needsBank()
+          : undefined
+    if (fault) await ui.alert(fault.title, fault.text)
+    else if (expense.id && (await ask('checkexpenseAdjusted', expense.id))) {
+      await ui.alert('Cannot Update', 'Outstanding adjusted. Not able to Update. Contact admin.')
+      return false
+    }
+    return !fault
+  },
+  focus: () => dateBox('exp_date').focus(),
+}
+
+const period = periodBoxes(() => page.reload())
+const page = voucherPage<ExpenseRow, Expense>({
+  title: 'Expense',
+  ids: { form: 'expenseForm', create: 'create', save: 'saveBtn', cancel: 'cancelEditBtn' },
+  texts: {
+    create: 'New expense',
+    record: 'Expense',
+    empty: 'No expenses on these days',
+    deleting: 'Please wait...',
+    notSaved: 'The expense could not be saved',
+    missing: { title: 'Not found', text: 'Expense missing.', icon: 'error' },
+    delete: 'Delete this expense?',
+    deleted: 'Expense deleted.',
+    titles: { agree: 'Yes, delete', notDeleted: 'Not deleted' },
+  },
+  date: 'exp_date',
+  form,
+  lists: [{ tab: 'List', pane: 'list', search: 'expenseSearch', body: 'expenseTableBody', boxes: period.markup }],
+  list: {
+    columns: [
+      { name: 'exp_descr', head: 'Description', wide: true },
+      { name: 'party', head: 'Party Name', value: paidTo },
+      { name: 'amount', head: 'Amount', kind: 'amount', value: totalOf, sum: 'main' },
+    ],
+    record: ({ id }) => `expense:${id}`,
+    name: ({ cus_name }) => cus_name ?? '',
+    words: ({ exp_descr, party_name, cus_name }) => `${exp_descr} ${party_name} ${cus_name ?? ''}`.toLowerCase(),
+  },
+  dayOf: ({ exp_date }) => exp_date,
+  amountOf: totalOf,
+  totalAt: 'amount',
+  load: () => must('getExpenses', period.now()),
+  read: id => must('getExpenseById', id) as Promise<ExpenseRow | null>,
+  keep: async ({ id }, doing) =>
+    doing === 'delete' && (await ask('checkexpenseAdjusted', id))
+      ? { title: 'Cannot Delete', text: 'Outstanding adjusted. Not able to Delete. Contact admin.' }
+      : undefined,
+  save: expense => saveVoucher({ kind: 'expense', voucher: expense, party: expense.exp_cus_name || expense.exp_descr }),
+  staysInForm: true,
+  saved() {
+    saidSaved('Expense saved successfully.')
+    return false
+  },
+  remove: async ({ id }) => {
+    const { success, message } = await ask('deleteExpense', id)
+    return success || message || ''
+  },
+})
+
+period.placed(today(new Date()))
+await page.reload()
+await page.openNamed(async open => open())

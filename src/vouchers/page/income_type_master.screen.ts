@@ -1,0 +1,20 @@
+// The types of other income.
+import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { mountIncomeTypes } from './income-types.ts'
+
+show(html`<div class="page-head"><h1>Income Types</h1><span class="badge-soft"><span id="oiTotal">0</span> types</span><span class="muted"><span id="oiUsed">0</span> in use</span></div>
+  <section class="sheet"><div class="inner" id="oiManager"></div></section>`)
+
+const types = mountIncomeTypes(the('#oiManager'), {
+  onStats(rows) {
+    the('#oiTotal').textContent = String(rows.length)
+    the('#oiUsed').textContent = String(rows.filter(({ used }) => used > 0).length)
+  },
+})
+addKeys([
+  { key: 'Alt+N', label: 'New income type', group: 'Go to', act: types.focus },
+  { key: 'Alt+F', label: 'Search', act: types.focus },
+])
+types.focus()

@@ -1,0 +1,48 @@
+// The party of an expense or income: found by typing, or entered on the way. What is typed and not found goes along as a name alone.
+import { partyPopup } from '../../masters/page/party-popup.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { suggest } from '../../toolkit/page/suggest.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+const ids = { modal: 'customerModal', form: 'customerForm', prefix: 'modal_' }
+
+export function partyPart(side: 'Customer' | 'Supplier') {
+  let picked = 0
+  const box = () => the<HTMLInputElement>('#cus_autocomplete')
+  const put = (id: number, name: string) => {
+    picked = id
+    box().value = name
+  }
+  return {
+    markup: html`<div><label for="cus_autocomplete">Party</label><div class="with-button"><input class="form-control" id="cus_autocomplete" autocomplete="off">
+      <button type="button" class="box-button" id="addPartyBtn" title="New party (Alt+A)" tabindex="-1"><i class="bi bi-person-plus"></i></button></div></div>`,
+    placed() {
+      const popup = partyPopup({ word: side, cus_cat: side === 'Supplier' ? 1 : 0, needs: side === 'Supplier' ? ['cus_phone'] : [], ids })
+      box().addEventListener('input', () => (picked = 0))
+      suggest(box(), {
+        id: 'cusSuggestions',
+        rows: typed => (typed.trim() ? ask('searchCustomers', typed.trim()) : []),
+        text: ({ cus_name }) => cus_name,
+        key: ({ id }) => id,
+        pick: ({ id, cus_name }) => put(id, cus_name),
+        free: true,
+        wrap: true,
+      })
+      async function create() {
+        const saved = await popup.create({ cus_name: picked ? '' : box().value.trim() })
+        if (saved?.party) put(Number(saved.party.id), saved.party.cus_name)
+        box().focus()
+      }
+      the('#addPartyBtn').addEventListener('click', create)
+      addKeys([
+        { key: 'Alt+C', label: 'Party', act: () => box().focus() },
+        { key: 'Alt+A', label: 'New party', act: () => void create() },
+      ])
+    },
+    put,
+    id: () => picked,
+    name: () => box().value.trim(),
+  }
+}

@@ -1,0 +1,81 @@
+// The GST of an expense or income: its type, its rate, and what they come to. A company without GST sees neither.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import { taxOf } from '../rules/expense.ts'
+
+/** The rate of 0 %. */
+const NO_TAX = '1'
+
+/** `inOne`: between states the whole tax stands in `cgst`. */
+export function taxPart({ amount, inOne, changed }: { amount: () => number; inOne: boolean; changed: () => void }) {
+  const type = () => the<HTMLSelectElement>('#tax_type')
+  const rate = () => the<HTMLSelectElement>('#tax_id')
+  let isRegistered = false
+  let ready = Promise.resolve()
+
+  const percent = () => Number(rate().selectedOptions[0]?.dataset.percent) || 0
+  const show = () => {
+    the('#taxTypeBlock').hidden = !isRegistered
+    the('#taxRateBlock').hidden = !isRegistered || type().value === ''
+  }
+
+  async function begin() {
+    const [taxes, organisation] = await Promise.all([ask('getTaxes'), ask('getOrganisation')])
+    isRegistered = hasGst(organisation.org_gst)
+    rate().innerHTML = html`<option value="">Select Tax %</option>${taxes.map(
+      ({ id, tax_name, tax_val }) => html`<option value="${id}" data-percent="${tax_val}">${tax_name}</option>`,
+    )}`.text
+    if (isRegistered) rate().value = NO_TAX
+    type().disabled = rate().disabled = !isRegistered
+    show()
+  }
+
+  const part = {
+    markup: html`<div id="taxTypeBlock" hidden><label for="tax_type">GST</label><select class="form-select" id="tax_type"><option value="">No GST</option>
+      <option value="0">Intra State - CGST/SGST</option><option value="1">Inter State - IGST</option></select></div>
+      <div id="taxRateBlock" hidden><label for="tax_id">Rate</label><select class="form-select" id="tax_id"></select></div>`,
+    /** What the tax comes to, below the total. */
+    figures: html`<div class="figure-row" id="cgstRow" hidden><span></span><span></span></div><div class="figure-row" id="sgstRow" hidden><span></span><span></span></div>`,
+    placed() {
+      ready = begin()
+      for (const select of [type(), rate()])
+        select.addEventListener('change', () => {
+          show()
+          changed()
+        })
+    },
+    /** Without a tax amount an entry shows as one without tax, whatever else it holds. */
+    async put({ tax_type, tax_id, cgst, sgst }: { tax_type: number; tax_id: number; cgst: number; sgst: number }) {
+      await ready
+      const isTaxed = Number(cgst) > 0 || Number(sgst) > 0
+      type().value = isTaxed ? String(tax_type) : ''
+      rate().value = isTaxed ? String(tax_id) : ''
+      type().disabled = !isRegistered || isTaxed
+      show()
+    },
+    async reset() {
+      await ready
+      type().disabled = !isRegistered
+      type().value = ''
+      rate().value = isRegistered ? NO_TAX : ''
+      show()
+    },
+    now: () => taxOf(amount(), type().value === '' ? 0 : percent(), inOne && type().value === '1'),
+    saved: () => ({ tax_type: Number(type().value) || 0, tax_id: Number(rate().value) || 0, ...part.now() }),
+    showFigures() {
+      const { cgst, sgst } = part.now()
+      const isBetween = type().value === '1'
+      const rows = isBetween ? [['IGST', percent(), cgst + sgst] as const] : [['CGST', percent() / 2, cgst] as const, ['SGST', percent() / 2, sgst] as const]
+      for (const [at, row] of [the('#cgstRow'), the('#sgstRow')].entries()) {
+        const [name, rate, tax] = rows[at] ?? ['', 0, 0]
+        row.hidden = !tax
+        row.firstElementChild!.textContent = `${name} ${rate}%`
+        row.lastElementChild!.textContent = money(tax)
+      }
+    },
+  }
+  return part
+}

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('money moves between two banks; both ledgers tell it, and a second bank is needed', async () => {
+  const { page, cloud } = await openScreen('contra')
+  const db = cloud.books()
+  await page.waitForFunction(() => document.activeElement?.id === 'contra_date')
+  await page.select('#contra_stat', '2')
+  await page.select('#contra_bank', '1')
+  await page.locator('#contra_amt').fill('2500')
+  await page.locator('#saveBtn').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Fill all fields correctly)')
+  await page.locator('.swal2-confirm').click()
+  await page.select('#to_bank', '2')
+  await page.locator('#saveBtn').click()
+  await page.waitForFunction(() => document.querySelector('[data-pane=listContra]')!.textContent!.includes('1 record'))
+
+  expect(await db.query('SELECT contra_stat, contra_amt, from_bank, to_bank FROM contra_mas')).toEqual([
+    { contra_stat: 2, contra_amt: 2500, from_bank: 1, to_bank: 2 },
+  ])
+  expect(await disagreements(db)).toEqual([])
+})

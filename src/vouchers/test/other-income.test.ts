@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('other income of a new type is entered; what stays on credit needs its customer', async () => {
+  const { page, cloud } = await openScreen('other_income')
+  const db = cloud.books()
+  await page.waitForFunction(() => document.activeElement?.id === 'other_date' && document.querySelectorAll('#bankDropdown option').length > 1)
+
+  await page.locator('#inc_autocomplete').click()
+  await page.keyboard.type('Parking fees')
+  await page.locator('#incomeSuggestions ::-p-text(Add "Parking fees")').click()
+  await page.waitForFunction(() => document.activeElement?.closest('#namesModal'))
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#namesModal .fresh')
+  await page.keyboard.press('Escape')
+  await page.locator('#other_amt').fill('1000.50')
+  await page.locator('#in_cash').fill('400')
+  await page.locator('#saveBtn').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Customer Required)')
+  await page.locator('.swal2-confirm').click()
+  await page.locator('#cus_autocomplete').click()
+  await page.keyboard.type('gane')
+  await page.locator('#cusSuggestions [data-value="1001"]').click()
+  await page.locator('#saveBtn').click()
+  await page.waitForFunction(() => document.querySelector('[data-pane=listIncome]')!.textContent!.includes('1 record'))
+
+  const [income] = await db.query(
+    'SELECT t.income_name, d.in_cash, d.in_credit, o.cus_id FROM other_income o JOIN other_income_det d ON d.other_id = o.id JOIN income_mas t ON t.id = o.inc_id',
+  )
+  expect(income).toEqual({ income_name: 'Parking fees', in_cash: 400, in_credit: 600.5, cus_id: 1001 })
+  expect(await disagreements(db)).toEqual([])
+})
