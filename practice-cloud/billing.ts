@@ -14,7 +14,7 @@ import { createdText, shownDay, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { seedBusy } from './seed/busy.ts'
-import { seedHistory } from './seed/history.ts'
+import { inThePast, seedHistory } from './seed/history.ts'
 import { columns } from './tables.ts'
 
 /** What screens send beside the split, such as the head, belongs to no column. */
@@ -64,13 +64,10 @@ export const billing: Subsystem = {
 
   async seed(db, { code, busy }) {
     if (code !== 'NIVRA1') return
-    // Every year is open while the past is written.
-    const [active] = await db.query('SELECT id FROM fy_mas WHERE active = 1')
-    await db.update('fy_mas', {}, { active: 1 })
-    await seedHistory(db)
-    if (busy) await seedBusy(db)
-    await db.update('fy_mas', {}, { active: 0 })
-    await db.update('fy_mas', { id: active!.id }, { active: 1 })
+    await inThePast(db, async () => {
+      await seedHistory(db)
+      if (busy) await seedBusy(db)
+    })
   },
 
   answers: {

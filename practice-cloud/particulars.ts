@@ -23,6 +23,13 @@ const goods = (table: string, head: string): Particular => ({
   value: `(SELECT GROUP_CONCAT(p.prod_name, CHAR(10)) FROM ${table} d JOIN prod_mas p ON p.id = d.prod_id WHERE d.${head} = r.id AND d.del_flag = 0)`,
 })
 
+const paper = (table: string) => [
+  goods(table, 'bill_mas_id'),
+  text('spec_note', 'Special note'),
+  sum('discount_amt', 'Discount'),
+  text('vehicle_no', 'Vehicle'),
+]
+
 export const kinds: Record<string, Kind> = {
   sales: {
     table: 'bill_mas',
@@ -48,6 +55,9 @@ export const kinds: Record<string, Kind> = {
     made: 'create_date',
     particulars: [text('brand_name', 'Brand'), text('category', 'Category'), text('model_name', 'Model'), text('variant', 'Variant')],
   },
+  dc: { table: 'dc_mas', made: 'created_at', particulars: paper('dc_det') },
+  proforma: { table: 'performa_mas', made: 'created_at', particulars: paper('performa_det') },
+  jobsheet: { table: 'job_sheet', made: 'created_at', particulars: [text('mobile_name', 'Device'), text('IMEI_no', 'IMEI'), text('compliant', 'Complaint')] },
   purchase: { table: 'pur_order_mas', made: 'created_at', particulars: [] },
   expense: { table: 'exp_mas', made: 'exp_date', particulars: [] },
   advance: { table: 'adv_pay', made: 'adv_date', particulars: [] },

@@ -33,7 +33,15 @@ async function payment(db: Database, inv_id: number) {
 }
 
 /** The kinds of documents that are looked up by their number or id. */
-const stamped: Record<string, [table: string, number: string]> = { SALES: ['bill_mas', 'inv_num'], PURCHASE: ['pur_order_mas', 'inv_num'] }
+const stamped: Record<string, [table: string, number: string]> = {
+  SALES: ['bill_mas', 'inv_num'],
+  PURCHASE: ['pur_order_mas', 'inv_num'],
+  DC: ['dc_mas', 'inv_num'],
+  PROFORMA: ['performa_mas', 'inv_num'],
+  JOBSHEET: ['job_sheet', 'job_num'],
+}
+const numbered = (db: Database, [table, number]: readonly [string, string], value: unknown) =>
+  db.query<Request>(`SELECT * FROM ${table} WHERE ${number} = ? AND del_flag = 0`, String(value))
 
 export const printing: Subsystem = {
   tables: {},
@@ -44,8 +52,10 @@ export const printing: Subsystem = {
       const [org] = await db.query('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
       const banks = await db.query<Request>('SELECT * FROM org_bank WHERE del_flag = 0 ORDER BY bank_active DESC, id')
       const settings = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
-      const [bill] = doc_type ? [] : await db.query<Request>('SELECT * FROM bill_mas WHERE inv_num = ? AND del_flag = 0', String(inv_pass_num))
-      const { created_at, created_by_name } = await made(db, 'bill_mas', bill)
+      const kind = stamped[doc_type ?? 'SALES']!
+      const [document] = await numbered(db, kind, inv_pass_num)
+      const bill = doc_type ? undefined : document
+      const { created_at, created_by_name } = await made(db, kind[0], document)
       const [returned] = bill
         ? await db.query<{ sum: number }>('SELECT SUM(tot_amt) AS sum FROM sales_return_mas WHERE shown_inv_id = ? AND del_flag = 0', bill.id)
         : []

@@ -3,7 +3,7 @@ import type { Value } from '../src/books/database.ts'
 import { done, type Subsystem } from './answers.ts'
 
 /** The conditions of the filters that are set; what is missing, empty or "all" doesn't narrow a list. */
-function narrowedBy(filters: [condition: string, value: unknown][]) {
+export function narrowedBy(filters: [condition: string, value: unknown][]) {
   const set = filters.filter(([, value]) => value !== undefined && value !== null && value !== '' && value !== 'all')
   return { where: set.map(([condition]) => ` AND ${condition}`).join(''), values: set.map(([, value]) => value as Value) }
 }

@@ -23,8 +23,10 @@ import { expenses } from './expenses.ts'
 import { type Feed, openFeed } from './feed.ts'
 import { frame } from './frame.ts'
 import { history } from './history.ts'
+import { isTile, places, tile } from './maps.ts'
 import { masters } from './masters.ts'
 import { notes } from './notes.ts'
+import { orders } from './orders.ts'
 import { organisation } from './organisation.ts'
 import { otherIncome } from './other-income.ts'
 import { printing } from './print.ts'
@@ -71,6 +73,7 @@ export const subsystems: Subsystem[] = [
   people,
   notes,
   releaseNotes,
+  orders,
 ]
 
 /** NIVRA1 is the shop to try things in; NIVRA2 is another company of other people. */
@@ -300,6 +303,8 @@ function get(path: string, response: ServerResponse, feed: Feed) {
   if (path === 'generate_204') return void response.writeHead(204).end()
   if (path === releasePage) return void response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(releaseDetails)
   if (path === outlinesPage) return void response.writeHead(200, { 'content-type': 'application/geo+json' }).end(JSON.stringify(stateOutlines))
+  if (isTile(path)) return void response.writeHead(200, { 'content-type': 'image/png' }).end(tile)
+  if (path.startsWith('search?')) return void response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(places))
   response.writeHead(404).end()
 }
 

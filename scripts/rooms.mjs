@@ -15,6 +15,7 @@ const standsOn = {
   webshop: ['billing'],
   reports: ['print', 'webshop'],
   purchase: ['print'],
+  orders: ['purchase'],
   vouchers: ['print'],
   settlements: ['vouchers'],
   ledgers: ['settlements'],

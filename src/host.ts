@@ -12,6 +12,7 @@ import { openUpdates } from './frame/host/updates.ts'
 import { frameWork } from './frame/host/work.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
+import { ordersWork } from './orders/host/work.ts'
 import { organisationWork } from './organisation/host/work.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
@@ -59,6 +60,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished),
       ...vouchersWork(unfinished),
+      ...ordersWork(host),
       ...printWork(host, documents, docStamp),
       ...stockWork(host, documents),
       ...statementsWork(host),

@@ -71,34 +71,28 @@ const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent
   tax_percent: taxPercent,
 })
 
-export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
-  const { bill: header, lines, type } = trades[trade]
-  const {
-    invoiceId,
-    customerId,
-    invNum,
-    invDate,
-    salesType,
-    purchaseType,
-    created_usr,
-    walkinName,
-    walkinPhone,
-    walkinAddr,
-    gstPriceMode,
-    totals,
-    items,
-    ...asSent
-  } = sent
+/** The rows of a document as its tables name them. Figures that nobody could book are refused. */
+export function rowsOf({
+  invoiceId: _saved,
+  customerId,
+  invNum: _typed,
+  invDate,
+  salesType: _sold,
+  purchaseType: _bought,
+  created_usr: _user,
+  walkinName,
+  walkinPhone,
+  walkinAddr,
+  gstPriceMode,
+  totals,
+  items,
+  ...asSent
+}: SentBill) {
   const figures = [totals.discount, totals.grandTotal, ...items.flatMap(({ qty, free_qty = 0, price = 0 }) => [qty, free_qty, price])]
   if (!figures.every(figure => isBookable(Number(figure)))) throw new Refusal('A quantity, a price or the discount is below 0, or larger than can be booked')
-  const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
-  await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
-  if (saved && (await isSettledLater(db, trade, saved.id))) throw new Refusal('A payment is already adjusted against this invoice')
-  const record = {
-    ...asSent,
+  const header = {
     cus_id: customerId,
     inv_date: invDate,
-    [type]: salesType ?? purchaseType,
     gst_price_mode: gstPriceMode,
     walkin_name: walkinName,
     walkin_phone: walkinPhone,
@@ -110,16 +104,28 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
     tot_cgst: totals.cgst,
     tot_sgst: totals.sgst,
     grand_tot_amt: totals.grandTotal,
+    ...asSent,
   }
+  return { header, lines: items.map(lineOf) }
+}
+
+export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
+  const tables = trades[trade]
+  const { invoiceId, invNum, invDate, created_usr } = sent
+  const { header, lines } = rowsOf(sent)
+  const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
+  await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
+  if (saved && (await isSettledLater(db, trade, saved.id))) throw new Refusal('A payment is already adjusted against this invoice')
+  const record = { ...header, [tables.type]: sent.salesType ?? sent.purchaseType }
   // A purchase has the number on its supplier's paper.
   const inv_num = async () => (trade === 'purchase' ? (invNum ?? '') : billNumber(db, invDate, sent))
   const numbers = saved ?? { inv_num: await inv_num(), resp_num: await reference(db, trade, invDate) }
-  const id = saved ? saved.id : await db.insert(header, { ...record, ...numbers, created_usr, created_at: storedTime(new Date()) })
+  const id = saved ? saved.id : await db.insert(tables.bill, { ...record, ...numbers, created_usr, created_at: storedTime(new Date()) })
   if (saved) {
-    await db.update(header, { id }, record)
-    await db.remove(lines, { bill_mas_id: id })
+    await db.update(tables.bill, { id }, record)
+    await db.remove(tables.lines, { bill_mas_id: id })
   }
-  for (const item of items) await db.insert(lines, { ...lineOf(item), bill_mas_id: id })
+  for (const line of lines) await db.insert(tables.lines, { ...line, bill_mas_id: id })
   return { invoiceId: id, respNum: saved ? '(updated)' : numbers.resp_num, invNum_pass: numbers.inv_num }
 }
 
@@ -160,11 +166,14 @@ export async function isSettledLater(db: Database, trade: Trade, inv_id: number)
   return later.length > 0
 }
 
-export const billLines = (db: Database, trade: Trade, id: number) =>
+export const billLines = (db: Database, trade: Trade, id: number) => linesOf(db, trades[trade], id)
+
+/** A document's lines, with what their products are called now. */
+export const linesOf = (db: Database, { bill, lines }: { bill: string; lines: string }, id: number) =>
   db.query(
     `SELECT l.*, p.prod_name, p.hsn_code, p.uom, p.uom_id, p.loose_stat, p.sales_uom_name, p.sales_uom_id, p.ecom_stat, p.cgst AS mas_cgst, p.sgst AS mas_sgst,
        b.barcode, b.ret_sel_price, b.dis_sel_price, b.wh_sel_price, h.created_usr
-     FROM ${trades[trade].lines} l JOIN ${trades[trade].bill} h ON h.id = l.bill_mas_id LEFT JOIN prod_mas p ON p.id = l.prod_id
+     FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id LEFT JOIN prod_mas p ON p.id = l.prod_id
      LEFT JOIN prod_batch b ON b.id = COALESCE(l.batch_id, (SELECT MAX(id) FROM prod_batch WHERE prod_id = l.prod_id AND del_flag = 0))
      WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
     Number(id),

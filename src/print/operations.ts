@@ -2,6 +2,7 @@
 import { type Accepted, both, document, local, refused, write } from '../toolkit/rules/operations.ts'
 import type { InvoiceData } from './rules/document.ts'
 import type { PrintSettings } from './rules/roll.ts'
+import type { JobSheetPaper } from './rules/service-slip.ts'
 import type { Hint } from './rules/stamp.ts'
 import type { StatementModel, TableModel, TableRow } from './rules/statement-model.ts'
 import type { KotRequest } from './rules/ticket.ts'
@@ -83,6 +84,7 @@ export const print = {
   'print-invoice-template8': printing,
   'print-invoice-template9': printing,
   'print-invoice-template10': printing,
+  'print-job-sheet': document<PrintReply, JobSheetPaper>(notMade),
   'print-kot': document<KotReply, KotRequest>(notMade),
   'send-invoice-mail_other': mailing,
   'send-invoice-mail': mailing,

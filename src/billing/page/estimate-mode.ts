@@ -23,7 +23,6 @@ export function showEstimateMode(bill: SaleBill) {
   }
 
   function toggleEstimateMode() {
-    if (bill.now.opened === 'challan') return
     bill.change({ estimate: !bill.now.estimate })
     applyEstimateModeToSoLines()
     const name = bill.now.estimate ? 'Estimated Mode' : 'Normal Mode'
@@ -32,7 +31,14 @@ export function showEstimateMode(bill: SaleBill) {
   }
 
   addKeys([
-    { key: 'Alt+Q', label: 'Estimate', says: 'A bill without GST, or with it again', group: 'This bill', when: () => !topModal(), act: toggleEstimateMode },
+    {
+      key: 'Alt+Q',
+      label: 'Estimate',
+      says: 'A bill without GST, or with it again',
+      group: 'This bill',
+      when: () => !topModal() && bill.now.opened !== 'challan',
+      act: toggleEstimateMode,
+    },
   ])
   publish({ toggleEstimateMode, applyEstimateModeToSoLines })
 }

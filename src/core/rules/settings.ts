@@ -92,8 +92,20 @@ const rows = {
     about: 'Your terms and conditions stand at the foot of every invoice.',
   },
   terms_rtf: { kind: 'rich', section: 'terms', under: 'use_invoice_terms', label: 'Invoice terms', hint: 'Enter terms & conditions...' },
-  use_quotation_terms: { kind: 'switch', sentAs: 'useQuotationTerms' },
-  quotation_terms_rtf: { kind: 'rich', under: 'use_quotation_terms', hint: 'Enter quotation terms...' },
+  use_quotation_terms: {
+    kind: 'switch',
+    sentAs: 'useQuotationTerms',
+    section: 'quotation',
+    label: 'Print Quotation Terms',
+    about: 'Proformas have terms of their own at their foot.',
+  },
+  quotation_terms_rtf: {
+    kind: 'rich',
+    section: 'quotation',
+    under: 'use_quotation_terms',
+    label: 'Quotation terms',
+    hint: 'Enter quotation terms...',
+  },
 
   gstPriceMode: {
     ...prices,

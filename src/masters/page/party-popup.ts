@@ -17,6 +17,8 @@ export interface PartyPopupOptions {
   cus_cat: 0 | 1
   /** Boxes that can't stay empty, beside the name. */
   needs?: readonly ('cus_phone' | 'cus_addr')[]
+  /** The only boxes that it has, where a name and a few facts are enough. */
+  boxes?: readonly (keyof Party)[]
   /** Where others look for it. */
   ids?: { modal: string; form: string; prefix: string }
 }
@@ -31,7 +33,7 @@ const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefi
 
 export type PartyPopup = ReturnType<typeof partyPopup>
 
-export function partyPopup({ word, cus_cat, needs = [], ids = usualIds }: PartyPopupOptions) {
+export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }: PartyPopupOptions) {
   const form = partyForm({ prefix: ids.prefix, needs, classed: true })
   document.body.insertAdjacentHTML(
     'beforeend',
@@ -91,6 +93,7 @@ export function partyPopup({ word, cus_cat, needs = [], ids = usualIds }: PartyP
       form.put({ ...form.collect(), cus_cat, ...start })
     }
     form.showField('cus_cat', false) // that is the page's to say
+    for (const { name, kind } of form.fields) if (boxes && kind !== 'hidden' && !boxes.includes(name)) form.showField(name, false)
     the(`#${ids.modal}Label`).textContent = `${isEdit ? 'Edit' : 'Create'} ${word}`
     the('#saveCustomerBtn').textContent = `${isEdit ? 'Update' : 'Save'} ${word}`
     await openModal(modal)

@@ -11,8 +11,11 @@ import { attachTaxNames, generateUpiQrDataUrl } from './extras.ts'
 
 class NoPrintMeta extends Refusal {}
 
+/** What the server must know of a document to tell about it. */
+type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null }
+
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
-  async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0 }: InvoiceData): Promise<PrintMeta> {
+  async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0 }: Printed): Promise<PrintMeta> {
     const { success, message, data } = await cloud.userApi('getPrintInvoiceMeta', {
       created_usr,
       inv_pass_num: invoiceNo || '',

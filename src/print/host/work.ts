@@ -1,6 +1,7 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { OutsideApp, print } from '../operations.ts'
+import { buildJobSheetHtml } from '../rules/service-slip.ts'
 import { templateOf } from '../rules/templates.ts'
 import { openBills } from './bills.ts'
 import type { DocStamp } from './doc-stamp.ts'
@@ -36,6 +37,11 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
     'print-invoice-template8': bills.print('8'),
     'print-invoice-template9': bills.print('9'),
     'print-invoice-template10': bills.print('10'),
+    async 'print-job-sheet'(job) {
+      docStamp.setHint({ type: 'JOBSHEET', num: job.job_num })
+      const meta = await bills.printMeta({ created_usr: job.created_usr, invoiceNo: job.job_num })
+      return documents.print(buildJobSheetHtml(job, meta), 'JobSheet', { direct: job.directPrint === true })
+    },
     'print-kot': request => slips.ticket(request, settings.read()),
     'send-invoice-mail_other': bills.mail('5'),
     'send-invoice-mail': bills.mail('6'),

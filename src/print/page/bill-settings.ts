@@ -11,4 +11,7 @@ export async function readSettings() {
   return settings && settingsOf(settings)
 }
 
-export const termsOf = async (settings: Settings) => (settings.use_invoice_terms && settings.terms_rtf ? (await richText(settings.terms_rtf)).text : '')
+const clean = async (terms: string) => (terms ? (await richText(terms)).text : '')
+export const termsOf = (settings: Settings) => clean(settings.use_invoice_terms ? settings.terms_rtf : '')
+/** A proforma's. */
+export const quotationTermsOf = (settings: Settings) => clean(settings.use_quotation_terms ? settings.quotation_terms_rtf : '')

@@ -52,6 +52,28 @@ export const picture = (source: string | undefined, kind: string) => source && h
 /** Several numbers without blanks go on in the next line as whole ones. */
 export const serialNumber = (text: string) => text && html`<div class="serial">${asMarkup(serialNumHtml(text).text.replaceAll(',', ',<wbr>'))}</div>`
 
+/** Keeps the height of a cell that has nothing to say. */
+export const blank = asMarkup('&nbsp;')
+
+export const bannerStyle = html`
+.banner { border: 1px solid #000; border-bottom-width: 2px; background: #c0202f; color: #fff; text-align: center }
+.banner .top { display: flex; justify-content: space-between; align-items: baseline; padding: 4px 6px; font-size: 11px }
+.banner .top > * { flex: 1; text-align: left }
+.banner .top > :last-child { text-align: right }
+h1 { margin: 0; font-size: 14.5px; text-align: center !important; text-decoration: underline; letter-spacing: .5px }
+.name { padding-bottom: 5px; font-size: 13.5px; font-weight: 700; letter-spacing: 1px }
+.logo { display: block; max-width: 95%; max-height: 60px; margin: 0 auto 2px }
+`
+
+/** Who gives out the paper and what it is, white on red. */
+export function banner({ org }: PrintMeta, title: string) {
+  const isHidden = isOrgPrintHidden(org)
+  const gstin = printOrgGstin(org)
+  return html`<header class="banner"><div class="top"><span>${(gstin || !isHidden) && `GSTIN: ${gstin}`}</span><h1>${title}</h1>
+<span>${!isHidden && `Ph.No. ${org.org_phone ?? ''}`}</span></div>
+<div class="name">${picture(org.org_logo, 'logo') || org.org_name || blank}${org.org_city && html`<div>${org.org_city.toUpperCase()}</div>`}</div></header>`
+}
+
 export const rupees = (amount: number | undefined) => `₹${money(amount)}`
 
 /** Who sells, unless that stands on the paper already. */

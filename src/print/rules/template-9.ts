@@ -7,8 +7,8 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { lineRate, withoutGst } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
-import { compositionDeclarationHtml, picture, printedPage, serialNumber } from './pieces.ts'
-import { billedBy, billGstInclusive, billQtyText, isOrgPrintHidden, printOrgGstin, resolveWalkinAwareCustomerFields, sumOf, totalQty } from './print-meta.ts'
+import { banner, bannerStyle, blank, compositionDeclarationHtml, picture, printedPage, serialNumber } from './pieces.ts'
+import { billedBy, billGstInclusive, billQtyText, resolveWalkinAwareCustomerFields, sumOf, totalQty } from './print-meta.ts'
 import { compactTerms } from './rich-text.ts'
 import { settlementOf } from './settlement.ts'
 import { wordsOf } from './words.ts'
@@ -18,13 +18,7 @@ const style = html`
 * { font-family: "Times New Roman", Times, serif !important }
 body { font-size: 11.5px; color: #000 }
 .nivra-line { color: #000 !important }
-.banner { border: 1px solid #000; border-bottom-width: 2px; background: #c0202f; color: #fff; text-align: center }
-.banner .top { display: flex; justify-content: space-between; align-items: baseline; padding: 4px 6px; font-size: 11px }
-.banner .top > * { flex: 1; text-align: left }
-.banner .top > :last-child { text-align: right }
-h1 { margin: 0; font-size: 14.5px; text-align: center !important; text-decoration: underline; letter-spacing: .5px }
-.name { padding-bottom: 5px; font-size: 13.5px; font-weight: 700; letter-spacing: 1px }
-.logo { display: block; max-width: 95%; max-height: 60px; margin: 0 auto 2px }
+${bannerStyle}
 .party { width: 100%; border-inline: 1px solid #000 }
 .party td { padding: 3px 6px; vertical-align: top }
 .party tr + tr td { border-top: 1px solid #000 }
@@ -93,16 +87,6 @@ function columnsOf(data: InvoiceData, meta: PrintMeta, { isTaxed, billTotal }: {
     },
     { head: 'Amount', width: 12, align: 'amount', when: !isTaxed, cell: line => money(line.amount), sum: money(billTotal) },
   ]
-}
-
-const blank = asMarkup('&nbsp;')
-
-function banner({ org }: PrintMeta, title: string) {
-  const isHidden = isOrgPrintHidden(org)
-  const gstin = printOrgGstin(org)
-  return html`<header class="banner"><div class="top"><span>${(gstin || !isHidden) && `GSTIN: ${gstin}`}</span><h1>${title}</h1>
-<span>${!isHidden && `Ph.No. ${org.org_phone ?? ''}`}</span></div>
-<div class="name">${picture(org.org_logo, 'logo') || org.org_name || blank}${org.org_city && html`<div>${org.org_city.toUpperCase()}</div>`}</div></header>`
 }
 
 function party(data: InvoiceData, meta: PrintMeta) {

@@ -8,12 +8,15 @@ export interface RecordKind {
   /** What ledgers and the day book call it. */
   words: string[]
   /** The query field that opens it for editing, when that isn't `edit`. */
-  opensWith?: 'editReturn'
+  opensWith?: 'editReturn' | 'dcEdit' | 'performaEdit'
 }
 
 export const records = {
   sale: { screen: 'billing', rk: 'sales', words: ['SALE'] },
   feeBill: { screen: 'educationbill', words: ['Fees Collection'] },
+  challan: { screen: 'billing', rk: 'dc', words: [], opensWith: 'dcEdit' },
+  proforma: { screen: 'billing', rk: 'proforma', words: [], opensWith: 'performaEdit' },
+  jobSheet: { screen: 'jobsheet', rk: 'jobsheet', words: [] },
   purchase: { screen: 'purchaseorder', rk: 'purchase', words: ['PURCHASE', 'PURCHASE_BILL'] },
   salesOrder: { screen: 'so_order', rk: 'sales-order', words: [] },
   purchaseOrder: { screen: 'po_order', rk: 'purchase-order', words: [] },

@@ -46,7 +46,8 @@ export function showActions(bill: Bill) {
 export function addBillAction({ id, label, key, press }: { id: string; label: string; key: string; press: () => unknown }) {
   the('#generateInvoiceBtn').insertAdjacentHTML(
     'beforebegin',
-    html`<button type="button" class="btn btn-quiet" id="${id}"><span>${label}</span> <span class="key">${key.toUpperCase()}</span></button> `.text,
+    html`<button type="button" class="btn btn-quiet" id="${id}"${key === 'F5' && html` data-own-f5`}><span>${label}</span> <span class="key">${key.toUpperCase()}</span></button> `
+      .text,
   )
   const button = the<HTMLButtonElement>(`#${id}`)
   button.addEventListener('click', () => void press())

@@ -29,26 +29,29 @@ export function askedToOpen(address: URLSearchParams) {
 }
 
 interface Opening {
+  /** It becomes the pattern of a new bill. */
   copied?: boolean
   document?: string
+  /** What the page knows of it otherwise than of a bill. */
+  own?: object
 }
 
 /** Answers whether it is on the page now; the user knows why not. */
-export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { copied, document = bill.side.words.document }: Opening = {}) {
+export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.document, ...opening }: Opening = {}) {
   const saved = await read().catch((error: Error) => error)
   if (saved instanceof Error) return void (await ui.alert(`${document} Not Opened`, saved.message, 'error'))
   if (!saved) return void (await ui.alert(`${document} Not Found`, `This ${document.toLowerCase()} no longer exists.`, 'error'))
-  await fillBill(bill, saved, { copied })
+  await fillBill(bill, saved, opening)
   focusQuietly(the('#productSearch')) // what is typed now must not replace the customer
   return true
 }
 
-export async function fillBill(bill: Bill, saved: SavedBill, { copied = false } = {}) {
+async function fillBill(bill: Bill, saved: SavedBill, { copied = false, own }: Opening) {
   const { lines, gone, party, savedId, savedDate, number, date, held, ...content } = bill.side.fromSaved(saved, bill)
-  bill.change({ ...content, ...(!copied && { savedId, savedDate, number, date }) })
+  bill.change({ ...content, ...(!copied && { savedId, savedDate, number, date }), ...own })
   if (party) await bill.setParty(party)
   const notSold = copied ? gone : []
-  bill.change({ ...content, lines: lines.filter((_line, place) => !notSold.includes(place)), held: copied ? new Map() : held })
+  bill.change({ ...content, lines: lines.filter((_line, place) => !notSold.includes(place)), held: copied ? new Map() : held, ...own })
   if (notSold.length > 0) {
     await ui.alert('Left Out', `These products are no longer sold: ${notSold.map(place => lines[place]!.prod_name).join(', ')}.`, 'info')
   }

@@ -1,0 +1,153 @@
+// What a shop gives out before it bills: delivery challans and proformas; and its repair jobs.
+import { linesOf, rowsOf, type SentBill } from '../src/books/bills.ts'
+import type { Database } from '../src/books/database.ts'
+import { nextNumber } from '../src/books/numbers.ts'
+import { cancelPaper, findPaper, type Paper, paperTables, savePaper } from '../src/books/papers.ts'
+import { storedTime, today } from '../src/toolkit/rules/calendar.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { narrowedBy } from './reports.ts'
+import { seedOrders } from './seed/orders.ts'
+import { columns } from './tables.ts'
+
+const paper = {
+  whole: 'sales_type created_usr trans_type',
+  money: 'discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt',
+  text: 'inv_num inv_date created_at discount_reason spec_note driver_name vehicle_no shippingAddress shippingPin',
+}
+const line = {
+  whole: 'bill_mas_id batch_id part ledg_stat',
+  money: 'qty free_qty mrp price disc_percentage productDiscount tot_price tot_cgst tot_sgst tax_percent part_wdv',
+  text: 'serial_num',
+}
+
+const kindOf = ({ checktable }: Request): Paper => (Number(checktable) === 2 ? 'feeProforma' : 'proforma')
+
+/** A saved one, whole; null when it is gone. */
+async function saved(db: Database, kind: Paper, id: unknown) {
+  const found = await findPaper(db, kind, id).catch(() => null)
+  if (!found) return null
+  const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', found.cus_id)
+  return { ...found, customer_id: found.cus_id, customer, items: await linesOf(db, paperTables[kind], found.id) }
+}
+
+const listed = (db: Database, kind: Paper, { fromDate, toDate, customerId, checktable }: Request) => {
+  const { bill, lines } = paperTables[kind]
+  const { where, values } = narrowedBy([
+    ['b.inv_date >= ?', fromDate],
+    ['b.inv_date <= ?', toDate],
+    ['b.cus_id = ?', customerId],
+    ['b.checktable = ?', checktable],
+  ])
+  return db.query(
+    `SELECT b.*, c.cus_name, (SELECT COUNT(*) FROM ${lines} l WHERE l.bill_mas_id = b.id) AS item_count
+     FROM ${bill} b JOIN cus_mas c ON c.id = b.cus_id WHERE 1 = 1${where} ORDER BY b.inv_date DESC, b.id DESC`,
+    ...values,
+  )
+}
+
+export const orders: Subsystem = {
+  tables: {
+    dc_mas: columns({
+      ...paper,
+      entered: true,
+      keeps: { cus_id: 'delivery challans' },
+      text: `${paper.text} src_page walkin_name walkin_phone walkin_addr eway_bill_no eway_pdf`,
+    }),
+    dc_det: columns({ ...line, entered: true, keeps: { prod_id: 'delivery challans' } }),
+    performa_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'proformas' }, whole: `${paper.whole} checktable gst_price_mode` }),
+    performa_det: columns({ ...line, entered: true, keeps: { prod_id: 'proformas' } }),
+    so_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'sales orders' }, whole: 'route_id route_det_id gst_price_mode created_usr' }),
+    so_det: columns({ ...line, entered: true, keeps: { prod_id: 'sales orders' } }),
+    route_mas: columns({ money: 'lat lng', text: 'route_name route_desc' }),
+    route_det: columns({ whole: 'route_id place', money: 'lat lng', text: 'loc_name' }),
+    job_sheet: columns({
+      entered: true,
+      keeps: { cus_id: 'job sheets' },
+      whole: 'created_usr',
+      money: 'amt',
+      text: 'job_num job_date finished_date mobile_no IMEI_no mobile_name compliant naration created_at',
+    }),
+  },
+  indexes: { dc_det: ['bill_mas_id'], performa_det: ['bill_mas_id'], so_det: ['bill_mas_id'], route_det: ['route_id'] },
+
+  async seed(db, { code }) {
+    if (code === 'NIVRA1') await seedOrders(db)
+  },
+
+  answers: {
+    async saveDC({ data: { srcPage: src_page, salesType: sales_type, ...sent } }, { db, user }) {
+      const { header, lines } = rowsOf(sent as SentBill)
+      const { id, number } = await savePaper(db, 'challan', sent.invoiceId, { header: { ...header, src_page, sales_type }, lines }, user.id)
+      return done({ success: true, invoiceId: id, invNum: number })
+    },
+    getDCReport_desk: async (asked, { db }) => done(await listed(db, 'challan', { ...asked, checktable: null })),
+    getDeliveryChallanById_desk: async ({ invoiceId }, { db }) => done(await saved(db, 'challan', invoiceId)),
+    async markDCDeleted_desk({ invoiceId }, { db }) {
+      const [challan] = await db.query('SELECT eway_bill_no FROM dc_mas WHERE id = ?', Number(invoiceId))
+      if (challan?.eway_bill_no) return refuse('Its e-way bill is to be cancelled first')
+      await cancelPaper(db, 'challan', invoiceId)
+      return done()
+    },
+
+    async generatePerformaInvoice({ data: { discount, discountReason, spec_note, salesType: sales_type, ...sent } }, { db, user }) {
+      const { header, lines } = rowsOf(sent as SentBill)
+      const { id, number } = await savePaper(db, kindOf(sent), sent.invoiceId, { header: { ...header, sales_type }, lines }, user.id)
+      return done({ invoiceId: id, respNum: number, invNum_pass: number })
+    },
+    getPerformaReport_desk: async (asked, { db }) => done(await listed(db, kindOf(asked), asked)),
+    getPerformaById_desk: async (asked, { db }) => done(await saved(db, kindOf(asked), asked.invoiceId)),
+    async markPerformaDeleted_desk(asked, { db }) {
+      await cancelPaper(db, kindOf(asked), asked.invoiceId)
+      return done()
+    },
+
+    async getJobSheets_desk({ fromDate, toDate, search }, { db }) {
+      const { where, values } = narrowedBy([
+        ['j.job_date >= ?', fromDate],
+        ['j.job_date <= ?', toDate],
+        ["INSTR(LOWER(CONCAT_WS(' ', c.cus_name, j.mobile_no, j.job_num, j.IMEI_no, j.mobile_name)), LOWER(?)) > 0", search],
+      ])
+      const jobs = `SELECT j.id, j.job_date, c.cus_name, j.mobile_no, j.amt FROM job_sheet j JOIN cus_mas c ON c.id = j.cus_id WHERE j.del_flag = 0${where}`
+      return done(await db.query(`${jobs} ORDER BY j.job_date DESC, j.id DESC`, ...values))
+    },
+    getJobSheetById_desk: async ({ id }, { db }) => done((await db.query('SELECT * FROM job_sheet WHERE id = ? AND del_flag = 0', Number(id)))[0] ?? null),
+    async addJobSheet_desk({ data: { id: _none, job_num: _shown, ...job } }, { db, user }) {
+      const job_num = await nextNumber(db, job.job_date || today(new Date()), { table: 'job_sheet', column: 'job_num', usual: 'JOB/' })
+      const insertId = await db.insert('job_sheet', { ...job, job_num, created_usr: user.id, created_at: storedTime(new Date()) })
+      return done(undefined, { insertId, job_num })
+    },
+    async updateJobSheet_desk({ data: { id, job_num: _kept, ...job } }, { db }) {
+      const changed = await db.update('job_sheet', { id: Number(id), del_flag: 0 }, job)
+      return changed ? done() : refuse('This job sheet no longer exists')
+    },
+    async deleteJobSheet_desk({ id }, { db }) {
+      await db.update('job_sheet', { id: Number(id) }, { del_flag: 1 })
+      return done()
+    },
+
+    async routeList_desk(_request, { db }) {
+      const open = (column: string) => `(SELECT COUNT(*) FROM so_mas o WHERE o.${column} = r.id AND o.del_flag = 0) AS open_orders`
+      const locations = await db.query(
+        `SELECT r.id, r.route_id, r.loc_name, r.lat, r.lng, ${open('route_det_id')} FROM route_det r WHERE r.del_flag = 0 ORDER BY r.place, r.id`,
+      )
+      const routes = await db.query(
+        `SELECT r.id, r.route_name, r.route_desc, r.lat, r.lng, ${open('route_id')} FROM route_mas r WHERE r.del_flag = 0 ORDER BY r.route_name`,
+      )
+      return done(routes.map(route => ({ ...route, locations: locations.filter(({ route_id }) => route_id === route.id) })))
+    },
+    async routeSave_desk({ route: { id, locations, ...route } }, { db }) {
+      const saved = id ? Number(id) : await db.insert('route_mas', route)
+      if (id && !(await db.update('route_mas', { id: saved, del_flag: 0 }, route))) return refuse('This route no longer exists')
+      await db.update('route_det', { route_id: saved }, { del_flag: 1 }) // what is gone keeps its name for the orders that go there
+      for (const [place, { id, ...location }] of locations.entries())
+        if (!id || !(await db.update('route_det', { id, route_id: saved }, { ...location, place, del_flag: 0 })))
+          await db.insert('route_det', { ...location, place, route_id: saved })
+      return done({ id: saved })
+    },
+    async routeDelete_desk({ routeId }, { db }) {
+      await db.update('route_mas', { id: Number(routeId) }, { del_flag: 1 })
+      await db.update('route_det', { route_id: Number(routeId) }, { del_flag: 1 })
+      return done()
+    },
+  },
+}

@@ -1,0 +1,76 @@
+// Documents that nothing is posted for: challans, proformas and orders. Saved whole with their lines, and numbered by the server.
+import { usualPrefix } from '../organisation/rules/numbering.ts'
+import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { type CompanyNumbering, numbering } from './bills.ts'
+import type { Database } from './database.ts'
+import { nextNumber } from './numbers.ts'
+import { needOpenYear } from './years.ts'
+
+interface Kind {
+  bill: string
+  lines: string
+  called: string
+  /** Its numbers, by what the organisation's master says of them. */
+  series(org: CompanyNumbering | undefined): { usual: string; last?: string | null }
+}
+
+const proforma = { bill: 'performa_mas', lines: 'performa_det', called: 'proforma' }
+const papers = {
+  challan: {
+    bill: 'dc_mas',
+    lines: 'dc_det',
+    called: 'delivery challan',
+    series: org => ({ usual: usualPrefix(org?.comp_inv, 'DC/'), last: org?.dc_start_pattern }),
+  },
+  proforma: { ...proforma, series: org => ({ usual: 'PI/', last: org?.pi_start_pattern }) },
+  feeProforma: { ...proforma, series: org => ({ usual: 'FPI/', last: org?.fpi_start_pattern }) },
+} satisfies Record<string, Kind>
+export type Paper = keyof typeof papers
+export const paperTables: Record<Paper, Kind> = papers
+
+interface PaperRow {
+  id: number
+  inv_num: string
+  inv_date: Day
+  cus_id: number
+}
+
+/** One that still stands. */
+export async function findPaper(db: Database, paper: Paper, id: unknown) {
+  const { bill, called } = paperTables[paper]
+  const [row] = await db.query<PaperRow>(`SELECT * FROM ${bill} WHERE id = ? AND del_flag = 0`, Number(id) || 0)
+  if (!row) throw new Refusal(`This ${called} no longer exists`)
+  return row
+}
+
+export async function savePaper(
+  db: Database,
+  paper: Paper,
+  id: number | null | undefined,
+  { header, lines }: { header: { cus_id: number; inv_date: Day; [field: string]: unknown }; lines: object[] },
+  created_usr: number,
+) {
+  const tables = paperTables[paper]
+  if (!header.cus_id || lines.length === 0) throw new Refusal(`A ${tables.called} needs a customer and at least one item`)
+  const saved = id ? await findPaper(db, paper, id) : undefined
+  await needOpenYear(db, header.inv_date, ...(saved ? [saved.inv_date] : []))
+  if (saved) {
+    await db.update(tables.bill, { id: saved.id }, header)
+    await db.remove(tables.lines, { bill_mas_id: saved.id })
+  }
+  const inv_num = saved?.inv_num ?? (await nextNumber(db, header.inv_date, { table: tables.bill, ...tables.series(await numbering(db)) }))
+  const made = saved?.id ?? (await db.insert(tables.bill, { ...header, inv_num, created_usr, created_at: storedTime(new Date()) }))
+  for (const line of lines) await db.insert(tables.lines, { batch_id: null, ...line, bill_mas_id: made })
+  return { id: made, number: inv_num }
+}
+
+/** It stays listed, and its number is never given again. */
+export async function cancelPaper(db: Database, paper: Paper, id: unknown) {
+  const found = await findPaper(db, paper, id)
+  await needOpenYear(db, found.inv_date)
+  const { bill, lines } = paperTables[paper]
+  await db.update(bill, { id: found.id }, { del_flag: 1 })
+  await db.update(lines, { bill_mas_id: found.id }, { del_flag: 1 })
+  return found
+}

@@ -1,0 +1,174 @@
+// What a shop gives out before it bills: delivery challans and proformas; and its repair jobs.
+import type { SavedInvoice } from '../billing/operations.ts'
+import type { Transport } from '../billing/rules/sales-invoice.ts'
+import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import type { SavedLine } from '../trade/operations.ts'
+import type { ChallanRecord, ProformaRecord } from './rules/from-bill.ts'
+
+/** A saved document as lists show it. Amounts may come as text. */
+export interface PaperRow {
+  id: number
+  inv_date: string
+  inv_num: string
+  cus_name: string
+  grand_tot_amt: number | string
+  /** Not 0: deleted. */
+  del_flag: number
+}
+export interface ChallanRow extends PaperRow {
+  item_count: number
+  /** Of its e-way bill; empty without one. */
+  eway_bill_no: string | null
+  eway_pdf: string | null
+}
+
+export interface PaperFilter {
+  fromDate: string
+  toDate: string
+  customerId: number | null
+}
+
+/** A saved document with its lines. Not every server sends its party, what the products are called, and what the lines came to. */
+export interface SavedPaper
+  extends Partial<Transport>,
+    Partial<Pick<SavedInvoice, 'customer' | 'tot_amt' | 'tot_cgst' | 'tot_sgst' | 'grand_tot_amt' | 'walkin_name' | 'walkin_phone' | 'walkin_addr'>>,
+    Pick<SavedInvoice, 'inv_num' | 'inv_date' | 'customer_id' | 'created_usr' | 'discount_amt' | 'discount_reason' | 'spec_note'> {
+  /** 1: fixed assets. */
+  sales_type: number
+  items: (Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>)[]
+}
+export interface SavedChallan extends SavedPaper {
+  /** Tells whether its prices include GST; empty on those of long ago. */
+  src_page?: string | null
+}
+export interface SavedProforma extends SavedPaper {
+  gst_price_mode?: number | null
+}
+
+/** A repair job on a customer's device. */
+export interface JobSheet {
+  id: number | null
+  job_num: string
+  job_date: string
+  finished_date: string
+  cus_id: number
+  /** Where to reach the customer about this job. */
+  mobile_no: string
+  IMEI_no: string
+  mobile_name: string
+  compliant: string
+  amt: number
+  naration: string
+}
+export type JobSheetRow = Pick<JobSheet, 'job_date' | 'mobile_no' | 'amt'> & { id: number; cus_name: string }
+
+/** A location on a delivery route, or where the route starts. Without a point both are null. */
+interface Placed {
+  lat: number | null
+  lng: number | null
+}
+export interface RouteLocation extends Placed {
+  id: number
+  loc_name: string
+  /** Orders that go there and aren't billed yet. */
+  open_orders: number
+}
+export interface Route extends Placed {
+  id: number
+  route_name: string
+  route_desc: string
+  open_orders: number
+  /** In the order of travel. */
+  locations: RouteLocation[]
+}
+export interface RouteToSave extends Placed {
+  id: number | null
+  route_name: string
+  route_desc: string
+  locations: (Placed & { id: number | null; loc_name: string })[]
+}
+
+/** A place that was found by its name. */
+export interface FoundPlace {
+  display_name: string
+  lat: string
+  lon: string
+}
+
+type Done = { success: true } | { success: false; error: string }
+const unsaved = (message: string, reply: ApiReply) => ({ success: false as const, error: whyUnsaved(message, reply) })
+
+/** Proformas of the Sales page; those of a school's fees are 2. */
+const ofSales = { checktable: 1 }
+
+export const orders = {
+  'generate-DC-save': write<{ success: true; invoiceId: number; invNum?: string; respNum?: string } | { success: false; error: string }, ChallanRecord>(
+    'saveDC',
+    {
+      send: data => ({ data }),
+      done: both,
+      answer: ({ data }) => ({ ...(data as { invoiceId: number }), success: true }),
+      otherwise: unsaved,
+    },
+  ),
+  getDCReport: read<ChallanRow[], PaperFilter>('getDCReport_desk', { done: both, otherwise: [] }),
+  getDCById: read<SavedChallan | null, { invoiceId: number }>('getDeliveryChallanById_desk', { done: both, otherwise: null }),
+  markDCDeleted: write<Accepted, { invoiceId: number }>('markDCDeleted_desk', {
+    done: both,
+    answer: () => ({ success: true }),
+    otherwise: message => refused(message || 'Failed to delete DC'),
+  }),
+
+  'generate-performa-invoice': write<
+    { success: true; invoiceId: number; respNum: string; invNum_pass: string } | { success: false; message: string },
+    ProformaRecord
+  >('generatePerformaInvoice', {
+    send: data => ({ data }),
+    answer: ({ data }) => ({ ...(data as { invoiceId: number; respNum: string; invNum_pass: string }), success: true }),
+    otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
+  }),
+  getPerformaReport: read<PaperRow[], PaperFilter & { checktable?: number }>('getPerformaReport_desk', {
+    send: asked => ({ ...ofSales, ...asked }),
+    otherwise: [],
+  }),
+  getPerformaById: read<SavedProforma | null, { invoiceId: number; checktable?: number }>('getPerformaById_desk', {
+    send: asked => ({ ...ofSales, ...asked }),
+    otherwise: null,
+  }),
+  markPerformaDeleted: write<Accepted, { invoiceId: number; checktable?: number }>('markPerformaDeleted_desk', {
+    send: asked => ({ ...ofSales, ...asked }),
+    answer: () => ({ success: true }),
+    otherwise: refused,
+  }),
+
+  getJobSheets: read<JobSheetRow[], { fromDate: string; toDate: string; search: string }>('getJobSheets_desk', { otherwise: [] }),
+  getJobSheetById: read<JobSheet | null, number>('getJobSheetById_desk', { send: id => ({ id }), otherwise: null }),
+  addJobSheet: write<{ success: true; insertId: number; job_num: string } | { success: false; error: string }, JobSheet>('addJobSheet_desk', {
+    send: data => ({ data }),
+    answer: ({ insertId, job_num }) => ({ success: true, insertId: insertId as number, job_num: String(job_num ?? '') }),
+    otherwise: unsaved,
+  }),
+  updateJobSheet: write<Done, JobSheet>('updateJobSheet_desk', {
+    send: data => ({ data }),
+    answer: () => ({ success: true }),
+    otherwise: error => ({ success: false, error }),
+  }),
+  deleteJobSheet: write<Done, number>('deleteJobSheet_desk', {
+    send: id => ({ id }),
+    answer: () => ({ success: true }),
+    otherwise: error => ({ success: false, error }),
+  }),
+
+  routeList: read<Route[]>('routeList_desk', { done: both, otherwise: [] }),
+  routeSave: write<{ success: true; id: number } | { success: false; message: string }, { route: RouteToSave }>('routeSave_desk', {
+    done: both,
+    answer: ({ data }) => ({ ...(data as { id: number }), success: true }),
+    otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) || 'Failed to save route' }),
+  }),
+  routeDelete: write<Accepted, { routeId: number }>('routeDelete_desk', { done: both, answer: accepted, otherwise: refused }),
+  /** Where maps get their tiles: the beginnings of the addresses, in the order in which they are tried. */
+  mapTiles: local<string[]>('read', []),
+  findPlaces: local<FoundPlace[], string>('read', []),
+  /** Opens the way through these points in the browser. */
+  beatOpenMap: local<Accepted, { stops: { lat: number; lng: number }[] }>('read', refused),
+}

@@ -1,0 +1,79 @@
+// The delivery challans that were saved.
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { ChallanRow } from '../operations.ts'
+import { challanMode } from '../rules/saved-paper.ts'
+import { paperList, printing } from './paper-list.ts'
+
+/** Goods that travel under an e-way bill are those of the challan as it is. */
+async function isLocked({ eway_bill_no, inv_num }: ChallanRow, what: 'edit' | 'delete') {
+  if (!eway_bill_no) return false
+  await ui.alert('E-Way Bill Generated', `E-Way Bill ${eway_bill_no} is generated for ${inv_num}. Cancel the E-Way Bill first to ${what} this DC.`)
+  return true
+}
+
+const edit = (row: ChallanRow) => guardEditDelete(async () => (await isLocked(row, 'edit')) || go('billing', { dcEdit: row.id }))
+
+const remove = (row: ChallanRow): Promise<unknown> =>
+  guardEditDelete(async () => {
+    if (await isLocked(row, 'delete')) return
+    const text = `${row.inv_num || 'This DC'} will be deleted. Its number is not reused.`
+    if (!(await ui.ask({ title: 'Delete this DC?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true }))) return
+    const { success, message } = await ui.busy('Deleting…', () => ask('markDCDeleted', { invoiceId: row.id }))
+    if (!success) return ui.alert('Error', message, 'error')
+    ui.toast('Deleted!', 'success', 'DC deleted successfully.')
+    await page.load()
+  })
+
+const print = (forcePdf: boolean) =>
+  printing(
+    {
+      docType: 'DC',
+      read: invoiceId => must('getDCById', { invoiceId }),
+      inclusive: challanMode,
+      gone: 'DC not found',
+      failed: 'Failed to print DC',
+    },
+    forcePdf,
+  )
+
+const page = paperList<ChallanRow>({
+  kind: 'dc',
+  search: 'dcSearch',
+  read: filter => must('getDCReport', filter),
+  columns: [
+    { name: 'inv_date', head: 'Date', kind: 'date' },
+    {
+      name: 'inv_num',
+      head: 'DC No',
+      show: ({ inv_num, eway_bill_no }) => html`${inv_num}${eway_bill_no && html` <span class="badge-soft" title="E-Way Bill">🚚 EWB ${eway_bill_no}</span>`}`,
+      words: ({ inv_num }) => inv_num,
+    },
+    { name: 'cus_name', head: 'Customer', party: true, rest: true },
+    { name: 'item_count', head: 'Items', kind: 'count' },
+    { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
+  ],
+  empty: 'No DCs found',
+  off: 'Deleted',
+  edit,
+  actions: [
+    {
+      name: 'print',
+      label: 'Print',
+      icon: 'bi-printer',
+      act: print(false),
+      aside: {
+        icon: 'bi-info-circle',
+        title: 'Invoice template — click to view / change',
+        act: async () => (await import('../../print/page/template-picker.ts')).pickTemplate(),
+      },
+    },
+    { name: 'pdf', label: 'PDF', icon: 'bi-file-earmark-pdf', act: print(true) },
+    { name: 'delete', label: 'Delete', icon: 'bi-trash', look: 'danger', act: remove },
+  ],
+  create: 'New DC',
+})
+await page.load()

@@ -1,0 +1,201 @@
+// Repair jobs on customers' devices: taken in and corrected on the left, found again on the right, with a slip for the customer.
+import { type PartyPopup, partyPopup } from '../../masters/page/party-popup.ts'
+import { student } from '../../masters/rules/party.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { recordForm } from '../../toolkit/page/record-form.ts'
+import { day } from '../../toolkit/page/report-filters.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { JobSheet, JobSheetRow } from '../operations.ts'
+import '../../toolkit/page/report-page.css'
+import './orders.css'
+
+type Boxes = Omit<JobSheet, 'id'> & { id: number }
+
+const form = recordForm<Boxes>(
+  [
+    { name: 'id', label: '', kind: 'hidden', start: 0, blank: true },
+    { name: 'job_num', label: '', kind: 'hidden' },
+    { name: 'job_date', label: 'Job date', kind: 'date', wide: 6 },
+    { name: 'finished_date', label: 'Finished date', kind: 'date', wide: 6 },
+    { name: 'cus_id', id: 'customerSelect', label: 'Customer', kind: 'choice', start: 0, wide: 7, options: [{ value: '', text: 'Select Customer' }] },
+    { name: 'mobile_no', label: 'Mobile no.', wide: 5 },
+    { name: 'IMEI_no', label: 'IMEI no.', wide: 6 },
+    { name: 'mobile_name', label: 'Device', hint: 'Name or model', wide: 6 },
+    { name: 'compliant', label: 'Complaint', wide: 12 },
+    { name: 'amt', label: 'Amount', kind: 'amount', start: 0, blank: true, wide: 4 },
+    { name: 'naration', label: 'Narration', wide: 8 },
+  ],
+  {
+    checks: [
+      ({ cus_id }) => !cus_id && { title: 'Customer Required', text: 'Please select or create a customer first.', field: 'cus_id' },
+      ({ amt }) => amt < 0 && { title: 'Invalid Amount', text: 'Amount cannot be negative.', field: 'amt' },
+    ],
+  },
+)
+const from = day({ id: 'fromDate', label: 'From', begins: '' })
+const to = day({ id: 'toDate', label: 'to', begins: '' })
+
+show(html`<div class="page-head"><h1>Job Sheet</h1><span class="muted" id="jobNumber"></span><div class="head-tools"></div></div>
+  <div class="form-and-list"><form class="sheet" id="jobForm" autocomplete="off" novalidate><div class="inner">${form.markup}</div>
+      <div class="form-foot"><button type="button" class="btn btn-danger-quiet" id="deleteBtn">Delete</button>
+        <button type="button" class="btn btn-quiet" id="printBtn">Print slip <span class="key">ALT+P</span></button>
+        <button class="btn btn-primary" id="saveBtn"><span></span> <span class="key">ALT+S</span></button></div></form>
+    <div><div class="filters">${from.markup}${to.markup}<input type="search" class="form-control list-search" id="jobSearch" placeholder="Customer, number, IMEI or device" autocomplete="off"></div>
+      <section class="report-list"></section></div></div>`)
+the('[for=customerSelect]').insertAdjacentHTML(
+  'beforeend',
+  html` <button type="button" class="new-one" id="newCustomerBtn" tabindex="-1">New <kbd>Alt+A</kbd></button>`.text,
+)
+
+const search = the<HTMLInputElement>('#jobSearch')
+const list = listTable<JobSheetRow>({
+  into: the('.report-list'),
+  title: 'Job Sheets',
+  tools: the('.head-tools'),
+  bodyId: 'jobTableBody',
+  number: false,
+  grows: true,
+  ownCreated: true,
+  columns: [
+    { name: 'job_date', head: 'Job date', kind: 'date', show: ({ job_date }) => (job_date ? job_date.split('-').reverse().join('-') : '-') },
+    { name: 'cus_name', head: 'Customer', rest: true, show: ({ cus_name }) => cus_name || '-' },
+    { name: 'mobile_no', head: 'Mobile no.', show: ({ mobile_no }) => mobile_no || '-' },
+    { name: 'amt', head: 'Amount', kind: 'amount' },
+  ],
+  record: ({ id }) => `jobsheet:${id}`,
+  empty: 'No data to display',
+})
+const cursor = listCursor(list, { active: () => !topModal(), leave: () => search.focus(), search, open: { label: 'Open', act: ({ id }) => open(id) } })
+
+const reload = latest(
+  () => ask('getJobSheets', { fromDate: from.value(), toDate: to.value(), search: search.value.trim() }),
+  jobs => {
+    list.show(jobs, { anew: true })
+    const { id } = form.collect()
+    if (jobs.some(job => job.id === id)) cursor.start(`jobsheet:${id}`)
+  },
+)
+
+/** Whoever can bring a device: students have other papers. */
+let parties = (await ask('getCustomers')).filter(({ cus_cat }) => Number(cus_cat) !== student)
+const offerParties = () =>
+  form.setOptions('cus_id', [
+    { value: '', text: 'Select Customer' },
+    ...parties.map(({ id, cus_name, cus_phone }) => ({ value: id, text: cus_phone ? `${cus_name} — ${cus_phone}` : cus_name })),
+  ])
+const partyOf = (cus_id: number) => parties.find(({ id }) => Number(id) === cus_id)
+const takePhone = () => void (form.box('mobile_no').value = partyOf(form.collect().cus_id)?.cus_phone ?? '')
+
+function fill(job?: JobSheet) {
+  const day = today(new Date())
+  form.fill(job ? { ...job, id: job.id! } : { job_date: day, finished_date: day, amt: 0 })
+  the('#jobNumber').textContent = job?.job_num || 'New'
+  the('#saveBtn span').textContent = job ? 'Update' : 'Save'
+}
+
+async function open(id: number) {
+  const job = await ui.busy('Loading job sheet...', () => ask('getJobSheetById', id))
+  if (!job) return ui.alert('Not Found', 'This job sheet could not be loaded.', 'error')
+  fill(job)
+  cursor.start(`jobsheet:${id}`)
+}
+
+function begin() {
+  fill()
+  cursor.stop()
+  form.box('job_date').focus()
+}
+
+const save = once(async () => {
+  const boxes = form.collect()
+  if (!(await form.approved(boxes))) return
+  const texts = ['mobile_no', 'IMEI_no', 'mobile_name', 'compliant', 'naration'] as const
+  const job: JobSheet = { ...boxes, ...Object.fromEntries(texts.map(name => [name, boxes[name].trim()])), id: boxes.id || null }
+  let saved = job
+  const answer = await ui.busy('Saving job sheet...', async () => {
+    if (job.id) return ask('updateJobSheet', job)
+    const added = await ask('addJobSheet', job)
+    if (added.success) saved = { ...job, id: added.insertId, job_num: added.job_num }
+    return added
+  })
+  if (!answer.success) return ui.alert('Save Failed', answer.error || 'Could not save this job sheet.', 'error')
+  fill(saved)
+  ui.toast('Saved')
+  await reload()
+})
+
+const remove = once(async () => {
+  const { id } = form.collect()
+  if (!id) return ui.alert('Nothing To Delete', 'Load or save a job sheet first.', 'info')
+  const question = { title: 'Are you sure?', text: 'Do you really want to delete this job sheet?', yes: 'Yes, delete it', no: 'Cancel', loses: true }
+  if (!(await ui.ask(question))) return
+  const { success } = await ui.busy('Deleting...', () => ask('deleteJobSheet', id))
+  if (!success) return ui.alert('Failed', 'Could not delete this job sheet.', 'error')
+  ui.toast('Deleted')
+  begin()
+  await reload()
+})
+
+/** As it stands in the boxes, saved or not. */
+const print = once(async () => {
+  const { id, cus_id, ...job } = form.collect()
+  if (!id) return ui.alert('Save First', 'Please save this job sheet before printing.', 'info')
+  const user = await ask('getLocalUser')
+  const paper = { ...job, customer: { cus_name: partyOf(cus_id)?.cus_name ?? '' }, created_usr: user?.user_id ?? null }
+  const { success } = await ui.busy('Preparing warranty slip...', () => ask('print-job-sheet', paper))
+  if (!success) await ui.alert('Print Failed', 'Could not generate the warranty slip.', 'error')
+})
+
+let popup: PartyPopup | undefined
+async function addCustomer() {
+  popup ??= partyPopup({ word: 'Customer', cus_cat: 0, boxes: ['cus_name', 'cus_phone', 'cus_addr'] })
+  const party = (await popup.create())?.party
+  if (!party) return
+  parties = [...parties, party]
+  offerParties()
+  form.box('cus_id').value = String(party.id)
+  takePhone()
+}
+
+the('#jobForm').addEventListener('submit', event => {
+  event.preventDefault()
+  void save()
+})
+the('#deleteBtn').addEventListener('click', () => void remove())
+the('#printBtn').addEventListener('click', () => void print())
+the('#newCustomerBtn').addEventListener('click', () => void addCustomer())
+form.box('cus_id').addEventListener('change', takePhone)
+list.body.addEventListener('click', ({ target }) => {
+  const job = list.rowOf(target as Element)
+  if (job) void open(job.id)
+})
+for (const filter of [from, to]) filter.placed?.(reload)
+let waiting: ReturnType<typeof setTimeout>
+search.addEventListener('input', () => {
+  clearTimeout(waiting)
+  waiting = setTimeout(reload, 250)
+})
+focusFlow('#jobForm', [{ at: 'input, select', Enter: along(formStops) }])
+const group = 'This job'
+addKeys([
+  { key: 'Alt+N', label: 'New job', group: 'Go to', when: () => !topModal(), act: begin },
+  { key: 'Alt+C', label: 'Customer', group, when: () => !topModal(), act: '#customerSelect' },
+  { key: 'Alt+A', label: 'New customer', group, when: () => !topModal(), act: () => void addCustomer() },
+  { key: 'Alt+F', label: 'Find a job', group, when: () => !topModal(), act: '#jobSearch' },
+])
+
+offerParties()
+begin()
+await reload()
+const named = Number(new URLSearchParams(location.search).get('edit'))
+if (named) await open(named)

@@ -1,0 +1,101 @@
+// The lists of challans and proformas: found again, opened on the Sales page, printed as they were saved, deleted.
+import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
+import { quotationTermsOf, readSettings, termsOf } from '../../print/page/bill-settings.ts'
+import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
+import type { InvoiceData } from '../../print/rules/document.ts'
+import { printPayload } from '../../print/rules/print-payload.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { cachedFirst } from '../../toolkit/page/cached-first.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { day, party } from '../../toolkit/page/report-filters.ts'
+import { type ReportPageOptions, reportPage } from '../../toolkit/page/report-page.ts'
+import type { RowAction } from '../../toolkit/page/row-menu.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
+import { savedTotals } from '../../trade/rules/saved-bill.ts'
+import type { PaperFilter, PaperRow, SavedPaper } from '../operations.ts'
+import { asBill, isWhole, printedAs } from '../rules/saved-paper.ts'
+
+/** As it was saved. What the server doesn't tell of it, the company's lists know. */
+async function payloadOf(saved: SavedPaper, id: number, inclusive: boolean): Promise<InvoiceData | null> {
+  const bill = asBill(saved, id, inclusive)
+  const lists = isWhole(saved)
+    ? undefined
+    : await Promise.all([cachedFirst('getBillingData', { inv_date: saved.inv_date }, undefined, 'getBillingData'), must('getOrganisation')])
+  const content = lists ? saleFromSaved(bill, lists[0], !hasGst(lists[1].org_gst)) : saleFromSaved(bill)
+  if (!content.party) return null
+  const billed = { userId: saved.created_usr ?? 0, customerType: Number(content.party.cus_pr_type) || 0, totals: savedTotals(bill, content.lines) }
+  return printPayload({ ...content, party: content.party }, billed, { terms: '', soldUnits: true })
+}
+
+interface Printed<Saved> {
+  docType: 'DC' | 'PROFORMA'
+  read: (id: number) => Promise<Saved | null>
+  inclusive: (saved: Saved, usual: boolean) => boolean
+  gone: string
+  failed: string
+}
+
+/** A saved one, on paper or as a PDF. */
+export const printing =
+  <Saved extends SavedPaper>({ docType, read, inclusive, gone, failed }: Printed<Saved>, forcePdf: boolean) =>
+  async ({ id }: PaperRow) => {
+    try {
+      const made = await ui.busy(forcePdf ? 'Generating PDF...' : 'Printing...', async () => {
+        const [saved, settings] = await Promise.all([read(id), readSettings()])
+        const payload = saved && settings && (await payloadOf(saved, id, inclusive(saved, settings.gstPriceMode)))
+        if (!payload) return { isGone: settings !== null }
+        const terms_rtf = await (docType === 'DC' ? termsOf(settings) : quotationTermsOf(settings))
+        return { templateId: settings.template_id, payload: { ...payload, ...printedAs(docType, saved.inv_num), terms_rtf } }
+      })
+      if (made.payload) await InvoiceDirectPrint.printInvoice(made.templateId, made.payload, { forcePdf })
+      else if (made.isGone) await ui.alert('Error', gone, 'error')
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      await ui.alert('Error', failed, 'error')
+    }
+  }
+
+interface PaperList<Row extends PaperRow> {
+  /** The kind of its records, such as "dc". */
+  kind: string
+  search: string
+  read: ReportPageOptions<Row, PaperFilter>['read']
+  columns: ReportPageOptions<Row, PaperFilter>['list']['columns']
+  empty: string
+  /** Said in the place of the actions. */
+  off: string
+  edit: (row: Row) => unknown
+  actions: RowAction<Row>[]
+  create: string
+}
+
+export const paperList = <Row extends PaperRow>({ kind, search, read, columns, empty, off, edit, actions, create }: PaperList<Row>) =>
+  reportPage<Row, PaperFilter>({
+    filters: {
+      fromDate: day({ id: 'fromDate', label: 'From', begins: '' }),
+      toDate: day({ id: 'toDate', label: 'to', begins: '' }),
+      customerId: party({
+        id: 'customerSearch',
+        hint: 'All customers',
+        says: 'Customer',
+        find: typed => ask('getCustomersBySearch', typed),
+        name: ({ cus_name }) => cus_name,
+      }),
+    },
+    read,
+    search,
+    list: {
+      bodyId: 'reportTableBody',
+      columns,
+      record: ({ id }) => `${kind}:${id}`,
+      off: ({ del_flag }) => Number(del_flag) !== 0 && off,
+      words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n'),
+      name: ({ cus_name }) => cus_name,
+      empty,
+      actions: [{ name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit }, ...actions],
+    },
+    open: { label: 'Edit', act: edit },
+    create: { label: create, act: () => go('billing') },
+  })

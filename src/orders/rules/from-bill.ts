@@ -1,0 +1,32 @@
+// Challans and proformas are made of a bill's lines: what is sent to save them is a part of the bill's record.
+import type { InvoiceLine, SalesInvoice } from '../../billing/rules/sales-invoice.ts'
+
+/** With these fields and no others. */
+const picked = <From extends object, Field extends keyof From>(from: From, fields: readonly Field[]) =>
+  Object.fromEntries(fields.map(field => [field, from[field]])) as Pick<From, Field>
+
+const shared = ['customerId', 'invDate', 'totals', 'salesType', 'created_usr', 'driver_name', 'vehicle_no', 'shippingAddress', 'shippingPin'] as const
+const line = ['prod_id', 'qty', 'price', 'productDiscount', 'mrp', 'totalPrice', 'p_tot_cgst', 'p_tot_sgst', 'taxPercent', 'part', 'part_wdv'] as const
+
+/** The page that made it: it tells how its prices are read. */
+export const inclusivePage = 'hardwarebillincludegst'
+
+export type ChallanRecord = ReturnType<typeof challanOf>
+export const challanOf = (bill: SalesInvoice, challanId: number | null, manufacturer: boolean) => ({
+  invoiceId: challanId,
+  srcPage: bill.gst_price_mode === 1 ? inclusivePage : manufacturer ? 'billing' : 'hardwarebill',
+  ...picked(bill, shared),
+  walkin_name: bill.walkinName,
+  walkin_phone: bill.walkinPhone,
+  walkin_addr: bill.walkinAddr,
+  items: bill.items.map((item: InvoiceLine) => ({ ...picked(item, [...line, 'free_qty', 'discPercentage', 'batch_id']), serial_num: item.serial_num ?? '' })),
+})
+
+export type ProformaRecord = ReturnType<typeof proformaOf>
+export const proformaOf = (bill: SalesInvoice, proformaId: number | null) => ({
+  checktable: 1,
+  invoiceId: proformaId,
+  ...picked(bill, [...shared, 'trans_type', 'gstPriceMode']),
+  ...picked(bill.totals, ['discount', 'discountReason', 'spec_note']),
+  items: bill.items.map((item: InvoiceLine) => picked(item, [...line, 'ledg_stat'])),
+})

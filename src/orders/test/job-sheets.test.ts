@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest'
+import { buildJobSheetHtml } from '../../print/rules/service-slip.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('a repair is taken in for a new customer, found again and gets its slip', async () => {
+  const { page, cloud, desktop } = await openScreen('jobsheet')
+  const job = async () => (await cloud.books().query('SELECT j.*, c.cus_name FROM job_sheet j JOIN cus_mas c ON c.id = j.cus_id ORDER BY j.id DESC LIMIT 1'))[0]
+  await page.waitForSelector('#jobTableBody tr[data-rk]')
+  await page.click('#newCustomerBtn')
+  await page.waitForSelector('#q_cus_name', { visible: true })
+  await page.type('#q_cus_name', 'Meera Joseph')
+  await page.type('#q_cus_phone', '9845012345') // another customer has it too
+  await page.click('#saveCustomerBtn')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#mobile_no')!.value === '9845012345')
+  await page.type('#compliant', 'No sound')
+  await page.type('#amt', '450')
+  await page.click('#saveBtn')
+  await page.waitForSelector('#jobTableBody ::-p-text(Meera Joseph)')
+  expect(await job()).toMatchObject({
+    cus_name: 'Meera Joseph',
+    mobile_no: '9845012345',
+    compliant: 'No sound',
+    amt: 450,
+    job_num: expect.stringMatching(/^JOB\//),
+  })
+
+  await page.click('#printBtn')
+  await vi.waitUntil(() => desktop.asked.some(([what]) => what === 'open'), 20_000)
+  expect(JSON.stringify(desktop.asked)).toContain('JobSheet_')
+  await page.type('#jobSearch', 'redmi')
+  await page.waitForFunction(() => document.querySelectorAll('#jobTableBody tr[data-rk]').length === 1)
+})
+
+test('a slip keeps the height of what is empty', () => {
+  const job = { job_num: 'JOB/1', job_date: '2026-08-22', finished_date: '', customer: { cus_name: 'A & B' }, mobile_no: '', IMEI_no: '', mobile_name: '' }
+  const { text } = buildJobSheetHtml({ ...job, compliant: '', naration: '', amt: 1234.5, created_usr: null }, { org: { org_name: 'Shop' } })
+  for (const part of ['Name : A &amp; B', 'Finished Date: &nbsp;', 'Job Date: 22 Aug 2026', '1,234.50', 'Received By: Admin']) expect(text).toContain(part)
+})

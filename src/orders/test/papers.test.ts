@@ -1,0 +1,108 @@
+import { expect, test, vi } from 'vitest'
+import { openTill } from '../../billing/test/till.ts'
+import type { InvoiceData } from '../../print/rules/document.ts'
+import { isWhole } from '../rules/saved-paper.ts'
+
+/** A till at which a bill is being made, and what goes to paper there. */
+async function openCounter() {
+  const till = await openTill('billing?gpm=1')
+  till.printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
+  const payloads: InvoiceData[] = []
+  const { ask } = till.host
+  till.host.ask = (name, args, from) => {
+    if ((args as InvoiceData | undefined)?.invoiceNo) payloads.push(args as InvoiceData)
+    return ask(name, args, from)
+  }
+  const { page } = till
+  await page.waitForSelector('#addGenDc')
+  const sent = (endpoint: string) => till.cloud.log.filter(asked => asked.endpoint === endpoint).map(({ request }) => request.data)
+  const printed = (count: number) => vi.waitUntil(() => till.printers.printed.length === count, 15_000)
+  const choose = async (entry: string) => {
+    await page.waitForSelector('#reportTableBody [data-rk]')
+    await page.focus('.list-search')
+    for (const key of ['Enter', 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
+    const found = await page.waitForSelector(`.row-menu ::-p-text(${entry})`)
+    await found!.click()
+  }
+  return { ...till, payloads, sent, printed, choose }
+}
+
+test('the lines of a bill go out on a challan, which can be corrected, printed as it was and deleted', async () => {
+  const { page, db, party, add, told, text, payloads, sent, printed, choose, setCell, origin, wrong } = await openCounter()
+  await page.keyboard.press('F5')
+  expect(await told()).toBe('Incomplete: Select a customer and add at least one item to generate a DC.')
+  await party('Walk')
+  await page.type('#walkinPhone', '9845012345')
+  await add('Tata Salt', 3)
+  await page.keyboard.press('F5')
+  await printed(1)
+  await page.waitForSelector('#addGenDc ::-p-text(Update DC)')
+  await page.keyboard.press('F5')
+  await printed(2)
+  const [first, again] = sent('saveDC')
+  expect(first).toMatchObject({ invoiceId: null, srcPage: 'hardwarebillincludegst', walkin_phone: '9845012345', totals: { grandTotal: expect.any(Number) } })
+  expect(again).toEqual({ ...first, invoiceId: expect.any(Number) })
+  expect(payloads[1]).toMatchObject({ docType: 'DC', invoiceNo: expect.stringContaining('/DC/'), pending_amount: 0, walkin_phone: '9845012345' })
+
+  await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
+  await page.goto(`${origin}/dc_report`)
+  await choose('Edit')
+  await page.waitForSelector('#billingTableBody tr')
+  expect([await text('h1'), await text('#invoiceNo')]).toEqual(['🚚 Delivery Challan', payloads[1]!.invoiceNo])
+  const bills = async () => (await db.query('SELECT id FROM bill_mas')).length
+  const before = await bills()
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('s')
+  await page.keyboard.up('Alt')
+  await setCell(1, 'qty', 5)
+  await page.click('#addGenDc')
+  await page.waitForSelector('#reportTableBody [data-rk]') // back in the list
+  expect([await bills(), sent('saveDC')[2].items[0].qty, sent('saveDC')[2].invoiceId]).toEqual([before, 5, again.invoiceId])
+
+  // Its rate has changed since; the paper hasn't.
+  await db.update('prod_mas', { id: first.items[0].prod_id }, { cgst: 14, sgst: 14 })
+  await choose('Print')
+  await printed(4)
+  expect(payloads[3]).toEqual({ ...payloads[2], customer: expect.anything(), items: expect.anything() })
+  await db.update('dc_mas', { id: again.invoiceId }, { eway_bill_no: '1810' })
+  await page.reload()
+  await choose('Delete')
+  expect(await told()).toContain('Cancel the E-Way Bill first to delete this DC.')
+  await db.update('dc_mas', { id: again.invoiceId }, { eway_bill_no: '' })
+  await page.reload()
+  await choose('Delete')
+  await page.keyboard.press('y')
+  await page.waitForSelector('#reportTableBody ::-p-text(Deleted)')
+  expect(await wrong()).toEqual([])
+})
+
+test('a proforma prints with the quotation terms; the bill that is made from it names it', async () => {
+  const { page, party, add, setting, payloads, sent, printed, choose, origin, generate, text } = await openCounter()
+  await setting('use_quotation_terms', '1')
+  await setting('quotation_terms_rtf', '<b>Valid for 7 days</b>')
+  await party('Ganesh')
+  await add('Tata Salt', 3)
+  await page.keyboard.press('F6')
+  await printed(1)
+  expect(payloads[0]).toMatchObject({ docType: 'PROFORMA', invoiceNo: expect.stringMatching(/^PI\//), terms_rtf: '<b>Valid for 7 days</b>' })
+
+  await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
+  await page.goto(`${origin}/proforma`)
+  await choose('Edit')
+  await page.waitForSelector('#billingTableBody tr')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#invoiceNo')!.value)
+  expect([await text('h1'), await text('#invoiceNo')]).toEqual(['Sales bill', expect.stringMatching(/^SLT\/\d/)])
+  await generate()
+  expect(sent('generateInvoice_desk')[0]).toMatchObject({ invoiceId: null, existingPerformaId: expect.any(Number), items: [{ qty: 3 }] })
+  expect(sent('generateInvoice_desk')[0].existingPerformaId).toBeGreaterThan(0)
+})
+
+test('whether the lists must help out', () => {
+  const items = [{ prod_id: 1, qty: 1, price: 5, prod_name: 'Tea', tot_price: 0 }]
+  const saved = { customer: { id: 1 }, items } as unknown as Parameters<typeof isWhole>[0]
+  expect([isWhole(saved), isWhole({ ...saved, customer: null }), isWhole({ ...saved, items: [{ prod_id: 1, qty: 1, price: 5 }] })]).toEqual([
+    true,
+    false,
+    false,
+  ])
+})

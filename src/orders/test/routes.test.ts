@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { directions, type EditedRoute, nextToPlace, noLocation, noRoute, pointsOf, toSave } from '../rules/routes.ts'
+
+const stop = (loc_name: string, lat = '', lng = '') => ({ ...noLocation, loc_name, lat, lng })
+const route = (...locations: EditedRoute['locations']): EditedRoute => ({ ...noRoute, route_name: ' North ', locations })
+
+test.each<[what: string, given: EditedRoute, made: object]>([
+  ['a route without a name', noRoute, { fault: { title: 'Route name' } }],
+  ['a name that is there twice', route(stop('Mandya'), stop(' MANDYA ')), { fault: { text: '"mandya" is added twice on this route.' } }],
+  ['a text that is no coordinate', route(stop('Mandya', '12.5', 'east')), { fault: { text: 'Latitude / longitude of "Mandya" is not valid.' } }],
+  [
+    'rows without a name, and a start that can’t be read',
+    { ...route(stop(' ', 'x'), stop('Mandya', '12.52200001', '  ')), lat: '91' },
+    { route: { id: null, route_name: 'North', lat: null, locations: [{ id: null, loc_name: 'Mandya', lat: 12.522, lng: null }] } },
+  ],
+])('%s', (_, given, made) => expect(toSave(given)).toMatchObject(made))
+
+test('the way goes through what has a point; what has none is placed next', () => {
+  const way = route(stop('A', '1', '1'), stop(''), stop('B'), stop('C', '0', '0'), stop('D'))
+  expect(pointsOf(way).map(({ label }) => label)).toEqual(['1', '4'])
+  expect([nextToPlace(way, 'start'), nextToPlace(way, 2), nextToPlace(way, 4)]).toEqual([2, 4, undefined])
+  const stops = Array.from({ length: 12 }, (_, lat) => ({ lat, lng: 0 }))
+  expect(directions(stops)!.split('/').slice(5)).toHaveLength(10)
+  expect([directions([{ lat: 1, lng: 2 }]), directions([{ lat: 0, lng: 0 }, { lat: 'x' }])]).toEqual([
+    expect.stringMatching(/\?api=1&destination=1.0000000,2.0000000$/),
+    undefined,
+  ])
+})
+
+test('a stop is placed on the map, saved, and the way opened in the browser', async () => {
+  const { page, cloud, desktop } = await openScreen('route_master')
+  await page.locator('[data-route]').click()
+  await page.waitForSelector('.leaflet-tile-loaded')
+  await page.click('[data-pick="1"]')
+  const box = (await (await page.$('#map'))!.boundingBox())!
+  await page.mouse.click(box.x + box.width / 2, box.y + box.height / 3)
+  await page.waitForFunction(() => document.querySelectorAll('.route-pin').length === 4)
+  await page.click('#saveBtn')
+  await page.waitForSelector('.say-toast ::-p-text(Route Updated)')
+  const [saved] = await cloud.books().query("SELECT lat FROM route_det WHERE loc_name = 'Pandavapura' AND del_flag = 0")
+  expect(saved!.lat).toBeGreaterThan(12)
+  await page.click('#openMapBtn')
+  await page.waitForFunction(() => true)
+  expect(desktop.asked.at(-1)).toEqual(['browse', expect.stringContaining('/maps/dir/12.3086000,76.6531000/12.4215000')])
+})
