@@ -1,6 +1,5 @@
-// The document on the screen, here called the bill: one state, the changes that can be made to it, and the points at which others may act. Every button, key, scan and
-// add-on goes through here; what shows the bill subscribes with `whenChanged`.
-
+// The document on the screen, here called the bill: one state, the changes that can be made to it, and the points at which others may act. Every
+// button, key, scan and add-on goes through here; what shows the bill subscribes with `whenChanged`.
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import type { Party } from '../../masters/operations.ts'
 import { hook } from '../../toolkit/page/hook.ts'

@@ -77,9 +77,10 @@ export function showItemTable(bill: Bill) {
 
   function arrange() {
     const cursor = document.activeElement
-    for (const [place, index] of shownOrder(drawn, bill.side.order).entries()) {
-      const there = body.rows[place]
-      if (there !== rows[index]) body.insertBefore(rows[index]!, there ?? null)
+    let next = body.firstElementChild
+    for (const index of shownOrder(drawn, bill.side.order)) {
+      if (rows[index] === next) next = next!.nextElementSibling
+      else body.insertBefore(rows[index]!, next)
     }
     if (cursor !== document.activeElement) focusQuietly(cursor as HTMLElement) // it went with its row
   }
