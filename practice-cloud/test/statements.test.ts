@@ -97,3 +97,21 @@ test('a ledger says what stands against each entry, and a customer’s holds his
     [['By Cash In Hand', 150]],
   ])
 })
+
+test('charts count each document once, whatever was paid for it later', async () => {
+  const { db, must } = await openTill()
+  const year = `${day.slice(0, 4)}-%`
+  const sums = {
+    sales: 'SELECT SUM(grand_tot_amt) AS total FROM bill_mas WHERE del_flag = 0 AND inv_date LIKE ?',
+    purchase: 'SELECT SUM(grand_tot_amt) AS total FROM pur_order_mas WHERE del_flag = 0 AND inv_date LIKE ?',
+    expense: 'SELECT SUM(exp_amt + cgst + sgst) AS total FROM exp_mas WHERE del_flag = 0 AND exp_date LIKE ?',
+  }
+  for (const [acc, sql] of Object.entries(sums)) {
+    const [whole] = await db.query<{ total: number }>(sql, year)
+    const asked = { acc, type: '', filter: '', period: 'year' }
+    const charted: { amount: number }[] = (await must('getAnalyticsData', asked)).data
+    const months: { total: number }[] = (await must('getTrendData', asked)).data
+    expect([acc, charted.reduce((sum, { amount }) => sum + amount, 0)]).toEqual([acc, expect.closeTo(whole!.total, 2)])
+    expect([acc, months.reduce((sum, { total }) => sum + total, 0)]).toEqual([acc, expect.closeTo(whole!.total, 2)])
+  }
+})
