@@ -26,6 +26,8 @@ export interface LedgerSheetOptions<Row extends object> {
   changed?: (period: Period) => void
   /** Where a row leads; nothing for a row that leads nowhere. */
   opens: (row: Row) => (() => unknown) | undefined
+  /** Stands back behind the others. */
+  isQuiet?: (row: Row) => boolean | undefined
   /** What Enter does with a row, on the rail. */
   label: string
   back: () => void
@@ -43,7 +45,7 @@ export interface Sheet<Row> {
 
 export type LedgerSheet<Row extends object> = ReturnType<typeof ledgerSheet<Row>>
 
-export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, tools, changed, opens, label, back }: LedgerSheetOptions<Row>) {
+export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, tools, changed, opens, isQuiet, label, back }: LedgerSheetOptions<Row>) {
   const boxes =
     changed &&
     html`<label for="${id}From">From</label><input type="date" class="form-control" id="${id}From">
@@ -71,7 +73,11 @@ export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, to
     grows: true,
     empty,
     built(rows) {
-      for (const row of rows) row.classList.toggle('opens', opensHere(list.rowOf(row)) !== undefined)
+      for (const row of rows) {
+        const shown = list.rowOf(row)
+        row.classList.toggle('opens', opensHere(shown) !== undefined)
+        row.classList.toggle('brought', shown !== undefined && isQuiet?.(shown) === true)
+      }
     },
     foot: () => footMarkup(shown?.foot ?? [], columns),
   })

@@ -83,6 +83,7 @@ export function register({ screen, joinsReturns, state, chosen, back }: Register
       void open(shown!.ledger, period)
     },
     opens: line => (leadsOn(line) ? () => openSource(line, screen, left) : undefined),
+    isQuiet: line => line.isBalance,
     label: 'Open entry',
     back,
   })
