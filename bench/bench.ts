@@ -73,6 +73,7 @@ const rows: Row[] = [
   screen('home', '.tile'),
   screen('customer', 'input:focus'),
   screen('billing', 'input:focus'),
+  screen('purchaseorder', 'input:focus'),
   themedBill(trial, blankIn(trial)),
   yearOnHome(trial),
   screen('invoiceReport', 'input:focus'),
