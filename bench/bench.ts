@@ -8,6 +8,7 @@ import { longSheet } from './long-sheet.ts'
 import { onPaper } from './paper.ts'
 import { roadOfARequest } from './road.ts'
 import { savedBill } from './saves.ts'
+import { stockAndLabels } from './stock.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
 
@@ -88,6 +89,7 @@ const rows: Row[] = [
   longSheet(trial),
   savedBill(trial),
   ...onPaper(trial),
+  ...stockAndLabels(trial, large),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */

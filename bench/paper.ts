@@ -13,22 +13,24 @@ async function timed(work: () => unknown) {
 }
 const lines = (count: number) => Array.from({ length: count }, () => aLine())
 
+/** Opened and printed as anybody would: without a page that stands ready. */
+export const emptyPdfOf = ({ hidden }: Trial): Measure => ({
+  what: 'an empty PDF of the same browser',
+  go: () =>
+    hidden.use('', ready =>
+      timed(async () => {
+        const page = await ready.browser().newPage()
+        await page.goto('data:text/html,<!doctype html>')
+        await page.pdf()
+        void page.close()
+      }),
+    ),
+})
+
 export function onPaper(trial: Trial): Row[] {
   const { host, hidden, printers, windows } = trial
   printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
-  /** Opened and printed as anybody would: without a page that stands ready. */
-  const emptyPdf: Measure = {
-    what: 'an empty PDF of the same browser',
-    go: () =>
-      hidden.use('', ready =>
-        timed(async () => {
-          const page = await ready.browser().newPage()
-          await page.goto('data:text/html,<!doctype html>')
-          await page.pdf()
-          void page.close()
-        }),
-      ),
-  }
+  const emptyPdf = emptyPdfOf(trial)
   const ask = (operation: string, args: unknown) => host.ask(operation, args, windows.main)
   const nextCustomer = () => new Promise(done => setTimeout(done, 400))
   /** From the moment a page asks until the printer has it. */

@@ -8,10 +8,14 @@ import type { Trial } from './trial.ts'
 type Asking = Window & { ask(name: string): Promise<unknown> }
 
 /** What the cloud itself answers to the logged-in user, and how long that takes. */
-export async function atCloud({ cloud, host }: Trial, endpoint: string) {
-  const login = { ...host.session.getUserDetails(), secure_code: host.session.getSecureCode() }
+export async function atCloud({ cloud, host }: Trial, endpoint: string, fields: object = {}) {
+  const asked = {
+    ...fields,
+    ...host.session.getUserDetails(),
+    secure_code: host.session.getSecureCode(),
+  }
   const from = performance.now()
-  const text = await (await fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify(login) })).text()
+  const text = await (await fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify(asked) })).text()
   return { text, took: performance.now() - from }
 }
 

@@ -30,6 +30,7 @@ import { orders } from './orders.ts'
 import { organisation } from './organisation.ts'
 import { otherIncome } from './other-income.ts'
 import { printing } from './print.ts'
+import { production } from './production.ts'
 import { productMaster } from './products.ts'
 import { purchase } from './purchase.ts'
 import { type Desk, registration } from './registration.ts'
@@ -63,6 +64,7 @@ export const subsystems: Subsystem[] = [
   billing,
   billingAddons,
   stock,
+  production,
   webshop,
   printing,
   statements,

@@ -193,7 +193,71 @@ export interface StockReportNewData {
 const succeeded = ({ success }: ApiReply) => success === true
 /** What could be read, or the words of a refusal. */
 const withWords = { done: both, answer: (reply: ApiReply) => reply as never }
+const saves = { done: both, answer: accepted, otherwise: refused }
 const noLow: LowStock = { success: false, enabled: false, limits: {}, alerts: [] }
+
+/** A batch of bags, as entered: its figures are the texts typed. */
+export interface BagToSave {
+  id: number | null
+  b_name: string
+  prod_id: number
+  /** Plates that a bag holds. */
+  t_plate: string
+  /** Bags left, and bags entered. */
+  t_bag: string
+  n_bag: string
+  b_date: string
+}
+export interface Bag {
+  id: number
+  b_name: string
+  prod_id: number
+  t_plate: number
+  t_bag: number
+  b_date: string
+}
+export interface BagRow extends Omit<Bag, 'prod_id'> {
+  n_bag: number
+  us_bag: number
+}
+export interface BagSummary {
+  prod_id: number
+  prod_name: string
+  n_total_bag: number
+  total_bag: number
+  s_us_bag: number
+}
+export interface ProductionToSave {
+  id: null
+  prod_id: number
+  plate_count: number
+  p_date: string
+  tot_prd: number
+}
+export interface ProductionRow {
+  id: number
+  prod_id: number
+  p_date: string
+  tot_prd: number
+  plate_count: number
+  sel_pllltt: number
+}
+export interface ProductionSummary {
+  prod_id: number
+  prod_name: string
+  total_prd_plate: number
+  total_plate: number
+  sel_plt: number
+}
+export interface ProductionReportRow {
+  prod_name: string
+  tot_prd: number
+  total_plate: number
+  tot_sel: number
+  tot_new_bag: number
+  total_bag: number
+  bag_usss: number
+}
 
 /** A report's own document, to be saved or shared as a PDF. */
 export interface DocumentToMake {
@@ -223,7 +287,7 @@ export const stock = {
     }),
     otherwise: noLow,
   }),
-  setLowStockLimit: write<Accepted, { prod_id: number; min_qty: number | null }>('setLowStockLimit_desk', { done: both, answer: accepted, otherwise: refused }),
+  setLowStockLimit: write<Accepted, { prod_id: number; min_qty: number | null }>('setLowStockLimit_desk', saves),
 
   getMyStockLocation: read<StockLocation | null>('getMyStockLocation_desk', { otherwise: null }),
   getStockTransferProducts: read<TransferProduct[], { godown_id: number; trans_date: string }>('getStockTransferProducts_desk', { otherwise: [] }),
@@ -266,4 +330,20 @@ export const stock = {
     done: succeeded,
     otherwise: null,
   }),
+
+  insertBagEntry: write<Accepted, BagToSave>('insertBagEntry', saves),
+  updateBagEntry: write<Accepted, BagToSave>('updateBagEntry', saves),
+  getBagSummary: read<BagSummary[]>('getBagSummary', { otherwise: [] }),
+  getBagDetailsByProduct: read<BagRow[], number>('getBagDetailsByProduct', { send: prod_id => ({ prod_id }), otherwise: [] }),
+  getBagById: read<Bag | null, number>('getBagById', { send: id => ({ id }), otherwise: null }),
+  deleteBagEntry: write<Accepted, number>('deleteBagEntry', { ...saves, send: id => ({ id }) }),
+  insertProductionEntry: write<Accepted, ProductionToSave>('insertProductionEntry', saves),
+  getGroupedProductionEntries: read<ProductionSummary[]>('getGroupedProductionEntries', { otherwise: [] }),
+  getProductionEntriesByProduct: read<ProductionRow[], number>('getProductionEntriesByProduct', { send: prod_id => ({ prod_id }), otherwise: [] }),
+  deleteProductionEntryWithBagAdjust: write<Accepted, Pick<ProductionRow, 'id' | 'prod_id' | 'plate_count'>>('deleteProductionEntryWithBagAdjust', saves),
+  getProductionReport: read<{ success: boolean; data: ProductionReportRow[] }>('getProductionReport', {
+    answer: ({ data }) => ({ success: true, data: data as ProductionReportRow[] }),
+    otherwise: { success: false, data: [] },
+  }),
+  downloadProductionReportExcel: local<{ success: boolean; path?: string; error?: string }>('read', error => ({ success: false, error })),
 }

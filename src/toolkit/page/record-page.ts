@@ -10,6 +10,7 @@ import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
 import { once } from './once.ts'
 import type { Fault } from './record-form.ts'
+import type { RowAction } from './row-menu.ts'
 import { dropTypedAhead } from './type-ahead.ts'
 import { ui } from './ui.ts'
 
@@ -98,8 +99,8 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   keep?: (record: R, doing: Doing) => Promise<Fault | undefined>
   /** What a deletion takes along, to be told before it. */
   loses?: (record: R) => Promise<Markup | undefined>
-  /** Answers true, or the words of a refusal. */
-  remove: (record: R) => Promise<true | string>
+  /** Answers true, or the words of a refusal. Without it the rows have only actions of their own. */
+  remove?: (record: R) => Promise<true | string>
   /** After the boxes were filled or emptied. */
   filled?: (record: R | undefined) => void
 }
@@ -123,6 +124,10 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     ${options.lists.map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`)
 
   const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab[data-pane]')]
+  const usualActions: RowAction<R>[] = [
+    { name: 'edit', label: 'Edit', act: record => free(record, 'edit', () => edit(record)) },
+    { name: 'delete', label: 'Delete', look: 'danger', act: record => free(record, 'delete', () => remove(record)) },
+  ]
   const panes = options.lists.map(({ pane, search: searchId, body, holds, tab: tabText, file }) => {
     const section = the(`#${pane}`)
     const search = the<HTMLInputElement>(`#${searchId}`)
@@ -137,11 +142,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       bodyId: body,
       search,
       empty: texts.empty,
-      actions: [
-        { name: 'edit', label: 'Edit', act: record => free(record, 'edit', () => edit(record)) },
-        { name: 'delete', label: 'Delete', look: 'danger', act: record => free(record, 'delete', () => remove(record)) },
-        ...(options.list.actions ?? []),
-      ],
+      actions: [...(options.remove ? usualActions : []), ...(options.list.actions ?? [])],
     })
     const cursor = listCursor(list, { active: () => !section.hidden, leave: () => tab.focus() })
     addKeys([
@@ -277,7 +278,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       if (!(error instanceof Unanswered)) throw error
       return ui.alert('Not deleted', `It could not be checked whether this is still in use. ${error.message}`, 'error')
     }
-    const removed = await ui.busy(texts.deleting, () => options.remove(record))
+    const removed = await ui.busy(texts.deleting, () => options.remove!(record))
     if (removed !== true) await ui.alert(titles.notDeleted, removed, 'error')
     await reload()
     if (removed === true) ui.toast(titles.deleted, 'success', texts.deleted)
@@ -340,6 +341,11 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       if (id) await guard(() => edit({ id }))
     },
     edit,
+    /** Changes a record that stands behind one of the list. */
+    change(record: R) {
+      openForm()
+      begin(record)
+    },
     title(text: string) {
       the('#pageTitle').textContent = text
       if (panes.length === 1) panes[0]!.list.title = text

@@ -1,0 +1,58 @@
+// Batches of bags, and how many plates one holds. Production fills them.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import type { BagRow, BagSummary } from '../operations.ts'
+import { longDay, productEntries } from './product-entries.ts'
+
+interface Boxes {
+  b_name: string
+  product: string
+  b_date: string
+  t_plate: string
+  n_bag: string
+}
+
+await productEntries<Boxes, BagSummary, BagRow>({
+  title: 'Bag Master',
+  tab: 'BAG LIST',
+  texts: { create: 'CREATE BAG', record: 'Bag', empty: 'No data found', notSaved: 'Operation failed' },
+  fields: [
+    { name: 'b_name', label: 'Bag Name *', wide: 4 },
+    { name: 'product', label: 'Product *', hint: 'Search product...', wide: 4 },
+    { name: 'b_date', label: 'Date', kind: 'date', start: today(new Date()), wide: 4 },
+    { name: 't_plate', label: 'Total Plate *', kind: 'amount', start: '', wide: 4 },
+    { name: 'n_bag', label: 'Total Bag *', kind: 'amount', start: '', wide: 4 },
+  ],
+  save({ product, ...boxes }, prod_id, id) {
+    const bag = { ...boxes, prod_id, t_bag: boxes.n_bag }
+    return id ? ask('updateBagEntry', { id, ...bag }) : ask('insertBagEntry', { id: null, ...bag })
+  },
+  saved: isNew => (isNew ? 'Bag added successfully!' : 'Bag updated successfully!'),
+  load: () => must('getBagSummary'),
+  columns: [
+    { name: 'prod_name', head: 'Product', wide: true },
+    { name: 'n_total_bag', head: 'Total Bags', kind: 'count' },
+    { name: 'total_bag', head: 'Total Bags Remaining', kind: 'count' },
+    { name: 's_us_bag', head: 'Total Bags Used', kind: 'count' },
+  ],
+  entries: {
+    title: 'Bag Details',
+    columns: [
+      { name: 'b_date', head: 'Date', show: ({ b_date }) => longDay(b_date) },
+      { name: 'b_name', head: 'Bag Name' },
+      { name: 't_plate', head: 'Maximum Plate', kind: 'count' },
+      { name: 'n_bag', head: 'Bag', kind: 'count' },
+      { name: 't_bag', head: 'Bags Remaining', kind: 'count' },
+      { name: 'us_bag', head: 'Bags Used', kind: 'count' },
+    ],
+    load: prod_id => ask('getBagDetailsByProduct', prod_id),
+    async edit({ id }) {
+      const bag = await ask('getBagById', id)
+      return bag ? { b_name: bag.b_name, product: '', b_date: bag.b_date.slice(0, 10), t_plate: String(bag.t_plate), n_bag: String(bag.t_bag) } : undefined
+    },
+    question: { title: 'Are you sure?', text: 'This record will be deleted!', yes: 'Yes, delete it!' },
+    remove: ({ id }) => ask('deleteBagEntry', id),
+    removed: 'Record deleted successfully!',
+    notRemoved: 'Failed to delete!',
+  },
+})

@@ -1,0 +1,11 @@
+import type { ProductionReportRow } from '../operations.ts'
+
+/** The figures of a product's production, as its report and its workbook name them. */
+export const productionHeads: Record<Exclude<keyof ProductionReportRow, 'prod_name'>, string> = {
+  tot_prd: 'Total Plates',
+  total_plate: 'Total Remaining Plates',
+  tot_sel: 'Total Plates Sale',
+  tot_new_bag: 'Total Bags',
+  total_bag: 'Total Remaining Bags',
+  bag_usss: 'Total Bags Used',
+}
