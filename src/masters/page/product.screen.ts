@@ -95,7 +95,8 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     form.next()
     return page.reload()
   },
-  async keep({ id }) {
+  async keep({ id }, doing) {
+    if (doing === 'edit') return
     const isUsed = await must('checkProductfordel', { prod_id: id })
     return isUsed ? { title: 'Cannot Delete', text: 'Product is already used. Kindly contact the administrator.' } : undefined
   },

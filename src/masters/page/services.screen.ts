@@ -130,7 +130,8 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
     form.focus()
     return page.reload()
   },
-  async keep({ id }) {
+  async keep({ id }, doing) {
+    if (doing === 'edit') return
     const isUsed = await must('checkProductfordel', { prod_id: id })
     return isUsed ? { title: 'Cannot Delete', text: 'Service is already used. Kindly contact the administrator.' } : undefined
   },
