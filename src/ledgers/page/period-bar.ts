@@ -50,7 +50,8 @@ export function periodBar(changed: () => unknown, { waits = false, whole = false
       years = (await lastKnown('financialYears', must('getFinancialYears'))).facts
       const active = years.find(({ active }) => active) ?? years[0]
       const before = years.find(({ id }) => String(id) === left?.fyId)
-      select.innerHTML = html`${years.map(({ id, fy }) => html`<option value="${id}">${fy}</option>`)}`.text
+      const options = years.map(({ id, fy }) => html`<option value="${id}">${fy}</option>`)
+      select.innerHTML = html`${years.length > 0 ? options : html`<option value="">No financial years found</option>`}`.text
       select.value = String((before ?? active)?.id ?? '')
       if (before) {
         const { from, to } = periodOf(before)
