@@ -10,6 +10,7 @@ interface Labels {
 }
 
 export function stockAndLabels(trial: Trial, large: Trial): Row[] {
+  trial.printers.installed.push({ name: 'Labels', isDefault: false, isReady: true })
   const report = (screen: string, endpoint: string): Row => ({
     what: `Opening ${screen} for a year, 100,000 products`,
     go: () => large.opens(screen, '.list tbody tr[data-rk]'),
