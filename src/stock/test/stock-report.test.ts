@@ -57,7 +57,7 @@ test('the closing stock is that of the balance sheet; one scan tells how many ar
   const { page, cloud } = await openScreen('stock_report')
   const db = cloud.books()
   const now = today(new Date())
-  await until(page, 'Aashirvaad')
+  await until(page, 'Showing 1 to 19 of') // and the head of their group
   expect(await page.$eval('.figure', figure => figure.textContent)).toBe(`₹${money(await stockValue(db, now))}`)
 
   const [batch] = await db.query<{ barcode: string }>('SELECT barcode FROM prod_batch WHERE prod_id = 8 ORDER BY id DESC LIMIT 1')

@@ -299,9 +299,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** The pager, and the sums of all pages under their columns. */
   function drawFoot(page: number, pages: number) {
     if (options.foot && !narrowing) return void (foot.innerHTML = options.foot(found).text)
-    const shown = shownColumns()
-    const summed = shown.findIndex(({ sum }) => sum)
-    const from = summed < 0 ? shown.length : summed
+    const across = shownColumns()
+    const summed = across.findIndex(({ sum }) => sum)
+    const from = summed < 0 ? across.length : summed
     const entries = `${grouped(count)} ${count === 1 ? 'entry' : 'entries'}`
     const showing =
       count > 0 &&
@@ -311,7 +311,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     foot.innerHTML =
       !showing && summed < 0
         ? ''
-        : html`<tr><td colspan="${from + before}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${shown
+        : html`<tr><td colspan="${from + before}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${across
             .slice(from)
             .map(column =>
               column.sum
