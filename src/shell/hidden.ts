@@ -5,6 +5,8 @@ import { openDots } from './dots.ts'
 
 /** Long enough for the next customer: starting the browser takes longer than a document. */
 const IDLE_MS = 5 * 60_000
+/** For any document; a long list has a millisecond more for every 20 characters. */
+const PATIENCE_MS = 30_000
 
 /** Documents may use styles, pictures and fonts of their own and of Nivra's; their scripts don't run. */
 const policy = "default-src 'none'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; font-src 'self' data:"
@@ -64,6 +66,7 @@ export function openHidden(file: (path: string) => Served | undefined) {
     let page: Tab | undefined
     try {
       page = await (ready?.catch(openPage) ?? openPage())
+      page.setDefaultTimeout(PATIENCE_MS + html.length / 20)
       await page.setContent(html)
       return await work(page)
     } finally {

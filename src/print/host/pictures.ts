@@ -7,8 +7,8 @@ const [KEPT_MS, MISSING_MS] = [10 * 60_000, 60_000]
 const known = new Map<string, Promise<string>>()
 
 export async function withPictures(document: string) {
+  if (!document.includes('src="http')) return document // which is known at once, even of a long list
   const addresses = [...new Set([...document.matchAll(stored)].map(([, address]) => address!))]
-  if (addresses.length === 0) return document
   const pictures = new Map(await Promise.all(addresses.map(async address => [address, await pictureAt(address)] as const)))
   return document.replace(stored, (_, address: string) => `src="${pictures.get(address)}"`)
 }

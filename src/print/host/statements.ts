@@ -1,6 +1,9 @@
 // Lists and statements as files: the page says what they hold, the host lays them out.
 
 import type { Page } from '../../shell/windows.ts'
+import { unhurried } from '../../toolkit/host/unhurried.ts'
+import { asMarkup } from '../../toolkit/rules/html.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { ExportReply, StatementToExport } from '../operations.ts'
 import { addToHtml } from '../rules/stamp.ts'
 import type { StatementModel, TableRow } from '../rules/statement-model.ts'
@@ -10,6 +13,17 @@ import type { DocStamp } from './doc-stamp.ts'
 import type { Documents } from './documents.ts'
 import { write } from './files.ts'
 import { statementWorkbook } from './statement-workbook.ts'
+
+async function pageOf(model: StatementModel, stamp: string) {
+  const parts: string[] = []
+  for await (const { text } of unhurried(statementPage(model, stamp))) parts.push(text)
+  return asMarkup(parts.join(''))
+}
+
+/** Browsers need minutes for tens of thousands of rows, and give up some time. */
+function tooLong(error: Error): never {
+  throw /time(d )?out/i.test(error.message) ? new Refusal('This is too long for a PDF. Choose fewer days, or Excel.') : error
+}
 
 const kinds = { pdf: 'PDF Files', xlsx: 'Excel Files' }
 
@@ -31,7 +45,7 @@ export function openStatements(documents: Documents, docStamp: DocStamp) {
       const name = `${(model.fileBase || 'Statement').replace(/[^A-Za-z0-9_-]+/g, '_')}.${extension}`
       const make = async (file: string) => {
         const stamp = (await docStamp.currentStampText()) || generatedOn(new Date())
-        if (extension === 'pdf') write(await documents.pdf(statementPage(model, stamp)))(file)
+        if (extension === 'pdf') write(await documents.pdf(await pageOf(model, stamp)).catch(tooLong))(file)
         else await statementWorkbook(file, model, stamp)
       }
       if (share) return documents.shareFile(name, make)

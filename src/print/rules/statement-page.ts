@@ -12,6 +12,7 @@ header b { display: block; font-size: 14pt }
 header h1 { margin: 0; font-size: 13pt }
 header > div { margin-bottom: 4px; padding-bottom: 4px; border-bottom: 1px solid #000 }
 table { width: 100%; table-layout: fixed; border-collapse: collapse }
+table + table { break-before: page }
 tr { break-inside: avoid }
 th { padding: 3px 5px; border: 1px solid #000; border-width: 1px 1px 1px 0; font-size: 9pt }
 td { padding: 2px 5px; border-right: 1px solid #000; vertical-align: top; overflow-wrap: anywhere; white-space: pre-wrap }
@@ -81,16 +82,28 @@ function headMarkup({ heads, columns, divider }: Sheet) {
   })
 }
 
-/** `stamp` says who made it, and when. */
-export function statementPage(model: StatementModel, stamp: string): Markup {
+/** Before each page a browser looks at the whole table again: a long list gets several, which begin on pages of their own. */
+const longest = 1000
+
+/** Its markup, row by row: a list may be long. `stamp` says who made it, and when. */
+export function* statementPage(model: StatementModel, stamp: string): Iterable<Markup> {
   const sheet = sheetOf(model)
   const { name = '', lines = [] } = model.company ?? {}
   const pageTitle = sheet.title || (sheet.layout === 'sides' ? '' : 'Ledger')
-  return html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${pageTitle}</title><style>${style}${paper(sheet)}</style></head><body>
+  yield html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${pageTitle}</title><style>${style}${paper(sheet)}</style></head><body>
 <div class="box"><header><div><b>${name}</b>${lines.filter(Boolean).map(line => html`<span>${line}</span><br>`)}</div><h1>${sheet.title}</h1>${
     sheet.period !== undefined && html`<span>${sheet.period}</span>`
-  }</header>
-<table class="${model.type === 'table' && model.grid && 'grid'}"><colgroup>${sheet.columns.map(({ share }) => html`<col style="width: ${share}%">`)}</colgroup>
-<thead>${headMarkup(sheet)}</thead><tbody>${[...sheet.rows()].map(row => rowMarkup(sheet, row))}</tbody></table></div>
+  }</header>`
+  const begin = html`<table class="${model.type === 'table' && model.grid && 'grid'}"><colgroup>${sheet.columns.map(({ share }) => html`<col style="width: ${share}%">`)}</colgroup>
+<thead>${headMarkup(sheet)}</thead><tbody>`
+  const end = html`</tbody></table>`
+  yield begin
+  let count = 0
+  for (const row of sheet.rows()) {
+    if (count > 0 && count % longest === 0) yield html`${end}${begin}`
+    count++
+    yield rowMarkup(sheet, row)
+  }
+  yield html`${end}</div>
 <footer><b>NIVRA</b><span data-nivra-stamp>${stamp}</span></footer></body></html>`
 }

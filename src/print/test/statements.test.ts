@@ -75,7 +75,7 @@ test('a statement pairs its sides, underlines the last amount of each run, and a
   const sheet = await workbook(statement)
   const difference = sheet.getCell(sheet.rowCount - 3, 4)
   expect([difference.value, difference.font.color?.argb, sheet.getCell(sheet.rowCount - 3, 6).value]).toEqual(['Difference', 'FFC00000', null])
-  const page = statementPage({ ...statement, company }, 'Printed on: now').text
+  const page = [...statementPage({ ...statement, company }, 'Printed on: now')].join('')
   expect(page).toContain('Rao &amp; &lt;Sons&gt;')
   expect(page.match(/>0\.00</g)).toHaveLength(3)
 })

@@ -1,9 +1,9 @@
 // Workbooks of spreadsheet programs. Long ones are written bit by bit, so that the counter never waits for them.
 import { createWriteStream } from 'node:fs'
-import { setImmediate } from 'node:timers/promises'
 import exceljs, { type Borders, type CellValue, type Style, type Worksheet } from 'exceljs'
 import { Refusal } from '../rules/operations.ts'
 import type { SheetCell } from '../rules/sheet-import.ts'
+import { unhurried } from './unhurried.ts'
 
 type Side = 'top' | 'left' | 'bottom' | 'right'
 export type Rules = Partial<Record<Side, 'thin' | 'medium'>>
@@ -87,15 +87,11 @@ function styleOf(style: CellStyle): Partial<Style> {
   return made
 }
 
-/** How long the host may be held at a stretch, in milliseconds. */
-const stretch = 5
-
 async function writeRows(sheet: Worksheet, rows: Iterable<WorkbookRow>) {
-  let began = performance.now()
   let number = 0
   /** The last row that a merged cell reaches into: those up to it go together. */
   let open = 0
-  for (const { height, cells } of rows) {
+  for await (const { height, cells } of unhurried(rows)) {
     const row = sheet.getRow(++number)
     if (height) row.height = height
     for (const [place, cell] of cells.entries()) {
@@ -110,10 +106,6 @@ async function writeRows(sheet: Worksheet, rows: Iterable<WorkbookRow>) {
       }
     }
     if (number >= open) row.commit()
-    if (performance.now() - began > stretch) {
-      await setImmediate()
-      began = performance.now()
-    }
   }
 }
 
