@@ -36,6 +36,7 @@ import { purchase } from './purchase.ts'
 import { type Desk, registration } from './registration.ts'
 import { releaseDetails, releaseNotes, releasePage } from './release-notes.ts'
 import { reports } from './reports.ts'
+import { settlements } from './settlements.ts'
 import { type BooksFile, openBooks, versionOf } from './sqlite.ts'
 import { outlinesPage, stateOutlines } from './state-outlines.ts'
 import { statements } from './statements.ts'
@@ -76,6 +77,7 @@ export const subsystems: Subsystem[] = [
   notes,
   releaseNotes,
   orders,
+  settlements,
 ]
 
 /** NIVRA1 is the shop to try things in; NIVRA2 is another company of other people. */

@@ -1,5 +1,5 @@
 // Sales bills: the catalogue they are made from, saving, numbering and paying them.
-import { type Accepted, type ApiReply, accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
   BillToSave,
@@ -195,6 +195,6 @@ export const billing = {
   saveFullSettlement: write<Accepted & { group_id?: number }, FullSettlement>('saveFullSettlement_desk', {
     done: succeeded,
     answer: ({ group_id }) => ({ success: true, group_id: group_id as number | undefined }),
-    otherwise: refused,
+    otherwise: (message, reply) => refused(whyUnsaved(message, reply)),
   }),
 }

@@ -2,7 +2,7 @@
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { less, type Received, take } from '../toolkit/rules/received.ts'
+import { allocate, less, type Received, type Share, take } from '../toolkit/rules/received.ts'
 import { cancelAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
@@ -15,8 +15,9 @@ export interface Settlement {
   entry_date: Day
   in_cash: number
   in_bank: number
-  /** Without a list the oldest bills are paid first. */
+  /** Without a list the oldest bills are paid first, or the one `bill` alone. */
   payments?: { acc_id: number; amount: number }[]
+  bill?: number
   discounts?: { acc_id: number; amount: number }[]
   org_bank_id?: number
   bank_ref_no?: string
@@ -28,7 +29,7 @@ export interface Settlement {
 export async function settle(
   db: Database,
   side: Trade,
-  { cus_id, entry_date, payments, discounts = [], group_id, created_usr, remarks, ...received }: Settlement,
+  { cus_id, entry_date, payments, bill: single, discounts = [], group_id, created_usr, remarks, ...received }: Settlement,
 ) {
   await needOpenYear(db, entry_date)
   const group = { entry_date, cus_id, remarks: remarks ?? '', org_bank_id: received.org_bank_id, bank_ref_no: received.bank_ref_no, created_usr }
@@ -42,14 +43,16 @@ export async function settle(
 
   const bills = await pending(db, side, { party: cus_id })
   let left: Received = { in_cash: toPaise(Number(received.in_cash)), in_bank: toPaise(Number(received.in_bank)) }
-  const shares = new Map<number, { amount: number; discount: number }>()
+  const shares = new Map<number, Share>()
   const share = (acc_id: number) => shares.get(Number(acc_id)) ?? shares.set(Number(acc_id), { amount: 0, discount: 0 }).get(Number(acc_id))!
-  let spread = left.in_cash + left.in_bank
-  for (const { acc_id, amount } of payments ?? bills.map(bill => ({ acc_id: bill.acc_id, amount: bill.final_credit }))) {
-    const part = toPaise(payments ? Number(amount) : Math.min(Number(amount), spread))
-    if (part > 0) share(acc_id).amount += part
-    spread -= part
-  }
+  const open = single ? bills.filter(({ acc_id }) => acc_id === single) : bills
+  if (single && open.length === 0) throw new Refusal('Nothing is pending on this bill any more')
+  const spread = allocate(
+    open.map(({ final_credit }) => final_credit),
+    left.in_cash + left.in_bank,
+  )
+  for (const { acc_id, amount } of payments ?? open.map(({ acc_id }, place) => ({ acc_id, amount: spread[place]!.amount })))
+    if (Number(amount) > 0) share(acc_id).amount = toPaise(share(acc_id).amount + Number(amount))
   for (const { acc_id, amount } of discounts) if (Number(amount) > 0) share(acc_id).discount += Number(amount)
 
   for (const [acc_id, { amount, discount }] of shares) {
@@ -75,6 +78,33 @@ export async function settle(
   return id
 }
 
+/** A saved receipt or payment as it was entered, with what each bill got of it. */
+export async function groupOf(db: Database, side: Trade, group_id: number) {
+  const [group] = await db.query<Pick<Settlement, 'cus_id' | 'entry_date' | 'org_bank_id' | 'bank_ref_no' | 'remarks'>>(
+    'SELECT cus_id, entry_date, org_bank_id, bank_ref_no, remarks FROM money_group WHERE id = ? AND del_flag = 0',
+    group_id,
+  )
+  const { header, money, link, number } = documents[side]
+  const bills = await db.query<Received & { acc_id: number; discount: number; inv_num: string }>(
+    `SELECT h.id AS acc_id, COALESCE(${number}, 'Opening Balance') AS inv_num, m.in_cash, m.in_bank, m.discount
+     FROM ${money} m JOIN ${header} h ON h.id = m.${link} WHERE m.group_id = ? AND m.entry_stat = 1 AND m.del_flag = 0 ORDER BY m.id`,
+    group_id,
+  )
+  const advances = await madeBy(db, side, group_id)
+  if (!group || bills.length + advances.length === 0) throw new Refusal('This entry no longer exists')
+  const sum = (part: keyof Received) => toPaise([...bills, ...advances].reduce((total, row) => total + row[part], 0))
+  return { ...group, in_cash: sum('in_cash'), in_bank: sum('in_bank'), bills }
+}
+
+/** The advance that a group's money became where no bill took it. */
+const madeBy = (db: Database, side: Trade, group_id: number) =>
+  db.query<Received & { id: number }>(
+    `SELECT a.id, d.in_cash, d.in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0 AND d.del_flag = 0
+     WHERE a.group_id = ? AND a.inv_id = 0 AND a.per_sub_id = ? AND a.del_flag = 0`,
+    group_id,
+    trades[side].advance,
+  )
+
 /** Takes back the payments, discounts and advance of a group. */
 export async function undoGroup(db: Database, side: Trade, group_id: number) {
   const { money, link } = documents[side]
@@ -85,11 +115,6 @@ export async function undoGroup(db: Database, side: Trade, group_id: number) {
     group_id,
   )
   for (const { id, doc } of paid) await rebook(db, side, doc, () => db.update(money, { id }, { del_flag: 1 }))
-  const made = await db.query<{ id: number }>(
-    'SELECT id FROM adv_pay WHERE group_id = ? AND inv_id = 0 AND per_sub_id = ? AND del_flag = 0',
-    group_id,
-    trades[side].advance,
-  )
-  for (const { id } of made) await cancelAdvance(db, id)
+  for (const { id } of await madeBy(db, side, group_id)) await cancelAdvance(db, id)
   await db.update('money_group', { id: group_id }, { del_flag: 1 })
 }

@@ -176,6 +176,9 @@ export interface PendingBill {
   inv_num: string
   /** What is still owed on it. */
   final_credit: number
+  /** When it is from and when it was entered, in words. */
+  doc_date?: string
+  doc_created_at?: string
 }
 
 /** One receipt for several bills of a party, saved whole; with a group it replaces what the group held. */

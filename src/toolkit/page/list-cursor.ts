@@ -18,9 +18,11 @@ export interface ListCursorOptions<Row> {
   search?: HTMLInputElement
   /** What Enter does with a row; otherwise it leads to the row's buttons. */
   open?: { label: string; act: (row: Row) => unknown }
+  /** Groups open and close under the cursor, and behind the last one the first follows. Otherwise it walks on through the records of all groups. */
+  foldsInPlace?: true
 }
 
-export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, search, open }: ListCursorOptions<Row>) {
+export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, search, open, foldsInPlace }: ListCursorOptions<Row>) {
   let onButtons = false
   const rows = () => [...list.body.querySelectorAll<HTMLElement>('tr[data-place]')]
   const current = () => list.body.querySelector<HTMLElement>('tr.current')
@@ -58,9 +60,21 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     if (by < 0) mark(list.beside(list.body.querySelector<HTMLElement>(`[data-fold="${CSS.escape(own)}"]`)!, -1))
   }
 
+  /** Up from a group leads to the one before, whatever is open there. */
+  function inPlace(now: HTMLElement, by: number) {
+    const headAbove = (row: HTMLElement | undefined) => {
+      while (row && keyOf(row) === undefined) row = list.beside(row, -1)
+      return row
+    }
+    const next = list.beside(now, by)
+    if (keyOf(now) !== undefined && by < 0) return headAbove(next) ?? headAbove(list.beside(now, Number.POSITIVE_INFINITY)) ?? now
+    return next ?? rows()[0]
+  }
+
   function step(by: number) {
     const now = current()
     if (!now) return mark(rows()[0])
+    if (foldsInPlace) return mark(inPlace(now, by))
     const next = list.beside(now, by)
     if (next && keyOf(next) !== undefined && keyOf(now) === undefined && list.searched() === '') return leaveGroup(next, Math.sign(by))
     if (next) return mark(next)
@@ -98,7 +112,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     Enter() {
       if (!onButtons) {
         const key = keyOf(current())
-        if (key !== undefined) return enter(key)
+        if (key !== undefined) return foldsInPlace ? mark(list.fold(key)) : enter(key)
         const row = list.rowOf(current())
         if (row && list.off(row)) return
         return open && row ? void open.act(row) : markButton(buttons()[0])
@@ -111,6 +125,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
       if (!onButtons) return toHead()
       mark(current() ?? undefined)
     },
+    ' ': () => (foldsInPlace ? keys.Enter!() : false),
   }
   const begins = ['ArrowDown', 'ArrowUp', 'Home', 'End']
 
@@ -119,7 +134,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     const key = event.ctrlKey || event.altKey || event.metaKey ? undefined : keys[event.key]
     if (!key || event.defaultPrevented || !active() || inTextBox() || rows().length === 0) return
     if (!current() && !begins.includes(event.key)) return
-    if (event.key === 'Enter' && !onButtons && document.activeElement instanceof HTMLButtonElement) return // it presses the button
+    if ((event.key === 'Enter' || event.key === ' ') && !onButtons && document.activeElement instanceof HTMLButtonElement) return // it presses the button
     if (key() !== false) consume(event)
   })
 
@@ -143,5 +158,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     /** Marks the first row, or the row of a record. */
     start: (rk?: string) => mark((rk && list.reveal(rk)) || rows()[0]),
     stop: () => mark(undefined),
+    /** The group whose head is marked. */
+    group: () => keyOf(current()),
   }
 }

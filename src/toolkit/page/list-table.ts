@@ -475,6 +475,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       records = recordsOf(changed)
       nothing = empty
       finder = undefined
+      if (anew) opened = undefined
       find(anew ? 0 : first)
       if (anew) return
       if (isLong() && before > end) build(before - end)

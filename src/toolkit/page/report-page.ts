@@ -26,31 +26,36 @@ export interface ReportPageOptions<Row, Asked> {
   filters: { [Field in keyof Omit<Asked, 'search'>]-?: ReportFilter<Asked[Field]> }
   /** Throws `Unanswered` when the report can't be read. */
   read: (asked: Asked) => Promise<readonly Entry<Row>[]>
-  /** The id of the box that searches the list. */
-  search: string
+  /** The id of the box that searches the list; without it there is none. */
+  search?: string
   /** The text in it goes along with the filters, as `search`, and the reading finds. */
   readsSearch?: true
-  list: Omit<ListTableOptions<Row>, 'into' | 'title' | 'tools' | 'about' | 'search' | 'menu' | 'summed'>
+  list: Omit<ListTableOptions<Row>, 'into' | 'title' | 'tools' | 'about' | 'search' | 'summed'>
   /** What Enter does with a row. */
   open?: ListCursorOptions<Row>['open']
   /** Where a new one is entered. */
   create?: { label: string; act: () => unknown }
   /** The screen brings the buttons of its files itself. */
   ownFiles?: true
+  foldsInPlace?: true
+  /** The list has been read, and stands there anew. */
+  shown?: () => void
 }
 
-export function reportPage<Row, Asked>({ filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles }: ReportPageOptions<Row, Asked>) {
+export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
+  const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown } = options
   const { title } = screens[document.body.dataset.screen as ScreenName]
   const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
   show(html`<div class="page-head"><h1>${title}</h1><span class="figure rupees"></span>
       <div class="head-tools">${create && html`<button type="button" class="btn btn-primary" id="newBtn">+ ${create.label} <span class="key">ALT+N</span></button>`}</div></div>
     <div class="filters">${boxes.map(([, { markup }]) => markup)}
-      <input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off"></div>
+      ${searchId && html`<input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off">`}</div>
     <section class="report-list"></section>`)
 
-  const search = the<HTMLInputElement>(`#${searchId}`)
+  const search = searchId ? the<HTMLInputElement>(`#${searchId}`) : undefined
   const main = listed.columns.find(({ sum }) => sum === 'main')
   const list = listTable<Row>({
+    menu: true,
     ...listed,
     title,
     tools: ownFiles ? undefined : the('.head-tools'),
@@ -60,14 +65,13 @@ export function reportPage<Row, Asked>({ filters, read, search: searchId, readsS
     },
     into: the('.report-list'),
     search: readsSearch ? undefined : search,
-    menu: true,
     summed: sums => void (main && (the('.page-head .figure').textContent = rupees(sums[main.name]!))),
   })
-  const cursor = listCursor(list, { active: () => true, leave: () => search.focus(), search, open })
+  const cursor = listCursor(list, { active: () => true, leave: () => search?.focus(), search, open, foldsInPlace })
 
   const load = latest(
     async (anew?: boolean) => {
-      const asked = Object.fromEntries([...boxes.map(([field, box]) => [field, box.value()]), ...(readsSearch ? [['search', search.value]] : [])]) as Asked
+      const asked = Object.fromEntries([...boxes.map(([field, box]) => [field, box.value()]), ...(readsSearch ? [['search', search!.value]] : [])]) as Asked
       try {
         return { rows: await read(asked), fault: '', anew }
       } catch (error) {
@@ -77,7 +81,7 @@ export function reportPage<Row, Asked>({ filters, read, search: searchId, readsS
     },
     ({ rows, fault, anew }) => {
       list.show(rows, { anew })
-      if (!fault) return
+      if (!fault) return shown?.()
       list.unread(fault)
       ui.toast('The list could not be read', 'error', fault)
     },
@@ -85,7 +89,7 @@ export function reportPage<Row, Asked>({ filters, read, search: searchId, readsS
   let loading: Promise<void> | undefined
   const loadAnew = () => (loading = load(true))
   for (const [, box] of boxes) box.placed?.(loadAnew)
-  if (readsSearch) search.addEventListener('input', loadAnew)
+  if (readsSearch) search!.addEventListener('input', loadAnew)
 
   const inFilter = () => document.activeElement?.matches('.filters :is(input, select)') ?? false
   const leaveFilter = () => (document.activeElement as HTMLElement).blur()
@@ -102,5 +106,13 @@ export function reportPage<Row, Asked>({ filters, read, search: searchId, readsS
     the('#newBtn').addEventListener('click', () => create.act())
     addKeys([{ key: 'Alt+N', label: create.label, group: 'Go to', act: '#newBtn' }])
   }
-  return { list, cursor, /** Reads the rows again, for the filters as they stand. */ load: () => load() }
+  return {
+    list,
+    cursor,
+    /** Reads the rows again, for the filters as they stand. */
+    load: () => load(),
+    loadAnew,
+    /** Ends when what was last asked for anew stands there. */
+    loaded: () => loading,
+  }
 }

@@ -15,3 +15,28 @@ export const less = (one: Received, other: Received): Received => ({
   in_cash: toPaise(one.in_cash - other.in_cash),
   in_bank: toPaise(one.in_bank - other.in_bank),
 })
+
+/** What a document gets of a payment. */
+export interface Share {
+  amount: number
+  /** Waived, beside what is paid. */
+  discount: number
+}
+
+/** Spreads an amount over what is due on documents, in their order, and then a discount over what the amount leaves open. In whole paise. */
+export function allocate(due: readonly number[], amount: number, discount = 0): Share[] {
+  const spread = (parts: readonly number[], whole: number) => {
+    let left = toPaise(whole)
+    return parts.map(part => {
+      const share = toPaise(Math.max(Math.min(part, left), 0))
+      left = toPaise(left - share)
+      return share
+    })
+  }
+  const paid = spread(due, amount)
+  const waived = spread(
+    due.map((part, place) => toPaise(part - paid[place]!)),
+    discount,
+  )
+  return paid.map((amount, place) => ({ amount, discount: waived[place]! }))
+}

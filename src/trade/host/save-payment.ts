@@ -7,7 +7,7 @@ import { bookOwed, isDone, leftOpen, owedOf, Unsure, type Write, writeSteps } fr
 import { bankReference } from '../../toolkit/rules/bank-reference.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
-import type { Received } from '../../toolkit/rules/received.ts'
+import { allocate, type Received } from '../../toolkit/rules/received.ts'
 import { type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type SalePayment, trade } from '../operations.ts'
 import { balanceDeltas, type Held, holdings, type Posted } from '../rules/balance-deltas.ts'
 import type { Money, OlderBills } from '../rules/money.ts'
@@ -236,14 +236,13 @@ async function clearOlderBills(cloud: UserCloud, record: Record, write: Write, p
   }
 
   if (hadReceipt) await settle(nothing, [])
-  let left = receivedIn(clears)
-  if (left === 0) return group
+  if (receivedIn(clears) === 0) return group
   const bills = await olderBills(cloud, payment)
-  const payments = bills.flatMap(({ acc_id, final_credit }) => {
-    const amount = toPaise(Math.min(final_credit, left))
-    left = toPaise(left - amount)
-    return amount > 0 ? { acc_id, amount } : []
-  })
+  const shares = allocate(
+    bills.map(({ final_credit }) => final_credit),
+    receivedIn(clears),
+  )
+  const payments = bills.map(({ acc_id }, place) => ({ acc_id, amount: shares[place]!.amount })).filter(({ amount }) => amount > 0)
   await settle(clears, payments, owedOn(bills))
   return group
 }

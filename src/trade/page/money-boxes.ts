@@ -33,7 +33,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     const { name, key } = ways[way]
     return html`<div class="pay-way" id="${way}Way">
       <div><label for="${ids[way]}">${name}</label><input type="checkbox" class="form-check-input" id="${way}Check" aria-label="All by ${name}" tabindex="-1"></div>
-      <input class="form-control amount" id="${ids[way]}" inputmode="decimal" autocomplete="off" data-allow-blank>
+      <input class="form-control amount" id="${ids[way]}" inputmode="decimal" autocomplete="off" data-allow-blank data-inr-amt>
       ${key && html`<button type="button" class="pay-fill" data-pay-fill="${way}" tabindex="-1">Whole amount <b>${key}</b></button>`}
       <div class="pay-before" id="${way}Before" hidden></div></div>`
   }

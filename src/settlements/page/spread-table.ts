@@ -1,0 +1,119 @@
+// The bills over which one amount is spread: which are ticked, what each gets, and what stays open on it. Only rows that change are written.
+import { the } from '../../toolkit/page/dom.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { allocate, type Share } from '../../toolkit/rules/received.ts'
+import { sumOf } from '../../trade/rules/money-split.ts'
+
+export interface DueBill {
+  id: number
+  number: string
+  due: number
+  date?: Markup | ''
+  /** What a saved settlement gave it. */
+  share?: Share
+}
+
+export interface SpreadWords {
+  entry: string
+  entries: string
+  takes: string
+}
+
+const nothing: Share = { amount: 0, discount: 0 }
+
+export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amount: () => number; discount: () => number }, changed: () => void) {
+  let bills: DueBill[] = []
+  let shares: Share[] = []
+  /** Places of the ticked bills, in the order in which they get something. */
+  let order: number[] = []
+  let rows: { row: HTMLElement; tick: HTMLInputElement; takes: HTMLElement; open: HTMLElement; drawn: string }[] = []
+  const body = () => the('#fs_invoice_body')
+  const openOn = (place: number) => toPaise(bills[place]!.due - shares[place]!.amount - shares[place]!.discount)
+  const given = () => ({ amount: sumOf(shares.map(({ amount }) => amount)), discount: sumOf(shares.map(({ discount }) => discount)) })
+
+  function draw() {
+    const ticked = new Set(order)
+    const { amount, discount } = given()
+    const isSpent = amount + discount > 0 && compareMoney(ask.amount(), amount) <= 0 && compareMoney(ask.discount(), discount) <= 0
+    for (const [place, row] of rows.entries()) {
+      const share = shares[place]!
+      const isTicked = ticked.has(place)
+      const now = `${share.amount} ${share.discount} ${isTicked} ${isSpent}`
+      if (row.drawn === now) continue
+      row.drawn = now
+      row.tick.checked = isTicked
+      row.tick.disabled = isSpent && !isTicked
+      row.row.classList.toggle('left-out', !isTicked)
+      row.takes.innerHTML = html`${money(share.amount)}${share.discount > 0 && html`<span class="second">Disc ₹ ${money(share.discount)}</span>`}`.text
+      const open = openOn(place)
+      row.open.innerHTML = (open > 0 ? html`${money(open)}` : html`<span class="good"><i class="bi bi-check2"></i> Settled</span>`).text
+    }
+    the('#fs_used_amt').textContent = `₹ ${money(amount)}`
+    the('#fs_used_disc').textContent = discount > 0 || ask.discount() > 0 ? `Disc ₹ ${money(discount)}` : ''
+    the('#fs_left_amt').textContent = money(sumOf(bills.map((_bill, place) => openOn(place))))
+    changed()
+  }
+
+  function share() {
+    const parts = allocate(
+      order.map(place => bills[place]!.due),
+      ask.amount(),
+      ask.discount(),
+    )
+    shares = bills.map(() => nothing)
+    for (const [turn, place] of order.entries()) shares[place] = parts[turn]!
+    draw()
+  }
+
+  return {
+    markup: html`<div class="settle-bills"><table class="list"><thead><tr><th></th><th>${entry}</th><th class="amount">Pending</th><th class="amount">${takes}</th><th class="amount">Stays open</th></tr></thead>
+      <tbody id="fs_invoice_body"></tbody>
+      <tfoot><tr><td></td><td id="fs_count"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr></tfoot></table></div>`,
+    placed() {
+      body().addEventListener('change', ({ target }) => {
+        const place = rows.findIndex(({ tick }) => tick === target)
+        if (place < 0) return
+        order = order.filter(other => other !== place)
+        if (rows[place]!.tick.checked) order.push(place)
+        rows[place]!.drawn = ''
+        share()
+      })
+    },
+    /** Bills that a saved settlement has paid are ticked, and keep what they got until something changes. */
+    show(now: DueBill[]) {
+      bills = now
+      shares = bills.map(({ share = nothing }) => share)
+      order = bills.flatMap(({ share }, place) => (share ? place : []))
+      body().innerHTML = html`${bills.map(
+        ({ number, due, date }) =>
+          html`<tr><td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${date}</td><td class="amount">${money(due)}</td><td class="amount"></td><td class="amount"></td></tr>`,
+      )}`.text
+      rows = [...body().querySelectorAll('tr')].map(row => {
+        const [, , , takes, open] = row.children as unknown as HTMLElement[]
+        return { row, tick: the<HTMLInputElement>('input', row), takes: takes!, open: open!, drawn: '' }
+      })
+      the('#fs_count').textContent = `${bills.length} ${bills.length === 1 ? entry.toLowerCase() : entries}`
+      the('#fs_due_amt').textContent = money(sumOf(bills.map(({ due }) => due)))
+      draw()
+    },
+    /** Ticks from the top as many as amount and discount reach. */
+    reach() {
+      let left = toPaise(ask.amount() + ask.discount())
+      order = []
+      for (let place = 0; place < bills.length && left > 0; place++) {
+        order.push(place)
+        left = toPaise(left - bills[place]!.due)
+      }
+      share()
+    },
+    given,
+    /** What goes to the server. */
+    parts: (part: keyof Share) => bills.flatMap(({ id }, place) => (shares[place]![part] > 0 ? { acc_id: id, amount: shares[place]![part] } : [])),
+    /** How many are settled and how many stay open, with what. */
+    outcome() {
+      const left = bills.flatMap((_bill, place) => (openOn(place) > 0 ? openOn(place) : []))
+      return { settled: bills.length - left.length, open: left.length, sum: sumOf(left) }
+    },
+  }
+}

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { allocate } from '../../toolkit/rules/received.ts'
+import { cardsOf, totalOf } from '../rules/pending.ts'
+
+test('an amount is spread in whole paise, then a discount over what it leaves open', () => {
+  const given = (due: number[], amount: number, discount = 0) => allocate(due, amount, discount).map(share => [share.amount, share.discount])
+  expect(given([600, 300, 500], 1000, 100)).toEqual([
+    [600, 0],
+    [300, 0],
+    [100, 100],
+  ])
+  expect(given([500, 200], 0, 600)).toEqual([
+    [0, 500],
+    [0, 100],
+  ])
+  expect(given([33.1, 66.2, 0.1], 99.3)).toEqual([
+    [33.1, 0],
+    [66.2, 0],
+    [0, 0],
+  ])
+})
+
+test('what customers hold from returned goods is taken off what they owe, and off the whole', () => {
+  const bill = (cus_name: string, final_credit: number) => ({ cus_name, final_credit })
+  const credits = [
+    { cus_id: 2, cus_name: 'Meena', credit: 250, inv_nums: 'INV/7' },
+    { cus_id: 3, cus_name: 'Ravi', credit: 100 },
+  ]
+  const cards = cardsOf(
+    [bill('Meena', 1000), bill('Anand', 2000), bill('Meena', 500)],
+    credits,
+    ({ cus_name }) => cus_name,
+    ({ final_credit }) => final_credit,
+  )
+  expect(cards.map(({ name, rows, net }) => [name, rows.length, net])).toEqual([
+    ['Meena', 2, 1250],
+    ['Anand', 1, 2000],
+    ['Ravi', 0, -100],
+  ])
+  expect(totalOf(cards)).toBe(3150)
+})
