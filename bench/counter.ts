@@ -41,8 +41,22 @@ async function pickCustomer() {
   return performance.now()
 }
 
-export async function atTheCounter({ page, origin, cloud, host }: Trial): Promise<Row[]> {
+/** Runs in the page: asks for a new product. Answers how long its pop-up took to have the cursor. */
+async function enterProduct() {
+  const from = performance.now()
+  document.querySelector<HTMLElement>('#addQuickItemBtn')!.click()
+  while (!document.activeElement!.matches('#quickProductForm input')) await new Promise(done => setTimeout(done))
+  document.body.getBoundingClientRect() // laid out
+  const time = performance.now() - from
+  document.querySelector<HTMLElement>('#productQuickModal .btn-close')!.click()
+  return time
+}
+
+export async function atTheCounter({ page, origin, cloud, host, windows, opens }: Trial): Promise<Row[]> {
   const { ask } = host
+  await host.ask('saveSettings', { party_last_price_enabled: '1' }, windows.main)
+  const bills = await cloud.books().query<{ id: number }>('SELECT id FROM bill_mas WHERE del_flag = 0 ORDER BY id DESC LIMIT 2')
+  const lineIsThere = '#billingTableBody tr'
   const codes = await cloud.books().query<{ barcode: string }>("SELECT barcode FROM prod_batch WHERE barcode <> '' ORDER BY id LIMIT 400")
   let next = 0
   const scanned = () => page.evaluate(scan, codes[next++]!.barcode)
@@ -64,12 +78,39 @@ export async function atTheCounter({ page, origin, cloud, host }: Trial): Promis
       goes: 5,
     },
     {
-      what: 'A scan onto a bill of 200 lines',
+      what: 'A scan onto a bill of 200 lines, with the customer’s history and last prices',
       async go() {
         while ((await page.$$eval('#billingTableBody tr', rows => rows.length)) < 200) await scanned()
         return scanned()
       },
       limit: 50,
+    },
+    {
+      what: 'The empty pop-up of a product, 100,000 products',
+      go: () => page.evaluate(enterProduct),
+      limit: 100,
+    },
+    {
+      what: 'Page Up until the lines of the earlier bill are there',
+      async go() {
+        await opens(`billing?edit=${bills[0]!.id}`, lineIsThere)
+        const from = performance.now()
+        await page.keyboard.press('PageUp')
+        await page.waitForFunction(id => location.search.includes(`edit=${id}`) && document.querySelector('#billingTableBody tr'), {}, bills[1]!.id)
+        return performance.now() - from
+      },
+      against: {
+        what: 'opening it by its address',
+        async go() {
+          await opens(`billing?edit=${bills[0]!.id}`, lineIsThere)
+          const from = performance.now()
+          await page.goto(`${origin}/billing?edit=${bills[1]!.id}`)
+          await page.waitForFunction(() => document.querySelector('#billingTableBody tr'))
+          return performance.now() - from
+        },
+      },
+      limit: 1.3,
+      goes: 5,
     },
   ]
 }

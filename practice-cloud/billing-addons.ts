@@ -1,5 +1,5 @@
 // What the counter asks beyond the bill on its screen.
-import { adjacent, type Kind, type Listed } from '../src/billing-addons/rules/adjacent.ts'
+import type { Kind, Listed, Step } from '../src/billing-addons/rules/adjacent.ts'
 import type { BuyHistory } from '../src/billing-addons/rules/buy-history.ts'
 import type { Database } from '../src/books/database.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
@@ -7,6 +7,17 @@ import { done, refuse, type Subsystem } from './answers.ts'
 
 const documents: Record<Kind, string> = { sale: 'bill_mas', purchase: 'pur_order_mas' }
 const listed = (db: Database, kind: Kind) => db.query<{ id: number } & Listed>(`SELECT id, inv_num, inv_date, del_flag FROM ${documents[kind]}`)
+
+/** The document before or after another, without reading them all. */
+async function beside(db: Database, table: string, { invoiceId, direction, order, baseDate }: Step) {
+  const [way, sort] = direction === 'next' ? ['>', 'ASC'] : ['<', 'DESC']
+  const day = 'substr(inv_date, 1, 10)'
+  const first = async (where: string, by: string, ...values: (string | number)[]) =>
+    (await db.query<{ id: number }>(`SELECT id FROM ${table} WHERE del_flag = 0 AND ${where} ORDER BY ${by} LIMIT 1`, ...values))[0] ?? null
+  if (order !== 'date') return invoiceId || direction === 'prev' ? first(`id ${way} ?`, `id ${sort}`, invoiceId ?? Number.MAX_SAFE_INTEGER) : null
+  const [now] = invoiceId ? await db.query<{ day: string }>(`SELECT ${day} AS day FROM ${table} WHERE id = ?`, invoiceId) : [{ day: baseDate ?? '' }]
+  return now ? first(`(${day}, id) ${way} (?, ?)`, `${day} ${sort}, id ${sort}`, now.day, invoiceId ?? Number.MAX_SAFE_INTEGER) : null
+}
 
 interface HistoryLine {
   bill_id: number
@@ -72,8 +83,7 @@ export const billingAddons: Subsystem = {
   tables: {},
   async seed() {},
   answers: {
-    getAdjacentInvoice_desk: async ({ kind, ...step }, { db }) =>
-      done(adjacent(await listed(db, kind === 'purchase' ? 'purchase' : 'sale'), step as Parameters<typeof adjacent>[1])),
+    getAdjacentInvoice_desk: async ({ kind, ...step }, { db }) => done(await beside(db, documents[kind as Kind] ?? documents.sale, step as Step)),
     async getPartyLastPrices_desk({ cus_id, exclude_bill_id }, { db }) {
       const lines = await db.query<{ prod_id: number }>(
         `SELECT d.prod_id, d.price, m.gst_price_mode, d.productDiscount / d.qty AS disc_per_unit, d.disc_percentage, d.mrp, m.inv_num, m.inv_date

@@ -1,6 +1,6 @@
 // What the bill's customer bought before, docked beside the bill: one press puts a product, the ticked ones or a whole bill back onto it.
 // It opens by itself and never takes the cursor then.
-import type { Party, Product } from '../../masters/operations.ts'
+import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { must } from '../../toolkit/page/ask.ts'
@@ -9,22 +9,10 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
-import {
-  type Added,
-  type BoughtProduct,
-  type BuyHistory,
-  counted,
-  daysText,
-  type EarlierBill,
-  found,
-  gapText,
-  quantityText,
-  resultText,
-  rupeesText,
-  subtitle,
-} from '../rules/buy-history.ts'
+import { type Added, type BoughtProduct, type BuyHistory, counted, type EarlierBill, resultText, subtitle } from '../rules/buy-history.ts'
+import { failure, historyView } from './history-view.ts'
 import './history.css'
 
 /** Milliseconds for which a history that was read is shown again. */
@@ -81,64 +69,9 @@ export function installHistory(bill: Bill) {
     return answer
   }
 
-  // ---- products as the bill knows them
-
-  let listed = new Map<number, Product>()
-  let from: readonly Product[] = []
-  function productOf(id: number) {
-    if (from !== bill.catalogue.products) listed = new Map(bill.catalogue.products.map(product => [Number(product.id), product]))
-    from = bill.catalogue.products
-    return listed.get(Number(id))
-  }
-  const nameOf = (id: number, otherwise?: string) =>
-    productOf(id)?.prod_name ?? history()?.products.find(({ prod_id }) => prod_id === id)?.prod_name ?? otherwise ?? `Item ${id}`
-  const inBill = (id: number) => bill.now.lines.reduce((sum, line) => (Number(line.id) === Number(id) ? sum + line.qty : sum), 0)
-  const toAdd = ({ prod_id, last_qty }: BoughtProduct) => (typed.get(prod_id) ? Number(typed.get(prod_id)) || 0 : last_qty || 1)
-
-  // ---- drawing
-
-  function row(bought: BoughtProduct) {
-    const { prod_id, last_qty, last_price, days_ago, times, avg_gap_days, avg_qty, last_inv_date, last_inv_num, due } = bought
-    const product = productOf(prod_id)
-    const gap = gapText(avg_gap_days)
-    const there = inBill(prod_id)
-    const off = !product && html` disabled`
-    return html`<div class="pbh-row${!product && ' off'}" data-id="${prod_id}"><input type="checkbox" class="form-check-input" tabindex="-1"${ticked.has(prod_id) && html` checked`}${off}>
-      <div><b title="${nameOf(prod_id)}">${nameOf(prod_id)}</b>${!product && html`<i>not in list</i>`}${due && product && html`<i class="due" title="Usually bought ${gap}">Due</i>`}${there > 0 && html`<i>In bill ×${quantityText(there)}</i>`}
-        <small>Last ${quantityText(last_qty)} ${product?.uom ?? bought.uom} · ${rupeesText(last_price)} · ${daysText(days_ago)}</small>
-        <small class="muted" title="${[last_inv_date, last_inv_num].filter(Boolean).join(' · ')}">${times > 1 ? `${times}× · ${gap} · avg ${quantityText(avg_qty)}` : 'once'}</small></div>
-      <input class="cell" inputmode="decimal" autocomplete="off" value="${typed.get(prod_id) ?? quantityText(toAdd(bought))}" title="Qty to add (Enter = add)"${(!product || isService(product)) && html` disabled`}>
-      <button type="button" class="btn btn-row" data-does="addRow" tabindex="-1"${(!product || isAdding) && html` disabled`}>Add</button></div>`
-  }
-
-  function items({ products, bills }: BuyHistory): Markup {
-    const shown = found(products, search.value, nameOf, bill.catalogue.batches)
-    const query = search.value.trim()
-    if (shown.length === 0) return html`<p class="muted">${query ? `“${query}” — not bought by this customer before.` : 'No earlier purchases.'}</p>`
-    const [last] = bills
-    const latest = shown.filter(({ last_bill_id }) => last_bill_id === last?.bill_id)
-    const earlier = shown.filter(({ last_bill_id }) => last_bill_id !== last?.bill_id)
-    return html`${latest.length > 0 && html`<h3>${['Last bill', daysText(last!.days_ago), last!.inv_date, last!.inv_num].filter(Boolean).join(' · ')}</h3>${latest.map(row)}`}
-      ${earlier.length > 0 && html`<h3>Earlier — newest first</h3>${earlier.map(row)}`}`
-  }
-
-  function card({ bill_id, inv_num, inv_date, days_ago, items }: EarlierBill) {
-    return html`<div class="pbh-bill" data-bill="${bill_id}"><div><b>${inv_num || 'Bill'}</b><small class="muted">${inv_date} · ${daysText(days_ago)} · ${counted(items.length, 'item')}</small></div>
-      <button type="button" class="btn btn-row" data-does="addBill"${isAdding && html` disabled`}>Add again</button>
-      <p>${items.map(({ prod_id, qty, prod_name }) => html`<span${!productOf(prod_id) && html` class="off" title="not in product list now"`}>${nameOf(prod_id, prod_name)} × ${quantityText(qty)}</span>`)}</p></div>`
-  }
-
-  function bills({ summary, bills }: BuyHistory): Markup {
-    const query = search.value.trim().toLowerCase()
-    const fits = ({ inv_num, items }: EarlierBill) =>
-      [inv_num, ...items.map(({ prod_id, prod_name }) => nameOf(prod_id, prod_name))].some(text => text.toLowerCase().includes(query))
-    const shown = bills.filter(fits)
-    if (shown.length === 0) return html`<p class="muted">${query ? 'No bill matches your search.' : 'No earlier bills.'}</p>`
-    const more = (summary.bills ?? 0) > bills.length
-    return html`${shown.map(card)}${more && html`<p class="muted">Latest ${bills.length} of ${summary.bills} bills. All items from every bill are under “Items”.</p>`}`
-  }
-
-  const failure = html`<p>Couldn't load this customer's buying history.</p><p class="muted">Check the connection / restart the API server, then pick the customer again.</p>`
+  const view = historyView(bill, history)
+  const { productOf, nameOf, inBill } = view
+  const choices = () => ({ search: search.value, ticked, typed, isAdding })
 
   function draw(fromTop = false) {
     if (!shown) return
@@ -152,7 +85,7 @@ export function installHistory(bill: Bill) {
         : 'Loading buying history…'
     the('.pbh-quick', dock).hidden = button('addTicked').hidden = tab !== 'items'
     const { scrollTop } = body
-    body.innerHTML = (now ? (tab === 'items' ? items : bills)(now) : hasFailed ? failure : html`<p class="muted">Loading…</p>`).text
+    body.innerHTML = (now ? view[tab](now, choices()) : hasFailed ? failure : html`<p class="muted">Loading…</p>`).text
     body.scrollTop = fromTop ? 0 : scrollTop
     drawFoot()
   }
@@ -275,7 +208,7 @@ export function installHistory(bill: Bill) {
     if (!product) return
     const boxes = quantities()
     const place = boxes.indexOf(document.activeElement as HTMLInputElement)
-    const result = await add([{ prod_id: id, qty: toAdd(product), name: nameOf(id) }], `Adding ${nameOf(id)}…`)
+    const result = await add([{ prod_id: id, qty: view.toAdd(product, { typed }), name: nameOf(id) }], `Adding ${nameOf(id)}…`)
     if (!result || result.isStopped) return
     ticked.delete(id)
     typed.delete(id)
@@ -287,7 +220,7 @@ export function installHistory(bill: Bill) {
   async function addTicked() {
     const wanted = history()?.products.filter(({ prod_id }) => ticked.has(prod_id)) ?? []
     const result = await add(
-      wanted.map(product => ({ prod_id: product.prod_id, qty: toAdd(product), name: nameOf(product.prod_id) })),
+      wanted.map(product => ({ prod_id: product.prod_id, qty: view.toAdd(product, { typed }), name: nameOf(product.prod_id) })),
       `Adding ${counted(wanted.length, 'item')}…`,
     )
     if (!result) return
