@@ -43,9 +43,9 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
       joined([walkin_name, walkin_phone, created_by_name?.trim() && `Created by: ${created_by_name}`]),
   },
   { name: 'av_amt', head: 'AV', kind: 'amount', sum: true },
-  { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true },
-  { name: 'sgst_amt', head: 'SGST', kind: 'amount', sum: true },
-  { name: 'igst_amt', head: 'IGST', kind: 'amount', sum: true },
+  { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true, spare: true },
+  { name: 'sgst_amt', head: 'SGST', kind: 'amount', sum: true, spare: true },
+  { name: 'igst_amt', head: 'IGST', kind: 'amount', sum: true, spare: true },
   { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
 ]
 

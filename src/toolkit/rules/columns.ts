@@ -27,6 +27,8 @@ export interface Column<Row> {
   wide?: true
   /** Takes the room that the other columns leave; a longer text ends in "…". */
   rest?: true
+  /** Left out of a report where the window is too narrow for all columns. */
+  spare?: true
   /** A party's name, behind a circle with its initials. */
   party?: true
   /** Said of it under the mouse. */
