@@ -8,7 +8,7 @@ import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
 /** Until the payroll keeps them. */
-const employees = ['Ramesh Gowda', 'Lakshmi Bai', 'Imran Pasha'].map((emp_name, place) => ({ id: place + 1, emp_name, phone: `98450100${place + 10}` }))
+export const employees = ['Ramesh Gowda', 'Lakshmi Bai', 'Imran Pasha'].map((emp_name, place) => ({ id: place + 1, emp_name, phone: `98450100${place + 10}` }))
 const employeeNames = employees.map(({ id, emp_name }) => `WHEN ${id} THEN '${emp_name}'`).join(' ')
 
 /** Whose an advance is: a party, an employee, or the expense that it is for. */
@@ -34,8 +34,9 @@ export async function headsLike(db: Database, text: string) {
 /** What a bill, a receipt or a journal has made changes with it alone, and what is used stays as it is. */
 async function needFree(db: Database, id: number, doing: 'changed' | 'deleted') {
   const advance = await findAdvance(db, id)
-  const [{ inv_id, group_id, opening }] = (await db.query('SELECT inv_id, group_id, opening FROM adv_pay WHERE id = ?', id)) as [Request]
-  if (inv_id || group_id) throw new Refusal(`This advance belongs to ${inv_id ? 'a bill' : 'a receipt'} and is ${doing} there`)
+  const [{ inv_id, group_id, jv_id, opening }] = (await db.query('SELECT inv_id, group_id, jv_id, opening FROM adv_pay WHERE id = ?', id)) as [Request]
+  const maker = inv_id ? 'a bill' : group_id ? 'a receipt' : jv_id ? 'a journal voucher' : ''
+  if (maker) throw new Refusal(`This advance belongs to ${maker} and is ${doing} there`)
   if (opening) throw new Refusal(`This advance is an opening balance and is ${doing} with its party`)
   if (advance.adv_amt - advance.rem_adv_amt >= 0.01) throw new Refusal(`This advance has already been used, so it can't be ${doing}`)
   return advance
@@ -49,6 +50,25 @@ async function store(db: Database, user: number, { id, emp_id, adv_amt, ...sent 
   const saved = await saveAdvance(db, id, { ...advance, in_cash, in_bank, org_bank_id: Number(org_bank_id) || 0, bank_ref_no })
   await db.update('adv_pay', { id: saved }, { emp_id: Number(emp_id) || 0, ...(!id && { created_usr: user }) })
   return saved
+}
+
+// ---- the raw movements, for the report of what is still open
+
+/** By category of the report: head, and whether it is towards an expense. */
+const kindsOf: [head: number, adv_stat: number][] = [
+  [heads.advanceReceived, 0],
+  [heads.advancePaid, 0],
+  [heads.advancePaid, 1],
+  [heads.employeeAdvance, 0],
+]
+/** One that a journal made has no money of its own. */
+const given = `(SELECT a.per_sub_id, a.adv_stat, a.cus_id AS party_id, CASE a.jv_id WHEN 0 THEN d.in_cash ELSE a.adv_amt END AS in_cash, d.in_bank, d.entry_date, a.adv_date
+  FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.del_flag = 0 WHERE a.del_flag = 0 AND a.opening = 0)`
+const usedIn = {
+  sales: 'SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM acc_mas WHERE adv_inv_amt > 0 AND del_flag = 0',
+  purchases: 'SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM pur_acc_mas WHERE adv_inv_amt > 0 AND del_flag = 0',
+  expenses: `SELECT a.cus_id AS party_id, a.adv_stat, e.exp_date AS tx_date, e.adv_inv_amt AS amount
+    FROM exp_mas e JOIN adv_pay a ON a.id = e.adv_id WHERE e.adv_inv_amt > 0 AND e.del_flag = 0`,
 }
 
 export const advances: Subsystem = {
@@ -87,6 +107,58 @@ export const advances: Subsystem = {
           await db.query('SELECT * FROM adv_pay WHERE del_flag = 0 AND adv_stat = 1 AND adv_name = ? AND rem_adv_amt > 0 ORDER BY adv_date, id LIMIT 1', name)
         )[0],
       ),
+
+    async getAdvanceReport(_request, { db }) {
+      const parties = await db.query('SELECT id, cus_name AS name, cus_cat FROM cus_mas WHERE del_flag = 0 AND id <> 1000 ORDER BY cus_name')
+      const expenseAccounts = await db.query(
+        `SELECT a.cus_id AS id, MAX(a.adv_name) AS name FROM adv_pay a WHERE a.adv_stat = 1 AND a.del_flag = 0 GROUP BY a.cus_id ORDER BY name`,
+      )
+      return done({
+        parties: { debtors: parties, suppliers: parties, expenseAccounts, employees: employees.map(({ id, emp_name }) => ({ id, name: emp_name })) },
+        given: await db.query(`SELECT * FROM ${given} g`),
+        openingMigrated: await db.query('SELECT per_sub_id, adv_stat, cus_id AS party_id, adv_amt FROM adv_pay WHERE opening = 1 AND del_flag = 0'),
+        used: {
+          usedSales: await db.query(usedIn.sales),
+          usedExpense: await db.query(usedIn.expenses),
+          usedPurchase: await db.query(usedIn.purchases),
+          usedPayroll: [],
+        },
+      })
+    },
+    async getAdvancePartyDetail({ category, party_id }, { db }) {
+      const [per_sub_id, adv_stat] = kindsOf[Number(category)]!
+      const of = 'WHERE per_sub_id = ? AND adv_stat = ? AND party_id = ?'
+      const [opening] = await db.query<{ sum: number | null }>(
+        'SELECT SUM(adv_amt) AS sum FROM adv_pay WHERE per_sub_id = ? AND adv_stat = ? AND cus_id = ? AND opening = 1 AND del_flag = 0',
+        per_sub_id,
+        adv_stat,
+        Number(party_id),
+      )
+      const used = [
+        usedIn.sales,
+        `${usedIn.purchases} UNION ALL SELECT * FROM (${usedIn.expenses}) e WHERE adv_stat = 0`,
+        `SELECT * FROM (${usedIn.expenses}) e WHERE adv_stat = 1`,
+      ][Number(category)]
+      return done({
+        given: await db.query(`SELECT * FROM ${given} g ${of}`, per_sub_id, adv_stat, Number(party_id)),
+        used: used ? await db.query(`SELECT * FROM (${used}) u WHERE party_id = ?`, Number(party_id)) : [],
+        openingMigratedAmt: opening?.sum ?? 0,
+      })
+    },
+    async searchAdvanceParty({ query }, { db }) {
+      const like = `%${String(query).toLowerCase()}%`
+      const parties = await db.query(
+        'SELECT id, cus_name AS name, cus_cat AS category FROM cus_mas WHERE del_flag = 0 AND id <> 1000 AND LOWER(cus_name) LIKE ? ORDER BY cus_name',
+        like,
+      )
+      const expenses = await db.query(
+        'SELECT cus_id AS id, adv_name AS name, 2 AS category FROM adv_pay WHERE adv_stat = 1 AND del_flag = 0 AND LOWER(adv_name) LIKE ? GROUP BY cus_id, adv_name',
+        like,
+      )
+      const people = employees.filter(({ emp_name }) => emp_name.toLowerCase().includes(String(query).toLowerCase()))
+      return done([...parties, ...expenses, ...people.map(({ id, emp_name }) => ({ id, name: emp_name, category: 3 }))])
+    },
+
     addAdvanceFull_desk: async ({ data }, { db, user }) => done(undefined, { insertId: await store(db, user.id, { ...data, id: null }) }),
     async updateAdvanceFull_desk({ data }, { db, user }) {
       const { adv_date } = await needFree(db, Number(data.id), 'changed')

@@ -61,6 +61,7 @@ export const kinds: Record<string, Kind> = {
   purchase: { table: 'pur_order_mas', made: 'created_at', particulars: [] },
   expense: { table: 'exp_mas', made: 'exp_date', particulars: [] },
   advance: { table: 'adv_pay', made: 'adv_date', particulars: [] },
+  journal: { table: 'jv_mas', made: 'jv_date', particulars: [] },
   contra: { table: 'contra_mas', made: 'contra_date', particulars: [] },
   'other-income': { table: 'other_income', made: 'other_date', particulars: [] },
   stock_transfer: { table: 'stk_transfer_mas', made: 'created_at', particulars: [] },

@@ -36,6 +36,7 @@ async function payment(db: Database, inv_id: number) {
 const stamped: Record<string, [table: string, number: string]> = {
   SALES: ['bill_mas', 'inv_num'],
   PURCHASE: ['pur_order_mas', 'inv_num'],
+  JOURNAL: ['jv_mas', 'vch_no'],
   DC: ['dc_mas', 'inv_num'],
   PROFORMA: ['performa_mas', 'inv_num'],
   JOBSHEET: ['job_sheet', 'job_num'],

@@ -23,12 +23,14 @@ import { expenses } from './expenses.ts'
 import { type Feed, openFeed } from './feed.ts'
 import { frame } from './frame.ts'
 import { history } from './history.ts'
+import { journals } from './journals.ts'
 import { isTile, places, tile } from './maps.ts'
 import { masters } from './masters.ts'
 import { notes } from './notes.ts'
 import { orders } from './orders.ts'
 import { organisation } from './organisation.ts'
 import { otherIncome } from './other-income.ts'
+import { particularMaster } from './particular-master.ts'
 import { printing } from './print.ts'
 import { production } from './production.ts'
 import { productMaster } from './products.ts'
@@ -57,6 +59,8 @@ export const subsystems: Subsystem[] = [
   expenses,
   otherIncome,
   contra,
+  journals,
+  particularMaster,
   capital,
   taxes,
   masters,
@@ -101,7 +105,7 @@ const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) a
 export const endpoints = [open, answers, registration].flatMap(table => Object.keys(table))
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
-const version = 7
+const version = 8
 
 /** Gives a company the tables that it lacks, and fills the subsystems that are new to it: books of an earlier Nivra go on. */
 const furnish = (books: BooksFile, company: Company) =>

@@ -10,6 +10,8 @@ const masters = {
   org_bank_id: 'org_bank',
   from_bank: 'org_bank',
   to_bank: 'org_bank',
+  bank: 'org_bank',
+  party: 'cus_mas',
   godown_id: 'godown_mas',
   created_godown_id: 'godown_mas',
   user_type: 'user_type_mas',

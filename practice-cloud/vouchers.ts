@@ -18,7 +18,7 @@ export const vouchers: Subsystem = {
     adv_pay: columns({
       entered: true,
       keeps: { cus_id: 'advances' },
-      whole: 'per_sub_id emp_id adv_stat inv_id group_id opening created_usr',
+      whole: 'per_sub_id emp_id adv_stat inv_id group_id jv_id opening created_usr',
       money: 'adv_amt rem_adv_amt',
       text: 'adv_no adv_date description adv_name',
     }),

@@ -18,6 +18,7 @@ import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
 import { printWork } from './print/host/work.ts'
 import { purchaseWork } from './purchase/host/work.ts'
+import { reportsWork } from './reports/host/work.ts'
 import type { Served } from './shell/browser.ts'
 import type { Page } from './shell/windows.ts'
 import { statementsWork } from './statements/host/work.ts'
@@ -64,6 +65,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...printWork(host, documents, docStamp),
       ...stockWork(host, documents),
       ...statementsWork(host),
+      ...reportsWork(host),
     },
     cloud,
     docStamp.around,

@@ -4,7 +4,7 @@ import { type Day, today } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { dayBook } from './day-book.ts'
-import { CAPITAL, postings, sided } from './documents.ts'
+import { CAPITAL, postings, postingsOf, sided } from './documents.ts'
 import { heads } from './heads.ts'
 import { documentsIn, ledgerAccount, linesOf } from './ledgers.ts'
 import { balanceSheet, namesOf, resultParts, trialBalance } from './statements.ts'
@@ -37,7 +37,9 @@ const checks: Record<string, string> = {
   'day book': `SELECT 'money' AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT fy, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE per_id IN (${heads.cash}, ${heads.bank}) AND del_flag = 0 UNION ALL
       SELECT y.id, 0, CASE WHEN e.credit > e.debit THEN 1 ELSE -1 END * (COALESCE(e.cash_amt, 0) + COALESCE(e.bank_amt, 0))
-      FROM ${dayBook} e JOIN fy_mas y ON SUBSTR(e.date, 1, 10) BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
+      FROM ${dayBook} e JOIN fy_mas y ON SUBSTR(e.date, 1, 10) BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0 UNION ALL
+      SELECT y.id, 0, p.amount FROM ${postingsOf.journal} p JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
+      WHERE p.head IN (${heads.cash}, ${heads.bank})
     ) sums GROUP BY fy`,
   'stock sold': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'sale' UNION ALL

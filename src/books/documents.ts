@@ -21,8 +21,10 @@ export const CAPITAL = 1
 
 /** What a document moves beside cash, bank and credit. Amounts and ids are SQL over its header `h`. */
 interface Move {
-  /** A head, or the header's column that names it. */
+  /** A head, or what names it. */
   head?: number | string
+  /** Whose it is, where that isn't the header's party. */
+  party?: string
   ledger?: readonly [OtherLedger, id: number | string]
   /** Raises the balance of its ledger. */
   amount: string
@@ -41,12 +43,14 @@ export interface DocumentKind {
   party?: string
   /** Which headers of the table are of this kind. */
   which?: string
+  /** Which of them post themselves. A journal posts for the bills that it opens; of these only later payments count. */
+  posts?: string
   moves: Move[]
   /** Who moves the yearly balances when it is saved: the screen, by requests of its own, or the server. Deletions are always the server's. */
   balances: 'screen' | 'server'
   /** From which kind of record its lines in ledgers come, and how they name it there. */
   source: string
-  record?: { field: 'inv_id' | 'exp_id' | 'adv_id'; invs_type?: 1 | 2 }
+  record?: { field: 'inv_id' | 'exp_id' | 'adv_id' | 'jv_id'; invs_type?: 1 | 2 }
   /** What the day book calls it, and a later payment. */
   called: readonly [itself: string, later?: string]
   /** How lists name it, the id by which its screen opens it, and who made it. */
@@ -106,7 +110,7 @@ const sold = assets(trades.sale)
 const bought = assets(trades.purchase)
 const bookValue = 'l.qty * CASE l.part WHEN 1 THEN l.part_wdv ELSE i.prod_price END'
 
-const account = { link: 'acc_id', date: 'date', party: 'cus_id', balances: 'screen', opens: 'h.inv_id', total: 'h.inv_amt' } as const
+const account = { posts: 'h.inv_id >= 0', link: 'acc_id', date: 'date', party: 'cus_id', balances: 'screen', opens: 'h.inv_id', total: 'h.inv_amt' } as const
 const advance = {
   header: 'adv_pay',
   money: 'adv_det',
@@ -184,7 +188,7 @@ const table = {
     credit: heads.expenseCreditors,
     owed: 'm.in_credit + m.in_provision',
     moves: [
-      { head: 'per_sub_id', amount: 'h.exp_amt' },
+      { head: 'h.per_sub_id', amount: 'h.exp_amt' },
       ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst, 'h.cgst', 'h.sgst'),
       // It uses up what was paid in advance, to its supplier or towards its head.
       { head: heads.advancePaid, amount: '-h.adv_inv_amt', when: 'COALESCE(a.adv_stat, 0) = 0', and: 'LEFT JOIN adv_pay a ON a.id = h.adv_id' },
@@ -195,7 +199,7 @@ const table = {
   advanceReceived: {
     ...advance,
     party: 'cus_id',
-    which: `h.per_sub_id = ${heads.advanceReceived} AND h.adv_stat = 0`,
+    which: `h.per_sub_id = ${heads.advanceReceived} AND h.adv_stat = 0 AND h.jv_id = 0`,
     called: ['ADVANCE_RECEIVED'],
     flow: 1,
     moves: [
@@ -206,7 +210,7 @@ const table = {
   advancePaid: {
     ...advance,
     party: 'cus_id',
-    which: `h.per_sub_id = ${heads.advancePaid} AND h.adv_stat = 0`,
+    which: `h.per_sub_id = ${heads.advancePaid} AND h.adv_stat = 0 AND h.jv_id = 0`,
     called: ['ADVANCE_PAID'],
     flow: -1,
     moves: [
@@ -217,7 +221,7 @@ const table = {
   // Of these two `cus_id` names no party, but an employee or the head that the money is for.
   employeeAdvance: {
     ...advance,
-    which: `h.per_sub_id = ${heads.employeeAdvance} AND h.adv_stat = 0`,
+    which: `h.per_sub_id = ${heads.employeeAdvance} AND h.adv_stat = 0 AND h.jv_id = 0`,
     called: ['Employee_Advance'],
     flow: -1,
     moves: [{ head: heads.employeeAdvance, amount: 'h.adv_amt' }],
@@ -264,6 +268,30 @@ const table = {
       { head: heads.cash, amount: 'CASE h.contra_stat WHEN 0 THEN -h.contra_amt ELSE h.contra_amt END', when: 'h.contra_stat <> 2' },
       { head: heads.bank, amount: 'h.contra_amt', when: 'h.contra_stat <> 1', bank: 'h.to_bank' },
       { head: heads.bank, amount: '-h.contra_amt', when: 'h.contra_stat <> 0', bank: 'h.from_bank' },
+    ],
+  },
+  // Line by line. What its lines open and settle of bills and advances posts nothing more.
+  journal: {
+    header: 'jv_mas',
+    date: 'jv_date',
+    balances: 'server',
+    source: 'journal',
+    record: { field: 'jv_id' },
+    called: ['JOURNAL'],
+    number: 'h.vch_no',
+    opens: 'h.id',
+    maker: 'h.created_usr',
+    narration: 'h.narration',
+    total: 'h.tot_dr',
+    flow: 0,
+    moves: [
+      {
+        head: 'l.head',
+        party: 'l.party',
+        bank: 'l.bank',
+        amount: 'CASE WHEN l.dr_cr = m.status THEN l.amount ELSE -l.amount END',
+        and: 'JOIN jv_det l ON l.jv_id = h.id AND l.del_flag = 0 JOIN per_mas m ON m.id = l.head',
+      },
     ],
   },
   investment: {
@@ -313,22 +341,31 @@ export interface Posting {
 
 function postedBy(kind: Kind) {
   const { header, date, party, which = '1 = 1' } = documents[kind]
-  return ({ head, ledger, amount, bank = '0', and = '', when = '1 = 1' }: Move, entry = '0', day = `h.${date}`) =>
-    `SELECT '${kind}' AS kind, h.id AS doc, ${entry} AS entry, ${day} AS day, ${party ? `h.${party}` : 0} AS party,
-       ${typeof head === 'string' ? `h.${head}` : (head ?? 'NULL')} AS head, ${ledger ? `'${ledger[0]}'` : 'NULL'} AS ledger, ${ledger ? ledger[1] : 'NULL'} AS ledger_id,
+  const whose = party ? `h.${party}` : '0'
+  return ({ head, party = whose, ledger, amount, bank = '0', and = '', when = '1 = 1' }: Move, entry = '0', day = `h.${date}`) =>
+    `SELECT '${kind}' AS kind, h.id AS doc, ${entry} AS entry, ${day} AS day, ${party} AS party,
+       ${head ?? 'NULL'} AS head, ${ledger ? `'${ledger[0]}'` : 'NULL'} AS ledger, ${ledger ? ledger[1] : 'NULL'} AS ledger_id,
        ${bank} AS bank, ${amount} AS amount
      FROM ${header} h ${and} WHERE h.del_flag = 0 AND ${which} AND ${when}`
 }
 
+/** What the documents of a kind put on other ledgers than cash, bank and credit. */
+const ownMoves = (kind: Kind) => {
+  const { posts, moves } = documents[kind]
+  return posts ? moves.map(move => ({ ...move, when: move.when ? `${posts} AND ${move.when}` : posts })) : moves
+}
+/** Of the money rows `m`, those of a journal post nothing, and neither do the first ones of the bills that it has opened. */
+const countedRows = ({ posts }: DocumentKind) => `m.del_flag = 0${posts ? ` AND m.jv_id = 0 AND (${posts} OR m.entry_stat = 1)` : ''}`
+
 function posted(kind: Kind) {
   const document = documents[kind]
   const select = postedBy(kind)
-  const own = document.moves.map(move => select(move))
+  const own = ownMoves(kind).map(move => select(move))
   if (!hasMoney(document)) return own
   const { date, money, link, flow, credit, owed = 'm.in_credit', discount } = document
   const settled = (head: number, amount: string, bank?: string) =>
     select(
-      { head, amount, bank, and: `JOIN ${money} m ON m.${link} = h.id`, when: 'm.del_flag = 0' },
+      { head, amount, bank, and: `JOIN ${money} m ON m.${link} = h.id`, when: countedRows(document) },
       'CASE m.entry_stat WHEN 0 THEN 0 ELSE m.id END',
       `CASE m.entry_stat WHEN 0 THEN h.${date} ELSE DATE(m.entry_date) END`,
     )
@@ -379,7 +416,7 @@ function listed(kind: Kind) {
   return `SELECT ${facts}, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
       ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}`)} AS total,
       m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id
-    FROM ${header} h JOIN ${money} m ON m.${link} = h.id WHERE h.del_flag = 0 AND m.del_flag = 0 AND ${which}`
+    FROM ${header} h JOIN ${money} m ON m.${link} = h.id WHERE h.del_flag = 0 AND ${countedRows(document)} AND ${which}`
 }
 
 const union = (selects: string[]) => `(${selects.join('\nUNION ALL\n')})`
@@ -388,7 +425,7 @@ const union = (selects: string[]) => `(${selects.join('\nUNION ALL\n')})`
 export const postingsOf = Object.fromEntries(kinds.map(kind => [kind, union(posted(kind))])) as Record<Kind, string>
 export const postings = union(kinds.flatMap(posted))
 /** Only those to ledgers that are no heads. They are few, and no yearly sum of them is kept. */
-export const besideHeads = union(kinds.flatMap(kind => documents[kind].moves.flatMap(move => (move.ledger ? postedBy(kind)(move) : []))))
+export const besideHeads = union(kinds.flatMap(kind => ownMoves(kind).flatMap(move => (move.ledger ? postedBy(kind)(move) : []))))
 
 const debitLedgers = Object.entries(otherLedgers).flatMap(([name, { debit }]) => (debit ? `'${name}'` : []))
 /** Postings with what each puts on the debit side (below 0: on the credit side). Those of a document come to nothing. */

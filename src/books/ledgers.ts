@@ -14,8 +14,8 @@ export type LedgerKey = { kind: 'head' | 'bank' | 'stock' | 'surplus' | OtherLed
 
 /** Which documents stand in a party's ledger, and the heads that are a part of it: what is owed, less what was paid in advance. */
 const partySides = {
-  sale: { kinds: ['sale', 'advanceReceived', 'otherIncome'], heads: [heads.debtors, heads.advanceReceived, heads.otherReceivables] },
-  purchase: { kinds: ['purchase', 'advancePaid'], heads: [heads.purchaseCreditors, heads.advancePaid] },
+  sale: { kinds: ['sale', 'advanceReceived', 'otherIncome', 'journal'], heads: [heads.debtors, heads.advanceReceived, heads.otherReceivables] },
+  purchase: { kinds: ['purchase', 'advancePaid', 'journal'], heads: [heads.purchaseCreditors, heads.advancePaid] },
 } satisfies Record<string, { kinds: Kind[]; heads: number[] }>
 export type PartySide = keyof typeof partySides
 
@@ -36,6 +36,7 @@ export interface LedgerLine {
   invs_type?: 1 | 2
   adv_id?: number
   exp_id?: number
+  jv_id?: number
 }
 
 export interface Lines {
@@ -56,9 +57,10 @@ export async function documentsIn(
   { kinds = Object.keys(documents) as Kind[], party }: { kinds?: Kind[]; party?: number } = {},
 ) {
   const found = new Map<string, Document>()
-  const which = `day BETWEEN ? AND ?${party === undefined ? '' : ' AND party = ?'}`
-  const values = party === undefined ? [from, to] : [from, to, party]
   for (const kind of kinds) {
+    const isWhole = party === undefined || !documents[kind].party // a journal has lines of several parties
+    const which = `day BETWEEN ? AND ?${isWhole ? '' : ' AND party = ?'}`
+    const values = isWhole ? [from, to] : [from, to, party]
     for (const entry of await db.query<Entry>(`SELECT * FROM ${entriesOf[kind]} e WHERE ${which} ORDER BY at, doc, entry`, ...values))
       found.set(`${kind} ${entry.doc} ${entry.entry}`, { entry, postings: [] })
     for (const posting of await db.query<Sided>(`SELECT * FROM ${sided(postingsOf[kind])} p WHERE ${which} AND amount <> 0`, ...values))
@@ -99,10 +101,16 @@ export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
       if (document.entry.party === key.id && own.kinds.includes(document.entry.kind))
         for (const posting of document.postings)
           if (!own.heads.includes(posting.head ?? 0)) add(document, posting.debit < 0 ? 'debit' : 'credit', nameOf(posting), posting.debit)
-    return lines
   }
-  const isOwn = ({ head, bank, ledger, ledger_id }: Posting) =>
-    key.kind === 'head' ? head === key.id : key.kind === 'bank' ? head === heads.bank && bank === key.id : ledger === key.kind && ledger_id === key.id
+  const ownHeads = key.kind === 'party' ? partyParts(key.sides).heads : []
+  const isOwn = ({ kind, party, head, bank, ledger, ledger_id }: Posting) =>
+    key.kind === 'party'
+      ? kind === 'journal' && party === key.id && ownHeads.includes(head ?? 0)
+      : key.kind === 'head'
+        ? head === key.id
+        : key.kind === 'bank'
+          ? head === heads.bank && bank === key.id
+          : ledger === key.kind && ledger_id === key.id
   for (const document of all)
     for (const posting of document.postings) {
       if (!isOwn(posting)) continue

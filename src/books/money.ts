@@ -81,17 +81,22 @@ export const pay = (db: Database, kind: Paid, doc: number, day: Day, { in_cash, 
     return db.insert(money, { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared })
   })
 
-/** What is still owed on bills of a kind, oldest first. */
-export async function pending(db: Database, kind: Trade, { from, to, party, without }: { from?: Day; to?: Day; party?: number; without?: number } = {}) {
+/** What is still owed on bills of a kind, oldest first. `journal`: what this one settles counts as owed. */
+export async function pending(
+  db: Database,
+  kind: Trade,
+  { from, to, party, without, journal = -1 }: { from?: Day; to?: Day; party?: number; without?: number; journal?: number } = {},
+) {
   const { header, money } = documents[kind]
   return db.query<PendingBill>(
-    `SELECT h.id AS acc_id, h.inv_id, h.cus_id, h.date, owed.final_credit, c.cus_name, b.created_at, COALESCE(b.inv_num, 'Opening Balance') AS inv_num
+    `SELECT h.id AS acc_id, h.inv_id, h.cus_id, h.date, owed.final_credit, c.cus_name, b.created_at, COALESCE(b.inv_num, NULLIF(h.ref_no, ''), 'Opening Balance') AS inv_num
      FROM ${header} h
      JOIN (SELECT acc_id, ROUND(SUM(CASE entry_stat WHEN 0 THEN in_credit ELSE -in_credit END), 2) AS final_credit
-       FROM ${money} WHERE del_flag = 0 GROUP BY acc_id) owed ON owed.acc_id = h.id AND owed.final_credit > 0
+       FROM ${money} WHERE del_flag = 0 AND jv_id <> ? GROUP BY acc_id) owed ON owed.acc_id = h.id AND owed.final_credit > 0
      JOIN cus_mas c ON c.id = h.cus_id LEFT JOIN ${trades[kind].bill} b ON b.id = h.inv_id
      WHERE h.del_flag = 0 AND h.date >= ? AND h.date <= ? AND (? IS NULL OR h.cus_id = ?) AND (? IS NULL OR h.inv_id <> ?)
      ORDER BY h.date, h.id`,
+    journal,
     from || '0000-01-01',
     to || '9999-12-31',
     party || null,

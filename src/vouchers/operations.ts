@@ -1,4 +1,5 @@
 // Advances, expenses, other income, contra and journal vouchers.
+import type { Journal, JournalLine } from '../books/journals.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
@@ -125,6 +126,67 @@ export interface Contra extends Pick<ContraEntry, 'contra_date' | 'contra_bank' 
   to_bank_name: string | null
 }
 
+/** What a journal's line can be booked to. */
+export interface Ledger {
+  src: string
+  id: number
+  name: string
+  group: string
+  /** A head that keeps references. */
+  bill?: boolean
+}
+export interface SavedJournalLine extends JournalLine {
+  led_name: string
+  ref_side: number
+}
+export interface JournalVoucher {
+  id: number
+  jv_date: Day
+  vch_no: string
+  narration: string
+  tot_dr: number
+  tot_cr: number
+  lines: SavedJournalLine[]
+}
+export interface JournalRow extends Pick<JournalVoucher, 'id' | 'jv_date' | 'vch_no' | 'narration' | 'tot_dr'> {
+  dr_ledgers: string
+  cr_ledgers: string
+}
+export interface JournalBill {
+  acc_id: number | string
+  inv_num: string
+  inv_date: string
+  pending: number
+}
+type JournalSaved = { success: true; id: number; vch_no: string; warning?: string } | { success: false; message: string }
+
+/** A ledger head. */
+export interface ParticularHead {
+  id: number
+  p_name: string
+  /** The side on which its balance grows: 1 debit, 0 credit. */
+  status: number | string
+  acc_map_id?: number
+}
+/** As it is saved; further names without an id are new. */
+export interface ParticularRecord {
+  id: string
+  p_name: string
+  status: string
+  acc_map_id: string
+  sub_items: { id: string | null; name: string }[]
+}
+export interface SingleParticular {
+  data: ParticularHead | null
+  sub: { id: number; per_sub_name: string }[]
+}
+export interface UnmappedExpense {
+  id: number
+  exp_date: Day
+  exp_descr: string
+  exp_amt: number
+}
+
 /** As its master shows it: with how many entries use it. */
 export interface KeptIncomeType extends IncomeType {
   system: boolean
@@ -215,6 +277,46 @@ export const vouchers = {
   addContra: write<Accepted, ContraEntry>('addContra_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
   updateContra: write<Accepted, ContraEntry>('updateContra_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
   deleteContra: write<Accepted, number>('deleteContra_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
+
+  jvLedgers: read<Ledger[]>('jvLedgers_desk', { otherwise: [] }),
+  jvList: read<JournalRow[], { fromDate: string; toDate: string }>('jvList_desk', { done: both, otherwise: [] }),
+  jvGet: read<JournalVoucher | null, number>('jvGet_desk', { send: id => ({ id }), otherwise: null }),
+  jvNextNumber: read<string, string>('jvNextNumber_desk', { send: jvDate => ({ jvDate }), otherwise: '' }),
+  jvPartyBills: read<{ success: boolean; data: JournalBill[]; can_settle?: boolean }, { cus_id: number; side: number; jv_id: number }>('jvPartyBills_desk', {
+    done: both,
+    answer: ({ data, can_settle }) => ({ success: true, data: (data ?? []) as JournalBill[], can_settle: can_settle === true }),
+    otherwise: { success: false, data: [] },
+  }),
+  jvEmployees: read<{ id: number; name: string }[]>('jvEmployees_desk', { otherwise: [] }),
+  jvStudents: read<{ id: number; name: string }[]>('jvStudents_desk', { otherwise: [] }),
+  jvSave: write<JournalSaved, Journal>('jvSave_desk', {
+    done: both,
+    answer: ({ data }) => ({ success: true, ...(data as { id: number; vch_no: string }) }),
+    otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
+  }),
+  jvDelete: write<Accepted, number>('jvDelete_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
+
+  getParticulars: read<ParticularHead[]>('getParticulars_desk', { otherwise: [] }),
+  getSingleParticular: read<SingleParticular, number>('getSingleParticular_desk', {
+    send: id => ({ id }),
+    answer: ({ data, sub }) => ({ data: (data ?? null) as ParticularHead | null, sub: (sub ?? []) as SingleParticular['sub'] }),
+    otherwise: { data: null, sub: [] },
+  }),
+  checkParticularExist: read<string | false, Pick<ParticularRecord, 'id' | 'p_name' | 'sub_items'>>('checkParticularExist_desk', {
+    answer: ({ message }) => message || false,
+    otherwise: 'Error checking duplicate',
+  }),
+  addParticular: write<boolean, ParticularRecord>('addParticular_desk', { answer: () => true, otherwise: false }),
+  updateParticular: write<boolean, ParticularRecord>('updateParticular_desk', { answer: () => true, otherwise: false }),
+  deleteParticular: write<Accepted, number>('deleteParticular_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
+  deleteSubParticular: write<boolean, number>('deleteSubParticular_desk', { send: sub_id => ({ sub_id }), answer: () => true, otherwise: false }),
+  getAccMappings: read<{ id: number; descr_full: string }[]>('getAccMappings_desk', { otherwise: [] }),
+  getUnmappedExpenses: read<UnmappedExpense[]>('getUnmappedExpenses_desk', { otherwise: [] }),
+  getActiveParticulars: read<{ id: number; p_name: string }[]>('getActiveParticulars_desk', { otherwise: [] }),
+  mapExpenseParticular: write<Accepted, { exp_id: number; per_id: number; p_name: string }>('mapExpenseParticular_desk', {
+    answer: accepted,
+    otherwise: refused,
+  }),
 
   getIncomeTypeMaster: read<KeptTypes>('getIncomeTypeMaster_desk', keptTypes),
   saveIncomeType: write<KeptTypes, { id: number | null; income_name: string }>('saveIncomeType_desk', keptTypes),

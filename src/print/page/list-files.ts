@@ -11,6 +11,7 @@ import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import { listModel, ownModel } from '../rules/list-model.ts'
 import { sendModel, type Way, whileFiltered } from './export-model.ts'
+import { printPage } from './print-page.ts'
 
 const isFiltered = (list: AnyList) => filtered().includes(list)
 const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
@@ -46,7 +47,11 @@ function exportOwn(list: AnyList) {
   return sendModel(ownModel(list.file!(), rows, searched, today(new Date())), 'xlsx', `Exported: ${counted(rows.length, 'record')} saved`)
 }
 
-const exportAs = (list: AnyList, way: Way) => (way === 'xlsx' && list.file && !isFiltered(list) ? exportOwn(list) : exportList(list, way))
+function exportAs(list: AnyList, way: Way) {
+  if (isFiltered(list)) return exportList(list, way)
+  if (way === 'pdf' && list.paper) return printPage(list.paper())
+  return way === 'xlsx' && list.file ? exportOwn(list) : exportList(list, way)
+}
 
 const buttons: [way: Way, label: string, title: string, key: string][] = [
   ['xlsx', 'Excel', 'Export Excel', 'ALT+E'],

@@ -1,6 +1,7 @@
 // A report's own files: the browser saves a text, the print dialog takes a page.
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import { type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
 import { printPage } from './print-page.ts'
 
@@ -11,8 +12,11 @@ export function download(text: string, name: string, type = 'text/csv') {
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
 }
 
-/** Alt+E saves the report's own document for spreadsheet programs, Alt+D prints it. `name` is that of the file, without extension. */
-export function ownDocumentKeys(make: () => { document: ReportDocument; name: string }) {
+/**
+ * Alt+E saves the report's own document for spreadsheet programs, Alt+D prints it. `name` is that of the file, without extension.
+ * `tools`: two buttons there do the same.
+ */
+export function ownDocumentKeys(make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({
     key,
     label,
@@ -25,11 +29,21 @@ export function ownDocumentKeys(make: () => { document: ReportDocument; name: st
       }
     },
   })
-  addKeys([
+  const rows = [
     row('Alt+E', 'Export Excel', 'Export Failed', 'Unable to generate Excel report', () => {
       const { document, name } = make()
       download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel')
     }),
     row('Alt+D', 'Export PDF', 'PDF Export Failed', 'Unable to generate PDF report', () => printPage(reportPageMarkup(make().document))),
-  ])
+  ]
+  addKeys(rows)
+  tools?.insertAdjacentHTML(
+    'afterbegin',
+    html`${rows.map(({ key, label }, at) => html`<button type="button" class="btn btn-quiet" data-own="${at}">${label.replace('Export ', '')} <span class="key">${key.toUpperCase()}</span></button>`)}`
+      .text,
+  )
+  tools?.addEventListener('click', ({ target }) => {
+    const at = (target as Element).closest<HTMLElement>('[data-own]')?.dataset.own
+    if (at) void rows[Number(at)]!.act()
+  })
 }

@@ -32,6 +32,8 @@ export interface ListTableOptions<Row> {
   about?: () => string
   /** What its Excel button makes, where that isn't the list as it stands. */
   file?: () => ListFile<Row>
+  /** What its PDF button prints, where that isn't the list as it stands. */
+  paper?: () => Markup
   /** It says itself when its records were made. */
   ownCreated?: true
   /** The id of the table's body, where others look for it. */
@@ -452,6 +454,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     tools: options.tools,
     about: options.about,
     file: options.file,
+    paper: options.paper,
     body,
     record,
     off,

@@ -280,6 +280,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     }
     const removed = await ui.busy(texts.deleting, () => options.remove!(record))
     if (removed !== true) await ui.alert(titles.notDeleted, removed, 'error')
+    else if (editing && String(editing.id) === String(record.id)) begin() // it was open in the form
     await reload()
     if (removed === true) ui.toast(titles.deleted, 'success', texts.deleted)
   }

@@ -41,6 +41,8 @@ export interface Suggestions<Row> {
   eager?: boolean
   /** The box takes any text and the rows are an offer: Enter takes only a marked row. */
   free?: boolean
+  /** Of what fits a typed text, the first is marked at once. */
+  best?: true
   /** What Enter does when there is no row to take. Otherwise an open list keeps it, and a closed or free one leaves it to the page. */
   enter?: () => unknown
 }
@@ -112,7 +114,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     found = of.most === undefined ? rows : rows.slice(0, of.most)
     leftOut = rows.length - found.length
     foundFor = holds
-    marked = -1
+    marked = of.best && found.length > 0 && holds !== settled && holds.trim() !== '' ? 0 : -1
     if (rows.length === 0 && !of.nothing) return close()
     list ??= open()
     list.scrollTop = 0

@@ -63,7 +63,7 @@ const pages = {
   deposit_withdrawal: { title: 'Deposit Withdrawal', kind: 'entry', group: 'Receipts', menu: 40, dates: ['withdraw_date'], document: true },
 
   creditors: { title: 'Payments Pending', kind: 'report', group: 'Payments', menu: 7, dates: ['modal_entry_date', 'fs_date'], document: true, ownExport: true },
-  expense: { title: 'Expense', kind: 'entry', group: 'Payments', menu: 8, dates: ['exp_date'], document: true },
+  expense: { title: 'Expense', kind: 'entry', group: 'Payments', menu: 8, dates: ['exp_date'], document: true, ownExport: true },
   withdrawal: { title: 'Capital Withdrawal & Loan Repayment', kind: 'entry', group: 'Payments', menu: 9, dates: ['withdraw_date'], document: true },
   deposit: { title: 'Deposit', kind: 'entry', group: 'Payments', menu: 41, dates: ['deposit_date'] },
   statutory: { title: 'Statutory Dues', kind: 'entry', group: 'Payments', menu: 42, dates: ['pay_date'] },

@@ -1,4 +1,5 @@
 // Expenses: what was spent on what, its GST, how it was paid, and the supplier's paper.
+import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
@@ -10,9 +11,10 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { rests } from '../../trade/rules/money-split.ts'
 import type { Advance, Expense, ExpenseRow, Particular } from '../operations.ts'
-import { paidTo, totalOf } from '../rules/expense.ts'
+import { expenseDocument, paidTo, totalOf } from '../rules/expense.ts'
 import { moneyPart } from './money-part.ts'
 import { partyPart } from './party-part.ts'
+import { printExpense } from './print-vouchers.ts'
 import { taxPart } from './tax-part.ts'
 import { dateBox, periodBoxes, saidSaved, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
@@ -203,6 +205,7 @@ const page = voucherPage<ExpenseRow, Expense>({
       { name: 'amount', head: 'Amount', kind: 'amount', value: totalOf, sum: 'main' },
     ],
     record: ({ id }) => `expense:${id}`,
+    actions: [{ name: 'voucher', label: 'Voucher PDF', act: ({ id }) => printExpense(id) }],
     name: ({ cus_name }) => cus_name ?? '',
     words: ({ exp_descr, party_name, cus_name }) => `${exp_descr} ${party_name} ${cus_name ?? ''}`.toLowerCase(),
   },
@@ -228,5 +231,6 @@ const page = voucherPage<ExpenseRow, Expense>({
 })
 
 period.placed(today(new Date()))
+ownDocumentKeys(() => ({ document: expenseDocument(page.lists[0]!.rows(), period.now()), name: 'Expense_Report' }), the('.head-tools'))
 await page.reload()
 await page.openNamed(async open => open())

@@ -11,6 +11,7 @@ import type { IncomeType, OtherIncome } from '../operations.ts'
 import { openIncomeTypes } from './income-types.ts'
 import { moneyPart } from './money-part.ts'
 import { partyPart } from './party-part.ts'
+import { printIncome } from './print-vouchers.ts'
 import { taxPart } from './tax-part.ts'
 import { dateBox, saidSaved, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
@@ -180,6 +181,7 @@ const page = voucherPage<Row, OtherIncome>({
       { name: 'in_credit', head: 'Credit', kind: 'amount', sum: true },
     ],
     record: ({ id }) => `other-income:${id}`,
+    actions: [{ name: 'receipt', label: 'Receipt', act: ({ id }) => printIncome(id) }],
   },
   dayOf: ({ other_date }) => other_date,
   amountOf: ({ other_amt }) => Number(other_amt),

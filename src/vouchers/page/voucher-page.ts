@@ -19,8 +19,9 @@ interface Listed {
 export interface VoucherPageOptions<Row extends Listed, Entry> extends Omit<RecordPageOptions<Row, Entry>, 'gate' | 'boxes' | 'listed'> {
   /** The id of its date box. */
   date: string
-  /** Before the date. */
+  /** Around the date. */
   before?: Markup
+  after?: Markup
   dayOf: (row: Row) => string
   amountOf: (row: Row) => number
   /** The column under which the total of a day stands. */
@@ -33,7 +34,7 @@ let draft = crypto.randomUUID()
 export const dateBox = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
 
-export function voucherPage<Row extends Listed, Entry>({ date, before, dayOf, amountOf, totalAt, ...options }: VoucherPageOptions<Row, Entry>) {
+export function voucherPage<Row extends Listed, Entry>({ date, before, after, dayOf, amountOf, totalAt, ...options }: VoucherPageOptions<Row, Entry>) {
   const { form } = options.ids
   const head = (_day: string, rows: readonly Row[]) => ({
     text: html`${formatDisplayDate(dayOf(rows[0]!))} <span class="muted">${rows.length === 1 ? '1 entry' : `${rows.length} entries`}</span>`,
@@ -46,7 +47,7 @@ export function voucherPage<Row extends Listed, Entry>({ date, before, dayOf, am
       draft = crypto.randomUUID()
       options.filled?.(row)
     },
-    boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}" required data-until-today>`,
+    boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}" required data-until-today>${after}`,
     listed: rows => grouped(rows, row => dayOf(row).slice(0, 10), head),
   })
   focusFlow('.page-head', [{ at: `#${date}`, Enter: `#${form} .form-control` }])

@@ -1,0 +1,195 @@
+// Journal vouchers: lines whose two sides are equal, and what they open and settle of bills and advances. Saved, changed and undone whole.
+import { type Day, isDay } from '../toolkit/rules/calendar.ts'
+import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { advanceNumber } from './advances.ts'
+import { rebook } from './balances.ts'
+import type { Database, Row } from './database.ts'
+import { documents, type Trade } from './documents.ts'
+import { heads } from './heads.ts'
+import { moment, pending } from './money.ts'
+import { nextNumber } from './numbers.ts'
+import { needOpenYear } from './years.ts'
+
+export interface JournalLine {
+  /** 1: debit. */
+  dr_cr: number
+  led_src: string
+  led_id: number
+  amount: number
+  /** 1: opens an entry, 2: settles one, 3: neither. */
+  ref_type: number | null
+  ref_no: string | null
+  ref_acc_id: number | null
+  ref_party_id: number | null
+  ref_date: string | null
+}
+export interface Journal {
+  id: number | null
+  jvDate: Day
+  narration: string
+  lines: JournalLine[]
+}
+
+const advanceHeads: number[] = [heads.advancePaid, heads.advanceReceived, heads.employeeAdvance]
+const trades: Trade[] = ['sale', 'purchase']
+const opens = ({ ref_type }: JournalLine) => ref_type === 1
+const settles = ({ ref_type }: JournalLine) => ref_type === 2
+const isParty = ({ led_src }: JournalLine) => led_src === 'party'
+/** Whose bills a party's line opens or settles. */
+const sideOf = (line: JournalLine): Trade => (opens(line) === (line.dr_cr === 1) ? 'sale' : 'purchase')
+const creditOf = (trade: Trade) => documents[trade].credit!
+
+export const journalNumber = (db: Database, day: Day) => nextNumber(db, day, { table: 'jv_mas', usual: 'JV/', column: 'vch_no' })
+
+/** On which head a line stands, and whose it is. */
+async function placeOf(db: Database, line: JournalLine) {
+  const { led_src, led_id, ref_party_id } = line
+  if (led_src === 'bank') {
+    const [bank] = await db.query<{ org_bank_name: string }>('SELECT org_bank_name FROM org_bank WHERE id = ?', led_id)
+    return { head: heads.bank, party: 0, bank: led_id, led_name: bank?.org_bank_name }
+  }
+  if (led_src !== 'party') {
+    const [head] = await db.query<{ p_name: string }>('SELECT p_name FROM per_mas WHERE id = ?', led_id)
+    const party = led_id === heads.employeeAdvance ? 0 : (ref_party_id ?? 0)
+    return { head: led_id, party, bank: 0, led_name: head?.p_name }
+  }
+  const [party] = await db.query<{ cus_name: string; cus_cat: number }>('SELECT cus_name, cus_cat FROM cus_mas WHERE id = ?', led_id)
+  const trade = opens(line) || settles(line) ? sideOf(line) : party?.cus_cat === 1 ? 'purchase' : 'sale'
+  return { head: creditOf(trade), party: led_id, bank: 0, led_name: party?.cus_name }
+}
+
+/** Lines that settle the same bill count together. */
+async function needPending(db: Database, id: number, lines: JournalLine[]) {
+  for (const trade of trades) {
+    const sums = new Map<number, number>()
+    const own = lines.filter(line => isParty(line) && settles(line) && sideOf(line) === trade)
+    for (const { ref_acc_id, amount } of own) sums.set(ref_acc_id ?? 0, (sums.get(ref_acc_id ?? 0) ?? 0) + amount)
+    const owed = own.length > 0 ? await pending(db, trade, { journal: id, without: -id }) : []
+    for (const [bill, amount] of sums) {
+      const found = owed.find(({ acc_id }) => acc_id === bill)
+      if (!found || own.some(line => line.ref_acc_id === bill && line.led_id !== found.cus_id))
+        throw new Refusal('A bill that this journal settles is not pending any more')
+      if (toPaise(found.final_credit - amount) < 0) throw new Refusal(`${found.inv_num} has only ₹ ${money(found.final_credit)} pending`)
+    }
+  }
+}
+
+/** What a journal has opened, and whether that is paid or used since. */
+interface Opened {
+  table: string
+  id: number
+  party: number
+  used: number
+}
+async function openedBy(db: Database, id: number): Promise<Opened[]> {
+  const bills = trades.map(trade => {
+    const { header, money: rows, link } = documents[trade]
+    return `SELECT '${header}' AS "table", h.id, h.cus_id AS party, (SELECT COALESCE(SUM(m.in_credit), 0) FROM ${rows} m WHERE m.${link} = h.id AND m.entry_stat = 1 AND m.del_flag = 0) AS used
+      FROM ${header} h WHERE h.inv_id = -${id} AND h.del_flag = 0`
+  })
+  return db.query<Opened>(
+    `${bills.join(' UNION ALL ')} UNION ALL SELECT 'adv_pay', id, cus_id, adv_amt - rem_adv_amt FROM adv_pay WHERE jv_id = ? AND del_flag = 0`,
+    id,
+  )
+}
+
+async function open(db: Database, journal: { id: number; day: Day; vch_no: string }, line: JournalLine, before?: Opened) {
+  const { id, day, vch_no } = journal
+  const amount = toPaise(line.amount)
+  const used = before?.used ?? 0
+  if (toPaise(amount - used) < 0) throw new Refusal(`₹ ${money(used)} of what a line opened is paid or used already`)
+  if (!isParty(line)) {
+    const advance = {
+      adv_date: day,
+      adv_amt: amount,
+      rem_adv_amt: toPaise(amount - used),
+      per_sub_id: line.led_id,
+      cus_id: line.ref_party_id,
+      jv_id: id,
+      description: `Journal ${vch_no}`,
+    }
+    if (before) await db.update('adv_pay', { id: before.id }, advance)
+    const adv_id = before?.id ?? (await db.insert('adv_pay', advance))
+    if (!before) await db.update('adv_pay', { id: adv_id }, { adv_no: advanceNumber(day, adv_id) })
+    if (!before) await db.insert('adv_det', { adv_id, entry_stat: 0, entry_date: moment(day) })
+    return adv_id
+  }
+  const { header, money: rows, link } = documents[sideOf(line)]
+  const bill = { inv_id: -id, cus_id: line.led_id, date: day, inv_amt: amount, ref_no: line.ref_no || vch_no }
+  if (before) await db.update(header, { id: before.id }, bill)
+  const acc_id = before?.id ?? (await db.insert(header, bill))
+  if (before) await db.update(rows, { [link]: acc_id, entry_stat: 0 }, { in_credit: amount })
+  else await db.insert(rows, { [link]: acc_id, in_credit: amount, entry_stat: 0, entry_date: moment(day) })
+  return acc_id
+}
+
+const unsettle = async (db: Database, id: number) => {
+  for (const trade of trades) await db.update(documents[trade].money, { jv_id: id }, { del_flag: 1 })
+}
+async function close(db: Database, opened: Opened[]) {
+  for (const { table, id, used } of opened) {
+    if (used >= 0.01) throw new Refusal('A bill or an advance that this journal has opened is paid or used already')
+    await db.update(table, { id }, { del_flag: 1 })
+  }
+}
+
+async function find(db: Database, id: number) {
+  const [journal] = await db.query<{ id: number; jv_date: Day; vch_no: string } & Row>('SELECT * FROM jv_mas WHERE id = ? AND del_flag = 0', id)
+  if (!journal) throw new Refusal('This journal voucher no longer exists')
+  await needOpenYear(db, journal.jv_date)
+  return journal
+}
+
+export async function saveJournal(db: Database, { id: known, jvDate, narration, lines }: Journal, created_usr: number) {
+  const before = known ? await find(db, Number(known)) : undefined
+  if (!isDay(jvDate)) throw new Refusal('The voucher needs a date')
+  await needOpenYear(db, jvDate)
+  const total = (side: number) => toPaise(lines.reduce((sum, line) => sum + (line.dr_cr === side ? toPaise(line.amount) : 0), 0))
+  if (!total(1) || total(1) !== total(0) || lines.some(({ amount }) => !(amount > 0))) throw new Refusal('Debit and Credit totals must be equal')
+  const vch_no = before?.vch_no ?? (await journalNumber(db, jvDate))
+  const header = { jv_date: jvDate, vch_no, narration, tot_dr: total(1), tot_cr: total(0) }
+  const id = await rebook(db, 'journal', before?.id ?? null, async () => {
+    if (before) await db.update('jv_mas', { id: before.id }, header)
+    const id = before?.id ?? (await db.insert('jv_mas', { ...header, created_usr }))
+    await needPending(db, id, lines)
+    await unsettle(db, id)
+    await db.remove('jv_det', { jv_id: id })
+    let opened = await openedBy(db, id)
+    for (const line of lines) {
+      const place = await placeOf(db, line)
+      const trade = isParty(line) && !advanceHeads.includes(line.led_id) ? sideOf(line) : undefined
+      let { ref_acc_id } = line
+      if (opens(line) && (isParty(line) || advanceHeads.includes(line.led_id))) {
+        const table = isParty(line) ? documents[sideOf(line)].header : 'adv_pay'
+        const party = isParty(line) ? line.led_id : line.ref_party_id
+        const kept = opened.find(entry => entry.id === ref_acc_id && entry.table === table && entry.party === party)
+        opened = opened.filter(entry => entry !== kept)
+        ref_acc_id = await open(db, { id, day: jvDate, vch_no }, line, kept)
+      } else if (settles(line) && trade) {
+        const { money: rows, link } = documents[trade]
+        await db.insert(rows, { [link]: ref_acc_id, in_credit: toPaise(line.amount), entry_stat: 1, entry_date: moment(jvDate), jv_id: id })
+      }
+      await db.insert('jv_det', {
+        ...line,
+        ...place,
+        amount: toPaise(line.amount),
+        ref_acc_id: ref_acc_id ?? 0,
+        jv_id: id,
+        ref_side: trade ? trades.indexOf(trade) + 1 : 0,
+      })
+    }
+    await close(db, opened)
+    return id
+  })
+  return { id, vch_no }
+}
+
+export async function deleteJournal(db: Database, id: number) {
+  await find(db, id)
+  await rebook(db, 'journal', id, async () => {
+    await close(db, await openedBy(db, id))
+    await unsettle(db, id)
+    await db.update('jv_mas', { id }, { del_flag: 1 })
+  })
+}

@@ -1,0 +1,136 @@
+// Vouchers on paper: two copies on one page, with how they were paid; and journals with their lines.
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+
+export interface Company {
+  org_name?: string
+  org_addr?: string
+  org_city?: string
+  org_phone?: string
+  /** Pictures. */
+  org_logo?: string
+  org_signature?: string
+}
+
+/** One way in which a voucher was paid. */
+export interface PaymentItem {
+  label: string
+  amount: unknown
+  /** Shown also when it is nothing. */
+  always?: true
+  /** The account that it went through, by its id. */
+  bank?: unknown
+}
+export interface Bank {
+  id: number
+  org_bank_name: string
+  org_acc_no: string
+}
+
+const figure = (amount: unknown) => Number(amount) || 0
+const rupees = (amount: unknown) => `₹ ${money(figure(amount))}`
+
+/** Whether a bank must be named: only then are the accounts read. */
+export const namesBank = (items: readonly PaymentItem[]) => items.some(({ bank, amount }) => Boolean(bank) && figure(amount) !== 0)
+
+/** Two payments a row; the last one may stand alone. */
+export function paymentRows(items: readonly PaymentItem[], banks: readonly Bank[]): Markup {
+  const cells = items
+    .filter(({ always, amount }) => always || figure(amount) !== 0)
+    .map(({ label, amount, bank }) => {
+      const account = figure(amount) !== 0 && bank ? banks.find(({ id }) => String(id) === String(bank)) : undefined
+      return html`<th>${label}</th><td class="sum"><b>${rupees(amount)}</b>${account && html`<br><small>${[account.org_bank_name, account.org_acc_no].filter(Boolean).join(' - ')}</small>`}</td>`
+    })
+  return html`${cells.map((cell, at) => at % 2 === 0 && html`<tr>${cell}${cells[at + 1] ?? html`<td colspan="2"></td>`}</tr>`)}`
+}
+
+export interface VoucherPaper {
+  /** Of the page, and of the voucher on it. */
+  document: string
+  title: string
+  company: Company
+  /** Its first row: number and date. */
+  number: readonly [label: string, number: unknown]
+  day: string
+  facts: readonly (readonly [label: string, text: string])[]
+  total: number
+  payments: Markup
+}
+
+const style = html`
+body { margin: 0; font: 13px Arial, Helvetica, sans-serif; color: #000 }
+.page { width: 190mm; margin: 0 auto }
+.copy { position: relative; padding: 12px; border: 1px solid #000; break-inside: avoid }
+.mark { position: absolute; top: 8px; right: 8px; padding: 2px 8px; border: 1px solid #000; border-radius: 8px; font-size: 10px }
+header { display: flex; align-items: center; min-height: 50px; padding-bottom: 8px; border-bottom: 1px solid #000 }
+header img { width: 50px; height: 50px; object-fit: contain }
+header div { flex: 1; text-align: center }
+h1 { margin: 0; font-size: 18px }
+h2 { margin: 8px 0; font-size: 14px; text-align: center }
+table { width: 100%; border-collapse: collapse; table-layout: fixed }
+th, td { padding: 6px; border: 1px solid #999; text-align: left; overflow-wrap: anywhere }
+th { width: 18%; background: #f2f2f2 }
+.sum { text-align: right }
+.total { font-size: 17px; font-weight: 700; text-align: right }
+footer { display: flex; justify-content: space-between; align-items: flex-end; margin-top: 34px }
+footer div { width: 180px; text-align: center }
+footer img { display: block; width: 90px; height: 40px; margin: 0 auto; object-fit: contain }
+footer span { display: block; padding-top: 4px; border-top: 1px solid #000 }
+.cut { margin: 14px 0; border-top: 1px dashed #000 }
+`
+
+const isPicture = (given: unknown) => typeof given === 'string' && /^(data:image\/|https?:\/\/)/i.test(given)
+
+export function voucherPaper({ document, title, company, number, day, facts, total, payments }: VoucherPaper): Markup {
+  const copy = (mark: string) => html`<section class="copy"><span class="mark">${mark}</span>
+    <header>${isPicture(company.org_logo) && html`<img src="${company.org_logo}" alt="">`}<div><h1>${company.org_name}</h1><div>${company.org_addr}</div><div>${company.org_phone}</div></div></header>
+    <h2>${title}</h2><table><tr><th>${number[0]}</th><td>${number[1]}</td><th>Date</th><td>${day ? formatDisplayDate(day) : ''}</td></tr>
+    ${facts.map(([label, text]) => html`<tr><th>${label}</th><td colspan="3">${text}</td></tr>`)}
+    <tr><th>Amount</th><td colspan="3" class="total">${rupees(total)}</td></tr>${payments}</table>
+    <footer><div><span>Receiver Signature</span></div><div>${isPicture(company.org_signature) && html`<img src="${company.org_signature}" alt="">`}<span>Authorized Signature</span></div></footer></section>`
+  return html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${document}</title><style>${style}</style></head><body><div class="page">${copy(
+    'ORIGINAL',
+  )}<div class="cut"></div>${copy('DUPLICATE')}</div></body></html>`
+}
+
+export interface JournalPaper {
+  company: Company
+  vch_no: string
+  jv_date: string
+  narration: string
+  tot_dr: number
+  tot_cr: number
+  /** `note`: what the line opens or settles. */
+  lines: readonly { dr_cr: number; name: string; note: string; amount: number }[]
+}
+
+const journalStyle = html`
+body { margin: 28px; font: 13px Arial, Helvetica, sans-serif; color: #000 }
+h1 { margin: 0; font-size: 20px; text-align: center }
+.under { text-align: center; font-size: 11px }
+h2 { margin: 16px 0; font-size: 14px; letter-spacing: 2px; text-align: center; text-decoration: underline }
+.line { display: flex; justify-content: space-between; margin-bottom: 8px; font-weight: 700 }
+table { width: 100%; border-collapse: collapse }
+th, td { padding: 6px; border: 1px solid #000; text-align: left }
+th { background: #eee }
+.side { width: 34px; text-align: center }
+.money { width: 120px; text-align: right }
+tfoot td { font-weight: 700 }
+.signs { margin-top: 60px }
+`
+const weekdays = new Intl.DateTimeFormat('en-IN', { weekday: 'long', timeZone: 'UTC' })
+
+export function journalPaper({ company, vch_no, jv_date, narration, tot_dr, tot_cr, lines }: JournalPaper): Markup {
+  const day = jv_date.slice(0, 10)
+  const sum = (isHere: boolean, amount: number) => html`<td class="money">${isHere && money(amount)}</td>`
+  return html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>Journal ${vch_no}</title><style>${journalStyle}</style></head><body>
+    <h1>${company.org_name}</h1><div class="under">${[company.org_addr, company.org_city].filter(Boolean).join(', ')}</div><h2>JOURNAL VOUCHER</h2>
+    <div class="line"><span>No. ${vch_no}</span><span>Date: ${formatDisplayDate(day)} (${weekdays.format(new Date(day))})</span></div>
+    <table><thead><tr><th class="side"></th><th>Particulars</th><th class="money">Debit</th><th class="money">Credit</th></tr></thead>
+    <tbody>${lines.map(
+      ({ dr_cr, name, note, amount }) =>
+        html`<tr><td class="side">${dr_cr === 1 ? 'Dr' : 'Cr'}</td><td><b>${name}</b>${note && html`<br><small>${note}</small>`}</td>${sum(dr_cr === 1, amount)}${sum(dr_cr !== 1, amount)}</tr>`,
+    )}</tbody><tfoot><tr><td></td><td class="money">Total</td>${sum(true, tot_dr)}${sum(true, tot_cr)}</tr></tfoot></table>
+    <p><b>Narration:</b> ${narration}</p><div class="line signs"><span>Prepared by</span><span>Checked by</span><span>Authorised Signatory</span></div></body></html>`
+}

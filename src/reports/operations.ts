@@ -1,0 +1,40 @@
+// Reports whose figures are worked out here, from what the server knows of movements.
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { both, local, read } from '../toolkit/rules/operations.ts'
+
+/** One party's advances in a period. */
+export interface AdvanceReportRow {
+  party_id: number
+  name: string
+  /** 0 customers, 1 suppliers, 2 expenses, 3 employees. */
+  category: number
+  opening_amt: number
+  given_amt: number
+  used_amt: number
+  /** What is still open. */
+  closing_amt: number
+}
+export interface AdvanceDayRow {
+  date: Day
+  opening: number
+  inward: number
+  outward: number
+  closing: number
+}
+export interface AdvanceReportFor {
+  from: string
+  to: string
+  category: string | number | null
+  party_id: number | null
+}
+export interface AdvanceParty {
+  id: number
+  name: string
+  category: number
+}
+
+export const reports = {
+  getAdvanceReport: local<AdvanceReportRow[], AdvanceReportFor>('read', []),
+  getAdvancePartyDetail: local<AdvanceDayRow[], { party_id: number; category: number; from: string; to: string }>('read', []),
+  searchAdvanceParty: read<AdvanceParty[], string>('searchAdvanceParty', { send: query => ({ query }), done: both, otherwise: [] }),
+}

@@ -1,0 +1,155 @@
+// Which advances are still open, by party.
+import { printPage } from '../../print/page/print-page.ts'
+import { download } from '../../print/page/report-files.ts'
+import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { listPopup } from '../../toolkit/page/list-popup.ts'
+import { choice, day, party } from '../../toolkit/page/report-filters.ts'
+import { reportPage } from '../../toolkit/page/report-page.ts'
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../operations.ts'
+import { advanceDocument, byCategory, categoryLabel, dayCells, dayHeads, whole } from '../rules/advances.ts'
+
+interface Asked extends Omit<AdvanceReportFor, 'category'> {
+  category: string
+  pending: string
+}
+
+/** A party can stand in two categories: each is a find of its own. */
+const findId = (id: number, category: number) => id * 10 + category
+let asked: Pick<AdvanceReportFor, 'from' | 'to'> = { from: '', to: '' }
+let chosen: number | null = null
+
+/** A party that is chosen brings its category along; another category lets it go. */
+function partyFor(found: number | null, category: string) {
+  if (found === null) return { party_id: (chosen = null), category }
+  const own = String(found % 10)
+  if (found !== chosen && category !== own) {
+    chosen = found
+    const select = the<HTMLSelectElement>('#categoryFilter')
+    select.value = own
+    select.dispatchEvent(new Event('change'))
+  }
+  chosen = found
+  const isOwn = the<HTMLSelectElement>('#categoryFilter').value === own
+  return { party_id: isOwn ? Math.floor(found / 10) : null, category: isOwn ? own : category }
+}
+
+const amount = (name: keyof AdvanceReportRow & string, head: string, sum: true | 'main' = true): Column<AdvanceReportRow> => ({
+  name,
+  head,
+  kind: 'amount',
+  sum,
+  show: row => (Number(row[name]) ? whole(Number(row[name])) : html`<span class="muted">0</span>`),
+  total: whole,
+})
+
+async function showDays({ party_id, category, name }: AdvanceReportRow) {
+  const days = await ask('getAdvancePartyDetail', { party_id, category, ...asked })
+  const figure = (field: keyof AdvanceDayRow, head: string, look: string, sign = ''): Column<AdvanceDayRow> => ({
+    name: field,
+    head,
+    kind: 'amount',
+    show: row => html`<span class="${look}">${sign}${whole(Number(row[field]))}</span>`,
+  })
+  const rows = days.map(dayCells)
+  await listPopup<AdvanceDayRow>({
+    id: 'advanceDetails',
+    title: `Advance Details - ${name}`,
+    entries: days,
+    list: {
+      columns: [
+        { name: 'date', head: 'Date', show: ({ date }) => formatDisplayDate(date) },
+        figure('opening', 'Opening', 'opening'),
+        figure('inward', 'Given', 'good', '+'),
+        figure('outward', 'Used', 'bad', '-'),
+        figure('closing', 'Pending', 'main'),
+      ],
+      number: false,
+      record: ({ date }) => `day:${date}`,
+      empty: 'No advance entries for this party in the selected period',
+    },
+    buttons: [
+      { id: 'advanceDaysCsv', label: 'Excel', act: () => download(reportCsv([dayHeads, ...rows]), `${name}_Advance.csv`) },
+      {
+        id: 'advanceDaysPrint',
+        label: 'PDF',
+        act: () =>
+          printPage(
+            reportPageMarkup({
+              title: name,
+              columns: dayHeads.map((head, at) => ({ head, align: at ? 'right' : 'left' })),
+              rows: rows.map(cells => ({ cells })),
+            }),
+          ),
+      },
+    ],
+  })
+}
+
+const page = reportPage<AdvanceReportRow, Asked>({
+  filters: {
+    from: day({ id: 'fromDate', label: 'From Date', begins: '' }),
+    to: day({ id: 'toDate', label: 'To Date', begins: '' }),
+    party_id: party({
+      id: 'partySearch',
+      hint: 'Search party',
+      says: 'Party',
+      find: async typed => (await ask('searchAdvanceParty', typed)).map(({ id, name, category }) => ({ id: findId(id, category), name, category })),
+      name: ({ name, category }) => `${name} (${categoryLabel(category).replace(/^\S+ /, '')})`,
+    }),
+    category: choice({
+      id: 'categoryFilter',
+      label: 'Category',
+      says: 'Category',
+      choices: [
+        ['', 'All'],
+        ['0', 'Debtors'],
+        ['1', 'Suppliers'],
+        ['2', 'Expense'],
+        ['3', 'Employees'],
+      ],
+    }),
+    pending: choice({
+      id: 'pendingFilter',
+      label: 'Pending',
+      says: 'Pending',
+      choices: [
+        ['', 'All'],
+        ['1', 'Pending'],
+      ],
+    }),
+  },
+  async read({ from, to, party_id, category, pending }) {
+    asked = { from, to }
+    const rows = await must('getAdvanceReport', { from, to, ...partyFor(party_id, category) })
+    return byCategory(pending ? rows.filter(({ closing_amt }) => closing_amt !== 0) : rows)
+  },
+  search: 'advanceSearch',
+  list: {
+    columns: [
+      { name: 'name', head: 'Party', rest: true },
+      amount('opening_amt', 'Opening'),
+      amount('given_amt', 'Given'),
+      amount('used_amt', 'Used'),
+      amount('closing_amt', 'Pending', 'main'),
+    ],
+    record: ({ party_id, category }) => `advance-party:${findId(party_id, category)}`,
+    ownCreated: true,
+    empty: 'No data to display',
+    paper: (): Markup => reportPageMarkup(advanceDocument(recordsOf(page.list.found()), asked)),
+    built(rows) {
+      for (const row of rows) row.classList.toggle('bad', (page?.list.rowOf(row)?.closing_amt ?? 0) < 0)
+    },
+  },
+  open: { label: 'Days', act: showDays },
+})
+page.list.body.addEventListener('click', ({ target }) => {
+  const row = page.list.rowOf(target as Element)
+  if (row) void showDays(row)
+})
+await page.load()

@@ -1,0 +1,170 @@
+// What of each party's advances was given, used and is still open, from the raw movements of all of them.
+import type { DocumentRow, ReportDocument } from '../../print/rules/report-document.ts'
+import { formatDisplayDate, indiaClock } from '../../toolkit/rules/calendar.ts'
+import { Line } from '../../toolkit/rules/list-lines.ts'
+import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../operations.ts'
+
+export const ADV_CATEGORY = { DEBTOR: 0, SUPPLIER: 1, EXPENSE: 2, EMPLOYEE: 3 } as const
+const { DEBTOR, SUPPLIER, EXPENSE, EMPLOYEE } = ADV_CATEGORY
+
+export const CATEGORY_LABELS = ['🧑‍💼 Debtors (Advance Received)', '🚚 Suppliers (Advance Given)', '🧾 Expense / Prepaid', '👷 Employees (Advance Given)']
+export const categoryLabel = (category: number) => CATEGORY_LABELS[category] ?? 'Other'
+
+interface Given {
+  per_sub_id: number
+  adv_stat: number
+  party_id: number
+  in_cash: number
+  in_bank: number
+  entry_date: string | null
+  adv_date: string | null
+}
+interface Used {
+  party_id: number
+  adv_stat?: number
+  tx_date: string | null
+  amount: number | string | null
+}
+interface Party {
+  id: number
+  name: string
+  cus_cat?: number | null
+}
+export interface AdvanceMovements {
+  parties: { debtors: Party[]; suppliers: Party[]; expenseAccounts: Party[]; employees: Party[] }
+  given: Given[]
+  openingMigrated: { per_sub_id: number; adv_stat: number; party_id: number; adv_amt: number }[]
+  used: { usedSales: Used[]; usedExpense: Used[]; usedPurchase: Used[]; usedPayroll: Used[] }
+}
+
+const figure = (amount: unknown) => Number(amount) || 0
+const advKey = (category: number, party: unknown) => `${category} ${party}`
+/** The day of a movement in India; nothing when it has none. */
+const dayOf = (text: string | null | undefined) => (text ? (/T.*Z$/.test(text) ? indiaClock(new Date(text)) : text).slice(0, 10) : '')
+
+const categoryOf = ({ per_sub_id, adv_stat }: Pick<Given, 'per_sub_id' | 'adv_stat'>) =>
+  ({ 13: DEBTOR, 12: Number(adv_stat) === 1 ? EXPENSE : SUPPLIER, 32: EMPLOYEE })[Number(per_sub_id)]
+const givenDay = (category: number, { adv_date, entry_date }: Pick<Given, 'adv_date' | 'entry_date'>) => dayOf(category === EXPENSE ? adv_date : entry_date)
+
+interface Move {
+  day: string
+  given: number
+  used: number
+}
+
+export function advanceReport(
+  { parties, given, openingMigrated, used }: AdvanceMovements,
+  { from, to, category, party_id }: AdvanceReportFor,
+): AdvanceReportRow[] {
+  const moves = new Map<string, Move[]>()
+  const add = (key: string, move: Move) => void (moves.get(key)?.push(move) ?? moves.set(key, [move]))
+  for (const row of given) {
+    const kind = categoryOf(row)
+    const amount = figure(row.in_cash) + figure(row.in_bank)
+    if (kind !== undefined && amount) add(advKey(kind, row.party_id), { day: givenDay(kind, row), given: amount, used: 0 })
+  }
+  const take = (rows: Used[], kindOf: (row: Used) => number) => {
+    for (const row of rows) if (row.amount) add(advKey(kindOf(row), row.party_id), { day: dayOf(row.tx_date), given: 0, used: figure(row.amount) })
+  }
+  take(used.usedSales, () => DEBTOR)
+  take(used.usedExpense, ({ adv_stat }) => (Number(adv_stat) === 1 ? EXPENSE : SUPPLIER))
+  take(used.usedPurchase, () => SUPPLIER)
+  take(used.usedPayroll, () => EMPLOYEE)
+
+  const openings = new Map<string, number>()
+  for (const row of openingMigrated) {
+    const kind = categoryOf(row)
+    if (kind !== DEBTOR && kind !== SUPPLIER) continue
+    const key = advKey(kind, row.party_id)
+    openings.set(key, (openings.get(key) ?? 0) + figure(row.adv_amt))
+  }
+
+  const listed = [parties.debtors, parties.suppliers, parties.expenseAccounts, parties.employees].flatMap((list, kind) =>
+    list.map(party => ({ ...party, kind })),
+  )
+  return listed.flatMap(({ id, name, cus_cat, kind }) => {
+    const key = advKey(kind, id)
+    const own = moves.get(key) ?? []
+    const isOthers = kind <= SUPPLIER && cus_cat !== null && cus_cat !== undefined && Number(cus_cat) !== kind
+    const isWanted = (category === null || category === '' || String(category) === String(kind)) && (party_id === null || String(party_id) === String(id))
+    if (!isWanted || (isOthers && own.length === 0 && !openings.has(key))) return []
+    const row = { party_id: id, name, category: kind, opening_amt: openings.get(key) ?? 0, given_amt: 0, used_amt: 0, closing_amt: 0 }
+    for (const { day, given, used } of own) {
+      if (from && day && day < from) row.opening_amt += given - used
+      else if (!to || !day || day <= to) {
+        row.given_amt += given
+        row.used_amt += used
+      }
+    }
+    row.closing_amt = row.opening_amt + row.given_amt - row.used_amt
+    return row
+  })
+}
+
+export interface PartyMovements {
+  given: Given[]
+  used: Used[]
+  openingMigratedAmt?: number
+}
+
+/** Day by day. What was before the first day isn't carried into it. */
+export function advanceDays(
+  { given, used, openingMigratedAmt }: PartyMovements,
+  { category, from, to }: { category: number; from: string; to: string },
+): AdvanceDayRow[] {
+  const days = new Map<string, { inward: number; outward: number }>()
+  const add = (day: string, inward: number, outward: number) => {
+    if (!day || (from && day < from) || (to && day > to)) return
+    const sum = days.get(day) ?? { inward: 0, outward: 0 }
+    days.set(day, { inward: sum.inward + inward, outward: sum.outward + outward })
+  }
+  for (const row of given) add(givenDay(category, row), figure(row.in_cash) + figure(row.in_bank), 0)
+  for (const { tx_date, amount } of used) add(dayOf(tx_date), 0, figure(amount))
+  let balance = figure(openingMigratedAmt)
+  return [...days]
+    .sort(([one], [other]) => (one < other ? -1 : 1))
+    .map(([date, { inward, outward }]) => {
+      const opening = balance
+      balance += inward - outward
+      return { date, opening, inward, outward, closing: balance }
+    })
+}
+
+// ---- how they are shown
+
+/** Whole rupees; a half goes up. */
+export const whole = (amount: number) => String(Math.round(amount) + 0)
+
+/** Under the heads of their categories. */
+export const byCategory = (rows: readonly AdvanceReportRow[]) =>
+  rows
+    .toSorted((one, other) => one.category - other.category)
+    .flatMap((row, at, all) => (row.category === all[at - 1]?.category ? [row] : [new Line<AdvanceReportRow>('head', categoryLabel(row.category)), row]))
+
+const amounts = ['opening_amt', 'given_amt', 'used_amt', 'closing_amt'] as const
+const right = { align: 'right' } as const
+const count = (amount: number) => ({ text: Math.round(amount) + 0, format: 'count' }) as const
+
+export function advanceDocument(rows: readonly AdvanceReportRow[], { from, to }: Pick<AdvanceReportFor, 'from' | 'to'>): ReportDocument {
+  const sums = amounts.map(name => rows.reduce((sum, row) => sum + Math.round(row[name]), 0))
+  const lines = rows.flatMap((row, at): DocumentRow[] => [
+    ...(row.category === rows[at - 1]?.category ? [] : [{ kind: 'group' as const, cells: [{ text: categoryLabel(row.category), span: 6 }] }]),
+    { cells: [count(at + 1), row.name, ...amounts.map(name => count(row[name]))] },
+  ])
+  return {
+    title: 'Advance Pending Report',
+    below: [from || to ? `From: ${from || 'Beginning'} To: ${to || 'Today'}` : 'Period: All'],
+    columns: [
+      { head: '#' },
+      { head: 'Party' },
+      { head: 'Opening', ...right },
+      { head: 'Given', ...right },
+      { head: 'Used', ...right },
+      { head: 'Pending', ...right },
+    ],
+    rows: [...lines, { kind: 'total', cells: [{ text: 'TOTAL', span: 2 }, ...sums.map(count)] }],
+  }
+}
+
+export const dayHeads = ['Date', 'Opening', 'Given', 'Used', 'Pending']
+export const dayCells = ({ date, opening, inward, outward, closing }: AdvanceDayRow) => [formatDisplayDate(date), opening, inward, outward, closing]

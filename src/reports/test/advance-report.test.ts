@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { type AdvanceMovements, advanceDays, advanceReport } from '../rules/advances.ts'
+
+const advance = { per_sub_id: 13, adv_stat: 0, party_id: 7, in_cash: 5000, in_bank: 0, entry_date: '2026-04-10 11:00:00', adv_date: '2026-04-10' }
+const used = { party_id: 7, tx_date: '2026-04-20', amount: 2000 }
+const both = [
+  { id: 7, name: 'Anand', cus_cat: 0 },
+  { id: 8, name: 'Balaji', cus_cat: 1 },
+]
+const movements: AdvanceMovements = {
+  parties: { debtors: both, suppliers: both, expenseAccounts: [], employees: [] },
+  given: [advance, { ...advance, party_id: 8, in_cash: 0 }],
+  openingMigrated: [{ per_sub_id: 32, adv_stat: 0, party_id: 7, adv_amt: 99 }],
+  used: { usedSales: [used], usedExpense: [], usedPurchase: [], usedPayroll: [] },
+}
+const all = { from: '', to: '', category: null, party_id: null }
+
+test.each([
+  ['all days', {}, [0, 5000, 2000, 3000]],
+  ['from a day between', { from: '2026-04-15' }, [5000, 0, 2000, 3000]],
+  ['until a day between', { to: '2026-04-15' }, [0, 5000, 0, 5000]],
+])('%s: what was before is the opening, what comes later doesn’t count', (_what, period, amounts) => {
+  const rows = advanceReport(movements, { ...all, ...period })
+  expect(rows.map(({ name, category }) => [name, category])).toEqual([
+    ['Anand', 0],
+    ['Balaji', 1],
+  ])
+  const { opening_amt, given_amt, used_amt, closing_amt } = rows[0]!
+  expect([opening_amt, given_amt, used_amt, closing_amt]).toEqual(amounts)
+})
+
+test('a party’s days begin with what was migrated alone', () =>
+  expect(advanceDays({ given: [advance], used: [used] }, { category: 0, from: '2026-04-15', to: '' })).toEqual([
+    { date: '2026-04-20', opening: 0, inward: 0, outward: 2000, closing: -2000 },
+  ]))
+
+test('the report finds a supplier with its category, and shows its days', async () => {
+  const { page } = await openScreen('advance_report')
+  await page.waitForSelector('.report-list tr[data-rk]')
+  await page.locator('#partySearch').click()
+  const [supplier] = await page.evaluate(async () => {
+    const rows = [...document.querySelectorAll('.report-list tr')]
+    const head = rows.findIndex(({ textContent }) => textContent!.includes('Suppliers'))
+    return [
+      rows
+        .slice(head + 1)
+        .find(row => /15000/.test(row.textContent!))!
+        .querySelector('.rest')!.textContent!,
+    ]
+  })
+  await page.keyboard.type(supplier!.slice(0, 6))
+  await page.locator('.suggest-row').click()
+  await page.waitForFunction(() => document.querySelectorAll('.report-list tr[data-rk]').length === 1)
+  expect(await page.$eval('#categoryFilter', select => (select as HTMLSelectElement).value)).toBe('1')
+  await page.locator('.report-list tr[data-rk]').click()
+  await page.waitForSelector('#advanceDetails ::-p-text(+15000)')
+})

@@ -1,0 +1,144 @@
+// Journal vouchers: any number of lines whose debit and credit are equal.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import type { Editor } from '../../toolkit/page/record-page.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { financialYear, isDay, startYear, today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { JournalRow, JournalVoucher } from '../operations.ts'
+import { collected, totalsOf } from '../rules/journal.ts'
+import { journalLines, linesMarkup, totalsText } from './journal-lines.ts'
+import { printJournal } from './print-vouchers.ts'
+import { dateBox, periodBoxes, setToday, voucherPage } from './voucher-page.ts'
+import './journal.css'
+
+type Collected = ReturnType<typeof collected>
+interface Typed {
+  id: number | null
+  jvDate: string
+  narration: string
+  /** Or why they can't be saved. */
+  lines: Collected
+}
+
+const narration = () => the<HTMLInputElement>('#jv_narration')
+let editing: JournalVoucher | undefined
+
+function showTotals() {
+  const { dr, cr, difference } = totalsText(lines.typed())
+  the('#jv_tot_dr').textContent = dr
+  the('#jv_tot_cr').textContent = cr
+  the('#jv_diff').innerHTML = difference.text
+}
+const lines = journalLines({ journal: () => editing?.id ?? 0, changed: showTotals, done: narration })
+
+const markup = html`${linesMarkup}<div class="entry-foot"><div><label for="jv_narration">Narration</label><input class="form-control" id="jv_narration" autocomplete="off"></div>
+  <div class="column-totals"><span>Total</span><b id="jv_tot_dr">0.00</b><b id="jv_tot_cr">0.00</b><div class="difference" id="jv_diff"></div></div></div>`
+
+const weekdays = new Intl.DateTimeFormat('en-IN', { weekday: 'long', timeZone: 'UTC' })
+async function showDay() {
+  const { value } = dateBox('jv_date')
+  the('#jv_day').textContent = isDay(value) ? weekdays.format(new Date(value)) : ''
+  if (!editing) the('#jv_no_label').textContent = await ask('jvNextNumber', value)
+}
+
+const form: Editor<JournalRow, Typed> = {
+  markup,
+  placed() {
+    lines.placed()
+    dateBox('jv_date').addEventListener('change', showDay)
+  },
+  fill(row) {
+    editing = row as unknown as JournalVoucher
+    dateBox('jv_date').value = editing.jv_date.slice(0, 10)
+    the('#jv_no_label').textContent = editing.vch_no
+    narration().value = editing.narration
+    lines.show(editing.lines)
+    void showDay()
+  },
+  /** The day stays for the next one. */
+  reset() {
+    editing = undefined
+    if (!dateBox('jv_date').value) setToday('jv_date')
+    narration().value = ''
+    lines.show([])
+    void showDay()
+  },
+  collect: () => ({ id: editing?.id ?? null, jvDate: dateBox('jv_date').value, narration: narration().value, lines: collected(lines.typed()) }),
+  async approved({ id, lines }) {
+    if (typeof lines === 'string') {
+      await ui.alert('Cannot save', lines)
+      return false
+    }
+    return ui.ask({ title: id ? 'Save changes?' : 'Accept?', text: `Journal for ₹ ${money(totalsOf(lines).dr)}`, yes: 'Yes', no: 'No' })
+  },
+  focus: () => lines.focus(),
+}
+
+const [year] = await Promise.all([ask('getActiveFYdate'), lines.load()])
+const period = periodBoxes(() => page.reload())
+let saved: { id: number; vch_no: string; warning?: string } | undefined
+const page = voucherPage<JournalRow, Typed>({
+  title: 'Journal',
+  ids: { form: 'journalForm', create: 'createJv', save: 'saveBtn', cancel: 'cancelEditBtn' },
+  texts: {
+    create: 'New voucher',
+    record: 'Journal',
+    empty: 'No journal vouchers in this period',
+    deleting: 'Please wait...',
+    notSaved: 'Failed to save journal voucher',
+    missing: { title: 'Not found', text: 'This journal voucher could not be opened.', icon: 'error' },
+    delete: 'This journal voucher will be removed',
+    deleted: '',
+    titles: { delete: 'Delete?', notDeleted: 'Not deleted' },
+  },
+  date: 'jv_date',
+  before: html`<label>Number</label><b id="jv_no_label"></b>`,
+  after: html`<span class="muted" id="jv_day"></span>`,
+  form,
+  lists: [{ tab: 'Register', pane: 'listJv', search: 'journalSearch', body: 'jvTableBody', boxes: period.markup }],
+  list: {
+    columns: [
+      { name: 'vch_no', head: 'Number' },
+      { name: 'dr_ledgers', head: 'Ledgers', wide: true, value: ({ dr_ledgers }) => `Dr: ${dr_ledgers}`, second: ({ cr_ledgers }) => `Cr: ${cr_ledgers}` },
+      { name: 'narration', head: 'Narration' },
+      { name: 'tot_dr', head: 'Amount', kind: 'amount', sum: 'main' },
+    ],
+    record: ({ id }) => `journal:${id}`,
+    actions: [{ name: 'print', label: 'Print', act: ({ id }) => printJournal(id) }],
+  },
+  dayOf: ({ jv_date }) => jv_date,
+  amountOf: ({ tot_dr }) => Number(tot_dr) || 0,
+  totalAt: 'tot_dr',
+  load: () => {
+    const { from_date, to_date } = period.now()
+    return must('jvList', { fromDate: from_date, toDate: to_date })
+  },
+  read: id => must('jvGet', id) as Promise<JournalRow | null>,
+  async save({ lines, ...journal }) {
+    const answer = await ask('jvSave', { ...journal, lines: lines as Exclude<Collected, string> })
+    if (!answer.success) return answer.message
+    saved = answer
+    return true
+  },
+  staysInForm: true,
+  saved(_journal, isNew) {
+    const { id, vch_no, warning } = saved!
+    const text = html`Journal No. ${vch_no} saved.${warning && html`<br><br>${warning}`}`
+    void ui.ask({ title: isNew ? 'Saved' : 'Updated', text, yes: 'OK', no: 'Print', icon: 'success' }).then(isRead => {
+      if (!isRead) void printJournal(id)
+    })
+    return false
+  },
+  remove: async ({ id }) => {
+    const { success, message } = await ask('jvDelete', id)
+    return success || message || ''
+  },
+})
+
+addKeys([{ key: 'Alt+R', label: 'Remove line', when: () => !the('#createJv').hidden, act: lines.removeLine }])
+period.placed(isDay(year.from_dt?.slice(0, 10)) ? year.from_dt!.slice(0, 10) : financialYear(startYear(today(new Date()))).from)
+await page.reload()
+await page.openNamed(async open => open())

@@ -1,0 +1,94 @@
+// Vouchers on paper, each as it was saved.
+import { printPage } from '../../print/page/print-page.ts'
+import type { Hint } from '../../print/rules/stamp.ts'
+import { journalPaper, namesBank, type PaymentItem, paymentRows, voucherPaper } from '../../print/rules/vouchers.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Markup } from '../../toolkit/rules/html.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { totalOf } from '../rules/expense.ts'
+import { referenceText } from '../rules/journal.ts'
+
+type Paper = { page: Markup; hint?: Hint } | undefined
+
+/** Nothing on the screen changes, whatever becomes of it. */
+async function print(busy: string, missing: string, failed: string, make: () => Promise<Paper>) {
+  try {
+    const paper = await ui.busy(busy, make)
+    if (paper) await printPage(paper.page, paper.hint)
+    else if (missing) await ui.alert(missing, '', 'error')
+  } catch (error) {
+    console.error(failed, error)
+    await ui.alert(failed, '', 'error')
+  }
+}
+
+const paid = async (items: PaymentItem[]) => paymentRows(items, namesBank(items) ? await ask('getOrgBanksnew') : [])
+
+export const printExpense = (id: number) =>
+  print('Generating Voucher...', 'Expense Not Found', 'Voucher Failed', async () => {
+    const expense = await ask('getExpenseById', id)
+    if (!expense) return
+    const { exp_date, exp_descr, exp_cus_name, cus_name, party_name, in_cash, in_bank, in_credit, in_provision, adv_inv_amt, org_bank_id } = expense
+    const payments = await paid([
+      { label: 'Cash', amount: in_cash, always: true },
+      { label: 'Bank', amount: in_bank, always: true, bank: org_bank_id },
+      { label: 'Credit', amount: in_credit, always: true },
+      { label: 'Provision', amount: in_provision },
+      { label: 'Advance Adjusted', amount: adv_inv_amt },
+    ])
+    const facts = [
+      ['Expense', exp_descr],
+      ['Party', exp_cus_name || cus_name || ''],
+      ['Details', party_name],
+    ] as const
+    const company = await ask('getOrganisation')
+    const paper = {
+      document: 'Voucher',
+      title: 'EXPENSE VOUCHER',
+      company,
+      number: ['Voucher No', id],
+      day: exp_date,
+      facts,
+      total: totalOf(expense),
+      payments,
+    } as const
+    return { page: voucherPaper(paper) }
+  })
+
+export const printIncome = (id: number) =>
+  print('Generating Receipt...', 'Income Not Found', 'Receipt Failed', async () => {
+    const income = await ask('getOtherIncomeById', id)
+    if (!income) return
+    const { other_date, inc_id, inc_descr, other_cus_name, cus_name, other_amt, cgst, sgst, in_cash, in_bank, in_credit, org_bank_id } = income
+    const [types, company, payments] = await Promise.all([
+      ask('getIncomeTypes'),
+      ask('getOrganisation'),
+      paid([
+        { label: 'Cash', amount: in_cash, always: true },
+        { label: 'Bank', amount: in_bank, always: true, bank: org_bank_id },
+        { label: 'Credit', amount: in_credit, always: true },
+      ]),
+    ])
+    const type = types.find(({ id }) => String(id) === String(inc_id))?.income_name ?? ''
+    const facts = [
+      ['Income', `${type}${inc_descr ? ` - ${inc_descr}` : ''}`],
+      ['Party', other_cus_name || cus_name || ''],
+    ] as const
+    const total = toPaise(Number(other_amt) + Number(cgst) + Number(sgst))
+    const paper = { document: 'Receipt', title: 'Other Income Voucher', company, number: ['Receipt No', id], day: other_date, facts, total, payments } as const
+    return { page: voucherPaper(paper) }
+  })
+
+export const printJournal = (id: number) =>
+  print('Please wait...', '', 'Print Failed', async () => {
+    const [journal, company] = await Promise.all([ask('jvGet', id), ask('getOrganisation')])
+    if (!journal) return
+    const lines = journal.lines.map(({ dr_cr, led_name, ref_type, ref_no, amount }) => ({
+      dr_cr,
+      name: led_name,
+      note: referenceText(ref_type, ref_no),
+      amount,
+    }))
+    return { page: journalPaper({ ...journal, company, lines }), hint: { type: 'JOURNAL', id, num: journal.vch_no } }
+  })

@@ -1,0 +1,64 @@
+// Expenses that were saved without a head: each gets the one that it belongs to.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { UnmappedExpense } from '../operations.ts'
+
+show(html`<div class="page-head"><h1>Unmapped Particulars</h1><div class="head-tools"></div></div><section id="unmappedTable"></section>
+  <div class="modal" id="mapModal" tabindex="-1" aria-labelledby="mapTitle"><div class="modal-dialog"><form class="modal-content">
+    <div class="modal-header"><h5 class="modal-title" id="mapTitle"></h5><button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)" tabindex="-1"></button></div>
+    <div class="modal-body"><input type="hidden" id="map_exp_id"><label for="per_select">Particular</label><select class="form-select" id="per_select"></select></div>
+    <div class="form-foot"><button class="btn btn-primary">Save</button></div></form></div></div>`)
+const modal = the('#mapModal')
+const choice = the<HTMLSelectElement>('#per_select')
+
+async function map({ id, exp_descr }: UnmappedExpense) {
+  const heads = await ask('getActiveParticulars')
+  the<HTMLInputElement>('#map_exp_id').value = String(id)
+  the('#mapTitle').textContent = exp_descr
+  choice.innerHTML = html`<option value="">Select</option>${heads.map(({ id, p_name }) => html`<option value="${id}">${p_name}</option>`)}`.text
+  await openModal(modal)
+}
+
+const list = listTable<UnmappedExpense>({
+  into: the('#unmappedTable'),
+  title: 'Unmapped Particulars',
+  tools: the('.head-tools'),
+  record: ({ id }) => `expense:${id}`,
+  grows: true,
+  columns: [
+    { name: 'exp_date', head: 'Date', kind: 'date' },
+    { name: 'exp_descr', head: 'Description', rest: true },
+    { name: 'exp_amt', head: 'Amount', kind: 'amount', show: ({ exp_amt }) => Number(exp_amt).toFixed(2), sum: 'main' },
+  ],
+  actions: [{ name: 'map', label: 'Map', act: map }],
+  empty: 'No Unmapped Records',
+})
+const cursor = listCursor(list, { active: () => !modal.classList.contains('show'), leave: () => {}, open: { label: 'Map', act: map } })
+
+async function load() {
+  try {
+    list.show(await must('getUnmappedExpenses'))
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    list.unread(error.message)
+  }
+}
+
+the('form', modal).addEventListener('submit', async event => {
+  event.preventDefault()
+  if (!choice.value) return ui.alert('Please select a Particular')
+  const sent = { exp_id: Number(the<HTMLInputElement>('#map_exp_id').value), per_id: Number(choice.value), p_name: choice.selectedOptions[0]!.text }
+  const { success } = await ui.busy('Please wait...', () => ask('mapExpenseParticular', sent))
+  if (!success) return ui.alert('Error while mapping', '', 'error')
+  ui.toast('Mapped Successfully', 'success', '', 1200)
+  closeModal(modal)
+  await load()
+  cursor.start()
+})
+await load()
+cursor.start()

@@ -1,0 +1,108 @@
+// What a journal's lines add up to, and what keeps them from being saved.
+import { grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { Ledger } from '../operations.ts'
+import { headReferences, refNames, refTypes } from './references.ts'
+
+/** A line as it stands on the page. */
+export interface TypedLine {
+  dr_cr: number
+  ledger: Pick<Ledger, 'src' | 'id' | 'name' | 'group' | 'bill'> | undefined
+  amount: number
+  /** Nothing on a ledger that keeps no references. */
+  ref?: { type: number; no: string; owner: number; bill?: { id: number | string; label: string; pending: number }; made: number | null }
+}
+
+export interface Totals {
+  dr: number
+  cr: number
+  /** Above 0: the debit side is ahead. */
+  ahead: number
+}
+
+export function totalsOf(lines: readonly Pick<TypedLine, 'dr_cr' | 'amount'>[]): Totals {
+  const sum = (side: number) => toPaise(lines.reduce((total, { dr_cr, amount }) => total + (dr_cr === side ? toPaise(amount) : 0), 0))
+  const [dr, cr] = [sum(1), sum(0)]
+  return { dr, cr, ahead: toPaise(dr - cr) }
+}
+
+/** What the next line needs for both sides to be equal. */
+export const balancing = ({ ahead }: Totals) => ({ dr_cr: ahead > 0 ? 0 : 1, amount: Math.abs(ahead) })
+
+export const sideName = (dr_cr: number) => (dr_cr === 1 ? 'Dr' : 'Cr')
+
+export const isSupplier = ({ group }: Pick<Ledger, 'group'>) => group === 'Sundry Creditors'
+export const keepsReferences = (ledger: TypedLine['ledger']) => ledger !== undefined && (ledger.src === 'party' || ledger.bill === true)
+
+/** A party's bill begins on one side and is settled on the other; so do the entries of heads. */
+export function usualType({ dr_cr, ledger }: Pick<TypedLine, 'dr_cr' | 'ledger'>) {
+  const rule = ledger!.src === 'party' ? undefined : headReferences[ledger!.id]
+  const newOn = rule ? rule.newOn : isSupplier(ledger!) ? 0 : 1
+  return dr_cr === newOn ? refTypes.newRef : rule?.noAgst ? refTypes.onAccount : refTypes.against
+}
+
+/** Why a line's reference can't be saved. */
+function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
+  const { name } = ledger!
+  const rule = ledger!.src === 'party' ? undefined : headReferences[ledger!.id]
+  if (rule && ref!.type === refTypes.against)
+    return `On "${name}", an advance is used up where advances are applied (billing / purchase / expense page, payroll RFD). Change this line to On Account.`
+  if (rule && ref!.type === refTypes.newRef && dr_cr !== rule.newOn) return `On "${name}", New Ref (a new entry) goes on a ${sideName(rule.newOn)} line.`
+  if (rule && ref!.type === refTypes.newRef && !ref!.owner) return `Pick the ${rule.owner} for "${name}" (New Ref).`
+  if (ref!.type !== refTypes.against) return
+  if (!ref!.bill) return `Pick the bill for "${name}" (Agst Ref), or change it to On Account.`
+  const { label, pending } = ref!.bill
+  if (amount > pending + 0.004)
+    return `${label} has only ₹ ${money(pending)} pending, but this line is ₹ ${money(amount)}. Reduce the amount, or put the extra on another line as On Account.`
+}
+
+/** The lines as they are saved, or why they can't be. */
+export function collected(typed: readonly TypedLine[]) {
+  const lines = typed.filter(({ ledger, amount }) => ledger || amount)
+  for (const line of lines) {
+    if (!line.ledger) return 'Select a ledger for every line that has an amount.'
+    if (!line.amount) return `Enter the amount for "${line.ledger.name}".`
+    const fault = line.ref && referenceFault(line)
+    if (fault) return fault
+  }
+  // Two lines can name one bill: together they settle no more than is pending.
+  const settled = new Map<number | string, number>()
+  for (const { ref, amount } of lines) {
+    if (ref?.type !== refTypes.against) continue
+    const { id, label, pending } = ref.bill!
+    settled.set(id, toPaise((settled.get(id) ?? 0) + amount))
+    if (settled.get(id)! > pending + 0.004) return `${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(id))}.`
+  }
+  const { dr, cr } = totalsOf(lines)
+  if (!(dr > 0 && cr > 0)) return 'Enter at least one Debit and one Credit line.'
+  if (dr !== cr) return `Debit (${money(dr)}) and Credit (${money(cr)}) totals must be equal.`
+  return lines.map(({ dr_cr, ledger, amount, ref }) => ({
+    dr_cr,
+    led_src: ledger!.src,
+    led_id: Number(ledger!.id),
+    amount: toPaise(amount),
+    ref_type: ref?.type ?? null,
+    ref_no: !ref || ref.type === refTypes.onAccount ? null : ref.type === refTypes.against ? ref.bill!.label : ref.no.trim(),
+    ref_acc_id: ref?.type === refTypes.against ? Number(ref.bill!.id) : ref?.type === refTypes.newRef ? ref.made : null,
+    ref_party_id: ref?.owner || null,
+    ref_date: null,
+  }))
+}
+
+export const referenceText = (type: number | null, no: string | null) => (type ? [refNames[type], no].filter(Boolean).join(' — ') : '')
+export const billText = ({ inv_num, acc_id, inv_date, pending }: { inv_num: string; acc_id: number | string; inv_date: string; pending: number }) =>
+  `${inv_num || `Bill ${acc_id}`} — ${String(inv_date ?? '')
+    .split('-')
+    .reverse()
+    .join('/')} — pending ₹ ${grouped(toPaise(pending).toFixed(2))}`
+
+/** Names that begin with the text, then those that hold it, or whose group does. */
+export function ledgersLike(ledgers: readonly (Ledger & { low: string })[], typed: string) {
+  const text = typed.trim().toLowerCase()
+  if (!text) return ledgers
+  const [first, others]: [Ledger[], Ledger[]] = [[], []]
+  for (const ledger of ledgers) {
+    const at = ledger.low.indexOf(text)
+    if (at >= 0) (at === 0 ? first : others).push(ledger)
+  }
+  return [...first, ...others]
+}

@@ -1,0 +1,24 @@
+// Heads that keep references in journals: on which side an entry begins, and whose it is. Advances are used up where they are applied, never here.
+import { heads } from '../../books/heads.ts'
+
+export const refTypes = { newRef: 1, against: 2, onAccount: 3 } as const
+export const refNames = ['', 'New Ref', 'Agst Ref', 'On Account']
+
+/** Which bills a line settles. */
+export const billSides = { sales: 1, purchases: 2 } as const
+
+export interface HeadReference {
+  /** 1: a debit line adds an entry; 0: a credit line. */
+  newOn: 0 | 1
+  noAgst: true
+  owner: 'party' | 'employee'
+}
+
+export const headReferences: Record<number, HeadReference> = {
+  [heads.advancePaid]: { newOn: 1, noAgst: true, owner: 'party' },
+  [heads.advanceReceived]: { newOn: 0, noAgst: true, owner: 'party' },
+  [heads.employeeAdvance]: { newOn: 1, noAgst: true, owner: 'employee' },
+}
+
+/** A debit line opens a customer's bill and settles a supplier's; a credit line the other way round. */
+export const billSide = (ref_type: number | null, dr_cr: number) => ((ref_type === refTypes.newRef) === (dr_cr === 1) ? billSides.sales : billSides.purchases)
