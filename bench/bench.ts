@@ -11,6 +11,7 @@ import { savedBill } from './saves.ts'
 import { stockAndLabels } from './stock.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
+import { entries } from './vouchers.ts'
 
 export interface Measure {
   what: string
@@ -90,6 +91,10 @@ const rows: Row[] = [
   savedBill(trial),
   ...onPaper(trial),
   ...stockAndLabels(trial, large),
+  screen('advance', 'input:focus'),
+  screen('expense', 'input:focus'),
+  screen('journal_entry', 'input:focus'),
+  ...entries(large),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */

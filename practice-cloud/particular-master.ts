@@ -1,5 +1,6 @@
 // The ledger heads as their master keeps them.
 import { heads } from '../src/books/heads.ts'
+import { headsLike } from './advances.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 
 const own: number[] = Object.values(heads)
@@ -25,6 +26,9 @@ export const particularMaster: Subsystem = {
         ),
       ),
     getParticulars_desk: async (_request, { db }) => done(await db.query('SELECT id, p_name, status FROM per_mas WHERE del_flag = 0 ORDER BY p_name')),
+    searchSpecial_desk: async ({ text }, { db }) => done(String(text ?? '').trim() ? await headsLike(db, String(text)) : []),
+    getPerMasForExpense_desk: async (_request, { db }) => done(await headsLike(db, '')),
+    getPerMasById_desk: async ({ id }, { db }) => done((await db.query('SELECT * FROM per_mas WHERE id = ? AND del_flag = 0', Number(id)))[0] ?? null),
     async getSingleParticular_desk({ id }, { db }) {
       const [data = null] = await db.query('SELECT id, p_name, status, acc_map_id FROM per_mas WHERE id = ? AND del_flag = 0', Number(id))
       return done(data, { sub: await db.query('SELECT id, per_sub_name FROM per_sub WHERE per_id = ? AND del_flag = 0 ORDER BY id', Number(id)) })

@@ -7,6 +7,7 @@ import { saveBill } from '../../src/books/bills.ts'
 import type { Database } from '../../src/books/database.ts'
 import type { Trade } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
+import { saveJournal } from '../../src/books/journals.ts'
 import { pending, type Split, writeSplit } from '../../src/books/money.ts'
 import { settle } from '../../src/books/settlements.ts'
 import { bookStock } from '../../src/books/stock.ts'
@@ -181,4 +182,30 @@ export async function seedHistory(db: Database) {
     description: 'For the next load of rice',
   }
   await rebook(db, 'advancePaid', null, () => saveAdvance(db, null, paid))
+
+  const wages = { adv_date: addDays(now, -4), per_sub_id: heads.employeeAdvance, cus_id: 1, in_cash: 1_500, in_bank: 0, description: 'Festival advance' }
+  await rebook(db, 'employeeAdvance', null, () => saveAdvance(db, null, wages))
+  const income = (day: Day, inc_id: number, inc_descr: string, other_amt: number) =>
+    rebook(db, 'otherIncome', null, async () => {
+      const id = await db.insert('other_income', { other_date: day, inc_id, inc_descr, other_amt, created_usr: 3 })
+      await writeSplit(db, 'otherIncome', id, day, { in_cash: 0, in_bank: other_amt, org_bank_id: 1 })
+      return id
+    })
+  await income(addDays(now, -8), 2, 'Sales target of November', 1_200)
+  await income(addDays(now, -20), 5, 'Cartons and sacks', 450)
+  const deposit = { contra_stat: 0, contra_amt: 3_000, contra_date: addDays(now, -5), contra_desc: 'Cash of the week', to_bank: 1, created_usr: 3 }
+  await rebook(db, 'contra', null, () => db.insert('contra_mas', deposit))
+  const line = (dr_cr: number, led_id: number) => ({
+    dr_cr,
+    led_src: 'head',
+    led_id,
+    amount: 18_000,
+    ref_type: null,
+    ref_no: null,
+    ref_acc_id: null,
+    ref_party_id: null,
+    ref_date: null,
+  })
+  const salaries = [line(1, heads.grossSalary), line(0, heads.netSalary)]
+  await saveJournal(db, { id: null, jvDate: addDays(monthStart(now), -1), narration: 'Salaries of the month', lines: salaries }, 3)
 }

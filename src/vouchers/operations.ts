@@ -249,6 +249,9 @@ export const vouchers = {
 
   searchCustomers: read<{ id: number; cus_name: string }[], string>('searchCustomers', { send: text => ({ text }), done: both, otherwise: [] }),
   searchParticular: read<Particular[], string>('searchParticular_desk', { send: text => ({ text }), otherwise: [] }),
+  searchSpecial: read<Particular[], string>('searchSpecial_desk', { send: text => ({ text }), otherwise: [] }),
+  getPerMasForExpense: read<ParticularHead[]>('getPerMasForExpense_desk', { otherwise: [] }),
+  getPerMasById: read<ParticularHead | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
   getExpenses: read<ExpenseRow[], Period>('getExpenses_desk', { otherwise: [] }),
   getExpenseById: read<Expense | null, number>('getExpenseById_desk', { send: id => ({ id }), otherwise: null }),
   addExpenseFull: write<Accepted, Expense>('addExpenseFull_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),

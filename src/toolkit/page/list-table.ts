@@ -111,12 +111,12 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   let found: readonly Entry<Row>[] = []
   let unsorted = found
   /** Of `found`, what groups that are closed don't hide; and the one that is open. */
-  let shown = found
+  let visible = found
   let opened: string | undefined
   let numbers: number[] | undefined
   let count = 0
   let sums: Record<string, number> = {}
-  /** Of `shown`, what stands on the page: from the first up to, not with, the end. */
+  /** Of `visible`, what stands on the page: from the first up to, not with, the end. */
   let first = 0
   let end = 0
   let created: Column<Row> | undefined
@@ -266,29 +266,29 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** Puts so many more rows below those on the page. */
   function build(many: number) {
     const from = end
-    end = Math.min(from + many, shown.length)
+    end = Math.min(from + many, visible.length)
     created = createdAt()
     nearEnd.disconnect()
     body.querySelector('.more')?.remove()
     body.insertAdjacentHTML(
       'beforeend',
-      html`${shown.slice(from, end).map((entry, index) => (isLine(entry) ? lineRow(entry, from + index) : recordRow(entry, from + index)))}`.text,
+      html`${visible.slice(from, end).map((entry, index) => (isLine(entry) ? lineRow(entry, from + index) : recordRow(entry, from + index)))}`.text,
     )
     built?.([...body.querySelectorAll<HTMLElement>('[data-place]')].filter(row => Number(row.dataset.place) >= from))
     void tellCreated()
-    if (isLong() && end < shown.length) {
+    if (isLong() && end < visible.length) {
       body.insertAdjacentHTML('beforeend', '<tr class="more"><td colspan="99">Loading more…</td></tr>')
       nearEnd.observe(body.lastElementChild!)
     }
   }
 
-  const pageSize = () => (isLong() ? Math.max(1, shown.length) : rowsAPage)
+  const pageSize = () => (isLong() ? Math.max(1, visible.length) : rowsAPage)
 
-  /** Draws the page on which this entry of `shown` stands. Behind another tab a list waits until it is opened. */
+  /** Draws the page on which this entry of `visible` stands. Behind another tab a list waits until it is opened. */
   function draw(place = first) {
     for (const tell of told) tell()
     if (into.hidden) return void (body.innerHTML = '')
-    const pages = Math.max(1, Math.ceil(shown.length / pageSize()))
+    const pages = Math.max(1, Math.ceil(visible.length / pageSize()))
     const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
     first = end = page * pageSize()
     sheet.classList.toggle('grows', isLong())
@@ -310,7 +310,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       count > 0 &&
       (isLong()
         ? summed >= 0 && entries
-        : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(shown[first]!))} to ${numberAt(end - 1)} of ${entries}`)
+        : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(visible[first]!))} to ${numberAt(end - 1)} of ${entries}`)
     foot.innerHTML =
       !showing && summed < 0
         ? ''
@@ -362,9 +362,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const isOpen = (key: string) => key === opened || narrowing !== undefined || Boolean(search?.value.trim())
   /** Groups count for themselves. */
   function unfold() {
-    shown = folds() ? unfolded(found, isOpen) : found
+    visible = folds() ? unfolded(found, isOpen) : found
     let last = 0
-    numbers = shown.some(isLine) ? shown.map(entry => (isLine(entry) ? (last = entry.key === undefined ? last : 0) : ++last)) : undefined
+    numbers = visible.some(isLine) ? visible.map(entry => (isLine(entry) ? (last = entry.key === undefined ? last : 0) : ++last)) : undefined
   }
 
   /** Opens a group in place of the open one, or closes it. Answers its head on the page. */
@@ -372,7 +372,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     opened = key === opened ? undefined : key
     unfold()
     redraw()
-    return rowAt(shown.findIndex(entry => isLine(entry) && entry.key === key))
+    return rowAt(visible.findIndex(entry => isLine(entry) && entry.key === key))
   }
 
   /** Draws as many rows as there were, at the same place. */
@@ -384,9 +384,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     scroll.scrollTop = scrollTop
   }
 
-  /** The page's row for an entry at a place of `shown`; turns the page, or builds on, when it isn't there yet. */
+  /** The page's row for an entry at a place of `visible`; turns the page, or builds on, when it isn't there yet. */
   function rowAt(place: number) {
-    if (place < 0 || place >= shown.length) return
+    if (place < 0 || place >= visible.length) return
     if (isLong() && place >= end) build(place + rowsAtOnce - end)
     else if (place < first || place >= end) draw(place)
     return the(`[data-place="${place}"]`, body)
@@ -399,7 +399,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     let reached: number | undefined
     for (let left = Math.abs(by); left > 0; ) {
       place += step
-      const entry = shown[place]
+      const entry = visible[place]
       if (!entry) break
       if (isLine(entry) && entry.key === undefined) continue
       reached = place
@@ -429,7 +429,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     })
   const rowOf = (element: Element | null): Row | undefined => {
     const row = element?.closest<HTMLElement>('tr[data-rk]')
-    return row ? (shown[Number(row.dataset.place)] as Row) : undefined
+    return row ? (visible[Number(row.dataset.place)] as Row) : undefined
   }
   body.addEventListener('click', event => {
     const button = (event.target as Element).closest<HTMLButtonElement>('[data-action], .row-more')
@@ -525,7 +525,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       const isIt = (entry: Entry<Row>) => !isLine(entry) && record(entry) === rk
       const head = found.slice(0, found.findIndex(isIt) + 1).findLast((entry): entry is Line<Row> => isLine(entry) && entry.key !== undefined)
       if (head && !isOpen(head.key!)) fold(head.key!)
-      return rowAt(shown.findIndex(isIt))
+      return rowAt(visible.findIndex(isIt))
     },
   }
   if (title) for (const join of joining) join(list)

@@ -14,9 +14,9 @@ test('money moves between two banks; both ledgers tell it, and a second bank is 
   await page.locator('.swal2-confirm').click()
   await page.select('#to_bank', '2')
   await page.locator('#saveBtn').click()
-  await page.waitForFunction(() => document.querySelector('[data-pane=listContra]')!.textContent!.includes('1 record'))
+  await page.waitForFunction(() => document.querySelector('[data-pane=listContra]')!.textContent!.includes('2 records'))
 
-  expect(await db.query('SELECT contra_stat, contra_amt, from_bank, to_bank FROM contra_mas')).toEqual([
+  expect(await db.query('SELECT contra_stat, contra_amt, from_bank, to_bank FROM contra_mas ORDER BY id DESC LIMIT 1')).toEqual([
     { contra_stat: 2, contra_amt: 2500, from_bank: 1, to_bank: 2 },
   ])
   expect(await disagreements(db)).toEqual([])

@@ -28,7 +28,7 @@ test('a journal is typed by Enter alone, settles the oldest bill, and opens agai
   await enter()
   expect(await disagreements(db)).toEqual([])
 
-  const [journal] = await db.query('SELECT id FROM jv_mas')
+  const [journal] = await db.query('SELECT id FROM jv_mas ORDER BY id DESC LIMIT 1')
   await page.goto(page.url().replace(/journal_entry.*/, `journal_entry?edit=${journal!.id}`))
   await page.waitForFunction(() => (document.querySelector('tr:nth-child(2) .ref-bill') as HTMLSelectElement | null)?.value)
   expect(await page.$eval('#jv_diff', ({ textContent }) => textContent)).toBe('Dr = Cr ✓')
