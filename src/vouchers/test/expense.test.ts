@@ -5,7 +5,8 @@ import { rebook } from '../../books/balances.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
-const isSaved = () => [...document.querySelectorAll('.say-toast')].some(({ textContent }) => textContent!.startsWith('Saved'))
+/** The form is ready for the next one. */
+const isSaved = () => document.activeElement?.id === 'exp_date' && (document.querySelector('#exp_amt') as HTMLInputElement).value === ''
 
 test('an expense goes by Enter from its date to the next one; it sets off what was paid in advance, and gives it back', async () => {
   const { page, cloud } = await openScreen('expense')
@@ -37,7 +38,6 @@ test('an expense goes by Enter from its date to the next one; it sets off what w
   expect(expense).toMatchObject({ per_sub_id: 115, exp_amt: 1000, cgst: 90, sgst: 90, adv_id, adv_inv_amt: 500.5 })
   expect(split).toEqual({ in_cash: 300, in_bank: 0, in_credit: 379.5 }) // the box shows whole rupees
   expect(await disagreements(db)).toEqual([])
-  await page.waitForFunction(() => document.activeElement?.id === 'exp_date' && (document.querySelector('#exp_amt') as HTMLInputElement).value === '')
 
   await page.locator('[data-pane=list]').click()
   await page.locator('#list [data-fold]').click()
