@@ -2,6 +2,7 @@
 import type { Database } from '../src/books/database.ts'
 import { entriesOf, trades } from '../src/books/documents.ts'
 import { groups, heads } from '../src/books/heads.ts'
+import { returnedSales } from '../src/books/returns.ts'
 import { balanceSheet, type Ledger, movements, onGroupSide } from '../src/books/statements.ts'
 import { movedAt, stockMoves } from '../src/books/stock.ts'
 import type { Year } from '../src/books/years.ts'
@@ -89,12 +90,8 @@ async function current(db: Database, year: Year, counts?: (ledger: Ledger) => bo
 async function sales(db: Database, { from_dt, to_dt }: Year) {
   const moved = await movements(db, { from: from_dt, to: to_dt })
   const netSales = toPaise(moved.reduce((sum, ledger) => sum + (ledger.kind === 'head' && ledger.id === heads.sales ? onGroupSide(ledger) : 0), 0))
-  const [back] = await db.query<{ amount: number }>(
-    'SELECT COALESCE(SUM(tot_amt), 0) AS amount FROM sales_return_mas WHERE del_flag = 0 AND DATE(salesrt_date) BETWEEN ? AND ?',
-    from_dt,
-    to_dt,
-  )
-  return { netSales, salesReturn: back!.amount, sales: toPaise(netSales + back!.amount) }
+  const salesReturn = await returnedSales(db, { from: from_dt, to: to_dt })
+  return { netSales, salesReturn, sales: toPaise(netSales + salesReturn) }
 }
 
 const moves = (flow: 1 | -1, columns: string) =>

@@ -3,6 +3,7 @@ import type { Kind, Listed, Step } from '../src/billing-addons/rules/adjacent.ts
 import type { BuyHistory } from '../src/billing-addons/rules/buy-history.ts'
 import type { Database } from '../src/books/database.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
+import { groupsOf } from '../src/toolkit/rules/groups.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 
 const documents: Record<Kind, string> = { sale: 'bill_mas', purchase: 'pur_order_mas' }
@@ -33,20 +34,10 @@ interface HistoryLine {
 const DAY_MS = 86_400_000
 const daysTo = (day: string) => Math.round((Date.parse(today(new Date())) - Date.parse(day.slice(0, 10))) / DAY_MS)
 
-function grouped<Row>(rows: readonly Row[], by: (row: Row) => number) {
-  const groups = new Map<number, [Row, ...Row[]]>()
-  for (const row of rows) {
-    const group = groups.get(by(row))
-    if (group) group.push(row)
-    else groups.set(by(row), [row])
-  }
-  return groups
-}
-
 /** From a customer's lines, the newest first. Two purchases of a product make a usual time between them. */
 function buyHistory(lines: HistoryLine[]): BuyHistory {
-  const bills = grouped(lines, ({ bill_id }) => bill_id)
-  const products = grouped(lines, ({ prod_id }) => prod_id)
+  const bills = groupsOf(lines, ({ bill_id }) => bill_id)
+  const products = groupsOf(lines, ({ prod_id }) => prod_id)
   return {
     summary: { bills: bills.size, last_days_ago: lines[0] && daysTo(lines[0].inv_date) },
     products: [...products.values()].map(bought => {

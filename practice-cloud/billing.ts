@@ -58,7 +58,6 @@ export const billing: Subsystem = {
       text: 'bank_ref_no entry_date',
     }),
     money_group: columns({ entered: true, whole: 'cus_id org_bank_id created_usr', text: 'entry_date bank_ref_no remarks' }),
-    sales_return_mas: columns({ entered: true, keeps: { cus_id: 'sales returns' }, whole: 'inv_id shown_inv_id', money: 'tot_amt', text: 'salesrt_date' }),
   },
   indexes: { bill_mas: ['inv_num', 'cus_id', 'inv_date'], bill_det: ['bill_mas_id'], acc_mas: ['inv_id', 'cus_id'], acc_det: ['acc_id', 'group_id'] },
 
@@ -101,8 +100,8 @@ export const billing: Subsystem = {
     },
     getCustomerPendingAmount: async ({ cus_id }, { db }) => done(undefined, { final_credit: (await openWith(db, 'sale', cus_id)).bills }),
     async getCustomerPendingAmountSigned({ cus_id, exclude_inv_id }, { db }) {
-      const { bills, advances } = await openWith(db, 'sale', cus_id, Number(exclude_inv_id) || undefined)
-      return done(undefined, { final_credit: toPaise(bills - advances) })
+      const { bills, advances, returned } = await openWith(db, 'sale', cus_id, Number(exclude_inv_id) || undefined)
+      return done(undefined, { final_credit: toPaise(bills - advances - returned) })
     },
 
     async saveStockSales_desk({ data: { prod_id, qty, date, created_usr } }, { db, user }) {
@@ -138,7 +137,12 @@ export const billing: Subsystem = {
     updateAccDet_desk: async (sent, { db }) => done(undefined, { insertId: await settleBill(db, 'sale', sent.acc_id, sent.ed_date, splitIn(sent)) }),
 
     async claimPendingSalesReturns_desk({ cus_id, inv_id }, { db }) {
-      await db.update('sales_return_mas', { cus_id, shown_inv_id: 0, del_flag: 0 }, { shown_inv_id: inv_id })
+      const refunded = await db.query<{ id: number }>(
+        `SELECT h.id FROM sales_return_mas h JOIN sales_return_acc a ON a.sales_rt_id = h.id AND a.del_flag = 0
+         WHERE h.cus_id = ? AND h.shown_inv_id = 0 AND h.del_flag = 0`,
+        Number(cus_id),
+      )
+      for (const { id } of refunded) await db.update('sales_return_mas', { id }, { shown_inv_id: inv_id })
       return done()
     },
 

@@ -40,6 +40,7 @@ const stamped: Record<string, [table: string, number: string]> = {
   DC: ['dc_mas', 'inv_num'],
   PROFORMA: ['performa_mas', 'inv_num'],
   JOBSHEET: ['job_sheet', 'job_num'],
+  SALES_RETURN: ['sales_return_mas', 'sales_return_inv_num'],
 }
 const numbered = (db: Database, [table, number]: readonly [string, string], value: unknown) =>
   db.query<Request>(`SELECT * FROM ${table} WHERE ${number} = ? AND del_flag = 0`, String(value))
@@ -58,7 +59,11 @@ export const printing: Subsystem = {
       const bill = doc_type ? undefined : document
       const { created_at, created_by_name } = await made(db, kind[0], document)
       const [returned] = bill
-        ? await db.query<{ sum: number }>('SELECT SUM(tot_amt) AS sum FROM sales_return_mas WHERE shown_inv_id = ? AND del_flag = 0', bill.id)
+        ? await db.query<{ sum: number }>(
+            `SELECT SUM(a.in_credit) AS sum FROM sales_return_mas h JOIN sales_return_acc a ON a.sales_rt_id = h.id AND a.del_flag = 0
+             WHERE h.shown_inv_id = ? AND h.del_flag = 0`,
+            bill.id,
+          )
         : []
       return done({
         org: shown(org),

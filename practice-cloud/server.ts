@@ -38,6 +38,7 @@ import { purchase } from './purchase.ts'
 import { type Desk, registration } from './registration.ts'
 import { releaseDetails, releaseNotes, releasePage } from './release-notes.ts'
 import { reports } from './reports.ts'
+import { returns } from './returns.ts'
 import { settlements } from './settlements.ts'
 import { type BooksFile, openBooks, versionOf } from './sqlite.ts'
 import { outlinesPage, stateOutlines } from './state-outlines.ts'
@@ -82,6 +83,7 @@ export const subsystems: Subsystem[] = [
   releaseNotes,
   orders,
   settlements,
+  returns,
 ]
 
 /** NIVRA1 is the shop to try things in; NIVRA2 is another company of other people. */

@@ -21,7 +21,6 @@ export const settlements: Subsystem = {
   async seed() {},
 
   answers: {
-    getDebtorsReturnCredits_desk: () => done([]),
     getDebtorCustomers_desk: async ({ q }, { db }) =>
       done(
         await db.query(

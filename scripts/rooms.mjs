@@ -15,6 +15,7 @@ const standsOn = {
   webshop: ['billing'],
   reports: ['print', 'webshop'],
   purchase: ['print'],
+  returns: ['purchase'],
   orders: ['purchase'],
   vouchers: ['print'],
   settlements: ['vouchers'],

@@ -8,6 +8,7 @@ import { findBill } from './bills.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { needSum, pending, type Split, splitOf, writeSplit } from './money.ts'
+import { returnCredits } from './returns.ts'
 import { needOpenYear } from './years.ts'
 
 export interface Accounts {
@@ -97,10 +98,15 @@ export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown
   }
 }
 
-/** What is still open between the company and a party: on bills, and in advances that no bill has used. */
+/** What is still open between the company and a party: on bills, in advances that no bill has used, and what the party holds from returns. */
 export async function openWith(db: Database, trade: Trade, cus_id: unknown, without?: number) {
   const bills = await pending(db, trade, { party: Number(cus_id), without })
   const advances = await openAdvances(db, trades[trade].advance, Number(cus_id), without)
+  const returned = trade === 'sale' ? await returnCredits(db, 'salesReturn', { party: Number(cus_id) }) : []
   const sum = (amounts: number[]) => toPaise(amounts.reduce((total, amount) => total + amount, 0))
-  return { bills: sum(bills.map(({ final_credit }) => final_credit)), advances: sum(advances.map(({ rem_adv_amt }) => rem_adv_amt)) }
+  return {
+    bills: sum(bills.map(({ final_credit }) => final_credit)),
+    advances: sum(advances.map(({ rem_adv_amt }) => rem_adv_amt)),
+    returned: sum(returned.map(({ credit }) => credit)),
+  }
 }

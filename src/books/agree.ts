@@ -46,6 +46,12 @@ const checks: Record<string, string> = {
       SELECT b.id, l.prod_id, b.inv_date, 0, l.qty + l.free_qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
       WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.sales_type = 0 AND b.stock_skip = 0
     ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
+  // What a bill never took from the stock doesn't come back to it.
+  'stock returned': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'salesReturn' AND doc > 0 UNION ALL
+      SELECT h.id, l.prod_id, h.salesrt_date, 0, l.qty FROM sales_return_sub l JOIN sales_return_mas h ON h.id = l.sales_rt_id
+      WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_use_mas u WHERE u.kind = 'sale' AND u.doc_id = h.inv_id AND u.prod_id = l.prod_id)
+    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
   // Of goods that are sold loose, purchases count boxes and the stock counts pieces.
   'stock purchased': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'purchase' UNION ALL

@@ -50,7 +50,7 @@ export interface DocumentKind {
   balances: 'screen' | 'server'
   /** From which kind of record its lines in ledgers come, and how they name it there. */
   source: string
-  record?: { field: 'inv_id' | 'exp_id' | 'adv_id' | 'jv_id'; invs_type?: 1 | 2 }
+  record?: { field: 'inv_id' | 'exp_id' | 'adv_id' | 'jv_id' | 'sales_return_id'; invs_type?: 1 | 2 }
   /** What the day book calls it, and a later payment. */
   called: readonly [itself: string, later?: string]
   /** How lists name it, the id by which its screen opens it, and who made it. */
@@ -251,6 +251,28 @@ const table = {
     credit: heads.otherReceivables,
     moves: [...taxes(heads.cgst, heads.sgst, heads.igst, 'h.cgst', 'h.sgst'), { ledger: ['income', 'h.inc_id'], amount: 'h.other_amt' }],
   },
+  /** The refund of goods that came back: the sale mirrored. */
+  salesReturn: {
+    header: 'sales_return_acc',
+    date: 'date',
+    party: 'cus_id',
+    balances: 'server',
+    source: 'sales_return_acc',
+    record: { field: 'sales_return_id' },
+    called: ['SALES_RETURN'],
+    number: '(SELECT r.sales_return_inv_num FROM sales_return_mas r WHERE r.id = h.sales_rt_id)',
+    opens: 'h.sales_rt_id',
+    maker: 'h.created_usr',
+    total: 'h.in_cash + h.in_bank + h.in_credit',
+    flow: -1,
+    moves: [
+      { head: heads.cash, amount: '-h.in_cash' },
+      { head: heads.bank, amount: '-h.in_bank', bank: 'h.org_bank_id' },
+      { head: heads.debtors, amount: '-h.in_credit' },
+      { head: heads.sales, amount: 'h.tot_cgst + h.tot_sgst - h.in_cash - h.in_bank - h.in_credit' },
+      ...taxes(heads.cgst, heads.sgst, heads.igst, '-h.tot_cgst', '-h.tot_sgst'),
+    ],
+  },
   // Cash to the bank (0), from the bank (1), or from one account to another (2).
   contra: {
     header: 'contra_mas',
@@ -406,9 +428,12 @@ function listed(kind: Kind) {
   const whose = party ? `h.${party} AS party, (SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party}) AS name` : '0 AS party, NULL AS name'
   const facts = `'${kind}' AS kind, h.id AS doc, ${whose}, ${number} AS number, ${opens} AS opens, ${narration} AS narration`
   if (!hasMoney(document)) {
-    const moved = (head: number) => (flow && moves.flatMap(move => (move.head === head ? [move.amount] : [])).join(' + ')) || 'NULL'
+    const moved = (own: number) => {
+      const amounts = moves.flatMap(({ head, amount }) => (head === own ? [amount] : []))
+      return flow && amounts.length > 0 ? `ABS(${amounts.join(' + ')})` : 'NULL'
+    }
     return `SELECT ${facts}, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
-        ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, NULL AS credit, 0 AS group_id
+        ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors)} AS credit, 0 AS group_id
       FROM ${header} h WHERE h.del_flag = 0 AND ${which}`
   }
   const { money, link, credit, owed = 'm.in_credit', discount } = document

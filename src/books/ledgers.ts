@@ -14,7 +14,7 @@ export type LedgerKey = { kind: 'head' | 'bank' | 'stock' | 'surplus' | OtherLed
 
 /** Which documents stand in a party's ledger, and the heads that are a part of it: what is owed, less what was paid in advance. */
 const partySides = {
-  sale: { kinds: ['sale', 'advanceReceived', 'otherIncome', 'journal'], heads: [heads.debtors, heads.advanceReceived, heads.otherReceivables] },
+  sale: { kinds: ['sale', 'salesReturn', 'advanceReceived', 'otherIncome', 'journal'], heads: [heads.debtors, heads.advanceReceived, heads.otherReceivables] },
   purchase: { kinds: ['purchase', 'advancePaid', 'journal'], heads: [heads.purchaseCreditors, heads.advancePaid] },
 } satisfies Record<string, { kinds: Kind[]; heads: number[] }>
 export type PartySide = keyof typeof partySides
@@ -37,6 +37,7 @@ export interface LedgerLine {
   adv_id?: number
   exp_id?: number
   jv_id?: number
+  sales_return_id?: number
 }
 
 export interface Lines {

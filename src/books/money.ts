@@ -81,6 +81,12 @@ export const pay = (db: Database, kind: Paid, doc: number, day: Day, { in_cash, 
     return db.insert(money, { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared })
   })
 
+/** What came back of bills on credit comes off what they are owed. */
+const backOnCredit = {
+  sale: 'SELECT inv_id, SUM(in_credit) AS back FROM sales_return_acc WHERE del_flag = 0 GROUP BY inv_id',
+  purchase: 'SELECT 0 AS inv_id, 0 AS back',
+}
+
 /** What is still owed on bills of a kind, oldest first. `journal`: what this one settles counts as owed. */
 export async function pending(
   db: Database,
@@ -89,12 +95,13 @@ export async function pending(
 ) {
   const { header, money } = documents[kind]
   return db.query<PendingBill>(
-    `SELECT h.id AS acc_id, h.inv_id, h.cus_id, h.date, owed.final_credit, c.cus_name, b.created_at, COALESCE(b.inv_num, NULLIF(h.ref_no, ''), 'Opening Balance') AS inv_num
+    `SELECT h.id AS acc_id, h.inv_id, h.cus_id, h.date, ROUND(owed.credit - COALESCE(r.back, 0), 2) AS final_credit, c.cus_name, b.created_at, COALESCE(b.inv_num, NULLIF(h.ref_no, ''), 'Opening Balance') AS inv_num
      FROM ${header} h
-     JOIN (SELECT acc_id, ROUND(SUM(CASE entry_stat WHEN 0 THEN in_credit ELSE -in_credit END), 2) AS final_credit
-       FROM ${money} WHERE del_flag = 0 AND jv_id <> ? GROUP BY acc_id) owed ON owed.acc_id = h.id AND owed.final_credit > 0
+     JOIN (SELECT acc_id, ROUND(SUM(CASE entry_stat WHEN 0 THEN in_credit ELSE -in_credit END), 2) AS credit
+       FROM ${money} WHERE del_flag = 0 AND jv_id <> ? GROUP BY acc_id) owed ON owed.acc_id = h.id AND owed.credit > 0
+     LEFT JOIN (${backOnCredit[kind]}) r ON r.inv_id = h.inv_id AND h.inv_id > 0
      JOIN cus_mas c ON c.id = h.cus_id LEFT JOIN ${trades[kind].bill} b ON b.id = h.inv_id
-     WHERE h.del_flag = 0 AND h.date >= ? AND h.date <= ? AND (? IS NULL OR h.cus_id = ?) AND (? IS NULL OR h.inv_id <> ?)
+     WHERE h.del_flag = 0 AND owed.credit - COALESCE(r.back, 0) >= 0.005 AND h.date >= ? AND h.date <= ? AND (? IS NULL OR h.cus_id = ?) AND (? IS NULL OR h.inv_id <> ?)
      ORDER BY h.date, h.id`,
     journal,
     from || '0000-01-01',

@@ -1,6 +1,7 @@
 // Documents on paper, as a PDF, by mail and on the clipboard. None of these changes the books, so what is kept of them stays.
 import { type Accepted, both, document, local, refused, write } from '../toolkit/rules/operations.ts'
 import type { InvoiceData } from './rules/document.ts'
+import type { ReturnCopy } from './rules/return-note.ts'
 import type { PrintSettings } from './rules/roll.ts'
 import type { JobSheetPaper } from './rules/service-slip.ts'
 import type { Hint } from './rules/stamp.ts'
@@ -84,6 +85,7 @@ export const print = {
   'print-invoice-template8': printing,
   'print-invoice-template9': printing,
   'print-invoice-template10': printing,
+  'print-sales-return-template5': document<PrintReply, ReturnCopy>(notMade),
   'print-job-sheet': document<PrintReply, JobSheetPaper>(notMade),
   'print-kot': document<KotReply, KotRequest>(notMade),
   'send-invoice-mail_other': mailing,

@@ -1,5 +1,6 @@
 // What happens to a ledger's entries before they are shown: balances brought down, periods, taxes, returns, months. All pages draw from it.
 import { addDays, type Day, monthEnd, monthStart, months } from '../../toolkit/rules/calendar.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { LedgerEntry, LedgerTransactions, Period } from '../operations.ts'
 import { counterparty } from './ledger-kinds.ts'
@@ -84,17 +85,7 @@ export const balanceText = (balance: number) => `${money(Math.abs(balance))} ${b
 
 const isTax = ({ particulars }: LedgerEntry) => /\b(CGST|SGST|IGST)\b/i.test(particulars)
 
-/** In the order in which each key comes first. */
-function grouped(lines: readonly Line[], keyOf: (line: Line, place: number) => unknown) {
-  const groups = new Map<unknown, Line[]>()
-  for (const [place, line] of lines.entries()) {
-    const key = keyOf(line, place)
-    const group = groups.get(key)
-    if (group) group.push(line)
-    else groups.set(key, [line])
-  }
-  return [...groups.values()]
-}
+const grouped = (lines: readonly Line[], keyOf: (line: Line, place: number) => unknown) => [...groupsOf(lines, keyOf).values()]
 const asOne = (line: Line, others: readonly Line[]): Line => (others.length > 0 ? { ...line, amount: toPaise(line.amount + sum(others)) } : line)
 
 /** A party owes a bill with its tax: the tax lines join what stands beside them. On the ledgers of the taxes nothing does. */

@@ -2,9 +2,10 @@
 import { Upload } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
-import type { InvoiceData, PrintMeta } from '../rules/document.ts'
+import type { DocType, InvoiceData, PrintMeta } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
 import { hideOrgDetailsForPrint, resolveWalkinAwareCustomerFields } from '../rules/print-meta.ts'
+import { noteOf, type ReturnCopy } from '../rules/return-note.ts'
 import { type TemplateId, templateOf } from '../rules/templates.ts'
 import type { Documents } from './documents.ts'
 import { attachTaxNames, generateUpiQrDataUrl } from './extras.ts'
@@ -64,6 +65,12 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     printMeta,
     print: (template: TemplateId) => async (data: InvoiceData) =>
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
+    /** It names how it was refunded, and no account to pay to. */
+    printReturn: (docType: DocType, name: string) => async (copy: ReturnCopy) => {
+      const data = noteOf(copy, docType)
+      const meta = { ...(await printMeta(data)), payment: copy.payment ?? undefined, bank: undefined }
+      return documents.print(layouts['5'](data, meta), name, { direct: false })
+    },
     /** Goes on while the user makes the next bill, so a failure is said on whatever page is open then. */
     mail: (template: TemplateId) => async (data: InvoiceData) => {
       const reply = await mail(template, data)

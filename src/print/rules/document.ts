@@ -3,8 +3,8 @@ import type { Party } from '../../masters/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 
-/** The same layouts print five kinds of document; absent: a sales invoice or a fee receipt. */
-export type DocType = 'DC' | 'PROFORMA' | 'OFFLINE_SO' | 'PURCHASE'
+/** The same layouts print all kinds of documents; absent: a sales invoice or a fee receipt. */
+export type DocType = 'DC' | 'PROFORMA' | 'OFFLINE_SO' | 'PURCHASE' | 'SALES_RETURN'
 
 export interface PrintedLine {
   prod_id: number

@@ -15,6 +15,7 @@ const kinds: Record<DocType, Words> = {
   PROFORMA: { title: 'PROFORMA INVOICE', number: 'Proforma No', date: 'Proforma Date', party: 'Bill To' },
   OFFLINE_SO: { title: 'SALES ORDER', number: 'SO No', date: 'SO Date', party: 'Bill To' },
   PURCHASE: { title: 'PURCHASE INVOICE', number: 'Purchase Invoice No', date: 'Invoice Date', party: 'Supplier' },
+  SALES_RETURN: { title: 'CREDIT NOTE', number: 'Credit Note No', date: 'Credit Note Date', party: 'Customer' },
 }
 
 export function wordsOf(data: InvoiceData, { org }: PrintMeta): Words {

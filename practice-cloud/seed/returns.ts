@@ -1,0 +1,36 @@
+// Goods that came back in the last weeks.
+import type { Database } from '../../src/books/database.ts'
+import { ofBills, refund, returnable, saveReturn } from '../../src/books/returns.ts'
+import type { BillLine } from '../../src/returns/operations.ts'
+import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
+import { addDays, type Day, today } from '../../src/toolkit/rules/calendar.ts'
+import { inThePast } from './history.ts'
+
+export async function seedReturns(db: Database) {
+  const now = today(new Date())
+  /** The newest bill before a day: of the walk-in customer, or of one who owes it. */
+  async function soldTo(isWalkIn: boolean, before: Day) {
+    const [bill] = await db.query<{ id: number }>(
+      `SELECT b.id FROM bill_mas b JOIN acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN acc_det d ON d.acc_id = a.id AND d.entry_stat = 0
+       WHERE b.del_flag = 0 AND b.inv_date < ? AND b.cus_id ${isWalkIn ? '= 1000' : '<> 1000 AND d.in_credit > 0'} ORDER BY b.inv_date DESC, b.id DESC LIMIT 1`,
+      before,
+    )
+    return bill!.id
+  }
+
+  /** One piece of the first product on a bill. */
+  async function returned(bill: number, day: Day, way: 'in_cash' | 'in_credit') {
+    const [sold] = await returnable(db, 'salesReturn', ofBills([bill]))
+    const of = sold as unknown as BillLine
+    const record = returnRecord([{ of, most: of.qty, saved_qty: 0, ...back({ of }, 1) }], { date: day, sold: day })
+    const { sales_rt_id } = await saveReturn(db, 'salesReturn', { ...record, created_usr: 2 })
+    await refund(db, 'salesReturn', sales_rt_id, { in_cash: 0, in_bank: 0, [way]: record.grand_tot_amt, org_bank_id: 1 })
+  }
+
+  await inThePast(db, async () => {
+    await returned(await soldTo(true, addDays(now, -12)), addDays(now, -11), 'in_cash')
+    await returned(await soldTo(false, addDays(now, -8)), addDays(now, -7), 'in_credit')
+    for (const { id, salesrt_date } of await db.query('SELECT id, salesrt_date FROM sales_return_mas'))
+      await db.update('sales_return_mas', { id }, { created_at: salesrt_date })
+  })
+}

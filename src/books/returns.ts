@@ -1,0 +1,325 @@
+// Goods that come back from customers, against the bills they were sold on. A return has a header for each of its bills; those of one return share
+// a `group_id`. The goods move when its lines are saved, the ledgers when its refund is.
+import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
+import { isBookable, toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { rebook } from './balances.ts'
+import { numbering } from './bills.ts'
+import type { Database, Row } from './database.ts'
+import { documents, trades } from './documents.ts'
+import { needSum, type Split } from './money.ts'
+import { nextNumber } from './numbers.ts'
+import { bookStock, type StockMove, stockMoves, unbookStock } from './stock.ts'
+import { needOpenYear } from './years.ts'
+
+/** What differs between goods from customers and goods to suppliers. */
+export const returnKinds = {
+  salesReturn: {
+    trade: 'sale',
+    header: 'sales_return_mas',
+    lines: 'sales_return_sub',
+    refund: 'sales_return_acc',
+    number: 'sales_return_inv_num',
+    last: 'sr_start_pattern',
+    usual: 'SR/',
+  },
+} as const
+export type ReturnKind = keyof typeof returnKinds
+
+interface Header {
+  id: number
+  group_id: number
+  inv_id: number
+  cus_id: number
+  salesrt_date: Day
+  tot_amt: number
+  tot_cgst: number
+  tot_sgst: number
+  grand_tot_amt: number
+}
+
+/** A line of a bill as far as it can come back: one for each product. */
+export interface Returnable {
+  bill_id: number
+  prod_id: number
+  qty: number
+  /** What earlier returns have brought back. */
+  returned_qty: number
+  tot_price: number
+  tot_cgst: number
+  tot_sgst: number
+  /** Its share of the discount on the whole bill. */
+  bill_discount: number
+}
+
+/** Which rows are meant, in SQL, with what to bind. */
+type Which = readonly [sql: string, ...values: number[]]
+const among = (column: string, ids: readonly unknown[]): Which => [`${column} IN (${ids.map(() => '?').join(', ') || 'NULL'})`, ...ids.map(Number)]
+
+/** The lines of bills `b` that can come back. Assets don't: they leave with their book value. */
+export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
+  const { trade, header, lines } = returnKinds[kind]
+  const { bill, lines: sold, type } = trades[trade]
+  const rows = await db.query<Returnable & Row>(
+    `SELECT l.*, p.prod_name, p.hsn_code, p.uom, t.barcode, COALESCE(r.qty, 0) AS returned_qty
+     FROM (SELECT b.id AS bill_id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.discount_amt, d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
+         SUM(d.qty) AS qty, SUM(d.tot_price) AS tot_price, SUM(d.tot_cgst) AS tot_cgst, SUM(d.tot_sgst) AS tot_sgst, MAX(d.tax_percent) AS tax_percent
+       FROM ${bill} b JOIN ${sold} d ON d.bill_mas_id = b.id WHERE b.del_flag = 0 AND d.del_flag = 0 AND b.${type} = 0 AND ${which} GROUP BY b.id, d.prod_id) l
+     JOIN prod_mas p ON p.id = l.prod_id
+     LEFT JOIN prod_batch t ON t.id = COALESCE(NULLIF(l.batch_id, 0), (SELECT MAX(n.id) FROM prod_batch n WHERE n.prod_id = l.prod_id AND n.del_flag = 0))
+     LEFT JOIN (SELECT h.inv_id, s.prod_id, SUM(s.qty) AS qty FROM ${header} h JOIN ${lines} s ON s.sales_rt_id = h.id
+       WHERE h.del_flag = 0 AND s.del_flag = 0 GROUP BY h.inv_id, s.prod_id) r ON r.inv_id = l.bill_id AND r.prod_id = l.prod_id
+     ORDER BY l.inv_date DESC, l.bill_id DESC, l.place`,
+    ...values,
+  )
+  for (const own of groupsOf(rows, ({ bill_id }) => bill_id).values()) shareDiscount(own, Number(own[0]!.discount_amt))
+  return rows
+}
+export const ofBills = (ids: readonly unknown[]) => among('b.id', ids)
+
+/** By what each line came to; the last takes what rounding leaves, so that all of them make up the whole. */
+function shareDiscount(lines: Returnable[], discount: number) {
+  const whole = lines.reduce((sum, line) => sum + worthOf(line), 0)
+  let left = discount
+  for (const [place, line] of lines.entries()) {
+    line.bill_discount = place === lines.length - 1 ? toPaise(left) : toPaise(whole ? (discount * worthOf(line)) / whole : 0)
+    left -= line.bill_discount
+  }
+}
+
+/** The headers of the return to which one belongs; none when it is gone. */
+export async function headersOf(db: Database, kind: ReturnKind, id: unknown) {
+  const { header } = returnKinds[kind]
+  return db.query<Header & Row>(
+    `SELECT h.* FROM ${header} o JOIN ${header} h ON h.id = o.id OR (o.group_id > 0 AND h.group_id = o.group_id)
+     WHERE o.id = ? AND o.del_flag = 0 AND h.del_flag = 0 ORDER BY h.id`,
+    Number(id) || 0,
+  )
+}
+
+/** A saved return, whole. */
+export async function savedReturn(db: Database, kind: ReturnKind, id: unknown) {
+  const { header, lines, refund } = returnKinds[kind]
+  const mas = await headersOf(db, kind, id)
+  if (mas.length === 0) return null
+  const [own, ...ids] = among(
+    'h.id',
+    mas.map(({ id }) => id),
+  )
+  const sub = await db.query<{ inv_id: number; prod_id: number; qty: number } & Row>(
+    `SELECT l.*, h.inv_id FROM ${header} h JOIN ${lines} l ON l.sales_rt_id = h.id WHERE ${own} AND l.del_flag = 0 ORDER BY l.id`,
+    ...ids,
+  )
+  const [acc] = await db.query(
+    `SELECT SUM(a.in_cash) AS in_cash, SUM(a.in_bank) AS in_bank, SUM(a.in_credit) AS in_credit, MAX(a.org_bank_id) AS org_bank_id, MAX(a.bank_ref_no) AS bank_ref_no
+     FROM ${header} h JOIN ${refund} a ON a.sales_rt_id = h.id WHERE ${own} AND a.del_flag = 0 HAVING COUNT(*) > 0`,
+    ...ids,
+  )
+  return { mas, sub, acc: acc ?? null }
+}
+
+export const nextReturnNumber = async (db: Database, kind: ReturnKind, day: Day) => {
+  const { header: table, number: column, last, usual } = returnKinds[kind]
+  return nextNumber(db, day, { table, column, usual, last: (await numbering(db))?.[last] })
+}
+
+export interface SentReturn {
+  /** A header of the return that is corrected. */
+  edit_id?: number
+  salesrt_date: Day
+  grand_tot_amt: number
+  items: { invoice_id: number; prod_id: number; qty: number; price: number; tot_price: number; tot_cgst: number; tot_sgst: number; bill_discount?: number }[]
+  created_usr?: number
+}
+type SentLine = SentReturn['items'][number]
+
+const sumOf = <Line>(lines: readonly Line[], figure: (line: Line) => number) => toPaise(lines.reduce((sum, line) => sum + Number(figure(line)), 0))
+
+/** Before the discount on the whole bill. */
+const worthOf = ({ tot_price, tot_cgst, tot_sgst }: Pick<Returnable, 'tot_price' | 'tot_cgst' | 'tot_sgst'>) => tot_price + tot_cgst + tot_sgst
+
+/** Nothing comes back twice, before it was sold, or for more than was paid. `before`: what the return held so far. */
+async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: SentLine[], before: { inv_id: number; prod_id: number; qty: number }[]) {
+  const sold = await returnable(db, kind, ofBills([...new Set(items.map(({ invoice_id }) => invoice_id))]))
+  const keyOf = (bill: number, product: number) => `${bill} ${product}`
+  const known = new Map(sold.map(line => [keyOf(line.bill_id, line.prod_id), line]))
+  const own = new Map(before.map(line => [keyOf(line.inv_id, line.prod_id), line.qty]))
+  for (const line of items) {
+    const key = keyOf(line.invoice_id, line.prod_id)
+    const found = known.get(key)
+    known.delete(key) // a second line of it would come back twice
+    const most = found ? Number((found.qty - found.returned_qty + (own.get(key) ?? 0)).toFixed(4)) : 0
+    if (!found || !(line.qty > 0) || line.qty > most) throw new Refusal(`Only ${most} of ${found?.prod_name ?? 'this product'} can still come back`)
+    const amounts = [line.tot_price, line.tot_cgst, line.tot_sgst, line.bill_discount ?? 0]
+    const refunded = worthOf(line) - (line.bill_discount ?? 0)
+    const paid = ((worthOf(found) - found.bill_discount) * line.qty) / found.qty
+    if (!amounts.every(amount => isBookable(Number(amount))) || refunded > paid + 0.05)
+      throw new Refusal(`More would go back for ${found.prod_name} than was paid`)
+    if (String(found.inv_date) > day) throw new Refusal(`Bill ${found.inv_num} is of a later day than this return`)
+  }
+}
+
+/** Saves a return's lines, and moves its goods. What was refunded for it stays as it is until the refund is saved. */
+export async function saveReturn(db: Database, kind: ReturnKind, sent: SentReturn) {
+  const { header, lines, number, trade } = returnKinds[kind]
+  const saved = sent.edit_id ? await savedReturn(db, kind, sent.edit_id) : null
+  if (sent.edit_id && !saved) throw new Refusal('This return no longer exists')
+  const day = saved ? saved.mas[0]!.salesrt_date : sent.salesrt_date
+  await needOpenYear(db, day)
+  if (sent.items.length === 0) throw new Refusal('Nothing comes back')
+  await needReturnable(db, kind, day, sent.items, saved?.sub ?? [])
+
+  const bills = [...groupsOf(sent.items, ({ invoice_id }) => Number(invoice_id))].map(([inv_id, items]) => ({
+    inv_id,
+    items,
+    tot_amt: sumOf(items, line => line.tot_price),
+    tot_cgst: sumOf(items, line => line.tot_cgst),
+    tot_sgst: sumOf(items, line => line.tot_sgst),
+    discount: sumOf(items, line => line.bill_discount ?? 0),
+  }))
+  const exact = bills.map(({ tot_amt, tot_cgst, tot_sgst, discount }) => toPaise(tot_amt + tot_cgst + tot_sgst - discount))
+  const rounding = toPaise(sent.grand_tot_amt - sumOf(exact, amount => amount))
+  if (Math.abs(rounding) > 0.51) throw new Refusal('The lines of this return do not come to its total')
+
+  const numbers = { [number]: saved ? saved.mas[0]![number] : await nextReturnNumber(db, kind, day) }
+  const old = new Map((saved?.mas ?? []).map(row => [row.inv_id, row]))
+  for (const row of old.values()) {
+    await unbookStock(db, kind, 'doc = ?', row.id)
+    await db.remove(lines, { sales_rt_id: row.id })
+    if (!bills.some(({ inv_id }) => inv_id === row.inv_id)) await dropHeader(db, kind, row.id)
+  }
+  const ids: number[] = []
+  for (const [place, { inv_id, items, discount, ...amounts }] of bills.entries()) {
+    const [bill] = await db.query<{ cus_id: number; tax_type: number }>(
+      `SELECT b.cus_id, c.tax_type FROM ${trades[trade].bill} b JOIN cus_mas c ON c.id = b.cus_id WHERE b.id = ?`,
+      inv_id,
+    )
+    const row = { ...amounts, grand_tot_amt: toPaise(exact[place]! + (place === 0 ? rounding : 0)) }
+    const known = old.get(inv_id)?.id
+    if (known) await db.update(header, { id: known }, row)
+    const id =
+      known ??
+      (await db.insert(header, {
+        ...{ ...row, ...numbers, inv_id, cus_id: bill!.cus_id, tax_type: bill!.tax_type, salesrt_date: day },
+        created_usr: sent.created_usr,
+        created_at: storedTime(new Date()),
+      }))
+    ids.push(id)
+    for (const { prod_id, qty, price, tot_price, tot_cgst, tot_sgst, bill_discount } of items) {
+      await db.insert(lines, { sales_rt_id: id, prod_id, qty, price, tot_price, tot_cgst, tot_sgst, bill_discount })
+      await bringBack(db, inv_id, { prod_id, qty, doc_id: id, day, created_usr: sent.created_usr })
+    }
+  }
+  for (const id of ids) await db.update(header, { id }, { group_id: ids.length > 1 ? ids[0]! : 0 })
+  return {
+    sales_rt_id: ids[0]!,
+    old_cgst: sumOf(saved?.mas ?? [], row => row.tot_cgst),
+    old_sgst: sumOf(saved?.mas ?? [], row => row.tot_sgst),
+    ...numbers,
+  }
+}
+
+/** Goods go back where the bill took them: to its batches, at its place. What it never took stays away. */
+async function bringBack(db: Database, inv_id: number, { prod_id, qty, ...move }: Omit<StockMove, 'batch_id' | 'place'>) {
+  const taken = await db.query<{ batch_id: number; place: number; qty: number }>(
+    `SELECT batch_id, place, SUM(qty) AS qty FROM ${stockMoves}
+     WHERE prod_id = ? AND ((kind = 'sale' AND doc = ?) OR (kind = 'salesReturn' AND doc IN (SELECT id FROM sales_return_mas WHERE inv_id = ?)))
+     GROUP BY batch_id, place HAVING SUM(qty) > 0 ORDER BY batch_id DESC`,
+    prod_id,
+    inv_id,
+    inv_id,
+  )
+  let left = qty
+  for (const { batch_id, place, qty: most } of taken) {
+    const part = Number(Math.min(most, left).toFixed(4))
+    if (part <= 0) break
+    await bookStock(db, 'salesReturn', { ...move, prod_id, batch_id, place, qty: -part })
+    left -= part
+  }
+}
+
+const refundOf = async (db: Database, kind: ReturnKind, id: number) =>
+  (await db.query<{ id: number }>(`SELECT id FROM ${returnKinds[kind].refund} WHERE sales_rt_id = ? AND del_flag = 0`, id))[0]?.id
+
+/** A bill that the return no longer concerns. */
+async function dropHeader(db: Database, kind: ReturnKind, id: number) {
+  const { header, refund } = returnKinds[kind]
+  const paid = await refundOf(db, kind, id)
+  if (paid) await rebook(db, kind, paid, () => db.update(refund, { id: paid }, { del_flag: 1 }))
+  await db.update(header, { id }, { del_flag: 1 })
+}
+
+/** Says how a return was refunded, and books it: once, however often it is sent. */
+export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_cash, in_bank, in_credit = 0, org_bank_id, bank_ref_no }: Split) {
+  const rows = await headersOf(db, kind, id)
+  if (!rows[0]) throw new Refusal('This return no longer exists')
+  await needOpenYear(db, rows[0].salesrt_date)
+  const left = { in_credit: Number(in_credit), in_cash: Number(in_cash), in_bank: Number(in_bank) }
+  const ways = Object.keys(left) as (keyof typeof left)[]
+  if (ways.some(way => !(left[way] >= 0))) throw new Refusal('A part of the refund is below 0')
+  needSum(
+    sumOf(rows, row => row.grand_tot_amt),
+    sumOf(ways, way => left[way]),
+    'The refund',
+  )
+
+  // What stays on credit goes first to the bills that are still owed.
+  const owed = await openBills(db, kind)
+  const open = new Map(rows.map(({ inv_id }) => [inv_id, owed.find(bill => bill.inv_id === inv_id)?.open ?? 0]))
+  for (const row of rows.toSorted((one, other) => open.get(other.inv_id)! - open.get(one.inv_id)!)) {
+    let due = row.grand_tot_amt
+    const own = { in_cash: 0, in_bank: 0, in_credit: 0 }
+    for (const way of ways) {
+      own[way] = toPaise(Math.min(left[way], due))
+      left[way] = toPaise(left[way] - own[way])
+      due = toPaise(due - own[way])
+    }
+    const { cus_id, inv_id, tax_type, tot_cgst, tot_sgst, salesrt_date: date, created_usr } = row
+    const entry = { ...own, org_bank_id, bank_ref_no, cus_id, inv_id, tax_type, tot_cgst, tot_sgst, date, created_usr }
+    const { refund: table } = returnKinds[kind]
+    const paid = (await refundOf(db, kind, row.id)) ?? null
+    await rebook(db, kind, paid, async () => {
+      if (!paid) return db.insert(table, { ...entry, sales_rt_id: row.id })
+      await db.update(table, { id: paid }, entry)
+      return paid
+    })
+  }
+}
+
+/** Bills of which goods came back on credit, with what they are owed then: below 0 the party holds it. */
+async function openBills(db: Database, kind: ReturnKind) {
+  const { trade, refund, header } = returnKinds[kind]
+  const { header: accounts, money } = documents[trade]
+  return db.query<{ inv_id: number; cus_id: number; cus_name: string; inv_num: string; date: Day; open: number }>(
+    `SELECT b.id AS inv_id, b.inv_num, b.cus_id, c.cus_name, b.inv_date AS date,
+       ROUND(COALESCE((SELECT SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END) FROM ${accounts} a JOIN ${money} m ON m.acc_id = a.id
+         WHERE a.inv_id = b.id AND a.del_flag = 0 AND m.del_flag = 0), 0)
+       - COALESCE((SELECT SUM(r.in_credit) FROM ${refund} r WHERE r.inv_id = b.id AND r.del_flag = 0), 0), 2) AS open
+     FROM (SELECT DISTINCT inv_id FROM ${header} WHERE del_flag = 0) back JOIN ${trades[trade].bill} b ON b.id = back.inv_id JOIN cus_mas c ON c.id = b.cus_id
+     ORDER BY b.inv_date, b.id`,
+  )
+}
+
+/** What parties hold from returns beyond what they owe on the bills. */
+export async function returnCredits(db: Database, kind: ReturnKind, { from, to, party }: { from?: Day; to?: Day; party?: number } = {}) {
+  const held = (await openBills(db, kind)).filter(
+    ({ cus_id, date, open }) => open < 0 && (!party || cus_id === party) && date >= (from || '') && date <= (to || '9999-12-31'),
+  )
+  return [...groupsOf(held, ({ cus_id }) => cus_id)].map(([cus_id, bills]) => ({
+    cus_id,
+    cus_name: bills[0]!.cus_name,
+    credit: -sumOf(bills, ({ open }) => open),
+    inv_nums: bills.map(({ inv_num }) => inv_num).join(', '),
+  }))
+}
+
+/** By how much returns have lowered the sales of a span. */
+export async function returnedSales(db: Database, { from, to }: { from: Day; to: Day }) {
+  const [back] = await db.query<{ amount: number }>(
+    `SELECT COALESCE(SUM(in_cash + in_bank + in_credit - tot_cgst - tot_sgst), 0) AS amount FROM sales_return_acc WHERE del_flag = 0 AND date BETWEEN ? AND ?`,
+    from,
+    to,
+  )
+  return toPaise(back!.amount)
+}

@@ -1,0 +1,24 @@
+// The copy of a return, as its page sends it: a credit note to a customer.
+import type { Party } from '../../masters/operations.ts'
+import type { DocType, InvoiceData, PrintedLine } from './document.ts'
+
+export interface ReturnCopy extends Pick<InvoiceData, 'invoiceNo' | 'invoiceDate' | 'org_new_stat'> {
+  customer: Pick<Party, 'cus_name' | 'gst_num' | 'cus_phone' | 'cus_addr' | 'state_name'> & { tax_type: number }
+  items: (Omit<PrintedLine, 'prod_id' | 'uom_id' | 'serial_num' | 'ledg_stat' | 'tax_label'> & { barcode: string })[]
+  totals: Omit<InvoiceData['totals'], 'cgst' | 'sgst'>
+  /** How it was refunded; null before. */
+  payment: { in_cash: number; in_bank: number; in_credit: number } | null
+}
+
+export const returnTypes: ReadonlySet<DocType | undefined> = new Set<DocType>(['SALES_RETURN'])
+
+/** As the layouts take it. */
+export const noteOf = ({ customer, items, totals, payment: _refund, ...copy }: ReturnCopy, docType: DocType): InvoiceData => ({
+  ...copy,
+  docType,
+  created_usr: 0,
+  terms_rtf: '',
+  customer: customer as Party,
+  items: items.map(line => ({ ...line, prod_id: 0, uom_id: 0, serial_num: '', ledg_stat: 0 })),
+  totals: { ...totals, cgst: 0, sgst: 0 },
+})

@@ -1,0 +1,137 @@
+// Goods that come back: from customers against their bills.
+import type { Party } from '../masters/operations.ts'
+import { type Accepted, type ApiReply, accepted, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+
+/** A bill to choose. */
+export interface ReturnableBill {
+  id: number
+  inv_num: string
+  /** Not 0: cancelled. */
+  del_flag?: number
+}
+
+/** Which bills are meant: one, all of a party, or a list. */
+export interface WhichBills {
+  invoiceId: number
+  customerId: number
+  invoiceIds?: number[]
+}
+
+/** A line of a bill: one for each product. Amounts are those that the bill has booked. */
+export interface BillLine {
+  bill_id: number
+  inv_num: string
+  prod_id: number
+  prod_name: string
+  barcode?: string | null
+  hsn_code: string
+  uom: string
+  cgst: number
+  sgst: number
+  qty: number
+  price: number | string
+  gst_price_mode?: number | null
+  disc_percentage?: number | null
+  tot_price: number
+  tot_cgst: number
+  tot_sgst: number
+  /** What earlier returns have brought back. */
+  returned_qty?: number
+  /** Its share of the discount on the whole bill, where the server sends one. */
+  bill_discount?: number
+}
+export interface ForReturn {
+  customer: Party & { mobile?: string; state?: string; tax_type: number; inv_date: string }
+  items: BillLine[]
+}
+
+export interface ReturnHeader {
+  id: number
+  inv_id: number
+  salesrt_date: string
+  sales_return_inv_num?: string
+  tot_amt: number
+  tot_cgst: number
+  tot_sgst: number
+  grand_tot_amt: number
+}
+export interface SavedLine {
+  inv_id: number
+  prod_id: number
+  qty: number
+  tot_price: number
+  tot_cgst: number
+  tot_sgst: number
+  bill_discount?: number
+}
+export interface Refund {
+  in_cash: number
+  in_bank: number
+  in_credit: number
+  bank_ref_no?: string
+}
+export interface SavedReturn {
+  mas: ReturnHeader | ReturnHeader[]
+  sub: SavedLine[]
+  acc?: Refund | null
+}
+
+export interface ReturnRecord {
+  salesrt_date: string
+  /** The bills, joined by commas. */
+  inv_id: string
+  inv_date: string
+  tot_amt: number
+  tot_cgst: number
+  tot_sgst: number
+  grand_tot_amt: number
+  items: (Omit<SavedLine, 'inv_id'> & { invoice_id: number; price: number })[]
+  /** The return that is corrected. */
+  edit_id?: number
+}
+/** What the server made of it. */
+export interface ReturnSaved {
+  success: boolean
+  message?: string
+  sales_rt_id?: number
+  old_cgst?: number
+  old_sgst?: number
+  sales_return_inv_num?: string
+}
+
+export interface RefundRecord extends Refund {
+  sales_rt_id: number
+  org_bank_id: string
+  /** The day of the return. */
+  inv_date: string
+  tax_type: number
+  tot_cgst: number
+  tot_sgst: number
+  tot_igst: number
+  old_cgst: number
+  old_sgst: number
+  items: object[]
+}
+
+/** A header in the list; those of one return share a `group_id`. */
+export interface ReturnRow extends ReturnHeader {
+  group_id?: number
+  inv_num: string
+  cus_name: string
+}
+
+const succeeded = ({ success }: ApiReply) => success === true
+const unsaved = { done: succeeded, otherwise: (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply)) }
+
+export const returns = {
+  getInvoiceList: read<ReturnableBill[]>('getInvoiceList_desk', { otherwise: [] }),
+  getInvoiceForSalesReturn: read<ForReturn | null, WhichBills>('getInvoiceForSalesReturn_desk', { otherwise: null }),
+  getExistingSalesReturn: read<SavedReturn | null, Partial<WhichBills> & { salesReturnId?: number }>('getExistingSalesReturn_desk', { otherwise: null }),
+  saveSalesReturnMasSub: write<ReturnSaved, ReturnRecord>('saveSalesReturn_desk', {
+    ...unsaved,
+    send: data => ({ data }),
+    answer: reply => reply as unknown as ReturnSaved,
+  }),
+  saveSalesReturnAcc: write<Accepted, RefundRecord>('saveSalesReturnAcc_desk', { ...unsaved, send: data => ({ data }), answer: accepted }),
+  getAllSalesReturns: read<ReturnRow[]>('getAllSalesReturns_desk', { otherwise: [] }),
+}

@@ -1,0 +1,87 @@
+// A return on paper, the same from the open return as from the saved one.
+import type { ReturnCopy } from '../../print/rules/return-note.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { totalInWords } from '../../trade/rules/trade-math.ts'
+import type { ForReturn, Refund, ReturnHeader, SavedReturn } from '../operations.ts'
+import { bound, type ReturnLine, returnLines, returnTotals } from './return-lines.ts'
+
+export interface Copied {
+  /** Its own; before it has one, the bills stand for it. */
+  number: string
+  date: string
+  customer: ForReturn['customer']
+  lines: readonly ReturnLine[]
+  refund: Pick<Refund, 'in_cash' | 'in_bank' | 'in_credit'>
+  /** What was saved as refunded. */
+  total?: number
+}
+
+export function returnCopy({ number, date, customer, lines, refund, total }: Copied): ReturnCopy {
+  const { amount, discount, exact, rounded: fresh } = returnTotals(lines)
+  const rounded = total ?? fresh
+  const { in_cash, in_bank, in_credit } = refund
+  return {
+    invoiceNo: number || [...new Set(lines.map(({ of }) => of.inv_num).filter(Boolean))].join(', '),
+    invoiceDate: date,
+    customer: {
+      cus_name: customer.cus_name ?? '',
+      gst_num: customer.gst_num ?? '',
+      cus_phone: customer.cus_phone || customer.mobile || '',
+      cus_addr: customer.cus_addr ?? '',
+      state_name: customer.state_name || customer.state || '',
+      tax_type: Number(customer.tax_type) || 0,
+    },
+    items: lines.map(({ of, ...line }) => ({
+      prod_name: of.prod_name,
+      barcode: of.barcode ?? '',
+      hsn_code: of.hsn_code,
+      uom: of.uom,
+      qty: line.return_qty,
+      free_qty: 0,
+      mrp: 0,
+      prod_price: Number(of.price) || 0,
+      productDiscount: line.discAmt,
+      discPercentage: Number(of.disc_percentage) || 0,
+      amount: line.amount,
+      cgst: of.cgst,
+      sgst: of.sgst,
+      cgstAmount: line.cgstAmt,
+      sgstAmount: line.sgstAmt,
+    })),
+    totals: {
+      discount,
+      discountReason: '',
+      spec_note: '',
+      subtotal: amount,
+      grandTotal: exact,
+      roundedGrandTotal: rounded,
+      amountInWords: totalInWords({ rounded }),
+      roundingDifference: toPaise(rounded - exact),
+    },
+    payment: in_cash + in_bank + in_credit > 0 ? { in_cash, in_bank, in_credit } : null,
+    org_new_stat: 0,
+  }
+}
+
+export const headersIn = ({ mas }: SavedReturn): ReturnHeader[] => (Array.isArray(mas) ? mas : mas ? [mas] : [])
+export const dayIn = (stored: string) => stored.slice(0, 10)
+/** The bills that it was taken against. */
+export const billsIn = (saved: SavedReturn) => [...new Set(headersIn(saved).map(({ inv_id }) => Number(inv_id)))].filter(Boolean)
+export const refundIn = ({ acc }: SavedReturn) => ({
+  in_cash: Number(acc?.in_cash) || 0,
+  in_bank: Number(acc?.in_bank) || 0,
+  in_credit: Number(acc?.in_credit) || 0,
+})
+
+/** Of a saved return, with the lines of its bills. */
+export function savedCopy(saved: SavedReturn, { customer, items }: ForReturn) {
+  const headers = headersIn(saved)
+  return returnCopy({
+    number: headers[0]!.sales_return_inv_num ?? '',
+    date: dayIn(headers[0]!.salesrt_date),
+    customer,
+    lines: bound(returnLines(items), saved.sub).filter(({ return_qty }) => return_qty > 0),
+    refund: refundIn(saved),
+    total: toPaise(headers.reduce((sum, { grand_tot_amt }) => sum + Number(grand_tot_amt), 0)) || undefined,
+  })
+}

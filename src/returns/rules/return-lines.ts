@@ -1,0 +1,114 @@
+// What comes back of a bill's lines, and what is refunded for it: the share of the amounts that the bill has booked.
+import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import type { BillLine, ReturnRecord, SavedLine } from '../operations.ts'
+
+export interface ReturnLine {
+  of: BillLine
+  /** The most that can come back. */
+  most: number
+  /** What the return held when it was opened again. */
+  saved_qty: number
+  return_qty: number
+  amount: number
+  cgstAmt: number
+  sgstAmt: number
+  /** Its own discount, which its amount is without already. */
+  discAmt: number
+  /** Its share of the discount on the whole bill, which comes off the total. */
+  billDiscount: number
+}
+
+const nothing = { return_qty: 0, amount: 0, cgstAmt: 0, sgstAmt: 0, discAmt: 0, billDiscount: 0 }
+
+/** A quantity of a line, with its share of all amounts. */
+export function back({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
+  const share = (amount: number | undefined) => toPaise(of.qty > 0 ? ((Number(amount) || 0) * return_qty) / of.qty : 0)
+  return {
+    return_qty,
+    amount: share(of.tot_price),
+    cgstAmt: share(of.tot_cgst),
+    sgstAmt: share(of.tot_sgst),
+    billDiscount: share(of.bill_discount),
+    discAmt: toPaise((return_qty * Number(of.price) * (Number(of.disc_percentage) || 0)) / 100),
+  }
+}
+
+const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
+
+/** A bill without tax, such as an estimate, shows no rate. */
+export const returnLines = (items: readonly BillLine[]): ReturnLine[] =>
+  items.map(item => {
+    const taxed = Number(item.tot_cgst) + Number(item.tot_sgst) > 0
+    return { of: taxed ? item : { ...item, cgst: 0, sgst: 0 }, most: left(item.qty - (item.returned_qty ?? 0)), saved_qty: 0, ...nothing }
+  })
+
+/** Each saved line belongs to the line of its product and bill, else to one of its product. Its amounts stay until its quantity is typed again. */
+export function bound(lines: readonly ReturnLine[], saved: readonly SavedLine[]): ReturnLine[] {
+  const free = new Map(lines.map((line, place) => [place, line]))
+  const found = new Map<ReturnLine, SavedLine>()
+  for (const isExact of [true, false])
+    for (const own of saved) {
+      if ([...found.values()].includes(own)) continue
+      const match = [...free].find(([, { of }]) => of.prod_id === own.prod_id && (!isExact || of.bill_id === own.inv_id))
+      if (!match) continue
+      free.delete(match[0])
+      found.set(match[1], own)
+    }
+  return lines.map(line => {
+    const own = found.get(line)
+    if (!own) return line
+    const qty = Number(own.qty)
+    const amounts = { amount: Number(own.tot_price) || 0, cgstAmt: Number(own.tot_cgst) || 0, sgstAmt: Number(own.tot_sgst) || 0 }
+    const worked = back(line, qty)
+    const most = left(line.of.returned_qty === undefined ? line.most : line.most + qty)
+    return { ...line, ...worked, ...amounts, billDiscount: own.bill_discount ?? worked.billDiscount, most, saved_qty: qty }
+  })
+}
+
+export interface ReturnTotals {
+  amount: number
+  cgst: number
+  sgst: number
+  discount: number
+  /** To the paisa, and in whole rupees: what is refunded. */
+  exact: number
+  rounded: number
+}
+
+export function returnTotals(lines: Iterable<ReturnLine>): ReturnTotals {
+  const sum = { amount: 0, cgst: 0, sgst: 0, discount: 0 }
+  for (const { amount, cgstAmt, sgstAmt, billDiscount } of lines) {
+    sum.amount += amount
+    sum.cgst += cgstAmt
+    sum.sgst += sgstAmt
+    sum.discount += billDiscount
+  }
+  const [amount, cgst, sgst, discount] = [sum.amount, sum.cgst, sum.sgst, sum.discount].map(toPaise) as [number, number, number, number]
+  const exact = toPaise(amount + cgst + sgst - discount)
+  return { amount, cgst, sgst, discount, exact, rounded: toRupee(exact) }
+}
+
+/** What the server is told. */
+export function returnRecord(lines: readonly ReturnLine[], { date, sold, id }: { date: string; sold: string; id?: number }): ReturnRecord {
+  const { amount, cgst, sgst, rounded } = returnTotals(lines)
+  return {
+    salesrt_date: date,
+    inv_id: [...new Set(lines.map(({ of }) => of.bill_id))].join(','),
+    inv_date: sold,
+    tot_amt: amount,
+    tot_cgst: cgst,
+    tot_sgst: sgst,
+    grand_tot_amt: rounded,
+    items: lines.map(({ of, return_qty, amount, cgstAmt, sgstAmt, billDiscount }) => ({
+      invoice_id: of.bill_id,
+      prod_id: of.prod_id,
+      qty: return_qty,
+      price: Number(of.price),
+      tot_price: amount,
+      tot_cgst: cgstAmt,
+      tot_sgst: sgstAmt,
+      ...(billDiscount && { bill_discount: billDiscount }),
+    })),
+    ...(id && { edit_id: id }),
+  }
+}

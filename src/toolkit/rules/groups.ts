@@ -1,0 +1,11 @@
+/** Rows by what they have in common, in the order in which it first comes. */
+export function groupsOf<Row, Key>(rows: readonly Row[], by: (row: Row, place: number) => Key) {
+  const groups = new Map<Key, [Row, ...Row[]]>()
+  for (const [place, row] of rows.entries()) {
+    const key = by(row, place)
+    const group = groups.get(key)
+    if (group) group.push(row)
+    else groups.set(key, [row])
+  }
+  return groups
+}
