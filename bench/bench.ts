@@ -5,6 +5,7 @@ import { ownShareOfStatements, yearsOfBooks } from './books.ts'
 import { atTheCounter } from './counter.ts'
 import { longLists } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
+import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
 import { roadOfARequest } from './road.ts'
 import { savedBill } from './saves.ts'
@@ -89,6 +90,7 @@ const rows: Row[] = [
   ...(await yearsOfBooks(large, counter[0]!)),
   longSheet(trial),
   savedBill(trial),
+  ...(await ordersAndChallans(large, trial)),
   ...onPaper(trial),
   ...stockAndLabels(trial, large),
   screen('advance', 'input:focus'),

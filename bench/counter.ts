@@ -1,5 +1,5 @@
 // Billing at the counter of a shop with 100,000 products.
-import type { Row } from './bench.ts'
+import type { Measure, Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
 /** Runs in the page: a barcode scanner types into the product box. Answers how long the bill took to have the line on the screen. */
@@ -60,23 +60,22 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens }
   const codes = await cloud.books().query<{ barcode: string }>("SELECT barcode FROM prod_batch WHERE barcode <> '' ORDER BY id LIMIT 400")
   let next = 0
   const scanned = () => page.evaluate(scan, codes[next++]!.barcode)
-  const open = async () => {
+  const open = async (address: string) => {
     await page.evaluate(() => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.())
-    await page.goto(`${origin}/billing`)
+    await page.goto(`${origin}/${address}`)
     await page.bringToFront()
   }
-  return [
-    {
-      what: 'Opening billing until a scan is a line, of 100,000 products',
-      async go() {
-        await open()
-        const picked = await page.evaluate(pickCustomer)
-        host.ask = (name, ...asked) => (name === 'readAndKeep' ? new Promise(() => {}) : ask(name, ...asked)) // from now on the copy on this PC must do
-        return picked + (await scanned())
-      },
-      limit: 1500,
-      goes: 5,
+  const opening = (address: string): Measure => ({
+    what: `Opening ${address} until a scan is a line, of 100,000 products`,
+    async go() {
+      await open(address)
+      const picked = await page.evaluate(pickCustomer)
+      host.ask = (name, ...asked) => (name === 'readAndKeep' ? new Promise(() => {}) : ask(name, ...asked)) // from now on the copy on this PC must do
+      return picked + (await scanned())
     },
+  })
+  return [
+    { ...opening('billing'), limit: 1500, goes: 5 },
     {
       what: 'A scan onto a bill of 200 lines, with the customer’s history and last prices',
       async go() {
@@ -112,5 +111,6 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens }
       limit: 1.3,
       goes: 5,
     },
+    { ...opening('so_order'), against: opening('billing'), limit: 1.1, goes: 5 },
   ]
 }

@@ -1,8 +1,9 @@
-// What a shop gives out before it bills: delivery challans and proformas; and its repair jobs.
+// What a shop does before it bills: delivery challans, proformas, sales orders and their routes; and its repair jobs.
 import { linesOf, rowsOf, type SentBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
 import { nextNumber } from '../src/books/numbers.ts'
-import { cancelPaper, findPaper, type Paper, paperTables, savePaper } from '../src/books/papers.ts'
+import { closeOrder, saveOrder, shortOf } from '../src/books/orders.ts'
+import { cancelPaper, findPaper, type Paper, paperNumber, paperTables, savePaper } from '../src/books/papers.ts'
 import { storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { narrowedBy } from './reports.ts'
@@ -44,6 +45,12 @@ const listed = (db: Database, kind: Paper, { fromDate, toDate, customerId, check
     ...values,
   )
 }
+
+const order_ = `SELECT o.*, o.inv_num AS so_num, o.inv_date AS so_date, o.inv_date AS so_date_str, c.cus_name, c.cus_addr, c.cus_city, c.cus_phone, c.gst_num,
+    c.state_name, c.tax_type, r.route_name, l.loc_name
+  FROM so_mas o JOIN cus_mas c ON c.id = o.cus_id LEFT JOIN route_mas r ON r.id = o.route_id LEFT JOIN route_det l ON l.id = o.route_det_id`
+const orderItems = async (db: Database, id: number) =>
+  (await linesOf(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount }))
 
 export const orders: Subsystem = {
   tables: {
@@ -148,6 +155,49 @@ export const orders: Subsystem = {
       await db.update('route_mas', { id: Number(routeId) }, { del_flag: 1 })
       await db.update('route_det', { route_id: Number(routeId) }, { del_flag: 1 })
       return done()
+    },
+
+    async soSave_desk({ soMasId, soDate, discountAmt, discountReason, specNote, routeId, routeLocId, totals, items, ...sent }, { db, user }) {
+      const { header, lines } = rowsOf({
+        customerId: sent.customerId,
+        invDate: soDate,
+        gstPriceMode: sent.gstPriceMode,
+        totals: { ...totals, discount: discountAmt, discountReason, spec_note: specNote },
+        items: items.map(({ cgstAmount, sgstAmount, ...item }: Request) => ({ ...item, p_tot_cgst: cgstAmount, p_tot_sgst: sgstAmount })),
+      })
+      const rows = { header: { ...header, route_id: routeId, route_det_id: routeLocId }, lines }
+      const { id, number } = await saveOrder(db, soMasId, rows, user.id)
+      const [setting] = await db.query<{ value: string }>("SELECT value FROM app_settings WHERE name = 'stock_check_enabled'")
+      const short = setting?.value === '1' ? await shortOf(db, id, soDate) : []
+      return short.length > 0 ? refuse('Not enough stock', 400, { data: { short } }) : done({ id, so_num: number })
+    },
+    async soCancel_desk({ soMasId }, { db, user }) {
+      await closeOrder(db, Number(soMasId), 1, user.id)
+      return done()
+    },
+    async finalizeSalesOrderConversion_desk({ soMasId }, { db, user }) {
+      await closeOrder(db, Number(soMasId), 2, user.id)
+      return done()
+    },
+    soNextNumber_desk: async ({ soDate }, { db }) => done(await paperNumber(db, 'salesOrder', soDate)),
+    async soGet_desk({ soMasId }, { db }) {
+      const [order] = await db.query(`${order_} WHERE o.id = ?`, Number(soMasId))
+      return done(order ? { ...order, items: await orderItems(db, Number(soMasId)) } : null)
+    },
+    async getSalesOrderForBilling_desk({ soMasId }, { db }) {
+      const [so_mas] = await db.query(`${order_} WHERE o.id = ? AND o.del_flag = 0`, Number(soMasId))
+      return so_mas ? done({ so_mas, items: await orderItems(db, Number(soMasId)) }) : refuse('It may have already been converted or cancelled.')
+    },
+    getSalesOrderDetails_desk: async ({ soMasId }, { db }) => done(await orderItems(db, Number(soMasId))),
+    async getSalesOrderReport_desk({ fromDate, toDate, customerId, routeId, routeLocId }, { db }) {
+      const { where, values } = narrowedBy([
+        ['o.inv_date >= ?', fromDate],
+        ['o.inv_date <= ?', toDate],
+        ['o.cus_id = ?', customerId],
+        ['o.route_id = ?', routeId],
+        ['o.route_det_id = ?', routeLocId],
+      ])
+      return done(await db.query(`${order_} WHERE 1 = 1${where} ORDER BY o.inv_date DESC, o.id DESC`, ...values))
     },
   },
 }

@@ -57,6 +57,11 @@ export const kinds: Record<string, Kind> = {
   },
   dc: { table: 'dc_mas', made: 'created_at', particulars: paper('dc_det') },
   proforma: { table: 'performa_mas', made: 'created_at', particulars: paper('performa_det') },
+  'sales-order': {
+    table: 'so_mas',
+    made: 'created_at',
+    particulars: [goods('so_det', 'bill_mas_id'), text('spec_note', 'Note'), sum('discount_amt', 'Discount')],
+  },
   jobsheet: { table: 'job_sheet', made: 'created_at', particulars: [text('mobile_name', 'Device'), text('IMEI_no', 'IMEI'), text('compliant', 'Complaint')] },
   purchase: { table: 'pur_order_mas', made: 'created_at', particulars: [] },
   expense: { table: 'exp_mas', made: 'exp_date', particulars: [] },

@@ -62,7 +62,8 @@ export interface InvoiceReportFilter {
   custType: string
 }
 
-export type SaleToSave = BillToSave<SalesInvoice>
+/** With the sales order that it bills, which the host closes once the bill stands. */
+export type SaleToSave = BillToSave<SalesInvoice & { orderId?: number | null }>
 
 const numberOf = ({ data }: ApiReply) => String((data as { invoiceNumber?: unknown } | null)?.invoiceNumber ?? '')
 const nextNumber = (endpoint: string) => read<string>(endpoint, { answer: numberOf, otherwise: '' })
@@ -112,8 +113,8 @@ export const billing = {
   saveSale: local<SaveAnswer, SaleToSave>('write', message => ({ success: false, title: 'Bill not saved', message })),
   getInvoiceById: read<SavedInvoice | null, { invoiceId: number }>('getInvoiceById_desk', { otherwise: null }),
   getInvoiceProducts: read<SavedLine[], number | null>('getInvoiceProducts_desk', { send: invoiceId => ({ invoiceId }), otherwise: [] }),
-  'generate-invoice': write<InvoiceAnswer, SalesInvoice>('generateInvoice_desk', {
-    send: data => ({ data }),
+  'generate-invoice': write<InvoiceAnswer, SaleToSave['bill']>('generateInvoice_desk', {
+    send: ({ orderId, ...data }) => ({ data }),
     answer: ({ data }) => (data ? { success: true, ...(data as InvoiceNumbers) } : notDone('Something went wrong')),
     otherwise: notDone,
   }),
@@ -124,6 +125,8 @@ export const billing = {
     answer: succeeded,
     otherwise: false,
   }),
+  /** Closes a sales order, whose goods are free again. A second time changes nothing. */
+  finalizeSalesOrderConversion: write<Accepted, number>('finalizeSalesOrderConversion_desk', { send: soMasId => ({ soMasId }), ...changed }),
   /** Whether a bill was saved without taking anything from the stock. */
   getBillStockSkip: read<boolean, number>('getBillStockSkip_desk', {
     send: bill_id => ({ bill_id }),

@@ -7,6 +7,7 @@ import { dayBook } from './day-book.ts'
 import { CAPITAL, postings, postingsOf, sided } from './documents.ts'
 import { heads } from './heads.ts'
 import { documentsIn, ledgerAccount, linesOf } from './ledgers.ts'
+import { wanted } from './orders.ts'
 import { balanceSheet, namesOf, resultParts, trialBalance } from './statements.ts'
 import { endOf, stockMoves, stockOn } from './stock.ts'
 import { openings, type ProductMoves, productMoves, registerColumns, registerLines, stockDays } from './stock-register.ts'
@@ -59,6 +60,10 @@ const checks: Record<string, string> = {
       FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id JOIN prod_mas g ON g.id = l.prod_id
       WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.purchase_type = 0
     ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
+  'stock kept for order': `SELECT CONCAT(sums.doc, ' of ', p.prod_name) AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+      SELECT doc, prod_id, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind IN ('hold', 'release') UNION ALL
+      SELECT w.doc, w.prod_id, 0, w.qty FROM ${wanted} w JOIN so_mas o ON o.id = w.doc AND o.del_flag = 0
+    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, p.prod_name`,
   'advances used by': `SELECT c.cus_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT cus_id, per_sub_id, adv_amt - rem_adv_amt AS kept, 0 AS documents FROM adv_pay WHERE del_flag = 0 UNION ALL
       SELECT cus_id, 13, 0, adv_inv_amt FROM acc_mas WHERE del_flag = 0 UNION ALL

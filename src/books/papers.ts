@@ -25,9 +25,16 @@ const papers = {
   },
   proforma: { ...proforma, series: org => ({ usual: 'PI/', last: org?.pi_start_pattern }) },
   feeProforma: { ...proforma, series: org => ({ usual: 'FPI/', last: org?.fpi_start_pattern }) },
+  salesOrder: { bill: 'so_mas', lines: 'so_det', called: 'sales order', series: () => ({ usual: 'SO/' }) },
 } satisfies Record<string, Kind>
 export type Paper = keyof typeof papers
 export const paperTables: Record<Paper, Kind> = papers
+
+/** What the next one of a day gets. */
+export async function paperNumber(db: Database, paper: Paper, day: Day) {
+  const { bill, series } = paperTables[paper]
+  return nextNumber(db, day, { table: bill, ...series(await numbering(db)) })
+}
 
 interface PaperRow {
   id: number
@@ -59,7 +66,7 @@ export async function savePaper(
     await db.update(tables.bill, { id: saved.id }, header)
     await db.remove(tables.lines, { bill_mas_id: saved.id })
   }
-  const inv_num = saved?.inv_num ?? (await nextNumber(db, header.inv_date, { table: tables.bill, ...tables.series(await numbering(db)) }))
+  const inv_num = saved?.inv_num ?? (await paperNumber(db, paper, header.inv_date))
   const made = saved?.id ?? (await db.insert(tables.bill, { ...header, inv_num, created_usr, created_at: storedTime(new Date()) }))
   for (const line of lines) await db.insert(tables.lines, { batch_id: null, ...line, bill_mas_id: made })
   return { id: made, number: inv_num }

@@ -4,6 +4,7 @@ import type { Transport } from '../billing/rules/sales-invoice.ts'
 import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { SavedLine } from '../trade/operations.ts'
 import type { ChallanRecord, ProformaRecord } from './rules/from-bill.ts'
+import type { OrderRecord } from './rules/order.ts'
 
 /** A saved document as lists show it. Amounts may come as text. */
 export interface PaperRow {
@@ -88,6 +89,90 @@ export interface RouteToSave extends Placed {
   locations: (Placed & { id: number | null; loc_name: string })[]
 }
 
+export interface OrderItem {
+  prod_id: number
+  qty: number
+  price: number
+  mrp: number
+  /** Of the whole line, in rupees. */
+  discount_prod: number
+  disc_percentage: number
+  /** Taxable. */
+  tot_price: number
+  tot_cgst: number
+  tot_sgst: number
+  tax_percent?: number
+  prod_name?: string
+  hsn_code?: string
+  uom?: string
+  ledg_stat?: number
+}
+
+interface OrderHeader {
+  cus_id: number
+  /** Missing on orders of long ago. */
+  gst_price_mode?: number | null
+  /** Of the lines and of the whole order. */
+  discount_amt: number
+  discount_reason: string | null
+  spec_note: string | null
+}
+
+/** A saved sales order, whole. */
+export interface SavedOrder extends OrderHeader {
+  id: number
+  so_num: string
+  so_date_str: string
+  /** 0 open, 1 cancelled, 2 billed. */
+  del_flag: number
+  cus_name: string
+  cus_addr: string | null
+  cus_city: string | null
+  cus_phone: string | null
+  gst_num: string | null
+  state_name: string | null
+  tax_type: number
+  route_id: number | null
+  route_det_id: number | null
+  /** They stay when the route or the location is gone. */
+  route_name: string | null
+  loc_name: string | null
+  tot_amt: number
+  tot_cgst: number
+  tot_sgst: number
+  grand_tot_amt: number
+  items: OrderItem[]
+}
+
+/** An order on its way to a bill; none when it is closed already. */
+export interface OrderToBill {
+  so_mas: OrderHeader | null
+  items: OrderItem[]
+  message?: string
+}
+
+export interface OrderRow {
+  id: number
+  so_num: string
+  so_date: string
+  cus_name: string
+  grand_tot_amt: number | string
+  del_flag: number
+  route_name: string | null
+  loc_name: string | null
+}
+export interface OrderFilter extends PaperFilter {
+  routeId: number | null
+  routeLocId: number | null
+}
+
+/** A product of which there isn't as much as an order asks for. */
+export interface Short {
+  prod_name: string
+  need: number
+  available: number
+}
+
 /** A place that was found by its name. */
 export interface FoundPlace {
   display_name: string
@@ -157,6 +242,26 @@ export const orders = {
     send: id => ({ id }),
     answer: () => ({ success: true }),
     otherwise: error => ({ success: false, error }),
+  }),
+
+  /** Saves it with its lines, and keeps its goods back. */
+  soSave: write<{ success: true; id: number; so_num: string } | { success: false; message: string; short: Short[] }, OrderRecord>('soSave_desk', {
+    done: both,
+    answer: ({ data }) => ({ ...(data as { id: number; so_num: string }), success: true }),
+    otherwise: (message, reply) => ({
+      success: false,
+      message: whyUnsaved(message, reply) || 'Failed to save sales order',
+      short: (reply.data as { short?: Short[] } | null)?.short ?? [],
+    }),
+  }),
+  soCancel: write<Accepted, { soMasId: number }>('soCancel_desk', { done: both, answer: accepted, otherwise: refused }),
+  soGet: read<SavedOrder | null, { soMasId: number }>('soGet_desk', { done: both, otherwise: null }),
+  soNextNumber: read<string, { soDate: string }>('soNextNumber_desk', { done: both, otherwise: '' }),
+  getSalesOrderReport: read<OrderRow[], OrderFilter>('getSalesOrderReport_desk', { otherwise: [] }),
+  getSalesOrderDetails: read<OrderItem[], number>('getSalesOrderDetails_desk', { send: soMasId => ({ soMasId }), otherwise: [] }),
+  getSalesOrderForBilling: read<OrderToBill, number>('getSalesOrderForBilling_desk', {
+    send: soMasId => ({ soMasId }),
+    otherwise: message => ({ so_mas: null, items: [], message }),
   }),
 
   routeList: read<Route[]>('routeList_desk', { done: both, otherwise: [] }),

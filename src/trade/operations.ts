@@ -1,5 +1,6 @@
 // What bills, purchases and orders have in common: what they are made from, and what is recorded of their payment.
 import type { Party, Product } from '../masters/operations.ts'
+import type { Markup } from '../toolkit/rules/html.ts'
 import { type Accepted, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
 import type { Split } from './rules/money-split.ts'
@@ -135,7 +136,7 @@ export type SaveAnswer =
       success: false
       title: string
       message: string
-      detail?: string | null
+      detail?: string | Markup | null
     }
 
 /** Money of a party that no bill has used yet. */

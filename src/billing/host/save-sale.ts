@@ -10,7 +10,6 @@ import { moneyOf, savePayment } from '../../trade/host/save-payment.ts'
 import { type PaymentAnswer, type SalePayment, type SaveAnswer, trade } from '../../trade/operations.ts'
 import { billing, type InvoiceNumbers, type SaleToSave } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
-import type { SalesInvoice } from '../rules/sales-invoice.ts'
 import { leavesStock, quantities, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
 import { contentOf, contentOfSaved, findMade, tellBill } from './made-bill.ts'
 import { moveStock, returnStock } from './sold-stock.ts'
@@ -24,7 +23,7 @@ export interface SaleKept extends TradeKept<SaleToSave> {
 }
 
 export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave): Promise<SaveAnswer> {
-  const bill: SalesInvoice = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? (await findMade(cloud, record)) }
+  const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? (await findMade(cloud, record)) }
   const { invoiceId } = bill
   const [forbidden, old, before] = await Promise.all([
     invoiceId ? whyFixed(cloud, invoiceId) : null,
@@ -127,10 +126,11 @@ async function planStock(cloud: UserCloud, record: SaveRecord<SaleKept>, { bill,
 }
 
 /** The first product of which there isn't enough. All are asked for before anything is booked. */
-async function shortage(cloud: UserCloud, bill: SalesInvoice, moves: StockMove[]) {
+async function shortage(cloud: UserCloud, bill: SaleToSave['bill'], moves: StockMove[]) {
+  const own = bill.orderId ? { exclude_so_id: bill.orderId } : {} // what an order keeps is there for its bill
   const services = new Set(bill.items.flatMap(({ prod_id, ledg_stat }) => (ledg_stat === 1 ? prod_id : [])))
   const wanted = moves.filter(({ prod_id, qty }) => qty > 0 && !services.has(prod_id))
-  const onHand = await Promise.all(wanted.map(({ prod_id }) => cloud.must(trade.getTotalPlateByProduct, { prod_id, inv_date: bill.invDate })))
+  const onHand = await Promise.all(wanted.map(({ prod_id }) => cloud.must(trade.getTotalPlateByProduct, { prod_id, inv_date: bill.invDate, ...own })))
   const place = wanted.findIndex(({ qty }, at) => onHand[at]!.total_plate < qty)
   return place < 0 ? undefined : { prod_id: wanted[place]!.prod_id, left: onHand[place]!.total_plate }
 }
@@ -150,6 +150,7 @@ export async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
         cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: bill.invDate, created_usr, bill_mas_id: id! }),
       ),
     ),
+    bill.orderId && send('its sales order', cloud.send(billing.finalizeSalesOrderConversion, bill.orderId)),
     (leaves || left) && send('whether it took its stock', cloud.send(billing.setBillStockSkip, { bill_id: id!, skipped: leaves })),
   ])
   if (failed.length === 0) record.change({ own: { after: undefined } })

@@ -6,13 +6,13 @@ import type { Bill } from '../../trade/page/bill.ts'
 import type { Face } from '../../trade/page/bill-actions.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
 import type { Side } from '../../trade/page/side.ts'
-import type { SavedInvoice } from '../operations.ts'
-import { newSale, noContact, type SaleState, type SalesInvoice, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
+import type { SaleToSave, SavedInvoice } from '../operations.ts'
+import { newSale, noContact, type SaleState, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
 import { saleFromSaved } from '../rules/saved-sale.ts'
 import { previewNumber } from './number-preview.ts'
 import { salePayments } from './sale-payments.ts'
 
-export type SaleBill = Bill<SaleState, SalesInvoice>
+export type SaleBill = Bill<SaleState, SaleToSave['bill']>
 
 /** At a glance it is clear which of them is open. */
 const faces = {
@@ -21,7 +21,7 @@ const faces = {
   challan: { title: '🚚 Delivery Challan', numbered: '🚚 DC No', look: 'dc-mode-active', only: 'addGenDc' },
 } satisfies Record<string, Face>
 
-export const sale: Side<SaleState, SalesInvoice, SavedInvoice> = {
+export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   words: {
     title: 'Sales bill',
     document: 'Bill',
@@ -71,7 +71,10 @@ export const sale: Side<SaleState, SalesInvoice, SavedInvoice> = {
   previewNumber,
   checksStock: true,
 
-  record: bill => salesInvoice({ ...bill.now, party: bill.now.party! }, { ...bill.facts, customerType: bill.pricing().customerType, totals: bill.totals() }),
+  record: bill => ({
+    ...salesInvoice({ ...bill.now, party: bill.now.party! }, { ...bill.facts, customerType: bill.pricing().customerType, totals: bill.totals() }),
+    orderId: bill.now.orderId,
+  }),
   save: bill => must('saveSale', bill),
   read: invoiceId => must('getInvoiceById', { invoiceId }),
   fromSaved: (saved, { catalogue, facts }) => saleFromSaved(saved, catalogue, !facts.taxed),

@@ -132,6 +132,11 @@ const rows = {
 
   free_qty_enabled: { ...bills, label: 'Free Qty Column', about: 'Bills have a column for what is given free with a line.' },
   party_last_price_enabled: { ...bills, label: 'Customer Last Price', about: 'A product that the customer bought before comes at the price of then.' },
+  secondary_discount_enabled: {
+    ...bills,
+    label: 'Discount on whole orders',
+    about: 'Sales and purchase orders have a discount beside those of their lines.',
+  },
   advance_auto_apply: { ...bills, label: 'Advance Auto Select', about: 'A payment uses the customer’s advances by itself.' },
   edit_delete_pwd_enabled: {
     ...bills,

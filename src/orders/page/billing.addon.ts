@@ -11,6 +11,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { addBillAction } from '../../trade/page/bill-actions.ts'
@@ -18,6 +19,7 @@ import { openers, openSaved } from '../../trade/page/open-saved.ts'
 import { NotYet, needSavable } from '../../trade/page/save-bill.ts'
 import { challanOf, proformaOf } from '../rules/from-bill.ts'
 import { asBill, challanMode, printedAs, proformaMode } from '../rules/saved-paper.ts'
+import { loadOrder, toBeBilled } from './load-order.ts'
 
 /** Whether something can be made of the bill; the user knows what is missing. */
 async function isReady(bill: SaleBill, name: string) {
@@ -76,6 +78,7 @@ salesPage.on(async ({ bill }) => {
     { key: 'F6', label: 'Proforma', says: 'Save the lines as a proforma', group, when: () => !topModal(), act: '#addQuataion' },
   ])
 
+  publish({ loadSalesOrderIntoBilling: (id: number) => loadOrder(bill, id) })
   const usual = async () => settingsOf(await must('getSettings')).gstPriceMode
   openers.push(
     {
@@ -90,6 +93,7 @@ salesPage.on(async ({ bill }) => {
         if (await openSaved(plain, read, { document: 'Challan', own })) the('#invoiceNo').title = 'Delivery Challan No.'
       },
     },
+    { asked: toBeBilled.take, previews: true, open: (_bill, id) => loadOrder(bill, id) },
     // A bill is made from it, with a number and the date of its own; the proforma can be saved again as well.
     {
       asked: address => address.get('performaEdit'),

@@ -27,8 +27,8 @@ async function openCounter() {
   return { ...till, payloads, sent, printed, choose }
 }
 
-test('the lines of a bill go out on a challan, which can be corrected, printed as it was and deleted', async () => {
-  const { page, db, party, add, told, text, payloads, sent, printed, choose, setCell, origin, wrong } = await openCounter()
+test('the lines of a bill go out on a challan, and correct it when they are sent again', async () => {
+  const { page, party, add, told, payloads, sent, printed } = await openCounter()
   await page.keyboard.press('F5')
   expect(await told()).toBe('Incomplete: Select a customer and add at least one item to generate a DC.')
   await party('Walk')
@@ -43,36 +43,38 @@ test('the lines of a bill go out on a challan, which can be corrected, printed a
   expect(first).toMatchObject({ invoiceId: null, srcPage: 'hardwarebillincludegst', walkin_phone: '9845012345', totals: { grandTotal: expect.any(Number) } })
   expect(again).toEqual({ ...first, invoiceId: expect.any(Number) })
   expect(payloads[1]).toMatchObject({ docType: 'DC', invoiceNo: expect.stringContaining('/DC/'), pending_amount: 0, walkin_phone: '9845012345' })
+})
 
-  await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
+test('a saved challan can only be corrected as one; it prints as it was, and is deleted', async () => {
+  const { page, db, told, text, payloads, sent, printed, choose, setCell, origin, wrong } = await openCounter()
   await page.goto(`${origin}/dc_report`)
   await choose('Edit')
   await page.waitForSelector('#billingTableBody tr')
-  expect([await text('h1'), await text('#invoiceNo')]).toEqual(['🚚 Delivery Challan', payloads[1]!.invoiceNo])
-  const bills = async () => (await db.query('SELECT id FROM bill_mas')).length
-  const before = await bills()
+  expect([await text('h1'), await text('#invoiceNo')]).toEqual(['🚚 Delivery Challan', expect.stringMatching(/DC.*\/3$/)])
   await page.keyboard.down('Alt')
   await page.keyboard.press('s')
   await page.keyboard.up('Alt')
   await setCell(1, 'qty', 5)
   await page.click('#addGenDc')
   await page.waitForSelector('#reportTableBody [data-rk]') // back in the list
-  expect([await bills(), sent('saveDC')[2].items[0].qty, sent('saveDC')[2].invoiceId]).toEqual([before, 5, again.invoiceId])
+  expect([sent('generateInvoice_desk'), sent('saveDC')]).toMatchObject([[], [{ invoiceId: 3, items: [{ qty: 5 }, {}, {}] }]])
 
-  // Its rate has changed since; the paper hasn't.
-  await db.update('prod_mas', { id: first.items[0].prod_id }, { cgst: 14, sgst: 14 })
+  // Its rates have changed since; the paper hasn't.
+  await db.update('prod_mas', {}, { cgst: 14, sgst: 14 })
   await choose('Print')
-  await printed(4)
-  expect(payloads[3]).toEqual({ ...payloads[2], customer: expect.anything(), items: expect.anything() })
-  await db.update('dc_mas', { id: again.invoiceId }, { eway_bill_no: '1810' })
+  await printed(2)
+  const { subtotal, cgst, roundedGrandTotal } = payloads[0]!.totals
+  expect(payloads[1]!.totals).toMatchObject({ subtotal, cgst, roundedGrandTotal })
+
+  await db.update('dc_mas', { id: 3 }, { eway_bill_no: '1810' })
   await page.reload()
   await choose('Delete')
   expect(await told()).toContain('Cancel the E-Way Bill first to delete this DC.')
-  await db.update('dc_mas', { id: again.invoiceId }, { eway_bill_no: '' })
+  await db.update('dc_mas', { id: 3 }, { eway_bill_no: '' })
   await page.reload()
   await choose('Delete')
-  await page.keyboard.press('y')
-  await page.waitForSelector('#reportTableBody ::-p-text(Deleted)')
+  expect(await told()).toContain('Its number is not reused.')
+  await page.waitForFunction(() => document.querySelectorAll('#reportTableBody .off[data-rk]').length === 2)
   expect(await wrong()).toEqual([])
 })
 

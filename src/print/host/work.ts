@@ -1,6 +1,7 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { OutsideApp, print } from '../operations.ts'
+import { orderPage } from '../rules/order-page.ts'
 import { buildJobSheetHtml } from '../rules/service-slip.ts'
 import { templateOf } from '../rules/templates.ts'
 import { openBills } from './bills.ts'
@@ -42,6 +43,10 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
       docStamp.setHint({ type: 'JOBSHEET', num: job.job_num })
       const meta = await bills.printMeta({ created_usr: job.created_usr, invoiceNo: job.job_num })
       return documents.print(buildJobSheetHtml(job, meta), 'JobSheet', { direct: job.directPrint === true })
+    },
+    poSharePdf({ order, fileName }) {
+      docStamp.setHint({ type: order.title === 'SALES ORDER' ? 'SO' : 'PO', num: order.number })
+      return documents.share(orderPage(order), fileName)
     },
     'print-kot': request => slips.ticket(request, settings.read()),
     'send-invoice-mail_other': bills.mail('5'),

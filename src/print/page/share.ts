@@ -1,7 +1,7 @@
 // A document as a file on the clipboard, and the programs that it may be pasted into.
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { html } from '../../toolkit/rules/html.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { OutsideApp, ShareReply } from '../operations.ts'
 import type { InvoiceData } from '../rules/document.ts'
 
@@ -19,7 +19,7 @@ const apps: [app: OutsideApp | 'folder', name: string, icon: string][] = [
 /** A file that is on the clipboard: says so, and opens the program that it is for; or shows the file where it could not be put there. */
 export async function offerToPaste(
   { filePath, clipboardCopied }: ShareReply,
-  { title, says, drag, among = apps }: { title: string; says: string; drag: string; among?: typeof apps },
+  { title, says, drag, among = apps }: { title: string; says: string | Markup; drag: string; among?: typeof apps },
 ) {
   if (!filePath) return
   if (!clipboardCopied) {

@@ -32,7 +32,7 @@ export interface TaxName {
 }
 
 /** A line whose product has changed its tax since keeps its bare rate. */
-export function namedTax(line: PrintedLine, names: TaxName[]) {
+export function namedTax(line: Pick<PrintedLine, 'prod_id' | 'cgst' | 'sgst'>, names: TaxName[]) {
   const tax = names.findLast(({ prod_id }) => Number(prod_id) === Number(line.prod_id))
   return tax && Math.abs(lineRate(line) - Number(tax.tax_val)) < 0.001 ? tax.tax_name : undefined
 }

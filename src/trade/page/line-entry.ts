@@ -37,7 +37,7 @@ export async function addProduct(bill: Bill, { product, qty, batchId = null, any
 }
 
 /** What is in stock on the bill's day beyond what the bill already has; goods that the saved bill holds are its own. */
-async function availableFor(bill: Bill, product: Product) {
+export async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now
   if (!bill.side.checksStock || salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
   const { total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date })

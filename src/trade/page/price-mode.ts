@@ -8,12 +8,24 @@ import type { Bill } from './bill.ts'
 
 const labels = ['Excl. GST', 'Incl. GST']
 
+function showBadge(bill: Bill, mount: HTMLElement) {
+  const draw = () => {
+    const { inclusive } = bill.now
+    mount.innerHTML =
+      html`<span class="badge-soft" id="soModeBadge" title="Prices ${inclusive ? 'include' : 'exclude'} GST">${labels[Number(inclusive)]}</span>`.text
+  }
+  bill.whenChanged((now, before) => now.inclusive !== before.inclusive && draw())
+  draw()
+}
+
 export function showPriceMode(bill: Bill) {
   const mount = the('#gstPriceModeMount')
   mount.innerHTML =
     html`<span class="price-mode" title="How the rates on THIS bill are read (ALT+3)">Price<span role="group" aria-label="Price includes GST">${labels.map(
       (label, mode) => html`<button type="button" tabindex="-1" data-mode="${mode}"><i class="bi bi-check-lg"></i>${label}</button>`,
     )}</span></span>`.text
+
+  if (bill.side.fixedPriceMode) return showBadge(bill, mount)
 
   const get = () => (bill.now.inclusive ? 1 : 0)
   const draw = () => {

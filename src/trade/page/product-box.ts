@@ -36,7 +36,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const { catalogue, checksStock, words } = bill.side
   const party = words.party.toLowerCase()
   const inStock = the('#chosenProduct')
-  anyStock.parentElement!.hidden = !checksStock || !bill.facts.stockChecked
+  anyStock.parentElement!.hidden = checksStock !== true || !bill.facts.stockChecked
   const stockOf = (product: Product) => (isService(product) || !catalogue.hasStock ? undefined : Number(product.available_stock) || 0)
 
   /** What was picked and waits for its quantity. */

@@ -48,12 +48,14 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   /** The total discount counts what the lines have. */
   showsLineDiscounts: boolean
   latestDay: 'today' | 'year'
+  /** How its prices are read is shown, and can't be switched. */
+  fixedPriceMode?: true
   /** Who gives it its number. */
   number: 'server' | 'typed'
   /** Shows what number a new one is expected to get. */
   previewNumber?(bill: Bill<Own, Sent>): void
-  /** Goods must be there before they go onto a line, when the company wants that. */
-  checksStock: boolean
+  /** Goods must be there before they go onto a line, when the company wants that. `always`: the user can't say otherwise. */
+  checksStock: boolean | 'always'
 
   /** What is sent to be saved, made from what is on the screen. */
   record(bill: Bill<Own, Sent>): Sent

@@ -45,6 +45,8 @@ export interface Pricing {
   untaxed?: boolean
   /** Where the rate of a new line comes from, the first that its product has. A sale asks the selling price, a purchase the cost. */
   rates?: readonly ('prod_price' | 'cp')[]
+  /** A price typed above the MRP leaves no discount, where a bill takes the typed price. */
+  neverAboveMrp?: true
   /** What a discount is taken on, in rupees as in percent. */
   discountOn?: 'unit' | 'line'
 }
@@ -140,7 +142,8 @@ export function editLine(line: BillingItem, cell: LineCell, typed: number, prici
   const { whole, times } = discounted(line, pricing)
 
   if (cell === 'displayPrice') {
-    const perUnit = toPaise(line.prod_price - typed) // above the MRP it is negative: the customer pays what was typed
+    const off = toPaise(line.prod_price - typed) // above the MRP it is negative: the customer pays what was typed
+    const perUnit = pricing.neverAboveMrp ? Math.max(off, 0) : off
     return done({ discPercentage: percentOf(perUnit, line.prod_price), productDiscount: toPaise(perUnit * line.qty) })
   }
   if (cell === 'productDiscount') {

@@ -1,0 +1,50 @@
+// Sales orders keep their goods back in the main outlet, until they are billed or cancelled.
+import { type Day, today } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import type { Database } from './database.ts'
+import { paperTables, savePaper } from './papers.ts'
+import { bookStock, stockOf, unbookStock } from './stock.ts'
+
+type Rows = Parameters<typeof savePaper>[3]
+interface Wanted {
+  prod_id: number
+  prod_name: string
+  qty: number
+}
+
+/** What an order keeps, as a table to select from: `doc`, `prod_id`, `qty`. Services have no stock. */
+export const wanted = `(SELECT l.bill_mas_id AS doc, l.prod_id, SUM(l.qty) AS qty FROM so_det l JOIN prod_mas p ON p.id = l.prod_id AND p.ledg_stat <> 1 GROUP BY l.bill_mas_id, l.prod_id)`
+
+const productsOf = (db: Database, id: number) =>
+  db.query<Wanted>(`SELECT w.prod_id, w.qty, p.prod_name FROM ${wanted} w JOIN prod_mas p ON p.id = w.prod_id WHERE w.doc = ?`, id)
+
+/** Which products there aren't enough of; what the order itself keeps counts as free. */
+export async function shortOf(db: Database, id: number, day: Day) {
+  const short = []
+  for (const { prod_id, prod_name, qty } of await productsOf(db, id)) {
+    const available = await stockOf(db, prod_id, day, { heldBy: id })
+    if (qty > available + 1e-9) short.push({ prod_name, need: qty, available })
+  }
+  return short
+}
+
+/** The order, its lines and what it keeps are saved together. */
+export async function saveOrder(db: Database, id: number | null, rows: Rows, created_usr: number) {
+  const saved = await savePaper(db, 'salesOrder', id, rows, created_usr)
+  await unbookStock(db, 'hold', 'doc = ?', saved.id)
+  const day = rows.header.inv_date
+  for (const { prod_id, qty } of await productsOf(db, saved.id)) await bookStock(db, 'hold', { prod_id, qty, day, doc_id: saved.id, created_usr })
+  return saved
+}
+
+/** 1 cancelled, 2 billed. Its goods are free again, from today on. An order that is billed already stays so. */
+export async function closeOrder(db: Database, id: number, del_flag: 1 | 2, created_usr: number) {
+  const { bill, called } = paperTables.salesOrder
+  const [order] = await db.query<{ del_flag: number; inv_date: Day }>(`SELECT del_flag, inv_date FROM ${bill} WHERE id = ?`, id)
+  if (!order) throw new Refusal(`This ${called} no longer exists`)
+  if (order.del_flag === del_flag) return
+  if (order.del_flag !== 0) throw new Refusal(`This ${called} is ${order.del_flag === 1 ? 'cancelled' : 'billed'} already`)
+  await db.update(bill, { id }, { del_flag })
+  const [, day = ''] = [order.inv_date, today(new Date())].sort() // never before it was kept
+  for (const { prod_id, qty } of await productsOf(db, id)) await bookStock(db, 'release', { prod_id, qty: -qty, day, doc_id: id, created_usr })
+}

@@ -1,0 +1,54 @@
+// A sales order becomes a bill at the prices that it promised. It is closed when that bill is saved.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import { inMode } from '../../billing/rules/order-lines.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { billLines, overallOf } from '../rules/order.ts'
+
+/** Where the pages that convert an order leave its id for the Sales page. */
+const handOff = 'pendingSoConversionId'
+export const toBeBilled = {
+  leave: (id: number) => sessionStorage.setItem(handOff, String(id)),
+  take() {
+    const id = sessionStorage.getItem(handOff)
+    sessionStorage.removeItem(handOff)
+    return id
+  },
+}
+
+export async function loadOrder(bill: SaleBill, id: number) {
+  const { so_mas: order, items, message } = await ask('getSalesOrderForBilling', id)
+  if (!order || items.length === 0) {
+    return ui.alert('Could not load sales order', message || 'It may have already been converted or cancelled.', 'error')
+  }
+  const { products, customers } = await bill.lookUp(() => bill.catalogue)
+  const party = customers.find(({ id }) => Number(id) === Number(order.cus_id))
+  if (party) await bill.setParty(party)
+  else
+    await ui.alert('Customer not found', "The sales order's customer couldn't be matched — please select the customer manually before generating the invoice.")
+  if (order.gst_price_mode != null) bill.change({ inclusive: Number(order.gst_price_mode) === 1 })
+
+  const { estimate, inclusive, lines: before, note, discountReason, overallDiscount } = bill.now
+  const pricing = { ...bill.pricing(), taxFree: inclusive && !bill.facts.taxed }
+  const { lines, gone, held } = billLines({ items }, products, pricing)
+  const overall = overallOf(order.discount_amt, items)
+  bill.change({
+    lines: [...before, ...lines.map(line => inMode(line, estimate, pricing))],
+    held,
+    orderId: id,
+    overallDiscount: overall || overallDiscount,
+    discountReason: overall ? (order.discount_reason ?? '') : discountReason,
+    note: note || (order.spec_note ?? ''),
+  })
+  if (gone === 0)
+    return void ui.toast(
+      'Sales order loaded',
+      'success',
+      'Review the items below, then generate the invoice as usual — the sales order will be cancelled automatically once it’s confirmed.',
+      3500,
+    )
+  await ui.alert(
+    'Some items need attention',
+    `${gone} item(s) from this sales order couldn't be auto-added (insufficient current stock, or the product no longer exists). Please add ${gone > 1 ? 'them' : 'it'} manually if still needed, then generate the invoice as usual.`,
+  )
+}

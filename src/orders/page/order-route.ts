@@ -1,0 +1,78 @@
+// The delivery route that an order travels on, and where on it the goods go.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Route } from '../operations.ts'
+import type { SalesOrder } from './sales-order.ts'
+
+export const routeBox = html`<div class="order-route"><label for="soRoute">Route</label><select class="form-select" id="soRoute"><option value="">— No route —</option></select></div>`
+
+/** A saved order names what has left its route meanwhile. */
+function withOwn(routes: readonly Route[], { routeId, locationId, saved }: SalesOrder['now']): Route[] {
+  if (!saved || !routeId || routeId !== saved.route_id) return [...routes]
+  const none = { lat: null, lng: null, open_orders: 0 }
+  const listed = routes.find(({ id }) => id === routeId)
+  const route = listed ?? { ...none, id: routeId, route_name: saved.route_name || 'Removed route', route_desc: '', locations: [] }
+  const isMissing = locationId && !route.locations.some(({ id }) => id === locationId)
+  const location = isMissing ? [{ ...none, id: locationId, loc_name: saved.loc_name || 'Removed location' }] : []
+  const whole = { ...route, locations: [...route.locations, ...location] }
+  return listed ? routes.map(route => (route === listed ? whole : route)) : [...routes, whole]
+}
+
+export async function showRoute(bill: SalesOrder) {
+  the('.bill-head').insertAdjacentHTML(
+    'beforeend',
+    html`<div class="route-stops"><span id="soRouteLocs"></span><span class="muted" id="soRouteHint"></span></div>`.text,
+  )
+  const select = the<HTMLSelectElement>('#soRoute')
+  const stops = the('#soRouteLocs')
+  const hint = the('#soRouteHint')
+  let routes: Route[] = []
+
+  function draw() {
+    const { now } = bill
+    const { routeId, locationId, saved, status } = now
+    const all = withOwn(routes, now)
+    const route = all.find(({ id }) => id === routeId)
+    /** Without this order itself. */
+    const others = (open: number, isOwn: boolean) => Math.max(open - (isOwn && saved?.del_flag === 0 ? 1 : 0), 0)
+
+    select.innerHTML = html`<option value="">— No route —</option>${all.map(
+      ({ id, route_name, locations }) => html`<option value="${id}">${route_name}${locations.length > 0 && ` (${locations.length} locations)`}</option>`,
+    )}`.text
+    select.value = String(routeId ?? '')
+    select.disabled = status !== 0
+
+    if (!route) {
+      stops.innerHTML =
+        html`<span class="muted">${routes.length > 0 ? 'Pick a route to see the locations connected to it' : 'No routes yet — create them in Route Master'}</span>`.text
+      hint.innerHTML = html`<a href="/route_master" title="Create / edit routes">Route Master</a>`.text
+      return
+    }
+    stops.innerHTML = html`${route.locations.map(({ id, loc_name, open_orders }, place) => {
+      const count = others(open_orders, saved?.route_id === routeId && saved?.route_det_id === id)
+      const says = count > 0 ? `${count} other open order(s) at this location` : 'No other open orders here'
+      return html`<button type="button" class="stop-chip" data-location="${id}" aria-pressed="${String(id === locationId)}" title="${says}" ${status !== 0 && html`disabled`}><small>${place + 1}</small> ${loc_name}${count > 0 && html` <b>${count}</b>`}</button>`
+    })}${route.locations.length === 0 && html`<span class="muted">This route has no locations yet</span>`}`.text
+    const count = others(route.open_orders, saved?.route_id === routeId)
+    hint.innerHTML = html`${
+      count === 0
+        ? 'No other open orders on this route'
+        : html`${count} other open ${count === 1 ? 'order' : 'orders'} on this route · <a href="/salesOrderReport?route=${route.id}" title="See them in the Sales Order Report">View</a>`
+    }`.text
+  }
+
+  select.addEventListener('change', () => bill.change({ routeId: Number(select.value) || null, locationId: null }))
+  stops.addEventListener('click', ({ target }) => {
+    const id = Number((target as Element).closest<HTMLElement>('[data-location]')?.dataset.location)
+    if (id) bill.change({ locationId: id === bill.now.locationId ? null : id })
+  })
+  bill.whenChanged((now, before) => {
+    if (now.routeId !== before.routeId || now.locationId !== before.locationId || now.saved !== before.saved) draw()
+  })
+  addKeys([{ key: 'Alt+4', label: 'Route', group: 'This order', act: '#soRoute' }])
+  draw()
+  routes = await ask('routeList')
+  draw()
+}

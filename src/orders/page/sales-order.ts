@@ -1,0 +1,83 @@
+// What a sales order answers about itself.
+import { sale } from '../../billing/page/sale.ts'
+import { settingsOf } from '../../core/rules/settings.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { SavedBill } from '../../trade/operations.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import { columnsOf } from '../../trade/page/line-columns.ts'
+import type { Side } from '../../trade/page/side.ts'
+import type { SavedOrder } from '../operations.ts'
+import { asBill, newOrder, type OrderRecord, type OrderState, orderFromSaved, orderRecord } from '../rules/order.ts'
+
+export type SalesOrder = Bill<OrderState, OrderRecord>
+
+/** The order is given its number when it is saved; until then the page shows what that would be. */
+function previewNumber(bill: SalesOrder) {
+  const show = latest(
+    () => ask('soNextNumber', { soDate: bill.now.date }),
+    number => bill.now.savedId === null && bill.change({ number: number || 'New' }),
+  )
+  bill.whenChanged((now, before) => now.savedId === null && now.date !== before.date && void show())
+  void show()
+}
+
+export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: SavedOrder }> = {
+  words: {
+    title: 'Sales order',
+    document: 'Order',
+    documents: 'Orders',
+    party: 'Customer',
+    save: 'Save order',
+    update: 'Update Sales Order',
+    saved: (_number, wasSaved) => (wasSaved ? 'Sales Order Updated' : 'Sales Order Saved'),
+  },
+  screen: 'so_order',
+  list: 'salesOrderReport',
+  face: ({ status }) => (status === 0 ? {} : { look: 'order-closed', only: 'soPrintOnlyBtn' }),
+
+  own: newOrder,
+  withParty: () => ({}),
+  catalogue: sale.catalogue,
+  card: sale.card,
+
+  pricing: ({ inclusive, customerType, party }, { taxed, mrpEnabled }) => ({
+    inclusive,
+    mrpPricing: inclusive && mrpEnabled,
+    customerType: customerType ?? (Number(party?.cus_pr_type) || 0),
+    taxFree: !taxed,
+    untaxed: !taxed,
+    neverAboveMrp: true,
+  }),
+  columns(bill) {
+    const { place, product, qty, unit, mrp, priceAfter, price, percent, discount, tax, amount } = columnsOf(bill)
+    return [place, product, qty, unit, ...(bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]), percent, discount, tax, amount]
+  },
+  joins: 'product',
+  order: 'newest',
+  showsLineDiscounts: true,
+  latestDay: 'year',
+  fixedPriceMode: true,
+  number: 'server',
+  previewNumber,
+  checksStock: 'always',
+
+  record: bill => orderRecord(bill.now, bill.totals(), bill.facts.taxed),
+  async save({ bill }) {
+    const answer = await ask('soSave', bill)
+    if (answer.success) {
+      const respNum = `SO No: ${answer.so_num}. Stock reserved for this order.`
+      return { success: true, invoiceId: answer.id, number: answer.so_num, respNum, old: null, held: [], left: [] }
+    }
+    const { short, message } = answer
+    if (short.length === 0) return { success: false, title: 'Not Saved', message }
+    const detail = html`${short.map(({ prod_name, need, available }) => html`<b>${prod_name}</b> — ordered ${need}, available ${available}<br>`)}`
+    return { success: false, title: 'Out of Stock', message: 'Not enough stock for:', detail }
+  },
+  async read(soMasId) {
+    const [order, settings] = await Promise.all([must('soGet', { soMasId }), must('getSettings')])
+    return order && { ...asBill(order, settingsOf(settings).gstPriceMode), order }
+  },
+  fromSaved: (saved, { catalogue, facts }) => orderFromSaved(saved.order, saved, catalogue, !facts.taxed),
+}

@@ -1,0 +1,118 @@
+// Sales orders: taken like bills, they keep their goods back until they are billed or cancelled.
+import { settingsOf } from '../../core/rules/settings.ts'
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import { freshBill } from '../../trade/page/fresh-bill.ts'
+import { availableFor } from '../../trade/page/line-entry.ts'
+import { openTradePage } from '../../trade/page/open-page.ts'
+import { statusWords } from '../rules/order.ts'
+import { toBeBilled } from './load-order.ts'
+import { printOrder, shareOrder } from './order-paper.ts'
+import { routeBox, showRoute } from './order-route.ts'
+import { type SalesOrder, salesOrder } from './sales-order.ts'
+import './orders.css'
+
+const stockModes = {
+  check: "Stock Check is ON — out of stock products can't be ordered. Saved orders reserve their stock until converted or cancelled.",
+  skip: 'Saved orders reserve their stock until converted or cancelled. Don’t Allow Negative Stock is ON — the invoice made from an order takes no stock, same as billing.',
+  free: 'Saved orders reserve their stock until converted to an invoice or cancelled. Stock may go negative (Stock Check is OFF).',
+}
+
+/** A quantity that is typed higher must be there, as it must for a new line. */
+const checkRaised: Parameters<SalesOrder['whenChanged']>[0] = async ({ lines, savedId }, before) => {
+  const place = lines.findIndex((line, at) => line.id === before.lines[at]?.id && line.qty > before.lines[at].qty)
+  if (place < 0 || savedId !== before.savedId) return
+  const line = lines[place]!
+  const left = await availableFor(order as unknown as Bill, line)
+  if (left >= 0 || order.now.lines[place] !== line) return
+  order.editCell(place, 'qty', before.lines[place]!.qty)
+  const available = Number((left + line.qty).toFixed(3))
+  await ui.alert('Out of Stock', available > 0 ? `${line.prod_name} — only ${available} available.` : `${line.prod_name} is out of stock.`)
+}
+
+/** What follows the next save, beside a fresh page. */
+let next: ((id: number, says: string) => Promise<unknown>) | undefined
+
+let order: SalesOrder
+/** As it would be saved: what differs from what was opened isn't saved yet. */
+const content = () => JSON.stringify(salesOrder.record(order))
+let opened = ''
+
+async function convert() {
+  const { now } = order
+  if (content() !== opened) return ui.alert('Save first', 'Save your changes to this order, then convert it.', 'info')
+  const text = html`Sales order ${now.number} will be loaded into Billing.<br><br>Once the invoice is generated there, this order is marked converted and its reserved stock is released.`
+  if (!(await ui.ask({ title: 'Convert to Invoice?', text, yes: 'Continue to Billing', no: 'Cancel' }))) return
+  toBeBilled.leave(now.savedId!)
+  go('billing')
+}
+
+const cancel = () =>
+  guardEditDelete(async () => {
+    const { now } = order
+    const text = `Sales order ${now.number} will be cancelled and its reserved stock released.`
+    if (!(await ui.ask({ title: 'Cancel Sales Order?', text, yes: 'Yes, Cancel Order', no: 'No', loses: true }))) return
+    const { success, message } = await ui.busy('Cancelling…', () => ask('soCancel', { soMasId: now.savedId! }))
+    if (!success) return ui.alert('Not Cancelled', message, 'error')
+    ui.toast('Sales Order Cancelled', 'success', message)
+    freshBill.reload()
+  })
+
+const button = (id: string, label: string, key = '', look = 'btn-quiet') =>
+  html`<button type="button" class="btn ${look}" id="${id}">${label}${key && html` <span class="key">${key}</span>`}</button> `
+
+await openTradePage(salesOrder, {
+  besideParty: routeBox,
+  actions: html`<span class="stock-says muted" id="soStockBanner"><i class="bi bi-box-seam"></i> <span id="soStockText"></span></span>
+    <span class="of-saved" hidden>${button('soCancelBtn', 'Cancel order', '', 'btn-danger-quiet')}${button('soPrintOnlyBtn', 'Print')}${button('soConvertBtn', 'Convert to invoice')}</span>
+    ${button('saveShareBtn', 'Save & Share', 'CTRL+H')}${button('printInvoiceBtn', 'Save & Print', 'ALT+P')}`,
+  start(bill) {
+    order = bill
+    void showRoute(bill)
+    bill.whenChanged(checkRaised)
+    the('.page-head h1').insertAdjacentHTML('afterend', html`<span class="badge-soft" id="soStatusBadge" hidden></span>`.text)
+    const badge = the('#soStatusBadge')
+    bill.whenChanged(({ savedId, status }, before) => {
+      if (savedId === before.savedId && status === before.status) return
+      badge.hidden = savedId === null
+      badge.textContent = statusWords[status] ?? statusWords[0]!
+      badge.classList.toggle('off', status !== 0)
+      the('.of-saved').hidden = savedId === null
+      for (const part of document.querySelectorAll<HTMLElement>('.bill-head, .bill-lines, .head-boxes')) part.inert = status !== 0
+    })
+
+    const saveAnd = (then: typeof next) =>
+      once(async () => {
+        next = then
+        await bill.generate()
+        next = undefined
+      })
+    const share = saveAnd((id, says) => shareOrder(id, says))
+    the('#saveShareBtn').addEventListener('click', () => void share())
+    the('#printInvoiceBtn').addEventListener('click', () => void print())
+    const print = saveAnd(id => printOrder(id))
+    // Once it is saved a fresh page follows, whatever becomes of its copy: saved again it would be a second order.
+    bill.saved.on(async ({ invoiceId, number, wasSaved }) => {
+      freshBill.isDue = true
+      await next?.(invoiceId, `${salesOrder.words.saved(number, wasSaved)} · ${number}`).catch(error => console.error(error))
+      freshBill.reload()
+    })
+    the('#soPrintOnlyBtn').addEventListener('click', () => void printOrder(bill.now.savedId!))
+    the('#soConvertBtn').addEventListener('click', () => void convert())
+    the('#soCancelBtn').addEventListener('click', () => void cancel())
+    addKeys([{ key: 'Ctrl+H', label: 'Save & Share', group: 'This order', act: '#saveShareBtn' }])
+  },
+})
+opened = order!.now.savedId === null ? '' : content()
+
+const settings = settingsOf(await ask('getSettings'))
+const says = settings.stock_check_enabled ? stockModes.check : settings.block_negative_stock_enabled ? stockModes.skip : stockModes.free
+the('#soStockText').textContent = the('#soStockBanner').title = says
+for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !settings.secondary_discount_enabled

@@ -1,0 +1,119 @@
+// A sales order: what is sent to save it, and how a saved one comes back to its page or onto a bill.
+
+import type { OrderLine } from '../../billing/rules/order-lines.ts'
+import type { Product } from '../../masters/operations.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Catalogue, SavedBill } from '../../trade/operations.ts'
+import type { BillState } from '../../trade/rules/bill-state.ts'
+import { newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
+import { billFromSaved } from '../../trade/rules/saved-bill.ts'
+import { type BillTotals, lineRate } from '../../trade/rules/trade-math.ts'
+import type { OrderItem, OrderToBill, SavedOrder } from '../operations.ts'
+
+/** What an order knows beyond every document. */
+export interface OrderState {
+  /** 0 open, 1 cancelled, 2 billed: only an open one can be changed. */
+  status: number
+  routeId: number | null
+  locationId: number | null
+  /** As the server has it; null for a new one. */
+  saved: SavedOrder | null
+}
+export const newOrder: OrderState = { status: 0, routeId: null, locationId: null, saved: null }
+
+export const statusWords = ['Open', 'Cancelled', 'Converted to Invoice']
+
+export type OrderRecord = ReturnType<typeof orderRecord>
+export const orderRecord = (now: BillState & OrderState, totals: BillTotals, taxed: boolean) => ({
+  soMasId: now.savedId,
+  customerId: Number(now.party!.id),
+  soDate: now.date,
+  discountAmt: toPaise(totals.discount),
+  discountReason: now.discountReason.trim(),
+  specNote: now.note.trim(),
+  routeId: now.routeId,
+  routeLocId: now.routeId && now.locationId,
+  totals: { subtotal: toPaise(totals.subtotal), cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), grandTotal: totals.rounded },
+  gstPriceMode: now.inclusive ? (1 as const) : (0 as const),
+  items: now.lines.map(line => ({
+    prod_id: line.id,
+    qty: line.qty,
+    mrp: line.mrp,
+    price: line.prod_price,
+    productDiscount: line.productDiscount,
+    discPercentage: line.discPercentage,
+    totalPrice: line.amount,
+    cgstAmount: taxed ? line.cgstAmount : 0,
+    sgstAmount: taxed ? line.sgstAmount : 0,
+    taxPercent: taxed ? lineRate(line) : 0,
+  })),
+})
+
+const onLines = (items: readonly OrderItem[]) => items.reduce((sum, { discount_prod }) => sum + (Number(discount_prod) || 0), 0)
+/** Of an order's discount what isn't on its lines. */
+export const overallOf = (discount_amt: unknown, items: readonly OrderItem[]) => Math.max(toPaise((Number(discount_amt) || 0) - onLines(items)), 0)
+
+/** As saved bills are opened. `usual`: whether the company's prices include GST, for orders that don't tell. */
+export const asBill = (saved: SavedOrder, usual: boolean): SavedBill => ({
+  id: saved.id,
+  inv_num: saved.so_num,
+  inv_date: saved.so_date_str,
+  customer_id: saved.cus_id,
+  customer: { ...saved, id: saved.cus_id } as unknown as SavedBill['customer'],
+  salesType: 0,
+  est_stat: 0,
+  gst_price_mode: (saved.gst_price_mode ?? Number(usual)) === 1 ? 1 : 0,
+  cus_pr_type: null,
+  discount_amt: overallOf(saved.discount_amt, saved.items),
+  discount_reason: saved.discount_reason,
+  spec_note: saved.spec_note,
+  // An order is taxed as its products are today.
+  items: saved.items.map(item => ({ ...item, productDiscount: item.discount_prod, tax_percent: null }) as unknown as SavedBill['items'][number]),
+})
+
+/** What an open order keeps for its customer. */
+const heldBy = (items: readonly OrderItem[]) => {
+  const held = new Map<number, number>()
+  for (const { prod_id, qty } of items) held.set(prod_id, Number(((held.get(prod_id) ?? 0) + Number(qty)).toFixed(3)))
+  return held
+}
+
+export const orderFromSaved = (saved: SavedOrder, bill: SavedBill, catalogue: Catalogue, untaxed: boolean) => ({
+  ...billFromSaved(bill, catalogue, untaxed),
+  saved,
+  status: saved.del_flag,
+  routeId: saved.route_id || null,
+  locationId: saved.route_det_id || null,
+  held: saved.del_flag === 0 ? heldBy(saved.items) : new Map<number, number>(),
+})
+
+/** The order's line as it was promised, whatever the product costs today. */
+function promised(item: OrderItem, product: Product, pricing: Pricing): OrderLine {
+  const fresh = newLine(product, Number(item.qty), null, pricing)
+  const line = withFigures(
+    {
+      ...fresh,
+      prod_price: Number(item.price) || fresh.prod_price,
+      mrp: Number(item.mrp) || fresh.mrp,
+      discPercentage: Number(item.disc_percentage) || 0,
+      productDiscount: Number(item.discount_prod) || 0,
+    },
+    pricing,
+  )
+  const [amount, cgstAmount, sgstAmount] = [item.tot_price, item.tot_cgst, item.tot_sgst].map(figure => Number(figure) || 0) as [number, number, number]
+  const tax = cgstAmount + sgstAmount
+  // Orders of the web shop and of a menu keep the amount with its tax.
+  const isGross = pricing.inclusive && tax > 0 && line.qty * line.prod_price - line.productDiscount - amount < tax / 2
+  const figures = isGross ? line : { ...line, amount, cgstAmount, sgstAmount, totalAmount: toPaise(amount + tax) }
+  return { ...figures, __soGst: figures }
+}
+
+/** An order's lines for a bill, and how many of them have lost their product. */
+export function billLines({ items }: Pick<OrderToBill, 'items'>, products: readonly Product[], pricing: Pricing) {
+  const known = new Map(products.map(product => [product.id, product]))
+  const lines = items.flatMap(item => {
+    const product = known.get(item.prod_id)
+    return product ? promised(item, product, pricing) : []
+  })
+  return { lines, gone: items.length - lines.length, held: heldBy(items) }
+}
