@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('a head is made with a further name; an expense that had none is moved to it, and then it stays', async () => {
+  const { page, cloud, origin } = await openScreen('particular')
+  const db = cloud.books()
+  const at = (pane: string, text: string) => page.waitForFunction((pane, text) => document.querySelector(pane)!.textContent!.includes(text), {}, pane, text)
+  await page.waitForSelector('#acc_map_id option[value="6"]')
+  await page.locator('#p_name').fill('Rent')
+  await page.locator('#debit').click()
+  await page.select('#acc_map_id', '6')
+  await page.locator('#saveBtn').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(already exists)')
+  await page.locator('.swal2-confirm').click()
+  await page.locator('#p_name').fill('Scales')
+  await page.locator('#addSubBtn').click()
+  await page.keyboard.type('Weights')
+  await page.locator('#saveBtn').click()
+  await page.waitForFunction(() => !document.querySelector<HTMLElement>('#list')!.hidden)
+
+  await page.goto(`${origin}/unmapped_particulars`)
+  await page.locator('[data-action=map]').click()
+  await page.waitForSelector('#mapModal.show')
+  const [head] = await db.query<{ id: number }>("SELECT id FROM per_mas WHERE p_name = 'Scales'")
+  await page.select('#per_select', String(head!.id))
+  await page.locator('#mapModal .btn-primary').click()
+  await at('#unmappedTable', 'No Unmapped Records')
+  expect(await disagreements(db)).toEqual([])
+
+  await page.goto(`${origin}/particular`)
+  await page.locator('[data-pane=list]').click()
+  await page.locator('#particularSearch').fill('scales')
+  await page.locator(`#list tr[data-id="${head!.id}"] [data-action=delete]`).click()
+  await page.locator('.swal2-confirm').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(This ledger is used)')
+})
