@@ -56,7 +56,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...themes.work,
       ...updates.work,
       ...organisationWork(host),
-      ...mastersWork(host),
+      ...mastersWork(host, documents.save),
       ...billingWork(unfinished),
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished),

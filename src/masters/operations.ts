@@ -134,6 +134,12 @@ export type ProductRow = Pick<Product, 'prod_name' | 'hsn_code' | 'uom' | 'uom_i
   error: ''
 }
 
+export interface ProductTemplate {
+  hasGST: boolean
+  orgType: number
+  activeTab: string
+}
+
 export interface SavedBatch extends Accepted {
   batch_id?: number | null
   /** As stored: an automatic one is given by the server. */
@@ -240,6 +246,8 @@ export const masters = {
     send: products => ({ products }),
     otherwise: orElse('Import failed'),
   }),
+  /** The workbook in which products are entered for a list of the master, named by its tab. */
+  downloadProductTemplate: local<Accepted, ProductTemplate>('read', refused),
   /** Nothing is reserved: the code that counts is the one a save answers. */
   getNextAutoBarcode: read<string>('getNextAutoBarcode_desk', { answer: ({ data }) => (data as { barcode?: string } | null)?.barcode ?? '', otherwise: '' }),
   /** On the current batch of another product. */

@@ -1,13 +1,19 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
+import type { Proposal } from '../../shell/desktop/desktop.ts'
+import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
 import { masters } from '../operations.ts'
 import { asSent, batchIn } from '../rules/product.ts'
+import { productTemplate } from '../rules/product-sheet.ts'
 
 /** A save that ended halfway is entered again; nobody completes it later. */
 const unkept = { note: () => 0, safe: async () => {}, ended: () => {} }
 
-export const mastersWork = ({ cloud }: Host): WorkOf<typeof masters> => {
+/** Asks the user where a file goes, and makes it there. Nothing when they thought better of it. */
+type SaveFile = (proposal: Proposal, make: (file: string) => unknown) => Promise<string | undefined>
+
+export const mastersWork = ({ cloud }: Host, save: SaveFile): WorkOf<typeof masters> => {
   /** The server's words about the latest refused party, for the screens that show them. */
   let lastCustomerSaveMessage = ''
   const saveParty = async (endpoint: string, customer: object) => {
@@ -20,6 +26,11 @@ export const mastersWork = ({ cloud }: Host): WorkOf<typeof masters> => {
     addCustomer: party => saveParty('addCustomer_desk', party),
     updateCustomer: party => saveParty('updateCustomer_desk', party),
     getLastCustomerSaveMessage: () => lastCustomerSaveMessage,
+    async downloadProductTemplate(asked) {
+      const { name, sheet } = productTemplate(asked)
+      const rows = sheet.rows.map(cells => ({ cells: cells.map(value => ({ value })) }))
+      return { success: Boolean(await save({ name, kind: 'Excel Files' }, file => writeWorkbook(file, { ...sheet, rows, frozen: rows.length }))) }
+    },
     updateProductAndBatch: ({ product, before }) =>
       writeSteps(cloud.asNow(), unkept, async write => {
         const batch = { prod_id: before.id, batch_id: before.batch_id! }

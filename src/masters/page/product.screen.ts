@@ -18,6 +18,7 @@ import { drawBarcodes } from './barcodes.ts'
 import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
 import { allProducts, firstProducts, freshProducts } from './known-products.ts'
 import { productForm } from './product-form.ts'
+import { productSheets } from './product-sheets.ts'
 
 // Taken for "no GSTIN", an unanswered question would save products without their tax.
 const company = Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf)])
@@ -32,6 +33,7 @@ let saved: SavedProduct & { asBatch?: string } = { success: false }
 let history: BatchHistory | undefined
 const form = productForm(facts, () => products)
 
+const sheet = (tab: string) => productSheets(tab, () => page.reload())
 const kinds = [
   {
     tab: 'SALES PRODUCT',
@@ -39,6 +41,7 @@ const kinds = [
     search: 'searchSalesProducts',
     body: 'salesProductTableBody',
     holds: isSold,
+    sheet: sheet('SALES PRODUCT'),
     file: () => productFile(facts, 'Sales'),
   },
   {
@@ -47,10 +50,20 @@ const kinds = [
     search: 'searchPurchaseProducts',
     body: 'purchaseProductTableBody',
     holds: isBought,
+    sheet: sheet('PURCHASE PRODUCT'),
     file: () => productFile(facts, 'Purchase'),
   },
 ]
-const all = [{ tab: 'ALL PRODUCTS', pane: 'allProducts', search: 'searchAllProducts', body: 'allProductTableBody', file: () => productFile(facts) }]
+const all = [
+  {
+    tab: 'ALL PRODUCTS',
+    pane: 'allProducts',
+    search: 'searchAllProducts',
+    body: 'allProductTableBody',
+    sheet: sheet('ALL PRODUCTS'),
+    file: () => productFile(facts),
+  },
+]
 
 const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
   title: 'Product Master',

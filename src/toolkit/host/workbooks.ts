@@ -45,6 +45,8 @@ export interface Workbook {
   name: string
   /** In characters. */
   widths: number[]
+  /** Which columns keep what is typed there as it is. */
+  codes?: boolean[]
   /** The rows that stay in view, and those of them with the column heads, which every printed page has. */
   frozen: number
   heads?: number
@@ -109,7 +111,10 @@ async function writeRows(sheet: Worksheet, rows: Iterable<WorkbookRow>) {
   }
 }
 
-export async function writeWorkbook(file: string, { name, widths, frozen, heads = 0, landscape = false, margin = 0.4, footer, rows, picture }: Workbook) {
+export async function writeWorkbook(
+  file: string,
+  { name, widths, codes = [], frozen, heads = 0, landscape = false, margin = 0.4, footer, rows, picture }: Workbook,
+) {
   const options = {
     properties: { defaultRowHeight: 17 },
     views: [{ state: 'frozen' as const, ySplit: frozen, showGridLines: false }],
@@ -125,7 +130,7 @@ export async function writeWorkbook(file: string, { name, widths, frozen, heads 
       margins: { left: margin, right: margin, top: 0.5, bottom: 0.5, header: 0.2, footer: 0.2 },
     },
   }
-  const columns = widths.map(width => ({ width }))
+  const columns = widths.map((width, at) => ({ width, ...(codes[at] && { style: { numFmt: '@' } }) }))
   const about = { creator: 'Nivra', created: new Date() }
 
   if (picture) {

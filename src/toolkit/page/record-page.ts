@@ -41,6 +41,8 @@ export interface ListPane<R> {
   holds?: (record: R) => boolean
   /** The workbook that its Excel button makes. */
   file?: ListTableOptions<R>['file']
+  /** Records can come in from a workbook, whose template is there to be saved. */
+  sheet?: { template: () => unknown; bringIn: () => unknown }
   /** Boxes that say what it lists, at the end of the first line. */
   boxes?: Markup
 }
@@ -128,7 +130,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     { name: 'edit', label: 'Edit', act: record => free(record, 'edit', () => edit(record)) },
     { name: 'delete', label: 'Delete', look: 'danger', act: record => free(record, 'delete', () => remove(record)) },
   ]
-  const panes = options.lists.map(({ pane, search: searchId, body, holds, tab: tabText, file }) => {
+  const panes = options.lists.map(({ pane, search: searchId, body, holds, tab: tabText, file, sheet }) => {
     const section = the(`#${pane}`)
     const search = the<HTMLInputElement>(`#${searchId}`)
     const tools = search.nextElementSibling as HTMLElement
@@ -145,7 +147,19 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       actions: [...(options.remove ? usualActions : []), ...(options.list.actions ?? [])],
     })
     const cursor = listCursor(list, { active: () => !section.hidden, leave: () => tab.focus() })
+    const bringsIn = sheet
+      ? [
+          { key: 'Alt+I', label: 'Import', act: sheet.bringIn },
+          { key: 'Alt+T', label: 'Template', act: sheet.template },
+        ]
+      : []
+    for (const { label, act } of bringsIn) {
+      const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-quiet', textContent: label })
+      button.addEventListener('click', act)
+      tools.append(button)
+    }
     addKeys([
+      ...bringsIn.map(row => ({ ...row, when: () => !section.hidden })),
       {
         key: 'ArrowDown',
         when: () => document.activeElement === search,

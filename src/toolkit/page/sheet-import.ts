@@ -5,8 +5,8 @@ import type { SheetCell, SheetLine } from '../rules/sheet-import.ts'
 import { must } from './ask.ts'
 import { listPopup } from './list-popup.ts'
 
-/** Lets the user choose a workbook; answers the cells of its first sheet, or nothing when they thought better of it. */
-export async function chooseSheet(reading: (read: () => Promise<SheetCell[][]>) => Promise<SheetCell[][]>) {
+/** Lets the user choose a workbook; answers what `reading` makes of the cells of its first sheet, or nothing when they thought better of it. */
+export async function chooseSheet<Read>(reading: (read: () => Promise<SheetCell[][]>) => Promise<Read>) {
   const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx' })
   const chosen = new Promise<File | undefined>(done => {
     box.addEventListener('change', () => done(box.files![0]))
@@ -32,27 +32,33 @@ const verdict = ({ faults, warning }: SheetLine) => [...faults, ...(faults.lengt
 /** Shows what a workbook holds. True: the user takes it. */
 export async function previewSheet<Line extends SheetLine>({
   title,
+  head = 'Status',
   columns,
   lines,
   summary,
   note,
   yes,
+  take = async () => true,
   empty,
 }: {
   title: string
+  /** Above what is wrong with each row. */
+  head?: string
   columns: Column<Line>[]
   lines: readonly Line[]
-  summary: Markup
+  summary?: Markup
   note?: string
   /** The button that takes the rows; without it there are none to take. */
   yes?: string
+  /** Saves them. The preview stays until this answers true. */
+  take?: () => Promise<boolean>
   empty: string
 }) {
   let taken = false
   await listPopup<Line>({
     id: 'previewModal',
     title,
-    about: html`<p id="previewSummary">${summary}</p>`,
+    about: summary && html`<p id="previewSummary">${summary}</p>`,
     note: note ? html`<p class="muted" id="previewNote">${note}</p>` : undefined,
     list: {
       bodyId: 'previewTableBody',
@@ -60,7 +66,7 @@ export async function previewSheet<Line extends SheetLine>({
         ...columns,
         {
           name: 'status',
-          head: 'Status',
+          head,
           wide: true,
           words: verdict,
           show: line => html`<span class="${line.faults.length > 0 ? 'bad' : line.warning ? 'warn' : 'good'}">${verdict(line)}</span>`,
@@ -71,7 +77,7 @@ export async function previewSheet<Line extends SheetLine>({
       empty,
     },
     entries: lines,
-    buttons: yes ? [{ id: 'confirmImportBtn', label: yes, main: true, act: () => (taken = true) }] : [],
+    buttons: yes ? [{ id: 'confirmImportBtn', label: yes, main: true, act: async () => (taken = await take()) }] : [],
   })
   return taken
 }

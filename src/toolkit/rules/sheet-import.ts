@@ -15,6 +15,8 @@ export interface SheetField {
   known?: (heading: string) => boolean
   /** The template tells it; it isn't read when the workbook comes back. */
   told?: true
+  /** Codes, whose zeros count: spreadsheet programs keep them as they are typed. */
+  code?: true
 }
 
 export interface Sheet<Name extends string> {
@@ -29,20 +31,30 @@ export interface Sheet<Name extends string> {
 export interface SheetTemplate {
   name: string
   widths: number[]
+  /** Which columns hold codes. */
+  codes: boolean[]
   rows: SheetCell[][]
 }
 
 const fieldsOf = <Name extends string>({ fields }: Sheet<Name>) => Object.entries(fields) as [Name, SheetField][]
 
-export const templateOf = <Name extends string>(sheet: Sheet<Name>, records: Partial<Record<Name, SheetCell>>[]): SheetTemplate => ({
-  name: sheet.name,
-  widths: fieldsOf(sheet).map(([, { width }]) => width),
-  rows: [
-    ...sheet.notes.map(note => [note]),
-    fieldsOf(sheet).map(([, { head }]) => head),
-    ...records.map(record => fieldsOf(sheet).map(([name]) => record[name] ?? '')),
-  ],
-})
+/** `has`: the columns that this company needs. */
+export function templateOf<Name extends string>(
+  sheet: Sheet<Name>,
+  records: Partial<Record<Name, SheetCell>>[],
+  has: (name: Name) => boolean = () => true,
+): SheetTemplate {
+  const fields = fieldsOf(sheet).filter(([name]) => has(name))
+  return {
+    name: sheet.name,
+    widths: fields.map(([, { width }]) => width),
+    codes: fields.map(([, { code = false }]) => code),
+    rows: [...sheet.notes.map(note => [note]), fields.map(([, { head }]) => head), ...records.map(record => fields.map(([name]) => record[name] ?? ''))],
+  }
+}
+
+/** What a cell says; nothing where it holds a 0. */
+export const textIn = (cell: SheetCell | undefined) => (cell ? String(cell).trim() : '')
 
 /** Texts are compared in lower case, with single spaces. */
 export const plain = (cell: SheetCell | undefined) =>

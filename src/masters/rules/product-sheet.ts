@@ -1,0 +1,107 @@
+// Products that come in from a workbook: its template, and what each of its rows will be.
+import { orgTypes } from '../../toolkit/rules/screens.ts'
+import { type Sheet, type SheetLine, type SheetRecord, templateOf, textIn } from '../../toolkit/rules/sheet-import.ts'
+import type { Product, ProductRow, ProductTemplate, Tax, Uom } from '../operations.ts'
+
+type Name = 'name' | 'hsn' | 'uom' | 'price' | 'cost' | 'tax' | 'barcode'
+
+export const productSheet: Sheet<Name> = {
+  name: 'Products',
+  notes: [
+    'Product Import',
+    'Enter one product per row, below the headings. Do not rename the headings.',
+    'Every product needs a name and a selling price. Where there is a Tax column, it needs the name of a tax as in the Tax Master, too.',
+    'Write prices without commas.',
+  ],
+  fields: {
+    name: { head: 'Product Name', width: 40 },
+    hsn: { head: 'HSN Code', width: 12, code: true },
+    uom: { head: 'UOM', width: 10 },
+    cost: { head: 'Cost Price', width: 14 },
+    price: { head: 'Product Price', width: 14 },
+    tax: { head: 'Tax', width: 12, code: true },
+    barcode: { head: 'Barcode', width: 20, code: true },
+  },
+  isHead: found => found.size > 0,
+}
+
+export interface ProductSheetFacts {
+  gst: boolean
+  /** Keeps what it buys apart from what it sells, and enters no cost price here. */
+  manufacturer: boolean
+  /** The products are for the list of what is bought. */
+  bought: boolean
+}
+
+export const productSheetFacts = ({ hasGST, orgType, activeTab }: ProductTemplate): ProductSheetFacts => ({
+  gst: hasGST,
+  manufacturer: orgType === orgTypes.manufacturer,
+  bought: activeTab === 'PURCHASE PRODUCT',
+})
+
+export function productTemplate(asked: ProductTemplate) {
+  const { gst, manufacturer, bought } = productSheetFacts(asked)
+  const kind = manufacturer ? (bought ? 'purchase_' : 'sales_') : ''
+  return {
+    name: `${kind}product_${gst ? 'with' : 'without'}_gst_template.xlsx`,
+    sheet: templateOf(productSheet, [], name => (name === 'hsn' || name === 'tax' ? gst : name !== 'cost' || !manufacturer)),
+  }
+}
+
+export interface ProductLine extends SheetLine {
+  product: ProductRow
+}
+
+const same = (text: string) => text.trim().toLowerCase()
+const price = (text: string) => (/^(\d+\.?\d*|\.\d+)$/.test(text) ? Number(text) : 0)
+
+/** The number that the first row goes by at the server. */
+const firstRow = 7
+
+export function productLines(
+  records: readonly SheetRecord<Name>[],
+  { gst, manufacturer, bought }: ProductSheetFacts,
+  known: { products: readonly Pick<Product, 'prod_name'>[]; uoms: readonly Uom[]; taxes: readonly Tax[] },
+): ProductLine[] {
+  const inUse = new Set(known.products.map(({ prod_name }) => same(prod_name)))
+  const uoms = new Map(known.uoms.map(uom => [same(uom.uom_name), uom]))
+  const taxes = new Map(known.taxes.map(tax => [same(tax.tax_name), tax]))
+  const earlier = new Set<string>()
+  return records
+    .filter(({ cells }) => Object.values(cells).some(textIn))
+    .map(({ cells }, place) => {
+      const prod_name = textIn(cells.name)
+      const prod_price = price(textIn(cells.price))
+      const uom = uoms.get(same(textIn(cells.uom)))
+      const tax = gst ? taxes.get(same(textIn(cells.tax))) : undefined
+      const faults = [
+        !prod_name && 'Product Name required',
+        earlier.has(same(prod_name)) && 'Duplicate Product Name in Excel',
+        prod_name && inUse.has(same(prod_name)) && 'Product already exists',
+        !prod_price && 'Invalid Selling Price',
+        gst && !tax && 'Invalid Tax',
+      ]
+      earlier.add(same(prod_name))
+      const half = Number(tax?.tax_val ?? 0) / 2
+      return {
+        row: place + 1,
+        faults: faults.filter(fault => typeof fault === 'string' && fault !== '') as string[],
+        product: {
+          row_no: firstRow + place,
+          prod_name,
+          hsn_code: gst ? textIn(cells.hsn) : '',
+          uom: uom?.uom_name ?? '',
+          uom_id: uom?.id ?? 0,
+          prod_price,
+          cp: manufacturer ? 0 : price(textIn(cells.cost).replaceAll(',', '')),
+          cgst: half,
+          sgst: half,
+          tax_id: tax?.id ?? 0,
+          tax_name: tax?.tax_name ?? '',
+          prod_cat: bought ? 1 : 0,
+          Barcode: textIn(cells.barcode),
+          error: '',
+        },
+      }
+    })
+}
