@@ -3,7 +3,7 @@
 import { findBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
 import { dayBook } from '../src/books/day-book.ts'
-import { entries, entriesOf, trades } from '../src/books/documents.ts'
+import { entries, entriesOf, postingsOf, trades } from '../src/books/documents.ts'
 import { heads } from '../src/books/heads.ts'
 import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide } from '../src/books/ledgers.ts'
 import { returnedSales } from '../src/books/returns.ts'
@@ -83,6 +83,7 @@ const byId =
 const withParties = `SELECT c.id, c.cus_name, MAX(sales) AS sales, MAX(purchases) AS purchases FROM (
     SELECT party, 1 AS sales, 0 AS purchases, day FROM ${entriesOf.sale} s UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.salesReturn} k UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.advanceReceived} r
     UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchase} b UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.advancePaid} p
+    UNION ALL SELECT party, head IN (${heads.debtors}, ${heads.advanceReceived}), head IN (${heads.purchaseCreditors}, ${heads.advancePaid}), day FROM ${postingsOf.journal} j
   ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name ORDER BY c.cus_name`
 const nothing: Answer = () => done({ per_id: 0, debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 })
 
