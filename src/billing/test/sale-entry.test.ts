@@ -1,6 +1,7 @@
 // Bills are typed and scanned here as at a counter: a person needs more than 80 ms for a key, a scanner less.
 import { expect, test } from 'vitest'
 import type { SettingName } from '../../core/rules/settings.ts'
+import { scan } from '../../test/scan.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { openTill } from './till.ts'
 
@@ -14,7 +15,6 @@ async function openCounter({ address = 'billing', settings = {} as Partial<Recor
     for (const key of keys) await page.keyboard.press(key as 'Enter')
   }
   const at = (place: string) => page.waitForFunction(place => document.activeElement?.matches(place), {}, place)
-  const scanner = await page.createCDPSession()
   const counter = {
     ...till,
     type,
@@ -26,16 +26,7 @@ async function openCounter({ address = 'billing', settings = {} as Partial<Recor
       await press(key)
       await page.keyboard.up('Alt')
     },
-    /** All at once, as a scanner sends it; a key typed after the other takes a busy PC too long. */
-    async scan(code: string, end = '\r') {
-      const keys = [...(code + end)].map(text => ({ text, key: text === '\r' ? 'Enter' : text }))
-      await Promise.all(
-        keys.flatMap(key => [
-          scanner.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key }),
-          scanner.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
-        ]),
-      )
-    },
+    scan: (code: string, end?: string) => scan(page, code, end),
     /** The lines as "2 × Tata Salt 1 kg", once they are so many and so much. */
     async bill(lines: number, quantity: number) {
       await page.waitForFunction(

@@ -4,6 +4,7 @@ import { stockOf } from '../../books/stock.ts'
 import { stockValue } from '../../books/stock-value.ts'
 import { reportCsv } from '../../print/rules/report-document.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { scan } from '../../test/scan.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { quantityText } from '../rules/quantities.ts'
@@ -61,8 +62,7 @@ test('the closing stock is that of the balance sheet; one scan tells how many ar
   expect(await page.$eval('.figure', figure => figure.textContent)).toBe(`₹${money(await stockValue(db, now))}`)
 
   const [batch] = await db.query<{ barcode: string }>('SELECT barcode FROM prod_batch WHERE prod_id = 8 ORDER BY id DESC LIMIT 1')
-  await page.keyboard.type(batch!.barcode)
-  await page.keyboard.press('Enter')
+  await scan(page, batch!.barcode)
   await until(page, `Shree Lakshmi Traders ${await stockOf(db, 8, now, { place: 0 })} · 🏬 Hebbal Godown ${await stockOf(db, 8, now, { place: 1 })}`)
   expect(await page.$$eval('.report-list tr[data-rk]', rows => rows.length)).toBe(1)
 
