@@ -5,24 +5,21 @@ import type { Pricing } from '../../trade/rules/line.ts'
 import type { OrderItem } from '../operations.ts'
 import { billLines, overallOf } from '../rules/order.ts'
 
-test('an order keeps its goods back; its bill has the promised prices, and frees them', async () => {
+test('an order keeps its goods back, and other ones once it is corrected', async () => {
   const till = await openTill('so_order')
-  const { page, db, origin, cloud } = till
+  const { page, db, origin } = till
   const shelf = await till.stock('Tata Salt')
-  const latest = async () =>
-    (await db.query<{ id: number; del_flag: number; grand_tot_amt: number; route_det_id: number }>('SELECT * FROM so_mas ORDER BY id DESC LIMIT 1'))[0]!
+  const latest = async () => (await db.query<{ id: number }>('SELECT * FROM so_mas ORDER BY id DESC LIMIT 1'))[0]!
   const isFresh = () =>
     page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '' && document.querySelector('#soRoute'))
   await till.party('Ganesh')
   await till.add('Tata Salt', 5)
-  await till.setCell(1, 'prod_price', 20)
   await page.select('#soRoute', '1')
   await page.click('[data-location="2"]')
   await page.click('#generateInvoiceBtn')
   await isFresh()
   const order = await latest()
-  expect([order, await till.stock('Tata Salt')]).toMatchObject([{ del_flag: 0, grand_tot_amt: 100, route_det_id: 2 }, shelf - 5])
-  expect(await till.wrong()).toEqual([])
+  expect([order, await till.stock('Tata Salt')]).toMatchObject([{ del_flag: 0, grand_tot_amt: 144, route_det_id: 2 }, shelf - 5])
 
   await page.goto(`${origin}/so_order?edit=${order.id}`)
   await page.waitForSelector('#billingTableBody tr')
@@ -31,11 +28,17 @@ test('an order keeps its goods back; its bill has the promised prices, and frees
   expect(await till.told()).toContain('Save first')
   await page.click('#generateInvoiceBtn')
   await isFresh()
-  expect(await till.stock('Tata Salt')).toBe(shelf - 4)
+  expect([await till.stock('Tata Salt'), await till.wrong()]).toEqual([shelf - 4, []])
+})
 
-  await db.update('prod_batch', {}, { prod_price: 99 })
-  await page.goto(`${origin}/so_order?edit=${order.id}`)
+test('the bill of an order has the promised prices, and frees its goods; a save that can’t says so', async () => {
+  const till = await openTill('so_order?edit=1')
+  const { page, db, cloud } = till
   await page.waitForSelector('#billingTableBody tr')
+  const shelf = await till.stock('Tata Salt')
+  const order = async () => (await db.query<{ del_flag: number; grand_tot_amt: number }>('SELECT del_flag, grand_tot_amt FROM so_mas WHERE id = 1'))[0]!
+  const { grand_tot_amt } = await order()
+  await db.update('prod_batch', {}, { prod_price: 99 })
   await page.click('#soConvertBtn')
   await till.told()
   await page.waitForSelector('h1 ::-p-text(Sales bill)')
@@ -44,12 +47,12 @@ test('an order keeps its goods back; its bill has the promised prices, and frees
   await page.click('#generateInvoiceBtn')
   expect(await till.told()).toContain('Save it once more to complete its sales order')
   await page.waitForSelector('#accountingModal.show')
-  expect(await latest()).toMatchObject({ del_flag: 0 })
+  expect(await order()).toMatchObject({ del_flag: 0 })
   cloud.behave()
   await till.pay()
-  expect(await latest()).toMatchObject({ del_flag: 2 })
+  expect(await order()).toMatchObject({ del_flag: 2 })
   const [bill] = await db.query('SELECT grand_tot_amt FROM bill_mas ORDER BY id DESC LIMIT 1')
-  expect([bill!.grand_tot_amt, await till.stock('Tata Salt'), await till.wrong()]).toEqual([80, shelf - 4, []])
+  expect([bill!.grand_tot_amt, await till.stock('Tata Salt'), await till.wrong()]).toEqual([grand_tot_amt, shelf, []])
 })
 
 test('an order that the stock can’t fill names what is short; nothing is kept', async () => {
