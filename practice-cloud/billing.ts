@@ -6,11 +6,10 @@ import { billLines, billNumber, findBill, isSettledLater, numbering, saveBill } 
 import type { Database } from '../src/books/database.ts'
 import { deleteBill } from '../src/books/delete-bill.ts'
 import { heads } from '../src/books/heads.ts'
-import { pending, type Split } from '../src/books/money.ts'
-import { settle } from '../src/books/settlements.ts'
+import type { Split } from '../src/books/money.ts'
 import { useBatches, useStock } from '../src/books/stock.ts'
 import { needOpenYear } from '../src/books/years.ts'
-import { createdText, shownDay, today } from '../src/toolkit/rules/calendar.ts'
+import { today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { seedBusy } from './seed/busy.ts'
@@ -181,23 +180,6 @@ export const billing: Subsystem = {
       }
       const adv_id = await rebook(db, advanceKind({ per_sub_id }), owned?.id ?? null, () => saveAdvance(db, owned?.id ?? null, advance))
       return done(undefined, { adv_id, rem_adv_amt: (await findAdvance(db, adv_id)).rem_adv_amt })
-    },
-
-    async getDebtorsList_desk({ fd, td, cus_id, exclude_inv_id }, { db }) {
-      const bills = await pending(db, 'sale', { from: fd, to: td, party: Number(cus_id) || undefined, without: Number(exclude_inv_id) || undefined })
-      return done(bills.map(bill => ({ ...bill, doc_date: shownDay(bill.date), doc_created_at: createdText(bill.created_at ?? bill.date) })))
-    },
-    async saveFullSettlement_desk(
-      { mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_bank = mode === 'bank' ? amount : 0, ...settlement },
-      { db, user },
-    ) {
-      const group_id = await settle(db, 'sale', {
-        ...(settlement as { cus_id: number; entry_date: string }),
-        in_cash: Number(in_cash),
-        in_bank: Number(in_bank),
-        created_usr: user.id,
-      })
-      return done(undefined, { group_id })
     },
   },
 }

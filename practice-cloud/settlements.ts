@@ -1,26 +1,116 @@
-// What is taken and paid later, and how a saved receipt is opened again. The lists of what is pending stand with their documents.
+// What is open between the company and others, the receipts and payments that settle it, and how a saved one is opened again.
 import type { Database } from '../src/books/database.ts'
-import { pending } from '../src/books/money.ts'
-import { groupOf, settle } from '../src/books/settlements.ts'
+import { type Due, dueKinds } from '../src/books/documents.ts'
+import { type PendingBill, pending } from '../src/books/money.ts'
+import { groupOf, type Settlement, settle } from '../src/books/settlements.ts'
+import { createdText, shownDay } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
-import { done, refuse, type Subsystem } from './answers.ts'
+import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { seedOpen } from './seed/open.ts'
+import { columns } from './tables.ts'
 
 const sumOf = (amounts: number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
 
-/** One payment of a group, with what its bill would owe without it. */
-async function paymentIn(db: Database, group_id: unknown, acc_id: unknown) {
-  const { bills, ...group } = await groupOf(db, 'sale', Number(group_id))
-  const own = bills.find(bill => bill.acc_id === Number(acc_id))
-  if (!own) return refuse('This receipt no longer exists')
-  const now = (await pending(db, 'sale', { party: group.cus_id })).find(bill => bill.acc_id === own.acc_id)
-  return done({ ...group, discount: own.discount, original_credit: sumOf([now?.final_credit ?? 0, own.in_cash, own.in_bank, own.discount]) })
+/** A list of what is open. `as` gives its fields the names that the list has for them. */
+const open =
+  <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
+  async ({ fd, td, cus_id, exclude_inv_id }, { db }) => {
+    const rows = await pending(db, due, { from: fd, to: td, party: Number(cus_id) || undefined, without: Number(exclude_inv_id) || undefined })
+    return done(
+      rows.map(row => ({ ...as(row), doc_date: shownDay(row.date), doc_created_at: createdText((row as Partial<PendingBill>).created_at ?? row.date) })),
+    )
+  }
+
+/** How money came or went, and what is told of it. */
+const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_bank = mode === 'bank' ? amount : 0, ...sent }: Request, user: number) => ({
+  in_cash: Number(in_cash) || 0,
+  in_bank: Number(in_bank) || 0,
+  org_bank_id: Number(sent.org_bank_id) || 0,
+  bank_ref_no: sent.bank_ref_no,
+  entry_date: sent.entry_date,
+  remarks: sent.remarks,
+  group_id: Number(sent.group_id) || null,
+  created_usr: user,
+})
+
+/** One payment of one document. The request names the document in its own way, and whose it is. */
+const payOne =
+  (due: Due, id: string, whose: string): Answer =>
+  async (request, { db, user }) => {
+    const bill = Number(request[id])
+    const discounts = Number(request.discount) > 0 ? [{ acc_id: bill, amount: Number(request.discount) }] : []
+    const settlement: Settlement = { ...received(request, user.id), cus_id: Number(request[whose]), bill, discounts, exact: due !== 'sale' }
+    return done(undefined, { group_id: await settle(db, due, settlement) })
+  }
+
+async function payMany(db: Database, due: Due, user: number, request: Request, whose: unknown) {
+  const { payments, discounts } = request
+  return done(undefined, { group_id: await settle(db, due, { ...received(request, user), cus_id: Number(whose), payments, discounts }) })
 }
 
+/** Whose a group is, by the name that its kind has for it. */
+const named = (due: Due, { cus_id, ...group }: Awaited<ReturnType<typeof groupOf>>) => ({ ...group, [dueKinds[due].whose]: cus_id })
+
+/** One payment of a group, with what its document would owe without it. */
+const savedOne =
+  (due: Due, id: string): Answer =>
+  async (request, { db }) => {
+    const group = await groupOf(db, due, Number(request.group_id))
+    const own = group.bills.find(bill => bill.acc_id === Number(request[id]))
+    if (!own) return refuse('This entry no longer exists')
+    const now = (await pending(db, due, { party: group.cus_id })).find(bill => bill.acc_id === own.acc_id)
+    const { bills: _bills, ...data } = named(due, group)
+    const original_credit = sumOf([now?.final_credit ?? 0, own.in_cash, own.in_bank, own.discount])
+    return done({ ...data, other_date: group.entry_date, discount: own.discount, original_credit })
+  }
+
+const savedMany =
+  (due: Due): Answer =>
+  async ({ group_id }, { db }) => {
+    const group = await groupOf(db, due, Number(group_id))
+    const { bills, ...data } = named(due, group)
+    const parts = bills.map(({ acc_id, inv_num, income_name, exp_descr, in_cash, in_bank, discount }) => ({
+      name: exp_descr ? { exp_descr } : { inv_num: inv_num ?? income_name },
+      acc_id,
+      amount: sumOf([in_cash, in_bank]),
+      discount,
+    }))
+    return done({
+      ...data,
+      mode: data.in_bank > 0 ? 'bank' : 'cash',
+      total_amount: sumOf([data.in_cash, data.in_bank]),
+      discount_total: sumOf(parts.map(({ discount }) => discount)),
+      payments: parts.filter(({ amount }) => amount > 0).map(({ acc_id, amount, name }) => ({ acc_id, amount, ...name })),
+      discounts: parts.filter(({ discount }) => discount > 0).map(({ acc_id, discount, name }) => ({ acc_id, amount: discount, ...name })),
+    })
+  }
+
 export const settlements: Subsystem = {
-  tables: {},
-  async seed() {},
+  tables: {
+    payable_mas: columns({ entered: true, whole: 'cus_id per_sub_id created_usr', money: 'amount', text: 'pay_date name' }),
+    payable_det: columns({
+      entered: true,
+      keeps: { org_bank_id: 'statutory payments' },
+      whole: 'pay_id entry_stat group_id created_usr',
+      money: 'in_cash in_bank in_credit discount',
+      text: 'bank_ref_no entry_date',
+    }),
+  },
+  indexes: { payable_det: ['pay_id'] },
+  async seed(db, { code }) {
+    if (code === 'NIVRA1') await seedOpen(db)
+  },
 
   answers: {
+    getDebtorsList_desk: open('sale'),
+    getPurchaseCreditorsList_desk: open('purchase'),
+    getCreditorsList_desk: open('expense', ({ acc_id, ...row }) => ({ exp_id: acc_id, ...row })),
+    getProvisionList_desk: open('provision', ({ acc_id, final_credit, ...row }) => ({ exp_id: acc_id, final_provision: final_credit, ...row })),
+    getOtherReceivablesList_desk: open('otherIncome', ({ acc_id, ...row }) => ({ oi_id: acc_id, ...row })),
+    async getStatutoryPayables({ fd, td }, { db }) {
+      const rows = await pending(db, 'statutory', { from: fd, to: td })
+      return done(rows.map(({ acc_id, date, name, final_credit }) => ({ id: acc_id, pay_date: shownDay(date), name, amount: final_credit })))
+    },
     getDebtorCustomers_desk: async ({ q }, { db }) =>
       done(
         await db.query(
@@ -29,26 +119,34 @@ export const settlements: Subsystem = {
         ),
       ),
 
-    async saveDebtorPayment_desk({ acc_id, discount, ...receipt }, { db, user }) {
-      const { cus_id, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no, group_id, remarks } = receipt
-      const discounts = Number(discount) > 0 ? [{ acc_id: Number(acc_id), amount: Number(discount) }] : []
-      const received = { in_cash: Number(in_cash) || 0, in_bank: Number(in_bank) || 0, org_bank_id: Number(org_bank_id) || 0, bank_ref_no }
-      const settlement = { ...received, cus_id: Number(cus_id), entry_date, bill: Number(acc_id), discounts, remarks, created_usr: user.id }
-      return done(undefined, { group_id: await settle(db, 'sale', { ...settlement, group_id: Number(group_id) || null }) })
+    saveDebtorPayment_desk: payOne('sale', 'acc_id', 'cus_id'),
+    savePurchasePayment_desk: payOne('purchase', 'exp_id', 'cus_id'),
+    saveCreditorPayment_desk: payOne('expense', 'exp_id', 'per_id'),
+    saveProvisionPayment_desk: payOne('provision', 'exp_id', 'per_id'),
+    saveOtherReceivablePayment_desk: payOne('otherIncome', 'oi_id', 'cus_id'),
+
+    savePayablePayment: payOne('statutory', 'exp_id', 'per_id'),
+
+    saveFullSettlement_desk: (request, { db, user }) => payMany(db, 'sale', user.id, request, request.cus_id),
+    async saveFullSettlementCreditor_desk(request, { db, user }) {
+      const due = (['purchase', 'expense', 'provision'] as const).find(due => due === request.type)
+      return due ? payMany(db, due, user.id, request, request.cus_id_par) : refuse('Nothing of this kind is settled here')
     },
-    getGroupPaymentData_desk: ({ group_id, acc_id }, { db }) => paymentIn(db, group_id, acc_id),
-    async getFullSettlementGroupData_desk({ group_id }, { db }) {
-      const { bills, ...group } = await groupOf(db, 'sale', Number(group_id))
-      const payments = bills.map(({ acc_id, inv_num, in_cash, in_bank }) => ({ acc_id, inv_num, amount: sumOf([in_cash, in_bank]) }))
-      const discounts = bills.map(({ acc_id, inv_num, discount }) => ({ acc_id, inv_num, amount: discount }))
-      return done({
-        ...group,
-        mode: group.in_bank > 0 ? 'bank' : 'cash',
-        total_amount: sumOf([group.in_cash, group.in_bank]),
-        discount_total: sumOf(discounts.map(({ amount }) => amount)),
-        payments: payments.filter(({ amount }) => amount > 0),
-        discounts: discounts.filter(({ amount }) => amount > 0),
-      })
+    async saveOtherReceivableFullSettlement_desk(request, { db, user }) {
+      const payments = request.payments?.map(({ oi_id, amount }: Request) => ({ acc_id: oi_id, amount }))
+      const amount = payments ? sumOf(payments.map(({ amount }: Request) => Number(amount) || 0)) : request.amount
+      return payMany(db, 'otherIncome', user.id, { ...request, amount, payments }, request.cus_id)
     },
+
+    getGroupPaymentData_desk: savedOne('sale', 'acc_id'),
+    getGroupPurchaseData_Desk: savedOne('purchase', 'acc_id'),
+    getGroupExpenseData_desk: savedOne('expense', 'exp_id'),
+    getGroupProvisionData_desk: savedOne('provision', 'exp_id'),
+    getOtherReceivableGroupData_desk: savedOne('otherIncome', 'oi_id'),
+    getFullSettlementGroupData_desk: savedMany('sale'),
+    getPurchaseFullSettlementGroupData_desk: savedMany('purchase'),
+    getExpenseFullSettlementGroupData_desk: savedMany('expense'),
+    getProvisionFullSettlementGroupData_desk: savedMany('provision'),
+    getOtherReceivableFullSettlementGroupData_desk: savedMany('otherIncome'),
   },
 }

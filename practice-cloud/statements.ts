@@ -174,7 +174,9 @@ export const statements: Subsystem = {
     async resolveLedgerSettlement_desk({ kind, id, group_id }, { db }) {
       if (group_id) {
         const [group] = await db.query<{ bills: number }>(`SELECT COUNT(*) AS bills FROM ${entries} e WHERE entry > 0 AND group_id = ?`, Number(group_id))
-        return done({ pass: Number(id), group_id, full_set: Number(group!.bills > 1), sub_type: kind === 'expense' ? 'expense' : '' })
+        const provisions = await db.query('SELECT id FROM exp_det WHERE group_id = ? AND in_provision > 0 AND entry_stat = 1 LIMIT 1', Number(group_id))
+        const sub_type = kind !== 'expense' ? '' : provisions.length > 0 ? 'provision' : 'expense'
+        return done({ pass: Number(id), group_id, full_set: Number(group!.bills > 1), sub_type })
       }
       return done(id ? { pass: Number(id), group_id: 0, full_set: 0, sub_type: '' } : null)
     },

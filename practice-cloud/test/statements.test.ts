@@ -62,7 +62,7 @@ test('openings, assets, prepaid expenses, other income and loans all stand on bo
     Machinery: 10_000.4,
     'Secured Loans': 80_000,
     Prepaid: 4_000,
-    'Other Income Receivable': 1_500,
+    'Other Income Receivable': 3_000, // half of it is the shop's own
   })
   expect((await must('getBlockProfitLoss_desk', { fy_id: year!.id })).data).toEqual([{ block_name: 'Machinery', total_profit: 2_500.4, total_loss: 0 }])
 

@@ -1,5 +1,8 @@
 import { documents, entriesOf, kinds } from './documents.ts'
 
+/** Whether a later payment of an expense was for its provision. */
+const paidOf = `CASE entry WHEN 0 THEN '' ELSE (SELECT CASE WHEN d.in_provision > 0 THEN 'provision' ELSE 'expense' END FROM exp_det d WHERE d.id = entry) END`
+
 /** Every document and every later payment, as the day book lists them. What comes in stands on the credit side, and what only changes its place on both. */
 export const dayBook = `(${kinds
   .map(kind => {
@@ -7,7 +10,7 @@ export const dayBook = `(${kinds
     const [itself, later = itself] = called
     const [debit, credit] = [flow === 1 ? 0 : 'total', flow === -1 ? 0 : 'total']
     return `SELECT CONCAT(day, SUBSTR(at, 11)) AS date, CASE entry WHEN 0 THEN '${itself}' ELSE '${later}' END AS txn_type,
-        CASE WHEN '${kind}' = 'expense' AND entry > 0 THEN 'expense' ELSE '' END AS sub_type, number AS ref_no, opens AS pass_id, group_id,
+        ${kind === 'expense' ? paidOf : "''"} AS sub_type, number AS ref_no, opens AS pass_id, group_id,
         CASE WHEN entry > 0 AND group_id > 0 THEN 1 ELSE 0 END AS full_set, name, narration, ${debit} AS debit, ${credit} AS credit,
         cash AS cash_amt, bank AS bank_amt, credit AS credit_amt, maker AS created_usr, entry, doc
       FROM ${entriesOf[kind]} e`

@@ -71,8 +71,8 @@ export interface PaidKind extends DocumentKind {
   money: string
   /** The column by which money rows name their header. */
   link: string
-  /** The head that the part left on credit raises and every later payment lowers. */
-  credit?: number
+  /** The head that the part left on credit raises and every later payment lowers, or what names it. */
+  credit?: number | string
   /** What of its own money row is owed, where that is more than the credit. */
   owed?: string
   /** The head that takes what a later payment waives. */
@@ -273,6 +273,24 @@ const table = {
       ...taxes(heads.cgst, heads.sgst, heads.igst, '-h.tot_cgst', '-h.tot_sgst'),
     ],
   },
+  // What was kept back from salaries for others, such as provident funds.
+  statutory: {
+    header: 'payable_mas',
+    money: 'payable_det',
+    link: 'pay_id',
+    date: 'pay_date',
+    balances: 'server',
+    source: 'payable_det',
+    called: ['Statutory Due', 'Statutory Payment'],
+    number: "CONCAT('Due:', h.id)",
+    opens: 'h.id',
+    maker: 'h.created_usr',
+    narration: 'h.name',
+    total: 'h.amount',
+    flow: -1,
+    credit: 'h.per_sub_id',
+    moves: [{ head: heads.grossSalary, amount: 'h.amount' }],
+  },
   // Cash to the bank (0), from the bank (1), or from one account to another (2).
   contra: {
     header: 'contra_mas',
@@ -385,7 +403,7 @@ function posted(kind: Kind) {
   const own = ownMoves(kind).map(move => select(move))
   if (!hasMoney(document)) return own
   const { date, money, link, flow, credit, owed = 'm.in_credit', discount } = document
-  const settled = (head: number, amount: string, bank?: string) =>
+  const settled = (head: number | string, amount: string, bank?: string) =>
     select(
       { head, amount, bank, and: `JOIN ${money} m ON m.${link} = h.id`, when: countedRows(document) },
       'CASE m.entry_stat WHEN 0 THEN 0 ELSE m.id END',
@@ -394,7 +412,7 @@ function posted(kind: Kind) {
   return [
     settled(heads.cash, `${flow} * m.in_cash`),
     settled(heads.bank, `${flow} * m.in_bank`, 'm.org_bank_id'),
-    ...(credit ? [settled(credit, `CASE m.entry_stat WHEN 0 THEN ${owed} ELSE -m.in_credit END`)] : []),
+    ...(credit ? [settled(credit, `CASE m.entry_stat WHEN 0 THEN ${owed} ELSE -(${owed}) END`)] : []),
     ...(discount ? [settled(discount, 'm.discount')] : []),
     ...own,
   ]
@@ -457,6 +475,55 @@ const debitLedgers = Object.entries(otherLedgers).flatMap(([name, { debit }]) =>
 export const sided = (rows: string) =>
   `(SELECT p.*, CASE WHEN COALESCE(m.status, p.ledger IN (${debitLedgers})) = 1 THEN p.amount ELSE -p.amount END AS debit
     FROM ${rows} p LEFT JOIN per_mas m ON m.id = p.head)`
+
+/** What documents leave open, to be settled later. */
+interface DueKind {
+  kind: Paid
+  /** Which part of their money rows is open. */
+  part: 'in_credit' | 'in_provision'
+  /** Whose it is: the header's column with the party, or with the head that it was booked on. */
+  whose: 'cus_id' | 'per_sub_id'
+  /** What lists say of it, and whom that is joined from beside its party `c`. */
+  told: string
+  and: string
+  /** What came back of bills on credit, by `inv_id`: it comes off what they are owed. */
+  back?: string
+  /** Money beyond it becomes an advance there. Elsewhere it is refused. */
+  advance?: number
+}
+
+const bill = (trade: Trade): DueKind => ({
+  kind: trade,
+  part: 'in_credit',
+  whose: 'cus_id',
+  told: "h.inv_id, h.cus_id, c.cus_name, b.created_at, COALESCE(b.inv_num, NULLIF(h.ref_no, ''), 'Opening Balance') AS inv_num",
+  and: `LEFT JOIN ${trades[trade].bill} b ON b.id = h.inv_id`,
+  advance: trades[trade].advance,
+})
+const expense = {
+  kind: 'expense',
+  whose: 'per_sub_id',
+  told: 'h.per_sub_id, p.p_name AS exp_descr, c.cus_name AS exp_party, h.party_name',
+  and: 'LEFT JOIN per_mas p ON p.id = h.per_sub_id',
+} as const
+
+/** A provision stands on the rows of an expense, beside what is owed at once. */
+export const dues = {
+  sale: { ...bill('sale'), back: 'SELECT inv_id, SUM(in_credit) AS back FROM sales_return_acc WHERE del_flag = 0 GROUP BY inv_id' },
+  purchase: bill('purchase'),
+  expense: { ...expense, part: 'in_credit' },
+  provision: { ...expense, part: 'in_provision' },
+  otherIncome: {
+    kind: 'otherIncome',
+    part: 'in_credit',
+    whose: 'cus_id',
+    told: 'h.cus_id, COALESCE(c.cus_name, h.other_cus_name) AS cus_name, i.income_name, h.inc_descr',
+    and: 'LEFT JOIN income_mas i ON i.id = h.inc_id',
+  },
+  statutory: { kind: 'statutory', part: 'in_credit', whose: 'per_sub_id', told: 'h.per_sub_id, h.name', and: '' },
+} satisfies Record<string, DueKind>
+export type Due = keyof typeof dues
+export const dueKinds: Record<Due, DueKind> = dues
 
 /** What the lists of one kind show, or of all. */
 export const entriesOf = Object.fromEntries(kinds.map(kind => [kind, `(${listed(kind)})`])) as Record<Kind, string>

@@ -1,10 +1,10 @@
 // How documents are settled: what was paid at once, what came later, and what is still owed. The same for bills, purchases, expenses and advances.
 import { type Day, indiaClock } from '../toolkit/rules/calendar.ts'
-import { money as rupees } from '../toolkit/rules/inr.ts'
+import { money as rupees, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
-import { documents, type Paid, type Trade, trades } from './documents.ts'
+import { type Due, documents, dueKinds, type Paid, type Trade } from './documents.ts'
 
 /** An absent bank reference keeps the stored one; an empty one clears it. */
 export interface Split {
@@ -73,56 +73,82 @@ export interface Payment extends Split {
   discount?: number
 }
 
-/** A later payment against what a document left on credit. */
-export const pay = (db: Database, kind: Paid, doc: number, day: Day, { in_cash, in_bank, discount = 0, ...payment }: Payment) =>
-  rebook(db, kind, doc, () => {
-    const { money, link } = documents[kind]
-    const cleared = { in_cash, in_bank, in_credit: in_cash + in_bank + discount, ...(documents[kind].discount && { discount }) }
-    return db.insert(money, { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared })
-  })
-
-/** What came back of bills on credit comes off what they are owed. */
-const backOnCredit = {
-  sale: 'SELECT inv_id, SUM(in_credit) AS back FROM sales_return_acc WHERE del_flag = 0 GROUP BY inv_id',
-  purchase: 'SELECT 0 AS inv_id, 0 AS back',
+/** A later payment against what a document left open. */
+export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in_bank, discount = 0, ...payment }: Payment) {
+  const { kind, part } = dueKinds[due]
+  const { money, link, discount: waives } = documents[kind]
+  const cleared = { in_cash, in_bank, [part]: toPaise(in_cash + in_bank + discount), ...(waives && { discount }) }
+  return rebook(db, kind, doc, () => db.insert(money, { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared }))
 }
 
-/** What is still owed on bills of a kind, oldest first. `journal`: what this one settles counts as owed. */
-export async function pending(
-  db: Database,
-  kind: Trade,
-  { from, to, party, without, journal = -1 }: { from?: Day; to?: Day; party?: number; without?: number; journal?: number } = {},
-) {
-  const { header, money } = documents[kind]
-  return db.query<PendingBill>(
-    `SELECT h.id AS acc_id, h.inv_id, h.cus_id, h.date, ROUND(owed.credit - COALESCE(r.back, 0), 2) AS final_credit, c.cus_name, b.created_at, COALESCE(b.inv_num, NULLIF(h.ref_no, ''), 'Opening Balance') AS inv_num
+interface PendingFor {
+  from?: Day
+  to?: Day
+  /** Or the head, where documents are booked on one. */
+  party?: number
+  without?: number
+  /** What this journal settles of bills counts as open. */
+  journal?: number
+}
+
+/** What is still open on documents, oldest first. */
+export async function pending<D extends Due>(db: Database, due: D, { from, to, party, without, journal }: PendingFor = {}) {
+  const { kind, part, whose, told, and, back } = dueKinds[due]
+  const { header, money, link, date } = documents[kind]
+  const open = back ? 'owed.credit - COALESCE(r.back, 0)' : 'owed.credit'
+  return db.query<Pending<D>>(
+    `SELECT h.id AS acc_id, h.${date} AS date, ROUND(${open}, 2) AS final_credit, ${told}
      FROM ${header} h
-     JOIN (SELECT acc_id, ROUND(SUM(CASE entry_stat WHEN 0 THEN in_credit ELSE -in_credit END), 2) AS credit
-       FROM ${money} WHERE del_flag = 0 AND jv_id <> ? GROUP BY acc_id) owed ON owed.acc_id = h.id AND owed.credit > 0
-     LEFT JOIN (${backOnCredit[kind]}) r ON r.inv_id = h.inv_id AND h.inv_id > 0
-     JOIN cus_mas c ON c.id = h.cus_id LEFT JOIN ${trades[kind].bill} b ON b.id = h.inv_id
-     WHERE h.del_flag = 0 AND owed.credit - COALESCE(r.back, 0) >= 0.005 AND h.date >= ? AND h.date <= ? AND (? IS NULL OR h.cus_id = ?) AND (? IS NULL OR h.inv_id <> ?)
-     ORDER BY h.date, h.id`,
-    journal,
+     JOIN (SELECT ${link} AS doc, ROUND(SUM(CASE entry_stat WHEN 0 THEN ${part} ELSE -${part} END), 2) AS credit
+       FROM ${money} WHERE del_flag = 0${journal === undefined ? '' : ' AND jv_id <> ?'} GROUP BY ${link}) owed ON owed.doc = h.id AND owed.credit > 0
+     ${back ? `LEFT JOIN (${back}) r ON r.inv_id = h.inv_id AND h.inv_id > 0` : ''}
+     LEFT JOIN cus_mas c ON c.id = h.cus_id ${and}
+     WHERE h.del_flag = 0 AND ${open} >= 0.005 AND h.${date} >= ? AND h.${date} <= ? AND (? IS NULL OR h.${whose} = ?)${without ? ' AND h.inv_id <> ?' : ''}
+     ORDER BY h.${date}, h.id`,
+    ...(journal === undefined ? [] : [journal]),
     from || '0000-01-01',
     to || '9999-12-31',
     party || null,
     party || null,
-    without || null,
-    without || null,
+    ...(without ? [without] : []),
   )
 }
 
-export interface PendingBill {
+export interface PendingDocument {
   acc_id: number
-  inv_id: number
-  cus_id: number
   date: Day
   final_credit: number
+}
+export interface PendingBill extends PendingDocument {
+  inv_id: number
+  cus_id: number
   cus_name: string
   inv_num: string
   created_at: string | null
 }
+export interface PendingExpense extends PendingDocument {
+  per_sub_id: number
+  exp_descr: string | null
+  exp_party: string | null
+  party_name: string
+}
+export interface PendingIncome extends PendingDocument {
+  cus_id: number
+  cus_name: string
+  income_name: string | null
+  inc_descr: string
+}
+export interface PendingStatutory extends PendingDocument {
+  per_sub_id: number
+  name: string
+}
+type Pending<D extends Due> = D extends Trade
+  ? PendingBill
+  : D extends 'otherIncome'
+    ? PendingIncome
+    : D extends 'statutory'
+      ? PendingStatutory
+      : PendingExpense
 
 /** A document whose parts don't add up would put the books out of balance. */
 export function needSum(total: number, parts: number, what: string) {

@@ -6,11 +6,12 @@ import { allocate, less, type Received, type Share, take } from '../toolkit/rule
 import { cancelAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
-import { documents, type Trade, trades } from './documents.ts'
+import { type Due, documents, dueKinds } from './documents.ts'
 import { pay, pending } from './money.ts'
 import { needOpenYear } from './years.ts'
 
 export interface Settlement {
+  /** The party, or the head that expenses were booked on. */
   cus_id: number
   entry_date: Day
   in_cash: number
@@ -18,6 +19,8 @@ export interface Settlement {
   /** Without a list the oldest bills are paid first, or the one `bill` alone. */
   payments?: { acc_id: number; amount: number }[]
   bill?: number
+  /** Nothing may be left over, though an advance could take it. */
+  exact?: boolean
   discounts?: { acc_id: number; amount: number }[]
   org_bank_id?: number
   bank_ref_no?: string
@@ -28,8 +31,8 @@ export interface Settlement {
 
 export async function settle(
   db: Database,
-  side: Trade,
-  { cus_id, entry_date, payments, bill: single, discounts = [], group_id, created_usr, remarks, ...received }: Settlement,
+  side: Due,
+  { cus_id, entry_date, payments, bill: single, exact = false, discounts = [], group_id, created_usr, remarks, ...received }: Settlement,
 ) {
   await needOpenYear(db, entry_date)
   const group = { entry_date, cus_id, remarks: remarks ?? '', org_bank_id: received.org_bank_id, bank_ref_no: received.bank_ref_no, created_usr }
@@ -64,10 +67,12 @@ export async function settle(
     await pay(db, side, acc_id, entry_date, { ...kept, ...paid, discount, created_usr })
   }
   if (left.in_cash + left.in_bank >= 0.01) {
+    const { advance: per_sub_id } = dueKinds[side]
+    if (exact || !per_sub_id) throw new Refusal(`This is ₹ ${money(left.in_cash + left.in_bank)} more than is still pending`)
     const advance = {
       ...kept,
       adv_date: entry_date,
-      per_sub_id: trades[side].advance,
+      per_sub_id,
       cus_id,
       ...left,
       description: remarks ?? '',
@@ -79,15 +84,17 @@ export async function settle(
 }
 
 /** A saved receipt or payment as it was entered, with what each bill got of it. */
-export async function groupOf(db: Database, side: Trade, group_id: number) {
+export async function groupOf(db: Database, side: Due, group_id: number) {
   const [group] = await db.query<Pick<Settlement, 'cus_id' | 'entry_date' | 'org_bank_id' | 'bank_ref_no' | 'remarks'>>(
     'SELECT cus_id, entry_date, org_bank_id, bank_ref_no, remarks FROM money_group WHERE id = ? AND del_flag = 0',
     group_id,
   )
-  const { header, money, link, number } = documents[side]
-  const bills = await db.query<Received & { acc_id: number; discount: number; inv_num: string }>(
-    `SELECT h.id AS acc_id, COALESCE(${number}, 'Opening Balance') AS inv_num, m.in_cash, m.in_bank, m.discount
-     FROM ${money} m JOIN ${header} h ON h.id = m.${link} WHERE m.group_id = ? AND m.entry_stat = 1 AND m.del_flag = 0 ORDER BY m.id`,
+  const { kind, part, told, and } = dueKinds[side]
+  const { header, money, link } = documents[kind]
+  const bills = await db.query<Received & { acc_id: number; discount: number; inv_num?: string; exp_descr?: string; income_name?: string }>(
+    `SELECT h.id AS acc_id, ${told}, m.in_cash, m.in_bank, m.discount
+     FROM ${money} m JOIN ${header} h ON h.id = m.${link} LEFT JOIN cus_mas c ON c.id = h.cus_id ${and}
+     WHERE m.group_id = ? AND m.${part} > 0 AND m.entry_stat = 1 AND m.del_flag = 0 ORDER BY m.id`,
     group_id,
   )
   const advances = await madeBy(db, side, group_id)
@@ -97,24 +104,25 @@ export async function groupOf(db: Database, side: Trade, group_id: number) {
 }
 
 /** The advance that a group's money became where no bill took it. */
-const madeBy = (db: Database, side: Trade, group_id: number) =>
+const madeBy = (db: Database, side: Due, group_id: number) =>
   db.query<Received & { id: number }>(
     `SELECT a.id, d.in_cash, d.in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0 AND d.del_flag = 0
      WHERE a.group_id = ? AND a.inv_id = 0 AND a.per_sub_id = ? AND a.del_flag = 0`,
     group_id,
-    trades[side].advance,
+    dueKinds[side].advance ?? 0,
   )
 
 /** Takes back the payments, discounts and advance of a group. */
-export async function undoGroup(db: Database, side: Trade, group_id: number) {
-  const { money, link } = documents[side]
+export async function undoGroup(db: Database, side: Due, group_id: number) {
+  const { kind } = dueKinds[side]
+  const { money, link } = documents[kind]
   const [group] = await db.query<{ entry_date: Day }>('SELECT entry_date FROM money_group WHERE id = ? AND del_flag = 0', group_id)
   if (group) await needOpenYear(db, group.entry_date)
   const paid = await db.query<{ id: number; doc: number }>(
     `SELECT id, ${link} AS doc FROM ${money} WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0`,
     group_id,
   )
-  for (const { id, doc } of paid) await rebook(db, side, doc, () => db.update(money, { id }, { del_flag: 1 }))
+  for (const { id, doc } of paid) await rebook(db, kind, doc, () => db.update(money, { id }, { del_flag: 1 }))
   for (const { id } of await madeBy(db, side, group_id)) await cancelAdvance(db, id)
   await db.update('money_group', { id: group_id }, { del_flag: 1 })
 }

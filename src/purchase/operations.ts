@@ -93,7 +93,7 @@ export interface PurchaseNumbers {
 export const purchase = {
   /** Saves the purchase, then what it brings into the stock. */
   savePurchase: local<SaveAnswer, PurchaseToSave>('write', message => ({ success: false, title: 'Not Saved', message })),
-  savePurchasePayment: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
+  savePurchaseAccounts: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
 
   getBillingpurchaseDataother: read<PurchaseData, object>('getBillingpurchaseDataother_desk', { otherwise: { products: [], batches: [], customers: [] } }),
   getpurchaseCustomerDetails: read<

@@ -1,6 +1,7 @@
 // What is owed to the company and by it, and the receipts and payments that settle it later.
-import { type ApiReply, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
+import type { PendingBill } from '../trade/operations.ts'
 
 /** What a customer holds from goods that came back after their bill was paid. */
 export interface ReturnCredit {
@@ -20,6 +21,44 @@ interface Entered {
   remarks?: string | null
 }
 
+/** An expense that is owed, or a provision. They are grouped by the head that they were booked on. */
+interface ExpenseRow {
+  exp_id: number
+  per_sub_id: number
+  exp_descr: string | null
+  party_name: string | null
+  doc_date?: string
+  doc_created_at?: string
+}
+export interface OwedExpense extends ExpenseRow {
+  final_credit: number
+  /** Who was chosen on it; `party_name` was typed. */
+  exp_party: string | null
+}
+export interface OpenProvision extends ExpenseRow {
+  final_provision: number
+}
+
+/** What the company keeps back for others, such as a provident fund. */
+export interface StatutoryPayable {
+  id: number
+  pay_date: string
+  name: string
+  amount: number
+}
+
+/** Other income that hasn't come in. */
+export interface OpenIncome {
+  oi_id: number
+  cus_id: number
+  cus_name: string
+  income_name: string
+  inc_descr: string | null
+  final_credit: number
+  doc_date?: string
+  doc_created_at?: string
+}
+
 export interface DebtorPayment extends Received, Entered {
   acc_id: number
   cus_id: number
@@ -28,23 +67,66 @@ export interface DebtorPayment extends Received, Entered {
   group_id: number | null
 }
 
+/** One form for purchases, expenses and provisions: `exp_id` names the document. */
+export interface CreditorPayment extends Received, Entered {
+  exp_id: number
+  /** The head of an expense; 0 for a purchase. */
+  per_id: number
+  cus_id: number
+  /** What it clears. */
+  in_credit: number
+  discount?: number
+  group_id: number | null
+}
+
+export interface IncomePayment extends Received, Entered {
+  oi_id: number
+  cus_id: number
+  group_id: number | null
+}
+
+/** One payment for several documents of a supplier, or of a head. */
+export interface CreditorSettlement extends Partial<Received>, Entered {
+  cus_id_par: number
+  type: 'purchase' | 'expense' | 'provision'
+  mode: 'cash' | 'bank'
+  amount: number
+  payments: { acc_id: number; per_id: number; amount: number }[]
+  discounts?: { acc_id: number; amount: number }[]
+  group_id: number | null
+}
+
+/** Its amount is the sum of its payments. */
+export interface IncomeSettlement extends Partial<Received>, Entered {
+  cus_id: number
+  mode: 'cash' | 'bank'
+  payments: { oi_id: number; amount: number }[]
+  group_id: number | null
+}
+
 /** A saved receipt for one bill; `original_credit` is what the bill would owe without it. */
 export interface GroupPaymentData extends Received, Entered {
   original_credit: number
   discount?: number
-  cus_id: number
+  /** Whose it is: a party, or the head of an expense. */
+  cus_id?: number
+  per_sub_id?: number
+  /** Other income has its date here. */
+  other_date?: string
 }
 
 interface GroupPart {
   acc_id: number
   amount: number
   inv_num?: string
+  exp_descr?: string
 }
 
 /** A saved receipt for several bills. */
 export interface SettlementGroupData extends Partial<Received>, Entered {
   mode?: 'cash' | 'bank'
-  cus_id: number
+  cus_id?: number
+  per_sub_id?: number
   total_amount: number
   discount_total?: number
   payments: GroupPart[]
@@ -55,6 +137,7 @@ export interface Group<Data> {
   success: boolean
   data?: Data
 }
+type InGroup<Field extends string = never> = { group_id: number | string } & { [Name in Field]: number | string }
 const group = <Data, Asked>(endpoint: string) =>
   read<Group<Data>, Asked>(endpoint, {
     done: ({ success }) => success === true,
@@ -67,9 +150,28 @@ export interface PaymentSaved {
   error?: string
 }
 const unpaid = (message: string, reply: ApiReply): PaymentSaved => ({ success: false, error: whyUnsaved(message, reply) })
-const amount = (value: unknown) => Number(value) || 0
+
+export interface Period {
+  fd: string | null
+  td: string | null
+}
+const open = <Row, Asked extends Period = Period>(endpoint: string) => read<Row[], Asked>(endpoint, { otherwise: [] })
+
+/** What every payment of one document sends alike. */
+const shared = ({ in_cash, in_bank, org_bank_id, bank_ref_no, entry_date, group_id, remarks }: Received & Entered & { group_id: number | null }) => ({
+  ...{ in_cash: in_cash || 0, in_bank: in_bank || 0, org_bank_id: org_bank_id || 0, bank_ref_no, entry_date },
+  ...{ group_id: group_id || null, remarks: remarks || null },
+})
+const payment = <Payment>(endpoint: string, send: (payment: Payment) => object) =>
+  write<PaymentSaved, Payment>(endpoint, { send, answer: () => ({ success: true }), otherwise: unpaid })
+const expense = (sent: CreditorPayment) => ({ exp_id: sent.exp_id, per_id: sent.per_id, in_credit: sent.in_credit || 0, ...shared(sent) })
 
 export const settlements = {
+  getPurchaseCreditorsList: open<PendingBill, Period & { cus_id?: number | null }>('getPurchaseCreditorsList_desk'),
+  getCreditorsList: open<OwedExpense>('getCreditorsList_desk'),
+  getProvisionList: open<OpenProvision>('getProvisionList_desk'),
+  getOtherReceivablesList: open<OpenIncome, Period & { cus_id?: number | null }>('getOtherReceivablesList_desk'),
+  getStatutoryPayables: read<StatutoryPayable[], Period>('getStatutoryPayables', { done: ({ success }) => success === true, otherwise: [] }),
   getDebtorsReturnCredits: read<ReturnCredit[], { fd?: string | null; td?: string | null; cus_id?: number | null }>('getDebtorsReturnCredits_desk', {
     send: ({ fd, td, cus_id }) => ({ fd: fd || null, td: td || null, cus_id: cus_id || null }),
     otherwise: [],
@@ -77,14 +179,37 @@ export const settlements = {
   /** Customers and suppliers whose name contains a text. */
   getDebtorCustomers: read<{ id: number; cus_name: string }[], string>('getDebtorCustomers_desk', { send: q => ({ q }), otherwise: [] }),
 
-  saveDebtorPayment: write<PaymentSaved, DebtorPayment>('saveDebtorPayment_desk', {
-    send: ({ acc_id, cus_id, in_cash, in_bank, org_bank_id, bank_ref_no, entry_date, group_id, remarks, discount }) => ({
-      ...{ acc_id, cus_id, in_cash: in_cash || 0, in_bank: in_bank || 0, org_bank_id: org_bank_id || 0, bank_ref_no, entry_date },
-      ...{ group_id: group_id || null, remarks: remarks || null, discount: amount(discount) },
-    }),
-    answer: () => ({ success: true }),
+  saveDebtorPayment: payment<DebtorPayment>('saveDebtorPayment_desk', sent => ({
+    ...{ acc_id: sent.acc_id, cus_id: sent.cus_id, discount: Number(sent.discount) || 0 },
+    ...shared(sent),
+  })),
+  savePurchasePayment: payment<CreditorPayment>('savePurchasePayment_desk', sent => ({
+    ...expense(sent),
+    ...{ cus_id: sent.cus_id || 0, group_id: sent.group_id || 0, discount: Number(sent.discount) || 0 },
+  })),
+  saveCreditorPayment: write<PaymentSaved & { group_id?: unknown }, CreditorPayment>('saveCreditorPayment_desk', {
+    send: expense,
+    answer: ({ group_id }) => ({ success: true, group_id }),
     otherwise: unpaid,
   }),
-  getGroupPaymentData: group<GroupPaymentData, { group_id: number | string; acc_id: number | string }>('getGroupPaymentData_desk'),
-  getFullSettlementGroupData: group<SettlementGroupData, { group_id: number | string }>('getFullSettlementGroupData_desk'),
+  saveProvisionPayment: payment<CreditorPayment>('saveProvisionPayment_desk', expense),
+  savePayablePayment: payment<CreditorPayment>('savePayablePayment', sent => sent),
+  saveOtherReceivablePayment: payment<IncomePayment>('saveOtherReceivablePayment_desk', sent => ({ oi_id: sent.oi_id, cus_id: sent.cus_id, ...shared(sent) })),
+  saveCreditorFullSettlement: write<Accepted, CreditorSettlement>('saveFullSettlementCreditor_desk', {
+    done: ({ success }) => success === true,
+    answer: () => ({ success: true }),
+    otherwise: (message, reply) => refused(whyUnsaved(message, reply)),
+  }),
+  saveOtherReceivableFullSettlement: payment<IncomeSettlement>('saveOtherReceivableFullSettlement_desk', sent => sent),
+
+  getGroupPaymentData: group<GroupPaymentData, InGroup<'acc_id'>>('getGroupPaymentData_desk'),
+  getGroupPurchaseData: group<GroupPaymentData, InGroup<'acc_id'>>('getGroupPurchaseData_Desk'),
+  getGroupExpenseData: group<GroupPaymentData, InGroup<'exp_id'>>('getGroupExpenseData_desk'),
+  getGroupProvisionData: group<GroupPaymentData, InGroup<'exp_id'>>('getGroupProvisionData_desk'),
+  getOtherReceivableGroupData: group<GroupPaymentData, InGroup<'oi_id'>>('getOtherReceivableGroupData_desk'),
+  getFullSettlementGroupData: group<SettlementGroupData, InGroup>('getFullSettlementGroupData_desk'),
+  getPurchaseFullSettlementGroupData: group<SettlementGroupData, InGroup>('getPurchaseFullSettlementGroupData_desk'),
+  getExpenseFullSettlementGroupData: group<SettlementGroupData, InGroup>('getExpenseFullSettlementGroupData_desk'),
+  getProvisionFullSettlementGroupData: group<SettlementGroupData, InGroup>('getProvisionFullSettlementGroupData_desk'),
+  getOtherReceivableFullSettlementGroupData: group<SettlementGroupData, InGroup>('getOtherReceivableFullSettlementGroupData_desk'),
 }

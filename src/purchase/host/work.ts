@@ -9,6 +9,6 @@ export const purchaseWork = (unfinished: Unfinished): WorkOf<typeof purchase> =>
   const save = unfinished.kind<PurchaseKept>('purchase', { screen: 'purchaseorder', isMade, complete: completePurchase })
   return {
     savePurchase: (asked, from) => save({ id: asked.bill.invoiceId, draft: asked.draft }, from, (cloud, record) => savePurchase(cloud, record, asked)),
-    savePurchasePayment: (payment, from) => save({ id: payment.invoiceId, draft: '' }, from, (cloud, record) => payPurchase(cloud, record, payment)),
+    savePurchaseAccounts: (payment, from) => save({ id: payment.invoiceId, draft: '' }, from, (cloud, record) => payPurchase(cloud, record, payment)),
   }
 }

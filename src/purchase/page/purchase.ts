@@ -71,7 +71,7 @@ export const purchase: Side<object, PurchaseToSave['bill'], ReturnType<typeof as
     settled: id => must('getOldpurchaseInvoiceDetails', id),
     advances: ({ party, id }) => ask('getCustomerpurchaseAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
     owed: async () => 0,
-    save: payment => ask('savePurchasePayment', payment),
+    save: payment => ask('savePurchaseAccounts', payment),
     finish: { id: 'printInvoiceBtn', label: 'Save To Account', key: 'Ctrl+S', next: () => freshBill.reload() },
   },
 }

@@ -56,8 +56,8 @@ test.each(['generatepurchase_invoice_desk', 'saveStockRowpurchase_desk', 'insert
       saved = await desk.savePurchase(asked, page)
     }
     if (!saved.success) throw new Error(saved.message)
-    let paid = await desk.savePurchasePayment(payment(saved.invoiceId), page)
-    if (!paid.success) paid = await start().savePurchasePayment(payment(saved.invoiceId), page)
+    let paid = await desk.savePurchaseAccounts(payment(saved.invoiceId), page)
+    if (!paid.success) paid = await start().savePurchaseAccounts(payment(saved.invoiceId), page)
     expect([paid.success, (await made()).length]).toEqual([true, 1])
     expect(await disagreements(db)).toEqual([])
   },
@@ -67,11 +67,11 @@ test('what was cut off stands in the list; completed, it opens for its payment, 
   const { cloud, db, asked, payment, start, made } = await openDesk()
   cloud.misbehave('generatepurchase_invoice_desk', 'lost', 1)
   await start().savePurchase(asked, page)
-  const { unfinished, savePurchasePayment } = start()
+  const { unfinished, savePurchaseAccounts } = start()
   const [left] = unfinished.list()
   expect(left).toMatchObject({ screen: 'purchaseorder', party: 'Supplier', number: 'CUT/1', amount: 200 })
   const [{ id }] = (await made()) as [{ id: number }]
   expect(await unfinished.complete(left!.name)).toMatchObject({ success: true, opens: { edit: id, pay: 1 } })
-  await savePurchasePayment(payment(id), page)
+  await savePurchaseAccounts(payment(id), page)
   expect([unfinished.list(), await disagreements(db)]).toEqual([[], []])
 })

@@ -23,15 +23,41 @@ import './settlement-popup.css'
 
 /** Done, or why not. */
 type Outcome = { success: boolean; why?: string }
+type Said = [title: string, text?: string, icon?: 'warning' | 'error' | 'info']
 
-export interface SettlementProfile {
-  words: SpreadWords & { selected: string; amount: string; mode: string; discount: string; saved: string }
-  payOne: (payment: DebtorPayment) => Promise<Outcome>
+export interface OnePayment extends Omit<DebtorPayment, 'acc_id' | 'cus_id'> {
+  id: number
+  /** Or the head. */
+  party: number
+}
+
+/** How a kind of documents is settled. */
+export interface Terms {
+  /** Said below the party, where it isn't the document's number. */
+  says?: string
+  /** A part of it can be waived. */
+  discount: boolean
+  /** Money beyond it becomes the party's advance, once the user agrees. */
+  asks?: true
+  /** Why one payment, or one for several, can't be saved. */
+  refusesOne: (due: number, paid: number, discount: number) => Said | undefined
+  refusesMany?: (amount: number, spread: number) => Said | undefined
+  /** "invoices", as messages call them, and what is said when none is open. */
+  selected: string
+  /** The same, once they are. */
+  chosen?: string
+  nothing: Said
+  payOne: (payment: OnePayment) => Promise<Outcome>
   payMany: (settlement: FullSettlement) => Promise<Outcome>
   /** What is open on a party's documents now. */
   dueNow: (party: number) => Promise<{ id: number; due: number }[]>
-  /** The books have changed, or may have. */
-  changed: () => unknown
+}
+
+export interface PopupWords extends SpreadWords {
+  amount: string
+  mode: string
+  discount: string
+  saved: Said
 }
 
 /** One document as the list shows it. */
@@ -54,7 +80,7 @@ const foot = (text: string, id: string) => html`<div class="modal-footer"><p id=
 const dateBox = (id: string) =>
   html`<div class="short"><label for="${id}">Date</label><input type="date" class="form-control" id="${id}" data-until-today></div>`
 const discountBox = (id: string, name: string) =>
-  html`<div class="short"><label for="${id}">${name}</label><input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" data-inr-amt></div>`
+  html`<div class="short waives"><label for="${id}">${name}</label><input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" data-inr-amt></div>`
 const bankBox = (id: string) => html`<div class="grow"><label for="${id}">Bank account</label><select class="form-select" id="${id}"></select></div>`
 const remarksBox = (id: string) => html`<input class="form-control" id="${id}" placeholder="Remarks" aria-label="Remarks" autocomplete="off">`
 
@@ -65,9 +91,11 @@ async function opened(modal: HTMLElement, first: string) {
   await closed
 }
 
-const refuse = (title: string, text = '', icon: 'warning' | 'error' = 'warning') => void ui.alert(title, text, icon)
+const refuse = (...[title, text = '', icon = 'warning']: Said) => ui.alert(title, text, icon)
 
-export function settlementPopup({ words, ...profile }: SettlementProfile) {
+/** `changed`: the books have changed, or may have. */
+export function settlementPopup({ words, changed }: { words: PopupWords; changed: () => unknown }) {
+  let terms: Terms
   const table = spreadTable(words, { amount: () => amountIn('fs_amount'), discount: () => amountIn('fs_discount') }, () => sayOutcome())
   the('#page').insertAdjacentHTML(
     'beforeend',
@@ -122,12 +150,12 @@ export function settlementPopup({ words, ...profile }: SettlementProfile) {
   /** Money beyond the bills is asked about, and so is a second try: what got no answer may be in the books. */
   async function send(face: Face, excess: number, bills: { id: number; due: number }[], save: () => Promise<Outcome>) {
     const text = `₹${excess.toFixed(2)} more than the outstanding amount will be added to the customer's advance. Do you want to continue?`
-    if (excess > 0 && !(await ui.ask({ title: 'Extra Amount Found', text, yes: 'Yes, Continue', no: 'No, Let Me Fix It' }))) return
+    if (terms.asks && excess > 0 && !(await ui.ask({ title: 'Extra Amount Found', text, yes: 'Yes, Continue', no: 'No, Let Me Fix It' }))) return
     if (face.wasTried && !face.group) {
-      const now = new Map((await profile.dueNow(face.party)).map(({ id, due }) => [id, due]))
+      const now = new Map((await terms.dueNow(face.party)).map(({ id, due }) => [id, due]))
       if (bills.some(({ id, due }) => compareMoney(now.get(id) ?? 0, due) !== 0)) {
         closeModal(face.modal)
-        profile.changed()
+        changed()
         return refuse(
           'Already Saved?',
           'What is owed has changed since this was opened: the amount may be booked already. Look at the list before you enter it again.',
@@ -140,8 +168,8 @@ export function settlementPopup({ words, ...profile }: SettlementProfile) {
       return refuse('Not Saved', why || 'The server gave no reason.', 'error')
     }
     closeModal(face.modal)
-    ui.toast(words.saved, 'success', '', 1500)
-    profile.changed()
+    ui.toast(face === single ? words.saved[0] : 'Done', 'success', face === single ? words.saved[1] : '', 1500)
+    changed()
   }
 
   const saver = (face: Face, check: () => unknown) => {
@@ -153,13 +181,18 @@ export function settlementPopup({ words, ...profile }: SettlementProfile) {
       try {
         await unbroken(Promise.resolve(check()))
       } catch (error) {
-        refuse('Not Saved', (error as Error).message, 'error')
+        await refuse('Not Saved', (error as Error).message, 'error')
       } finally {
         content.inert = false
         if (isOpen(face.modal.id)) cursor.focus()
       }
     })
     the('[data-kbd=save]', face.modal).addEventListener('click', () => void save())
+  }
+
+  function use(kind: Terms) {
+    terms = kind
+    for (const waives of document.querySelectorAll<HTMLElement>('.waives')) waives.hidden = !kind.discount
   }
 
   // ---- one document
@@ -175,10 +208,11 @@ export function settlementPopup({ words, ...profile }: SettlementProfile) {
   }
   for (const id of ['modal_cash', 'modal_bank', 'modal_discount']) box(id).addEventListener('input', updateModalDiscountHint)
 
-  async function openOne(now: One, group: number | null = null, saved: Partial<GroupPaymentData> = {}) {
+  async function openOne(kind: Terms, now: One, group: number | null = null, saved: Partial<GroupPaymentData> = {}) {
+    use(kind)
     paid = now
     the('#paymentTitle').textContent = now.name
-    the('#paymentNumber').textContent = now.number
+    the('#paymentNumber').textContent = [kind.says, now.number].filter(Boolean).join(' · ')
     the('#modal_credit').textContent = money(now.due)
     put('modal_cash', saved.in_cash)
     put('modal_bank', saved.in_bank)
@@ -193,15 +227,11 @@ export function settlementPopup({ words, ...profile }: SettlementProfile) {
     const sum = receivedIn(money_)
     const discount = amountIn('modal_discount')
     if (!single.bank.value) return refuse('Bank Required', 'Please select a bank')
-    if (sum + discount <= 0) return refuse('Enter an amount')
-    if (discount > 0 && compareMoney(sum + discount, paid.due) > 0)
-      return refuse(
-        'Discount Too High',
-        `Outstanding is ₹${money(paid.due)}. Amount ₹${money(sum)} + Discount ₹${money(discount)} is more than that — reduce the discount.`,
-      )
-    const payment = { acc_id: paid.id, cus_id: paid.party, ...money_, discount, ...single.entered(), group_id: single.group }
+    const why = terms.refusesOne(paid.due, sum, discount)
+    if (why) return refuse(...why)
+    const payment = { id: paid.id, party: paid.party, ...money_, discount, ...single.entered(), group_id: single.group }
     const bank = { org_bank_id: single.bank.value, bank_ref_no: BankRef.forSave(single.bank, money_.in_bank) }
-    return send(single, toPaise(sum - paid.due), [paid], () => profile.payOne({ ...payment, ...bank }))
+    return send(single, toPaise(sum - paid.due), [paid], () => terms.payOne({ ...payment, ...bank }))
   })
 
   boxes.placed({
@@ -246,7 +276,8 @@ export function settlementPopup({ words, ...profile }: SettlementProfile) {
       html`${settled > 0 ? `${count(settled)} ${settled === 1 ? 'is' : 'are'} settled, ` : ''}${left}${beyond > 0 && html`, <b>₹ ${money(beyond)}</b> is extra`}.`.text
   }
 
-  async function openMany(name: string, party: number, due: DueBill[], group: number | null = null, saved: Partial<SettlementGroupData> = {}) {
+  async function openMany(kind: Terms, name: string, party: number, due: DueBill[], group: number | null = null, saved: Partial<SettlementGroupData> = {}) {
+    use(kind)
     bills = due
     the('#settleTitle').textContent = name
     put('fs_amount', saved.total_amount)
@@ -265,7 +296,7 @@ export function settlementPopup({ words, ...profile }: SettlementProfile) {
       const tick = event.target as HTMLInputElement
       if (!tick.matches('#fs_invoice_body input') || !tick.checked || amountIn('fs_amount') + amountIn('fs_discount') > 0) return
       event.preventDefault()
-      refuse('Enter amount first')
+      void refuse('Enter amount first')
     },
     true,
   )
@@ -273,12 +304,14 @@ export function settlementPopup({ words, ...profile }: SettlementProfile) {
   saver(spread, () => {
     const [amount, discount, given] = [amountIn('fs_amount'), amountIn('fs_discount'), table.given()]
     const [payments, discounts] = [table.parts('amount'), table.parts('discount')]
-    if (payments.length + discounts.length === 0) return refuse(`Select ${words.selected}`)
+    if (payments.length + discounts.length === 0) return refuse(`Select ${terms.selected}`)
     if (compareMoney(discount, given.discount) !== 0)
       return refuse(
         'Discount Too High',
-        `Only ₹${money(given.discount)} is left unpaid on the selected ${words.selected} after the amount — the discount can't be more than that.`,
+        `Only ₹${money(given.discount)} is left unpaid on the selected ${terms.chosen ?? terms.selected} after the amount — the discount can't be more than that.`,
       )
+    const why = terms.refusesMany?.(amount, given.amount)
+    if (why) return refuse(...why)
     if (mode === 'bank' && !spread.bank.value && amount > 0) return refuse('Select Bank')
     const byBank = mode === 'bank' ? amount : 0
     const settlement: FullSettlement = {
@@ -287,7 +320,7 @@ export function settlementPopup({ words, ...profile }: SettlementProfile) {
       org_bank_id: mode === 'bank' ? Number(spread.bank.value) : 0,
       bank_ref_no: BankRef.forSave(spread.bank, byBank),
     }
-    return send(spread, toPaise(amount - given.amount), bills, () => profile.payMany(settlement))
+    return send(spread, toPaise(amount - given.amount), bills, () => terms.payMany(settlement))
   })
 
   // ---- keys of both

@@ -21,17 +21,12 @@ test('an amount is spread in whole paise, then a discount over what it leaves op
 })
 
 test('what customers hold from returned goods is taken off what they owe, and off the whole', () => {
-  const bill = (cus_name: string, final_credit: number) => ({ cus_name, final_credit })
+  const bill = (name: string, due: number) => ({ id: 1, whose: 1, key: name, name, title: '', about: '', due })
   const credits = [
     { cus_id: 2, cus_name: 'Meena', credit: 250, inv_nums: 'INV/7' },
     { cus_id: 3, cus_name: 'Ravi', credit: 100 },
   ]
-  const cards = cardsOf(
-    [bill('Meena', 1000), bill('Anand', 2000), bill('Meena', 500)],
-    credits,
-    ({ cus_name }) => cus_name,
-    ({ final_credit }) => final_credit,
-  )
+  const cards = cardsOf([bill('Meena', 1000), bill('Anand', 2000), bill('Meena', 500)], credits)
   expect(cards.map(({ name, rows, net }) => [name, rows.length, net])).toEqual([
     ['Meena', 2, 1250],
     ['Anand', 1, 2000],

@@ -119,6 +119,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** Of `visible`, what stands on the page: from the first up to, not with, the end. */
   let first = 0
   let end = 0
+  /** What stands in the search box counts when it is typed in again. */
+  let isUnsearched = false
+  const typed = () => (isUnsearched ? '' : (search?.value.trim() ?? ''))
   let created: Column<Row> | undefined
   /** Said when there is nothing to show. */
   let nothing = empty
@@ -336,7 +339,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   /** Works out what search, filter and sort leave. */
   function find(place = 0) {
-    const query = search?.value.trim() ?? ''
+    const query = typed()
     found = entries
     if (query) {
       finder ??= nameSearch(records, name ?? (() => ''), words ?? (row => rowText(columns, row)))
@@ -359,7 +362,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
 
   /** What is looked for shows in every group. */
-  const isOpen = (key: string) => key === opened || narrowing !== undefined || Boolean(search?.value.trim())
+  const isOpen = (key: string) => key === opened || narrowing !== undefined || typed() !== ''
   /** Groups count for themselves. */
   function unfold() {
     visible = folds() ? unfolded(found, isOpen) : found
@@ -410,6 +413,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   let waiting: ReturnType<typeof setTimeout>
   search?.addEventListener('input', () => {
+    isUnsearched = false
     clearTimeout(waiting)
     waiting = setTimeout(find, pause)
   })
@@ -464,7 +468,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     rows: () => records,
     /** What search, filter and sort leave, with the lines between. */
     found: () => found,
-    searched: () => search?.value.trim() ?? '',
+    searched: typed,
+    /** Shows all of it, though the box keeps its text. */
+    unsearch: () => void (isUnsearched = true),
     /** Searches now, without waiting for the typist. */
     search() {
       clearTimeout(waiting)

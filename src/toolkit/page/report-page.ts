@@ -28,6 +28,8 @@ export interface ReportPageOptions<Row, Asked> {
   read: (asked: Asked) => Promise<readonly Entry<Row>[]>
   /** The id of the box that searches the list; without it there is none. */
   search?: string
+  /** That box is one of the filters. */
+  searchesByFilter?: true
   /** The text in it goes along with the filters, as `search`, and the reading finds. */
   readsSearch?: true
   list: Omit<ListTableOptions<Row>, 'into' | 'title' | 'tools' | 'about' | 'search' | 'summed'>
@@ -43,13 +45,13 @@ export interface ReportPageOptions<Row, Asked> {
 }
 
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
-  const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown } = options
+  const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter } = options
   const { title } = screens[document.body.dataset.screen as ScreenName]
   const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
   show(html`<div class="page-head"><h1>${title}</h1><span class="figure rupees"></span>
       <div class="head-tools">${create && html`<button type="button" class="btn btn-primary" id="newBtn">+ ${create.label} <span class="key">ALT+N</span></button>`}</div></div>
     <div class="filters">${boxes.map(([, { markup }]) => markup)}
-      ${searchId && html`<input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off">`}</div>
+      ${searchId && !searchesByFilter && html`<input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off">`}</div>
     <section class="report-list"></section>`)
 
   const search = searchId ? the<HTMLInputElement>(`#${searchId}`) : undefined
@@ -67,7 +69,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     search: readsSearch ? undefined : search,
     summed: sums => void (main && (the('.page-head .figure').textContent = rupees(sums[main.name]!))),
   })
-  const cursor = listCursor(list, { active: () => true, leave: () => search?.focus(), search, open, foldsInPlace })
+  const cursor = listCursor(list, { active: () => true, leave: () => search?.focus(), search: searchesByFilter ? undefined : search, open, foldsInPlace })
 
   const load = latest(
     async (anew?: boolean) => {
@@ -99,7 +101,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     if (!inFilter()) cursor.start()
   }
   addKeys([
-    { key: 'Enter', when: () => inFilter() && document.activeElement !== search, act: () => void toList() },
+    { key: 'Enter', when: () => inFilter() && (searchesByFilter || document.activeElement !== search), act: () => void toList() },
     { key: 'Escape', when: inFilter, act: leaveFilter },
   ])
   if (create) {

@@ -1,0 +1,54 @@
+// Other Receivables: income that is no sale and hasn't come in yet.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { toRupee } from '../../toolkit/rules/inr.ts'
+import type { OpenIncome } from '../operations.ts'
+import { pendingScreen } from './pending-list.ts'
+import { receivables, receiving } from './receivables.ts'
+
+const asked = (cus_id: number | null, fd = '', td = '') => ({ cus_id, fd: fd || '1970-01-01', td: td || today(new Date()) })
+const entryOf = ({ oi_id, cus_id, cus_name, income_name, inc_descr, final_credit, doc_date, doc_created_at }: OpenIncome) => ({
+  ...{ id: oi_id, whose: cus_id, key: cus_name, name: cus_name, title: income_name, about: inc_descr || 'Pending Collection' },
+  ...{ due: Number(final_credit), doc_date, doc_created_at },
+})
+
+await pendingScreen({
+  ...receivables,
+  words: { ...receiving, entry: 'Entry', entries: 'entries' },
+  kinds: [
+    {
+      read: async ({ cus_id, fd, td }) => ({ rows: (await must('getOtherReceivablesList', asked(cus_id, fd, td))).map(entryOf) }),
+      heads: ['Customer', 'Entries'],
+      noun: 'Entry(ies)',
+      dated: 'Date',
+      lost: 'Entry',
+      empty: 'No other income is pending',
+      file: { title: 'Other Receivables Pending', fileBase: 'Other_Receivables_Pending', docLabel: 'Particulars', partyNoun: ['party', 'parties'] },
+
+      discount: false,
+      selected: 'entries',
+      nothing: ['Nothing to settle', 'All entries already cleared', 'info'],
+      refusesOne: (_due, paid) => (paid <= 0 ? ['Enter an amount'] : undefined),
+      refusesMany: (amount, spread) =>
+        toRupee(amount) === toRupee(spread)
+          ? undefined
+          : ['Amount Mismatch', 'Entered amount must equal the amount used across selected entries (no advance allowed).'],
+      async payOne({ id, party, discount: _none, ...payment }) {
+        const { success, error } = await ask('saveOtherReceivablePayment', { oi_id: id, cus_id: party, ...payment })
+        return { success, why: error || 'Failed to save payment' }
+      },
+      async payMany({ payments, amount: _typed, discounts: _none, in_cash, in_bank, ...settlement }) {
+        const own = payments.map(({ acc_id, amount }) => ({ oi_id: acc_id, amount }))
+        const { success, error } = await ask('saveOtherReceivableFullSettlement', {
+          ...settlement,
+          ...(in_cash && in_bank && { in_cash, in_bank }),
+          payments: own,
+        })
+        return { success, why: error || 'Failed to settle' }
+      },
+      dueNow: async party => (await must('getOtherReceivablesList', asked(party))).map(entryOf),
+      savedOne: (group_id, oi_id) => ask('getOtherReceivableGroupData', { group_id, oi_id }),
+      savedMany: group_id => ask('getOtherReceivableFullSettlementGroupData', { group_id }),
+    },
+  ],
+}).open()

@@ -1,0 +1,23 @@
+// What the lists of receivables have in common.
+import type { PendingScreen } from './pending-list.ts'
+import type { PopupWords } from './settlement-popup.ts'
+
+export const receivables = {
+  beside: [
+    ['debtors', 'Sales bills'],
+    ['other_receivables', 'Other Receivables'],
+  ],
+  party: 'Customer',
+  total: 'Total Receivable',
+  pay: 'Receive',
+} satisfies Partial<PendingScreen>
+
+export const receiving: PopupWords = {
+  entry: 'Bill',
+  entries: 'bills',
+  takes: 'Receive',
+  amount: 'Amount received',
+  mode: 'Received in',
+  discount: 'Discount Allowed',
+  saved: ['Payment Saved!', 'Payment recorded successfully.'],
+}

@@ -1,0 +1,90 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import type { Due } from '../../books/documents.ts'
+import { pending } from '../../books/money.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+async function alt(page: Page, key: 'x' | 'u' | 'v' | 'y' | 's') {
+  await page.keyboard.down('Alt')
+  await page.keyboard.press(key)
+  await page.keyboard.up('Alt')
+}
+const closed = (page: Page) => page.waitForFunction(() => !document.querySelector('.modal.show'))
+
+test('expenses, provisions, purchases and dues are paid by keys, and never with more than is owed', async () => {
+  const { page, cloud, origin } = await openScreen('creditors')
+  const db = cloud.books()
+  const open = async (due: Due) => (await pending(db, due)).map(({ final_credit }) => final_credit)
+  const before = { expense: await open('expense'), provision: await open('provision'), statutory: await open('statutory') }
+  const shows = (text: string) => page.waitForSelector(`.pending-list tr.current ::-p-text(${text})`)
+
+  // Heads stand in the order of their numbers: electricity comes before repairs.
+  await shows('Electricity')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
+  await page.keyboard.type('1640.01')
+  await alt(page, 's')
+  await page.waitForSelector('.swal2-popup ::-p-text(Invalid Amount)')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
+  await page.locator('#modal_cash').fill('640')
+  await alt(page, 's')
+  await closed(page)
+  expect(await open('expense')).toEqual(before.expense.map(amount => (amount === 1640 ? 1000 : amount)))
+
+  await alt(page, 'v')
+  await shows('Manjunatha Estates')
+  await page.keyboard.press('f')
+  await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
+  await page.keyboard.type('500')
+  await alt(page, 's')
+  await closed(page)
+  expect([await open('provision'), (await open('expense')).length]).toEqual([[8000], before.expense.length])
+
+  await alt(page, 'y')
+  await shows('Provident Fund')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
+  await page.keyboard.type('600')
+  await alt(page, 's')
+  await closed(page)
+  expect(await open('statutory')).toEqual([3000, before.statutory[1]])
+
+  await alt(page, 'u')
+  await page.waitForSelector('.pending-list th ::-p-text(Supplier)')
+  const supplier = Math.min(...(await pending(db, 'purchase')).map(({ cus_id }) => cus_id))
+  const [bill, ...others] = await pending(db, 'purchase', { party: supplier })
+  await page.waitForSelector('.pending-list tr.current')
+  await page.keyboard.press('f')
+  await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
+  await page.keyboard.type(String(bill!.final_credit - 100))
+  await page.locator('#fs_discount').fill('100')
+  await alt(page, 's')
+  await closed(page)
+  expect(await pending(db, 'purchase', { party: supplier })).toEqual(others)
+  expect(await disagreements(db)).toEqual([])
+
+  const [group] = await db.query<{ id: number }>('SELECT group_id AS id FROM exp_det WHERE in_provision > 0 AND entry_stat = 1')
+  await page.goto(`${origin}/creditors?type_pass=3&fs_group_id=${group!.id}`)
+  await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
+  expect(await page.$eval('#fs_due_amt', cell => cell.textContent)).toBe('8,500.00')
+})
+
+test('what is typed for the party narrows the list; after loading again all of it stands there, and the box keeps its text', async () => {
+  const { page } = await openScreen('creditors')
+  await page.waitForSelector('.pending-list tr.current')
+  const total = () => page.$eval('.grand-total', bar => bar.textContent)
+  const all = await total()
+  await page.locator('#customerSearch').click()
+  await page.keyboard.type('malnad')
+  await page.waitForFunction(() => document.querySelector('.grand-total')?.textContent?.includes('1 party · 1 entry'))
+  await page.locator('.page-head h1').click()
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('g')
+  await page.keyboard.up('Alt')
+  await page.waitForFunction(text => document.querySelector('.grand-total')?.textContent === text, {}, all)
+  expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('malnad')
+})

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import { pending } from '../../books/money.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('other income comes in, and an amount that its entries don’t take is refused', async () => {
+  const { page, cloud, origin } = await openScreen('other_receivables')
+  const db = cloud.books()
+  await page.waitForSelector('.pending-list tr.current')
+  await page.keyboard.press('f')
+  await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
+  await page.keyboard.type('1501')
+  const save = () => page.locator('#fullSettlementModal [data-kbd=save]').click()
+  await save()
+  await page.waitForSelector('.swal2-popup ::-p-text(Amount Mismatch)')
+  await page.keyboard.press('Enter')
+  await page.locator('#fs_amount').fill('400')
+  await save()
+  await page.waitForFunction(() => !document.querySelector('.modal.show'))
+  const [income] = await pending(db, 'otherIncome')
+  expect(income!.final_credit).toBe(1100)
+  expect(await disagreements(db)).toEqual([])
+
+  const [group] = await db.query<{ id: number }>('SELECT group_id AS id FROM other_income_det WHERE entry_stat = 1')
+  await page.goto(`${origin}/other_receivables?edit=${income!.acc_id}&group_id=${group!.id}`)
+  await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
+  expect(await page.$eval('#modal_credit', credit => credit.textContent)).toBe('1,500.00')
+})
