@@ -65,6 +65,14 @@ const cancel = () =>
     freshBill.reload()
   })
 
+/** What the company's settings say of orders. */
+async function followSettings() {
+  const settings = settingsOf(await ask('getSettings'))
+  const says = settings.stock_check_enabled ? stockModes.check : settings.block_negative_stock_enabled ? stockModes.skip : stockModes.free
+  the('#soStockText').textContent = the('#soStockBanner').title = says
+  for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !settings.secondary_discount_enabled
+}
+
 const button = (id: string, label: string, key = '', look = 'btn-quiet') =>
   html`<button type="button" class="btn ${look}" id="${id}">${label}${key && html` <span class="key">${key}</span>`}</button> `
 
@@ -75,6 +83,7 @@ await openTradePage(salesOrder, {
     ${button('saveShareBtn', 'Save & Share', 'CTRL+H')}${button('printInvoiceBtn', 'Save & Print', 'ALT+P')}`,
   start(bill) {
     order = bill
+    void followSettings()
     void showRoute(bill)
     bill.whenChanged(checkRaised)
     the('.page-head h1').insertAdjacentHTML('afterend', html`<span class="badge-soft" id="soStatusBadge" hidden></span>`.text)
@@ -111,8 +120,3 @@ await openTradePage(salesOrder, {
   },
 })
 opened = order!.now.savedId === null ? '' : content()
-
-const settings = settingsOf(await ask('getSettings'))
-const says = settings.stock_check_enabled ? stockModes.check : settings.block_negative_stock_enabled ? stockModes.skip : stockModes.free
-the('#soStockText').textContent = the('#soStockBanner').title = says
-for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !settings.secondary_discount_enabled
