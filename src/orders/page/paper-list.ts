@@ -1,13 +1,14 @@
 // The lists of challans and proformas: found again, opened on the Sales page, printed as they were saved, deleted.
 import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
+import { customerFilter } from '../../masters/page/customer-filter.ts'
 import { quotationTermsOf, readSettings, termsOf } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { printPayload } from '../../print/rules/print-payload.ts'
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { day, party } from '../../toolkit/page/report-filters.ts'
+import { day } from '../../toolkit/page/report-filters.ts'
 import { type ReportPageOptions, reportPage } from '../../toolkit/page/report-page.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -76,13 +77,7 @@ export const paperList = <Row extends PaperRow>({ kind, search, read, columns, e
     filters: {
       fromDate: day({ id: 'fromDate', label: 'From', begins: '' }),
       toDate: day({ id: 'toDate', label: 'to', begins: '' }),
-      customerId: party({
-        id: 'customerSearch',
-        hint: 'All customers',
-        says: 'Customer',
-        find: typed => ask('getCustomersBySearch', typed),
-        name: ({ cus_name }) => cus_name,
-      }),
+      customerId: customerFilter(),
     },
     read,
     search,

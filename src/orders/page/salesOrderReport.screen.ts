@@ -1,10 +1,11 @@
 // The sales orders of a period: what is still to be delivered on which route, what was billed, and what was cancelled.
+import { customerFilter } from '../../masters/page/customer-filter.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
-import { type Choice, choice, day, party } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
@@ -76,13 +77,7 @@ const page = reportPage<OrderRow, Filter>({
   filters: {
     fromDate: day({ id: 'fromDate', label: 'From', begins: '' }),
     toDate: day({ id: 'toDate', label: 'to', begins: '' }),
-    customerId: party({
-      id: 'customerSearch',
-      hint: 'All customers',
-      says: 'Customer',
-      find: typed => ask('getCustomersBySearch', typed),
-      name: ({ cus_name }) => cus_name,
-    }),
+    customerId: customerFilter(),
     routeId: routeChoice,
     routeLocId: locationChoice,
   },

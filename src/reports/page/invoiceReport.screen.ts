@@ -1,12 +1,13 @@
 // The saved sales bills of a period: found again, corrected, copied, printed, shared and cancelled.
 import type { InvoiceReportFilter, InvoiceReportRow } from '../../billing/operations.ts'
+import { customerFilter } from '../../masters/page/customer-filter.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { placeName } from '../../organisation/rules/places.ts'
 import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { previewSaved, printSaved, shareSaved } from '../../print/page/saved-sale.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { type Choice, choice, day, party } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
@@ -25,13 +26,7 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
   filters: {
     fromDate: day({ id: 'fromDate', label: 'From', begins: addDays(now, -29) }),
     toDate: day({ id: 'toDate', label: 'to', begins: now }),
-    customerId: party({
-      id: 'customerSearch',
-      hint: 'All customers',
-      says: 'Customer',
-      find: typed => ask('getCustomersBySearch', typed),
-      name: ({ cus_name }) => cus_name,
-    }),
+    customerId: customerFilter(),
     locId: choice({ id: 'locationFilter', label: 'Location', says: 'Location', choices: [['all', 'All']], added: places() }),
     custType: choice({
       id: 'customerTypeFilter',

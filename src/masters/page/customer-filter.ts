@@ -1,0 +1,12 @@
+// The filter box of reports that shows one customer's records.
+import { ask } from '../../toolkit/page/ask.ts'
+import { party } from '../../toolkit/page/report-filters.ts'
+
+export const customerFilter = () =>
+  party({
+    id: 'customerSearch',
+    hint: 'All customers',
+    says: 'Customer',
+    find: typed => ask('getCustomersBySearch', typed),
+    name: ({ cus_name }) => cus_name,
+  })
