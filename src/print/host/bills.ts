@@ -68,7 +68,9 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     /** It names how it was refunded, and no account to pay to. */
     printReturn: (docType: DocType, name: string) => async (copy: ReturnCopy) => {
       const data = noteOf(copy, docType)
-      const meta = { ...(await printMeta(data)), payment: copy.payment ?? undefined, bank: undefined }
+      const known = await printMeta(data)
+      const user = known.created_by_name ? { f_name: known.created_by_name } : known.user
+      const meta = { ...known, user, payment: copy.payment ?? undefined, bank: undefined }
       return documents.print(layouts['5'](data, meta), name, { direct: false })
     },
     /** Goes on while the user makes the next bill, so a failure is said on whatever page is open then. */

@@ -7,6 +7,7 @@ import { serialNumHtml } from '../../trade/rules/serial-text.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 import type { LineTable } from './line-table.ts'
 import { billsFees, isCompositionSaleDoc, isOrgPrintHidden, orgAddress, printOrgGstin, resolveWalkinAwareCustomerFields } from './print-meta.ts'
+import { returnTypes } from './return-note.ts'
 import { trimmedTerms } from './rich-text.ts'
 import { taxBreakup } from './taxes.ts'
 import type { Words } from './words.ts'
@@ -91,12 +92,12 @@ export function party(data: InvoiceData, { org }: PrintMeta, words: Words) {
   const { roll_no, father_name, class_name, gst_num, state_name, state_code } = data.customer
   return html`<div><div><b>${words.party}:</b> <span class="party">${name}</span></div>
 ${billsFees(org) && [roll_no && html`<div>Roll No: ${roll_no}</div>`, father_name && html`<div>Father: ${father_name}</div>`, class_name && html`<div>Class: ${class_name}</div>`]}
-<div>Phone: ${phone}</div><div>${addr}</div><div>${hasGst(org.org_gst) && html`GST: ${gst_num} &nbsp; `}State: ${state_name} (${state_code})</div></div>`
+<div>Phone: ${phone}</div><div>${addr}</div><div>${hasGst(org.org_gst) && html`GST: ${gst_num} &nbsp; `}State: ${state_name}${state_code !== undefined && ` (${state_code})`}</div></div>`
 }
 
-export const delivery = ({ shippingAddress, shippingPin, vehicle_no, driver_name, salesType }: InvoiceData, { org }: PrintMeta) => html`<div>
+export const delivery = ({ docType, shippingAddress, shippingPin, vehicle_no, driver_name, salesType }: InvoiceData, { org }: PrintMeta) => html`<div>
 ${shippingAddress && html`<div class="block"><b>Ship To:</b><div>${shippingAddress}</div><div>PIN: ${shippingPin}</div></div>`}
-${!(billsFees(org) && Number(salesType) === 0) && html`<div><b>Vehicle:</b> ${vehicle_no}</div><div><b>Driver:</b> ${driver_name}</div>`}</div>`
+${!returnTypes.has(docType) && !(billsFees(org) && Number(salesType) === 0) && html`<div><b>Vehicle:</b> ${vehicle_no}</div><div><b>Driver:</b> ${driver_name}</div>`}</div>`
 
 export function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData) {
   if (!irn?.trim()) return

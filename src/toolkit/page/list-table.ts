@@ -56,6 +56,8 @@ export interface ListTableOptions<Row> {
   /** The name that is also found by its initials, below what contains the typed text. */
   name?: (row: Row) => string
   empty: string
+  /** Said when there are records, but none that is looked for. */
+  unfound?: string
   grows?: boolean
   /** Gets the rows just built, for what markup alone can't show. */
   built?: (rows: HTMLElement[]) => void
@@ -295,7 +297,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
     first = end = page * pageSize()
     sheet.classList.toggle('grows', isLong())
-    body.innerHTML = found.length > 0 ? '' : html`<tr class="nothing"><td colspan="99">${entries.length === 0 ? nothing : 'Nothing found'}</td></tr>`.text
+    body.innerHTML =
+      found.length > 0 ? '' : html`<tr class="nothing"><td colspan="99">${entries.length === 0 ? nothing : (options.unfound ?? 'Nothing found')}</td></tr>`.text
     build(isLong() ? rowsAtOnce : rowsAPage)
     drawFoot(page, pages)
     if (isScrolled) scroll.scrollTop = 0
@@ -477,13 +480,13 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       find()
     },
     /** Shows the records as they are now. Search, filter and sort stay, and unless the list is another one (`anew`) the place and the marked row. */
-    show(changed: readonly Entry<Row>[], { anew = false } = {}) {
+    show(changed: readonly Entry<Row>[], { anew = false, empty: says = empty }: { anew?: boolean; empty?: string } = {}) {
       const before = end
       const { scrollTop } = scroll
       const marked = body.querySelector<HTMLElement>('tr.current')?.dataset.rk
       entries = changed
       records = recordsOf(changed)
-      nothing = empty
+      nothing = says
       finder = undefined
       if (anew) opened = undefined
       find(anew ? 0 : first)

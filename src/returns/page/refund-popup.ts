@@ -1,0 +1,102 @@
+// How a return is refunded: in cash, by bank, and on the party's account. It opens once the goods are booked, and is left only by its save.
+import { fillBanks } from '../../organisation/page/banks.ts'
+import { BankRef } from '../../toolkit/page/bank-ref.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui, unbroken } from '../../toolkit/page/ui.ts'
+import { saveFirst } from '../../toolkit/page/unsaved.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { compareMoney, money } from '../../toolkit/rules/inr.ts'
+import type { Accepted } from '../../toolkit/rules/operations.ts'
+import { moneyBoxes } from '../../trade/page/money-boxes.ts'
+import type { Refund } from '../operations.ts'
+import '../../trade/page/payment-popup.css'
+
+export interface Refunded {
+  name: string
+  number: string
+  total: number
+  /** A walk-in customer has no account. */
+  hasAccount: boolean
+}
+
+const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
+
+export function refundPopup(save: (refund: Refund & { org_bank_id: string }) => Promise<Accepted>) {
+  the('#page').insertAdjacentHTML(
+    'beforeend',
+    html`<div class="modal pay" id="returnAccModal" tabindex="-1" data-saves-page aria-labelledby="refundTitle"><div class="modal-dialog"><div class="modal-content">
+      <div class="pay-head"><div><h5 class="modal-title" id="refundTitle"></h5><span class="muted" id="refundNumber"></span></div>
+        <div class="amount"><span class="pay-total">₹ <span id="refundTotal"></span></span></div></div>
+      <div class="modal-body">${boxes.markup}
+        <div class="pay-second"><div><label for="retBankDropdown">Bank account</label><select class="form-select" id="retBankDropdown"></select></div></div></div>
+      <div class="modal-footer"><button type="button" class="btn btn-primary" id="saveReturnAcc">Save Refund <span class="key">ALT+S</span></button></div>
+    </div></div></div>`.text,
+  )
+  const modal = the('#returnAccModal')
+  const bank = the<HTMLSelectElement>('#retBankDropdown')
+  void fillBanks(bank)
+  let now: Refunded = { name: '', number: '', total: 0, hasAccount: true }
+  /** A refund that the server doesn't take may be given up; the return is found again in its list. */
+  let wasTried = false
+
+  function fillCredit() {
+    const rest = Math.max(now.total - boxes.amount('cash') - boxes.amount('bank'), 0)
+    boxes.box('credit').value = now.hasAccount ? rest.toFixed(2) : '0'
+  }
+  function fill(way: 'cash' | 'bank' | 'credit') {
+    if (way === 'credit' && !now.hasAccount) return false
+    for (const name of boxes.names) boxes.box(name).value = name === way ? now.total.toFixed(2) : '0'
+  }
+  const isUsed = () => isOpen(modal.id) && !document.querySelector('.swal2-container')
+
+  const refund = () => {
+    const { cash, bank: by, credit } = boxes.typed()
+    return { in_cash: cash, in_bank: by, in_credit: credit, bank_ref_no: BankRef.forSave(bank, by) }
+  }
+  const pay = once(async () => {
+    const parts = refund()
+    const { in_cash, in_bank, in_credit } = parts
+    if (Math.min(in_cash, in_bank, in_credit) < 0 || compareMoney(in_cash + in_bank + in_credit, now.total) !== 0)
+      return ui.alert('Amount mismatch', 'Cash + Bank + Credit must equal total amount')
+    if (!bank.value) return ui.alert('Bank Required', 'Please select a bank')
+    const { success, message } = await ui.busy('Please wait...', () => save({ ...parts, org_bank_id: bank.value }))
+    wasTried = !success
+    if (!success) return ui.alert('Error saving return', message, 'error')
+    closeModal(modal)
+  })
+
+  for (const way of ['cash', 'bank'] as const) boxes.box(way).addEventListener('input', fillCredit)
+  boxes.placed({ isUsed, fill })
+  the('#saveReturnAcc').addEventListener('click', () => void unbroken(Promise.resolve(pay())))
+  addKeys([{ key: 'Alt+S', layer: 'payment', label: 'Save Refund', when: isUsed, act: '#saveReturnAcc' }])
+  focusFlow('#returnAccModal', [{ at: 'input', Enter: along('#retCash, #retBank, #retCredit, #saveReturnAcc') }])
+  saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true))
+
+  return {
+    /** Begins with all on the party's account, or in cash where it has none, whatever was refunded before. Ends when the refund is saved. */
+    open(refunded: Refunded) {
+      now = refunded
+      wasTried = false
+      the('#refundTitle').textContent = now.name
+      the('#refundNumber').textContent = now.number
+      the('#refundTotal').textContent = money(now.total)
+      the('#creditWay').hidden = !now.hasAccount
+      boxes.box('cash').value = now.hasAccount ? '' : String(now.total)
+      boxes.box('bank').value = ''
+      fillCredit()
+      return openModal(modal, { stays: true })
+    },
+    /** Holds what a saved return has refunded, for its copy. */
+    hold({ in_cash, in_bank, in_credit, bank_ref_no }: Refund) {
+      for (const [way, amount] of Object.entries({ cash: in_cash, bank: in_bank, credit: in_credit })) boxes.box(way as 'cash').value = String(amount || '')
+      if (bank_ref_no === undefined) BankRef.reset(bank)
+      else BankRef.set(bank, bank_ref_no)
+    },
+    refund,
+  }
+}

@@ -1,0 +1,4 @@
+import { salesReturn } from './profile.ts'
+import { returnEntry } from './return-entry.ts'
+
+await returnEntry(salesReturn)

@@ -1,0 +1,4 @@
+import { salesReturn } from './profile.ts'
+import { returnReport } from './return-report.ts'
+
+await returnReport(salesReturn)

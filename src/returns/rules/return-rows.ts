@@ -1,0 +1,39 @@
+// The saved returns as their list shows them: one row for each, however many bills it is against.
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { nameMatch } from '../../toolkit/rules/names.ts'
+import type { ReturnRow } from '../operations.ts'
+
+export interface ReturnFilter {
+  fromDate: string
+  toDate: string
+  party: string
+  /** The number of a bill, or a part of it. */
+  search: string
+}
+
+export interface ListedReturn extends Omit<ReturnRow, 'inv_id'> {
+  /** The bills, joined by commas. */
+  against: string
+  count: number
+}
+
+const amounts = ['tot_amt', 'tot_cgst', 'tot_sgst', 'grand_tot_amt'] as const
+
+/** Filtered first: a number that is on one bill of a return shows what came back of that bill. The newest stand first. */
+export function listedReturns(rows: readonly ReturnRow[], { fromDate, toDate, party, search }: ReturnFilter): ListedReturn[] {
+  const number = search.trim().toLowerCase()
+  const shown = rows.filter(({ salesrt_date, cus_name, inv_num }) => {
+    const day = (salesrt_date ?? '').slice(0, 10)
+    const isInside = !day || ((!fromDate || day >= fromDate) && (!toDate || day <= toDate))
+    return isInside && nameMatch(cus_name, party.trim()) && (inv_num ?? '').toLowerCase().includes(number)
+  })
+  const newest = shown.toSorted((one, other) => (other.salesrt_date ?? '').localeCompare(one.salesrt_date ?? ''))
+  return [...groupsOf(newest, ({ id, group_id }) => (group_id ? `group ${group_id}` : id)).values()].map(own => ({
+    ...own[0],
+    ...Object.fromEntries(amounts.map(amount => [amount, toPaise(own.reduce((sum, row) => sum + (Number(row[amount]) || 0), 0))])),
+    against: own.map(({ inv_id }) => inv_id).join(','),
+    inv_num: own.flatMap(({ inv_num }) => inv_num || []).join(', '),
+    count: own.length,
+  }))
+}

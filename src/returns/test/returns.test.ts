@@ -1,0 +1,122 @@
+import { expect, test, vi } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import type { ReturnCopy } from '../../print/rules/return-note.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+import type { BillLine, ReturnRow } from '../operations.ts'
+import { back, bound, returnLines, returnRecord, returnTotals } from '../rules/return-lines.ts'
+import { listedReturns } from '../rules/return-rows.ts'
+
+const line: BillLine = {
+  ...{ bill_id: 7, inv_num: 'SLT/7', prod_id: 1, prod_name: 'Tea', hsn_code: '0902', uom: 'Nos', cgst: 9, sgst: 9, price: 58 },
+  ...{ qty: 3, tot_price: 147.46, tot_cgst: 13.27, tot_sgst: 13.27 },
+}
+
+test.each([
+  [1, {}, [49.15, 4.42, 4.42, 58]],
+  [2, {}, [98.31, 8.85, 8.85, 116]],
+  [3, {}, [147.46, 13.27, 13.27, 174]],
+  [3, { bill_discount: 24 }, [147.46, 13.27, 13.27, 150]], // what was let off the whole bill isn't paid back
+  [1, { tot_cgst: 0, tot_sgst: 0 }, [49.15, 0, 0, 49]],
+])('%i of 3 refund their share of what was booked (%o)', (quantity, own, [amount, cgst, sgst, rounded]) => {
+  const [sold] = returnLines([{ ...line, ...own }])
+  expect(returnTotals([{ ...sold!, ...back(sold!, quantity) }])).toMatchObject({ amount, cgst, sgst, rounded })
+})
+
+test('a return that is opened again counts its own goods as there, and names itself when it is saved', () => {
+  const other = { ...line, bill_id: 8, returned_qty: 2 }
+  const saved = { inv_id: 8, prod_id: 1, qty: 2, tot_price: 98, tot_cgst: 8.9, tot_sgst: 8.9 }
+  const lines = bound(returnLines([{ ...line, returned_qty: 0 }, other]), [saved])
+  expect(lines.map(({ return_qty, most, amount }) => [return_qty, most, amount])).toEqual([
+    [0, 3, 0],
+    [2, 3, 98],
+  ])
+  const record = returnRecord(lines.slice(1), { date: '2026-12-23', sold: '2026-12-01', id: 4 })
+  expect(record).toMatchObject({ inv_id: '8', edit_id: 4, grand_tot_amt: 116, items: [{ invoice_id: 8, qty: 2, tot_price: 98 }] })
+})
+
+test('a return over several bills is one row; looked for by one of them, it shows what came back of that one', () => {
+  const row = (id: number, group_id: number, inv_num: string, grand_tot_amt: number) =>
+    ({ id, group_id, inv_id: id + 10, inv_num, grand_tot_amt, salesrt_date: '2026-12-10', cus_name: 'Ravi Shankar' }) as ReturnRow
+  const rows = [row(1, 0, 'A1', 5), row(2, 2, 'A1', 10), row(3, 2, 'B7', 20)]
+  const all = { fromDate: '', toDate: '', party: 'rs', search: '' }
+  const shown = (search: string) =>
+    listedReturns(rows, { ...all, search }).map(({ against, inv_num, grand_tot_amt, count }) => [against, inv_num, grand_tot_amt, count])
+  expect(shown('')).toEqual([
+    ['11', 'A1', 5, 1],
+    ['12,13', 'A1, B7', 30, 2],
+  ])
+  expect(shown('b7')).toEqual([['13', 'B7', 20, 1]])
+  expect(listedReturns(rows, { ...all, toDate: '2026-12-09' })).toEqual([])
+})
+
+test('goods come back at the counter, are refunded, found again and corrected, and have their credit note', async () => {
+  const { page, cloud, host, origin } = await openScreen('sales_return')
+  const db = cloud.books()
+  const copies: ReturnCopy[] = []
+  const { ask } = host
+  host.ask = (name, args, from) => {
+    if (name === 'print-sales-return-template5') copies.push(args as ReturnCopy)
+    return ask(name, args, from)
+  }
+  const text = (selector: string) => page.$eval(selector, element => element.textContent!.trim())
+  const told = async () => {
+    await page.waitForSelector('.swal2-confirm', { visible: true })
+    const said = `${await text('.swal2-title')}: ${await text('.swal2-html-container')}`
+    await page.keyboard.press('Enter')
+    await page.waitForFunction(() => !document.querySelector('.swal2-container'))
+    return said
+  }
+
+  await page.waitForSelector('#customerSearch:focus')
+  await page.type('#customerSearch', 'ganesh')
+  await page.waitForSelector('#customerDropdown [data-value]')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#returnTableBody [data-rk]')
+  await page.type('#productFilterInput', 'tat')
+  await page.keyboard.press('Enter') // to the line that was looked for
+  await page.keyboard.type('99')
+  expect(await told()).toMatch(/^Invalid Return: Maximum return allowed is \d+$/)
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('2')
+  expect(await text('#grandTotal')).toBe('58.00')
+  await press(page, 'Alt+g')
+  await page.waitForSelector('#retCash:focus')
+  expect(await page.$eval('#retCredit', box => (box as HTMLInputElement).value)).toBe('58.00')
+  await page.keyboard.type('70')
+  await press(page, 'Alt+s')
+  expect(await told()).toBe('Amount mismatch: Cash + Bank + Credit must equal total amount')
+  await press(page, 'Control+d')
+  await press(page, 'Alt+s')
+  await page.waitForSelector('#customerSearch:focus')
+  expect([await text('#grandTotal'), await disagreements(db)]).toEqual(['0.00', []])
+
+  await page.goto(`${origin}/sales_return_report`)
+  await page.waitForSelector('#reportTableBody [data-rk]')
+  await page.type('#customerSearch', 'gps')
+  await page.waitForFunction(() => document.querySelectorAll('#reportTableBody [data-rk]').length === 1)
+  for (const key of ['Enter', 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
+  cloud.misbehave('getPrintInvoiceMeta', 'refuse', 1)
+  await (await page.waitForSelector('.row-menu ::-p-text(Download Copy)'))!.click()
+  expect(await told()).toMatch(/^Print Failed: /)
+  for (const key of ['ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
+  await (await page.waitForSelector('.row-menu ::-p-text(Edit)'))!.click()
+  await page.waitForFunction(() => document.querySelector('#grandTotal')?.textContent === '58.00')
+  await page.click('#downloadReturnPdfBtn')
+  await vi.waitUntil(() => copies.length === 2)
+  await page.waitForFunction(() => !document.querySelector('.swal2-container'))
+  expect(copies[0]).toMatchObject({ payment: { in_cash: 58, in_bank: 0, in_credit: 0 }, totals: { roundedGrandTotal: 58 }, items: [{ qty: 2 }] })
+  expect(copies[1]).toEqual(copies[0])
+
+  await page.focus('#returnTableBody input')
+  await page.keyboard.type('1')
+  await press(page, 'Alt+g')
+  await page.waitForSelector('#retCash:focus')
+  await press(page, 'Alt+s')
+  await page.waitForFunction(() => !document.querySelector('.modal.show') && document.querySelector('#grandTotal')?.textContent === '29.00')
+  const own = await db.query(
+    'SELECT grand_tot_amt FROM sales_return_mas WHERE del_flag = 0 AND cus_id = (SELECT id FROM cus_mas WHERE cus_name LIKE ?)',
+    'Ganesh%',
+  )
+  expect([own, await disagreements(db)]).toEqual([[{ grand_tot_amt: 29 }], []])
+})
