@@ -7,6 +7,7 @@ import { longLists } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
 import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
+import { pendingBills } from './pending.ts'
 import { roadOfARequest } from './road.ts'
 import { savedBill } from './saves.ts'
 import { stockAndLabels } from './stock.ts'
@@ -93,6 +94,7 @@ const rows: Row[] = [
   ...(await ordersAndChallans(large, trial)),
   ...onPaper(trial),
   ...stockAndLabels(trial, large),
+  ...pendingBills(large),
   screen('advance', 'input:focus'),
   screen('expense', 'input:focus'),
   screen('journal_entry', 'input:focus'),

@@ -53,7 +53,7 @@ export const billing: Subsystem = {
       entered: true,
       keeps: { org_bank_id: 'sales' },
       whole: 'acc_id per_id entry_stat group_id jv_id created_usr',
-      money: 'in_cash in_bank in_credit discount',
+      money: 'in_cash in_bank in_credit discount setoff',
       text: 'bank_ref_no entry_date',
     }),
     money_group: columns({ entered: true, whole: 'cus_id org_bank_id created_usr', text: 'entry_date bank_ref_no remarks' }),

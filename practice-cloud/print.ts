@@ -24,12 +24,15 @@ async function made(db: Database, table: string, row: Request | undefined) {
 async function payment(db: Database, inv_id: number) {
   const [entry] = await db.query<Request>('SELECT id FROM acc_mas WHERE inv_id = ? AND del_flag = 0', inv_id)
   if (!entry) return { in_cash: 0, in_bank: 0, in_credit: 0 }
-  const [allowed] = await db.query<{ discount: number }>('SELECT SUM(discount) AS discount FROM acc_det WHERE acc_id = ? AND del_flag = 0', entry.id)
+  const [allowed] = await db.query<{ discount: number; setoff: number }>(
+    'SELECT SUM(discount) AS discount, SUM(setoff) AS setoff FROM acc_det WHERE acc_id = ? AND del_flag = 0',
+    entry.id,
+  )
   const { in_cash = 0, in_bank = 0, in_credit = 0 } = (await splitOf(db, 'sale', entry.id)) ?? {}
-  const discount_amount = allowed?.discount ?? 0
+  const [discount_amount, setoff_amount] = [allowed?.discount ?? 0, allowed?.setoff ?? 0]
   const left = await leftOver(db, 'sale', inv_id)
   const linked_advance_amount = left ? toPaise(left.in_cash + left.in_bank) : 0
-  return { in_cash, in_bank, in_credit: toPaise(in_credit - discount_amount), discount_amount, linked_advance_amount }
+  return { in_cash, in_bank, in_credit: toPaise(in_credit - discount_amount - setoff_amount), discount_amount, setoff_amount, linked_advance_amount }
 }
 
 /** The kinds of documents that are looked up by their number or id. */

@@ -107,7 +107,7 @@ const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) a
 export const endpoints = [open, answers, registration].flatMap(table => Object.keys(table))
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
-const version = 9
+const version = 10
 
 /** Gives a company the tables that it lacks, and fills the subsystems that are new to it: books of an earlier Nivra go on. */
 const furnish = (books: BooksFile, company: Company) =>

@@ -1,8 +1,9 @@
 // What is open between the company and others, the receipts and payments that settle it, and how a saved one is opened again.
+import { findBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
-import { type Due, dueKinds } from '../src/books/documents.ts'
+import { type Due, dueKinds, type Trade } from '../src/books/documents.ts'
 import { type PendingBill, pending } from '../src/books/money.ts'
-import { groupOf, type Settlement, settle } from '../src/books/settlements.ts'
+import { groupOf, type Settlement, setOff, settle } from '../src/books/settlements.ts'
 import { createdText, shownDay } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -85,6 +86,22 @@ const savedMany =
     })
   }
 
+/** What a party owes and is owed, bill by bill; without the bill that is asked about. */
+async function standing(db: Database, side: Trade, party: number, without?: number) {
+  const listed = (bills: PendingBill[]) => ({
+    sum: sumOf(bills.map(({ final_credit }) => final_credit)),
+    bills: bills.map(({ inv_num, final_credit }) => ({ inv_num, pending: final_credit })),
+  })
+  const same = listed(await pending(db, side, { party, without }))
+  const other = listed(await pending(db, side === 'sale' ? 'purchase' : 'sale', { party }))
+  const [known] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ?', party)
+  return {
+    ...{ cus_id: party, cus_name: known?.cus_name ?? '', samePending: same.sum, sameInvoices: same.bills },
+    ...{ otherPending: other.sum, otherInvoices: other.bills },
+  }
+}
+const tradeOf = (side: unknown): Trade => (side === 'purchase' ? 'purchase' : 'sale')
+
 export const settlements: Subsystem = {
   tables: {
     payable_mas: columns({ entered: true, whole: 'cus_id per_sub_id created_usr', money: 'amount', text: 'pay_date name' }),
@@ -136,6 +153,20 @@ export const settlements: Subsystem = {
       const payments = request.payments?.map(({ oi_id, amount }: Request) => ({ acc_id: oi_id, amount }))
       const amount = payments ? sumOf(payments.map(({ amount }: Request) => Number(amount) || 0)) : request.amount
       return payMany(db, 'otherIncome', user.id, { ...request, amount, payments }, request.cus_id)
+    },
+
+    async getPartySetOffInfo_desk({ side, inv_id, cus_id, exclude_inv_id }, { db }) {
+      const trade = tradeOf(side)
+      if (!inv_id) return done(await standing(db, trade, Number(cus_id), Number(exclude_inv_id) || undefined))
+      const bill = await findBill(db, trade, Number(inv_id))
+      const party = await standing(db, trade, bill.cus_id, bill.id)
+      const own = (await pending(db, trade, { party: bill.cus_id })).find(({ inv_id }) => inv_id === bill.id)
+      const myPending = own?.final_credit ?? 0
+      return done({ ...party, inv_num: bill.inv_num, myPending, setOffAmount: Math.min(sumOf([myPending, party.samePending]), party.otherPending) })
+    },
+    async applyPartySetOff_desk({ side, inv_id, amount, entry_date }, { db, user }) {
+      const { cus_id } = await findBill(db, tradeOf(side), Number(inv_id))
+      return done({ amount: await setOff(db, cus_id, entry_date, Number(amount) || 0, user.id) })
     },
 
     getGroupPaymentData_desk: savedOne('sale', 'acc_id'),

@@ -36,3 +36,24 @@ test('a receipt with a discount is opened again and replaced whole, or stays as 
   expect([await owed(acc[0]), await owed(acc[1])]).toEqual([0, 0])
   expect(await disagreements(db)).toEqual([])
 })
+
+test('what a party owes is set off against what it is owed, the oldest first on both sides', async () => {
+  const { db, must, sell } = await openTill()
+  const [{ cus_id: supplier }] = (await must('getPurchaseCreditorsList_desk')).data
+  const owed = async () => (await must('getPurchaseCreditorsList_desk', { cus_id: supplier })).data
+  const before = await owed()
+  const bills = [await sell({ party: supplier, lines: [[atta, 3, 100, 0]] }), await sell({ party: supplier, lines: [[atta, 2, 100, 0]] })]
+  const info = { side: 'sale', inv_id: bills[1]!.id }
+  expect((await must('getPartySetOffInfo_desk', info)).data).toMatchObject({ myPending: 200, samePending: 300, setOffAmount: 500 })
+
+  const cash = async () => (await db.query('SELECT SUM(per_amt) AS sum FROM per_mas_trans WHERE per_id IN (1, 2)'))[0]!.sum
+  const had = await cash()
+  const { data } = await must('applyPartySetOff_desk', { ...info, amount: 400, entry_date: today(new Date()) })
+  expect(data).toEqual({ amount: 400 })
+  expect((await must('getDebtorsList_desk', { cus_id: supplier })).data).toMatchObject([{ inv_id: bills[1]!.id, final_credit: 100 }])
+  expect((await owed())[0].final_credit).toBe(before[0].final_credit - 400)
+  expect(await cash()).toBe(had)
+  const { payment } = (await must('getPrintInvoiceMeta', { inv_pass_num: bills[0]!.number })).data
+  expect(payment).toMatchObject({ setoff_amount: 300, in_credit: 0 })
+  expect(await disagreements(db)).toEqual([])
+})

@@ -14,6 +14,8 @@ export const otherLedgers = {
   gain: { debit: false },
   /** Paid in advance towards an expense; the id is that of whoever has the money. */
   prepaid: { debit: true },
+  /** What a party's sales and purchases have cleared of each other: it comes to nothing. */
+  setOff: { debit: true },
 } as const
 export type OtherLedger = keyof typeof otherLedgers
 /** The investment type against which openings stand. */
@@ -77,6 +79,8 @@ export interface PaidKind extends DocumentKind {
   owed?: string
   /** The head that takes what a later payment waives. */
   discount?: number
+  /** What is owed here can be set off against the party's other side; which side of `setOff` that moves. */
+  setOff?: 1 | -1
 }
 
 /** A document's tax goes to two heads within the state and to one between states. */
@@ -139,6 +143,7 @@ const table = {
     flow: 1,
     credit: heads.debtors,
     discount: heads.discountAllowed,
+    setOff: 1,
     moves: [
       { head: heads.sales, amount: net, when: 'h.inv_id > 0 AND h.sales_type = 0' },
       ...taxes(heads.cgst, heads.sgst, heads.igst),
@@ -160,6 +165,7 @@ const table = {
     flow: -1,
     credit: heads.purchaseCreditors,
     discount: heads.discountReceived,
+    setOff: -1,
     moves: [
       { head: heads.purchases, amount: net, when: 'h.inv_id > 0 AND h.purchase_type = 0' },
       ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst),
@@ -402,10 +408,10 @@ function posted(kind: Kind) {
   const select = postedBy(kind)
   const own = ownMoves(kind).map(move => select(move))
   if (!hasMoney(document)) return own
-  const { date, money, link, flow, credit, owed = 'm.in_credit', discount } = document
-  const settled = (head: number | string, amount: string, bank?: string) =>
+  const { date, money, link, flow, credit, owed = 'm.in_credit', discount, setOff } = document
+  const settled = (place: number | string | Pick<Move, 'ledger'>, amount: string, bank?: string) =>
     select(
-      { head, amount, bank, and: `JOIN ${money} m ON m.${link} = h.id`, when: countedRows(document) },
+      { ...(typeof place === 'object' ? place : { head: place }), amount, bank, and: `JOIN ${money} m ON m.${link} = h.id`, when: countedRows(document) },
       'CASE m.entry_stat WHEN 0 THEN 0 ELSE m.id END',
       `CASE m.entry_stat WHEN 0 THEN h.${date} ELSE DATE(m.entry_date) END`,
     )
@@ -414,6 +420,7 @@ function posted(kind: Kind) {
     settled(heads.bank, `${flow} * m.in_bank`, 'm.org_bank_id'),
     ...(credit ? [settled(credit, `CASE m.entry_stat WHEN 0 THEN ${owed} ELSE -(${owed}) END`)] : []),
     ...(discount ? [settled(discount, 'm.discount')] : []),
+    ...(setOff ? [settled({ ledger: ['setOff', 0] }, `${setOff} * m.setoff`)] : []),
     ...own,
   ]
 }
@@ -454,10 +461,10 @@ function listed(kind: Kind) {
         ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors)} AS credit, 0 AS group_id
       FROM ${header} h WHERE h.del_flag = 0 AND ${which}`
   }
-  const { money, link, credit, owed = 'm.in_credit', discount } = document
+  const { money, link, credit, owed = 'm.in_credit', discount, setOff } = document
   const first = (own: string, later: string) => `CASE m.entry_stat WHEN 0 THEN ${own} ELSE ${later} END`
   return `SELECT ${facts}, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
-      ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}`)} AS total,
+      ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}${setOff ? ' + m.setoff' : ''}`)} AS total,
       m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id
     FROM ${header} h JOIN ${money} m ON m.${link} = h.id WHERE h.del_flag = 0 AND ${countedRows(document)} AND ${which}`
 }

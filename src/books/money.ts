@@ -71,13 +71,15 @@ export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day
 
 export interface Payment extends Split {
   discount?: number
+  /** Cleared against the party's other side: neither cash nor bank moves. */
+  setoff?: number
 }
 
 /** A later payment against what a document left open. */
-export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in_bank, discount = 0, ...payment }: Payment) {
+export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in_bank, discount = 0, setoff = 0, ...payment }: Payment) {
   const { kind, part } = dueKinds[due]
-  const { money, link, discount: waives } = documents[kind]
-  const cleared = { in_cash, in_bank, [part]: toPaise(in_cash + in_bank + discount), ...(waives && { discount }) }
+  const { money, link, discount: waives, setOff } = documents[kind]
+  const cleared = { in_cash, in_bank, [part]: toPaise(in_cash + in_bank + discount + setoff), ...(waives && { discount }), ...(setOff && { setoff }) }
   return rebook(db, kind, doc, () => db.insert(money, { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared }))
 }
 

@@ -126,3 +126,17 @@ export async function undoGroup(db: Database, side: Due, group_id: number) {
   for (const { id } of await madeBy(db, side, group_id)) await cancelAdvance(db, id)
   await db.update('money_group', { id: group_id }, { del_flag: 1 })
 }
+
+/** Clears the same amount of what a party owes and of what it is owed, the oldest first on each side. Answers what was cleared. */
+export async function setOff(db: Database, party: number, day: Day, wanted: number, created_usr: number) {
+  await needOpenYear(db, day)
+  const sides = [await pending(db, 'sale', { party }), await pending(db, 'purchase', { party })]
+  const dues = sides.map(bills => bills.map(({ final_credit }) => final_credit))
+  const amount = toPaise(Math.min(wanted, ...dues.map(due => due.reduce((sum, part) => sum + part, 0))))
+  if (amount <= 0) return 0
+  for (const [place, due] of dues.entries())
+    for (const [at, share] of allocate(due, amount).entries())
+      if (share.amount > 0)
+        await pay(db, place === 0 ? 'sale' : 'purchase', sides[place]![at]!.acc_id, day, { in_cash: 0, in_bank: 0, setoff: share.amount, created_usr })
+  return amount
+}

@@ -89,6 +89,7 @@ const named: Record<OtherLedger, string> = {
   block: 'SELECT id, block_name AS name, acc_map_id AS group_id FROM block_mas',
   gain: `SELECT id, block_name AS name, ${groupIds.indirectIncomes} AS group_id FROM block_mas`,
   prepaid: `SELECT cus_id AS id, MAX(adv_name) AS name, ${groupIds.assets} AS group_id FROM adv_pay WHERE adv_stat = 1 GROUP BY cus_id`,
+  setOff: `SELECT 0 AS id, 'Set-off' AS name, ${groupIds.assets} AS group_id`,
 }
 
 /** What each ledger is called that a posting can go to. */

@@ -104,6 +104,20 @@ export interface IncomeSettlement extends Partial<Received>, Entered {
   group_id: number | null
 }
 
+/** What a party owes and is owed. Asked by bill it names the bill, and what can be set off now. */
+export interface PartySetOffInfo {
+  cus_id: number
+  cus_name: string
+  setOffAmount?: number
+  inv_num?: string
+  myPending?: number
+  samePending?: number
+  sameInvoices?: { inv_num: string; pending: number }[]
+  otherPending: number
+  otherInvoices: { inv_num: string; pending: number }[]
+}
+export type SetOffSide = 'sale' | 'purchase'
+
 /** A saved receipt for one bill; `original_credit` is what the bill would owe without it. */
 export interface GroupPaymentData extends Received, Entered {
   original_credit: number
@@ -201,6 +215,19 @@ export const settlements = {
     otherwise: (message, reply) => refused(whyUnsaved(message, reply)),
   }),
   saveOtherReceivableFullSettlement: payment<IncomeSettlement>('saveOtherReceivableFullSettlement_desk', sent => sent),
+
+  getPartySetOffInfo: read<PartySetOffInfo | null, { side: SetOffSide; inv_id?: number; cus_id?: number; exclude_inv_id?: number | null }>(
+    'getPartySetOffInfo_desk',
+    { otherwise: null },
+  ),
+  applyPartySetOff: write<Accepted & { data?: { amount?: number } }, { side: SetOffSide; inv_id: number; amount: number; entry_date: string }>(
+    'applyPartySetOff_desk',
+    {
+      done: ({ success }) => success === true,
+      answer: reply => reply as unknown as Accepted,
+      otherwise: (message, reply) => refused(whyUnsaved(message, reply)),
+    },
+  ),
 
   getGroupPaymentData: group<GroupPaymentData, InGroup<'acc_id'>>('getGroupPaymentData_desk'),
   getGroupPurchaseData: group<GroupPaymentData, InGroup<'acc_id'>>('getGroupPurchaseData_Desk'),

@@ -20,6 +20,8 @@ export interface SpreadWords {
   takes: string
 }
 
+/** Of thousands only those that are seen are on the page. */
+const rowsAtOnce = 50
 const nothing: Share = { amount: 0, discount: 0 }
 
 export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amount: () => number; discount: () => number }, changed: () => void) {
@@ -55,6 +57,20 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
     changed()
   }
 
+  /** Puts so many more bills below those on the page. */
+  function build() {
+    const more = bills.slice(rows.length, rows.length + rowsAtOnce)
+    const markup = html`${more.map(
+      ({ number, due, date }) =>
+        html`<tr><td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${date}</td><td class="amount">${money(due)}</td><td class="amount"></td><td class="amount"></td></tr>`,
+    )}`
+    body().insertAdjacentHTML('beforeend', markup.text)
+    for (const row of [...body().children].slice(rows.length) as HTMLElement[]) {
+      const [, , , takes, open] = row.children as unknown as HTMLElement[]
+      rows.push({ row, tick: the<HTMLInputElement>('input', row), takes: takes!, open: open!, drawn: '' })
+    }
+  }
+
   function share() {
     const parts = allocate(
       order.map(place => bills[place]!.due),
@@ -71,6 +87,12 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
       <tbody id="fs_invoice_body"></tbody>
       <tfoot><tr><td></td><td id="fs_count"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr></tfoot></table></div>`,
     placed() {
+      const scroll = the('.settle-bills')
+      scroll.addEventListener('scroll', () => {
+        if (rows.length === bills.length || scroll.scrollTop + scroll.clientHeight < scroll.scrollHeight - 400) return
+        build()
+        draw()
+      })
       body().addEventListener('change', ({ target }) => {
         const place = rows.findIndex(({ tick }) => tick === target)
         if (place < 0) return
@@ -85,14 +107,9 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
       bills = now
       shares = bills.map(({ share = nothing }) => share)
       order = bills.flatMap(({ share }, place) => (share ? place : []))
-      body().innerHTML = html`${bills.map(
-        ({ number, due, date }) =>
-          html`<tr><td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${date}</td><td class="amount">${money(due)}</td><td class="amount"></td><td class="amount"></td></tr>`,
-      )}`.text
-      rows = [...body().querySelectorAll('tr')].map(row => {
-        const [, , , takes, open] = row.children as unknown as HTMLElement[]
-        return { row, tick: the<HTMLInputElement>('input', row), takes: takes!, open: open!, drawn: '' }
-      })
+      body().innerHTML = ''
+      rows = []
+      build()
       the('#fs_count').textContent = `${bills.length} ${bills.length === 1 ? entry.toLowerCase() : entries}`
       the('#fs_due_amt').textContent = money(sumOf(bills.map(({ due }) => due)))
       draw()

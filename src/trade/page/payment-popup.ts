@@ -72,6 +72,7 @@ const markup = html`<div class="modal pay" id="accountingModal" tabindex="-1" da
     <div class="amount"><span class="pay-total">₹ <span id="payTotal"></span></span><span class="badge-soft" id="appliedAdvance" hidden></span></div></div>
   <div class="modal-body">
     ${boxes.markup}
+    <div id="partyNotes"></div>
     <div class="pay-second"><div><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>${advanceSection}</div>
     <div class="pay-notes" aria-live="polite"><div id="oldBalance" hidden></div><div id="extraAdvance" hidden></div></div>
   </div>
@@ -110,7 +111,11 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
 
   // ---- what the user sees
 
+  /** Others know more of the party: they have a place for it, and hear of every change of the amounts. */
+  const told: ((now: { due: Due; credit: number }, place: HTMLElement) => void)[] = []
+
   function showNotes() {
+    if (due) for (const tell of told) tell({ due, credit: amountIn('credit') }, the('#partyNotes'))
     const { applied } = advances.now
     the('#appliedAdvance').hidden = applied <= 0
     the('#appliedAdvance').textContent = `Advance used ₹ ${money(applied)}`
@@ -319,6 +324,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
   return {
     show,
     offer,
+    whenChanged: (tell: (typeof told)[number]) => void told.push(tell),
     whenOverpaid: (act: NonNullable<typeof overpaid>) => void (overpaid = act),
     setFullAmountToField,
     handleExtraAmount: showNotes,

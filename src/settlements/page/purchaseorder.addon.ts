@@ -1,0 +1,3 @@
+import { installSetOff } from './set-off.ts'
+
+installSetOff('purchase')
