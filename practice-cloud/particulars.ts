@@ -63,6 +63,11 @@ export const kinds: Record<string, Kind> = {
     particulars: [goods('so_det', 'bill_mas_id'), text('spec_note', 'Note'), sum('discount_amt', 'Discount')],
   },
   jobsheet: { table: 'job_sheet', made: 'created_at', particulars: [text('mobile_name', 'Device'), text('IMEI_no', 'IMEI'), text('compliant', 'Complaint')] },
+  'purchase-order': {
+    table: 'po_mas',
+    made: 'created_at',
+    particulars: [goods('po_det', 'bill_mas_id'), text('spec_note', 'Remarks'), sum('discount_amt', 'Discount')],
+  },
   purchase: { table: 'pur_order_mas', made: 'created_at', particulars: [] },
   expense: { table: 'exp_mas', made: 'exp_date', particulars: [] },
   advance: { table: 'adv_pay', made: 'adv_date', particulars: [] },

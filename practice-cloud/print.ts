@@ -43,6 +43,7 @@ const stamped: Record<string, [table: string, number: string]> = {
   DC: ['dc_mas', 'inv_num'],
   PROFORMA: ['performa_mas', 'inv_num'],
   SO: ['so_mas', 'inv_num'],
+  PO: ['po_mas', 'inv_num'],
   JOBSHEET: ['job_sheet', 'job_num'],
   SALES_RETURN: ['sales_return_mas', 'sales_return_inv_num'],
 }

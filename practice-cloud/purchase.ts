@@ -38,6 +38,15 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
   return { ...bill, customer_id: bill.cus_id, customer, items: await billLines(db, 'purchase', bill.id as number) }
 }
 
+/** What can be bought, and from whom. */
+const shelf = async (db: Database, which: string) => ({
+  products: await db.query(
+    `SELECT p.*, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ${which} ORDER BY p.id DESC`,
+  ),
+  batches: await db.query('SELECT id AS batch_id, prod_id, cp, prod_price, mrp, barcode, prod_code FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC'),
+  customers: await db.query('SELECT * FROM cus_mas WHERE (cus_cat = 1 OR id = 1000) AND del_flag = 0 ORDER BY cus_name'),
+})
+
 export const purchase: Subsystem = {
   tables: {
     pur_order_mas: columns({
@@ -72,14 +81,8 @@ export const purchase: Subsystem = {
   indexes: { pur_order_det: ['bill_mas_id'], pur_acc_mas: ['inv_id'], pur_acc_det: ['acc_id'] },
   async seed() {},
   answers: {
-    getBillingpurchaseDataother_desk: async (_request, { db }) =>
-      done({
-        products: await db.query(
-          `SELECT p.*, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ORDER BY p.id DESC`,
-        ),
-        batches: await db.query('SELECT id AS batch_id, prod_id, cp, prod_price, mrp, barcode, prod_code FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC'),
-        customers: await db.query('SELECT * FROM cus_mas WHERE (cus_cat = 1 OR id = 1000) AND del_flag = 0 ORDER BY cus_name'),
-      }),
+    getBillingpurchaseDataother_desk: async (_request, { db }) => done(await shelf(db, '')),
+    getBillingpurchaseData_desk: async (_request, { db }) => done(await shelf(db, 'AND p.prod_cat = 1')),
     async getpurchaseCustomerDetails_desk({ customerId }, { db }) {
       const [party] = await db.query(
         'SELECT cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND cus_cat = 1 AND del_flag = 0',

@@ -35,6 +35,7 @@ import { printing } from './print.ts'
 import { production } from './production.ts'
 import { productMaster } from './products.ts'
 import { purchase } from './purchase.ts'
+import { purchaseOrders } from './purchase-orders.ts'
 import { type Desk, registration } from './registration.ts'
 import { releaseDetails, releaseNotes, releasePage } from './release-notes.ts'
 import { reports } from './reports.ts'
@@ -84,6 +85,7 @@ export const subsystems: Subsystem[] = [
   orders,
   settlements,
   returns,
+  purchaseOrders,
 ]
 
 /** NIVRA1 is the shop to try things in; NIVRA2 is another company of other people. */

@@ -25,6 +25,7 @@ const papers = {
   },
   proforma: { ...proforma, series: org => ({ usual: 'PI/', last: org?.pi_start_pattern }) },
   feeProforma: { ...proforma, series: org => ({ usual: 'FPI/', last: org?.fpi_start_pattern }) },
+  purchaseOrder: { bill: 'po_mas', lines: 'po_det', called: 'purchase order', series: () => ({ usual: 'PO/' }) },
   salesOrder: { bill: 'so_mas', lines: 'so_det', called: 'sales order', series: () => ({ usual: 'SO/' }) },
 } satisfies Record<string, Kind>
 export type Paper = keyof typeof papers
@@ -55,7 +56,8 @@ export async function savePaper(
   db: Database,
   paper: Paper,
   id: number | null | undefined,
-  { header, lines }: { header: { cus_id: number; inv_date: Day; [field: string]: unknown }; lines: object[] },
+  /** One that the user has numbered brings its number. */
+  { header, lines }: { header: { cus_id: number; inv_date: Day; inv_num?: string; [field: string]: unknown }; lines: object[] },
   created_usr: number,
 ) {
   const tables = paperTables[paper]
@@ -66,7 +68,7 @@ export async function savePaper(
     await db.update(tables.bill, { id: saved.id }, header)
     await db.remove(tables.lines, { bill_mas_id: saved.id })
   }
-  const inv_num = saved?.inv_num ?? (await paperNumber(db, paper, header.inv_date))
+  const inv_num = header.inv_num ?? saved?.inv_num ?? (await paperNumber(db, paper, header.inv_date))
   const made = saved?.id ?? (await db.insert(tables.bill, { ...header, inv_num, created_usr, created_at: storedTime(new Date()) }))
   for (const line of lines) await db.insert(tables.lines, { batch_id: null, ...line, bill_mas_id: made })
   return { id: made, number: inv_num }

@@ -47,6 +47,17 @@ export interface ExportReply extends ShareReply {
   message?: string
 }
 
+/** An order on its way to its supplier. */
+export interface OrderMail {
+  order: OrderPaper
+  po_no: string
+  po_date: string
+  exp_date: string
+  amount: string
+  sup_mail: string
+  sup_name: string
+}
+
 export const outsideApps = ['whatsapp', 'telegram', 'outlook', 'gmail', 'facebook', 'instagram', 'linkedin'] as const
 export type OutsideApp = (typeof outsideApps)[number]
 
@@ -89,8 +100,10 @@ export const print = {
   'print-invoice-template10': printing,
   'print-sales-return-template5': document<PrintReply, ReturnCopy>(notMade),
   'print-job-sheet': document<PrintReply, JobSheetPaper>(notMade),
-  /** An order's PDF on the clipboard. */
-  poSharePdf: document<ShareReply, { order: OrderPaper; fileName: string }>(notMade),
+  /** An order's PDF: on the clipboard, where the user says, and by mail. */
+  poSharePdf: document<ShareReply, OrderPaper>(notMade),
+  poDownloadPdf: document<ExportReply, OrderPaper>(message => ({ success: false, message })),
+  poMailPdf: document<Accepted, OrderMail>(refused),
   getProdTaxNames: read<TaxName[], { prod_ids: number[] }>('getProdTaxNames_desk', { otherwise: [] }),
   'print-kot': document<KotReply, KotRequest>(notMade),
   'send-invoice-mail_other': mailing,

@@ -1,6 +1,6 @@
 // Purchases: what suppliers have billed, its stock, and how it is paid.
 import type { Party, Product } from '../masters/operations.ts'
-import { type Accepted, type ApiReply, accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
   BatchRow,
@@ -15,6 +15,7 @@ import type {
   SavedLine,
   SplitRow,
 } from '../trade/operations.ts'
+import type { OrderRecord } from './rules/purchase-order.ts'
 import type { PurchaseRecord } from './rules/purchase-record.ts'
 import type { StockRow } from './rules/stock-rows.ts'
 
@@ -67,6 +68,71 @@ export interface PurchaseReportRow {
   del_flag: number
 }
 
+export interface OrderedItem {
+  prod_id: number
+  prod_name: string | null
+  hsn_code: string | null
+  uom: string | null
+  /** The product's rates of today. */
+  cgst: number
+  sgst: number
+  qty: number
+  price: number
+  /** Of the whole line, in rupees. */
+  discount_prod: number
+  disc_percentage: number
+  /** Taxable. */
+  tot_price: number
+  tax_percent: number
+}
+
+/** A saved order to a supplier, whole. */
+export interface SavedPurchaseOrder {
+  id: number
+  po_num: string
+  po_date_str: string
+  exp_date_str: string | null
+  cus_id: number
+  cus_name: string
+  gst_num: string | null
+  cus_email: string | null
+  cus_phone: string | null
+  cus_addr: string | null
+  cus_city: string | null
+  tax_type: number
+  gst_price_mode: number
+  /** 0 open, 1 completed, 2 cancelled. */
+  po_status: number
+  /** 1: raised for products that run low. */
+  src: number
+  /** The purchase that was made of it. */
+  pur_id: number | null
+  remarks: string | null
+  discount_amt: number
+  discount_reason: string | null
+  tot_amt: number
+  tot_cgst: number
+  tot_sgst: number
+  grand_tot_amt: number
+  items: OrderedItem[]
+}
+
+export interface PurchaseOrderRow extends Pick<SavedPurchaseOrder, 'id' | 'po_num' | 'cus_name' | 'grand_tot_amt' | 'po_status' | 'src' | 'pur_id'> {
+  po_date: string
+  exp_date: string | null
+  item_count: number
+  /** The number of the purchase that was made of it. */
+  pur_inv_num: string | null
+}
+
+/** A product's latest purchase. */
+export interface LastPurchase {
+  cus_id: number
+  inv_date: string
+  pur_id: number
+  price: number
+}
+
 export interface PurchaseFilter {
   fromDate: string
   toDate: string
@@ -90,12 +156,16 @@ export interface PurchaseNumbers {
   invNum_pass: string
 }
 
+const nothing: PurchaseData = { products: [], batches: [], customers: [] }
+
 export const purchase = {
   /** Saves the purchase, then what it brings into the stock. */
   savePurchase: local<SaveAnswer, PurchaseToSave>('write', message => ({ success: false, title: 'Not Saved', message })),
   savePurchaseAccounts: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
 
-  getBillingpurchaseDataother: read<PurchaseData, object>('getBillingpurchaseDataother_desk', { otherwise: { products: [], batches: [], customers: [] } }),
+  getBillingpurchaseDataother: read<PurchaseData, object>('getBillingpurchaseDataother_desk', { otherwise: nothing }),
+  /** Only what goods are made of. */
+  getBillingpurchaseData: read<PurchaseData, object>('getBillingpurchaseData_desk', { otherwise: nothing }),
   getpurchaseCustomerDetails: read<
     { cus_phone?: string | null; cus_address: string | null; gst_number: string | null } | null,
     { customerId: number | string }
@@ -153,4 +223,18 @@ export const purchase = {
     'getCustomerpurchaseAdvancesForBilling_desk',
     { send: asked => (typeof asked === 'object' ? asked : { cus_id: asked, exclude_invoice_adv_id: null }), otherwise: [] },
   ),
+
+  poSave: write<{ success: true; id: number; po_num: string } | { success: false; message: string }, OrderRecord>('poSave_desk', {
+    done: both,
+    answer: ({ data }) => ({ ...(data as { id: number; po_num: string }), success: true }),
+    otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) || 'Failed to save purchase order' }),
+  }),
+  poGet: read<SavedPurchaseOrder | null, { poId: number }>('poGet_desk', { done: both, otherwise: null }),
+  poNextNumber: read<string, { poDate: string }>('poNextNumber_desk', { done: both, otherwise: '' }),
+  poList: read<PurchaseOrderRow[], { fromDate: string | null; toDate: string | null }>('poList_desk', { done: both, otherwise: [] }),
+  /** With a purchase the order is linked to it. */
+  poSetStatus: write<Accepted, { poId: number; status: number; purId?: number }>('poSetStatus_desk', { done: both, ...changed }),
+  poDelete: write<Accepted, { poId: number }>('poDelete_desk', { done: both, ...changed }),
+  /** By product; one that was never bought has none. */
+  poLastSuppliers: read<Record<string, LastPurchase>, { prodIds: number[] }>('poLastSuppliers_desk', { done: both, otherwise: {} }),
 }

@@ -58,7 +58,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   order: 'newest',
   showsLineDiscounts: true,
   latestDay: 'year',
-  fixedPriceMode: true,
+  priceBadge: 'soModeBadge',
   number: 'server',
   previewNumber,
   checksStock: 'always',

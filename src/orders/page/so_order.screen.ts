@@ -1,11 +1,10 @@
 // Sales orders: taken like bills, they keep their goods back until they are billed or cancelled.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { copyButtons, offerOrderCopies } from '../../print/page/order-copies.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
-import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
@@ -36,9 +35,6 @@ const checkRaised: Parameters<SalesOrder['whenChanged']>[0] = async ({ lines, sa
   const available = Number((left + line.qty).toFixed(3))
   await ui.alert('Out of Stock', available > 0 ? `${line.prod_name} — only ${available} available.` : `${line.prod_name} is out of stock.`)
 }
-
-/** What follows the next save, beside a fresh page. */
-let next: ((id: number, says: string) => Promise<unknown>) | undefined
 
 let order: SalesOrder
 /** As it would be saved: what differs from what was opened isn't saved yet. */
@@ -73,14 +69,13 @@ async function followSettings() {
   for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !settings.secondary_discount_enabled
 }
 
-const button = (id: string, label: string, key = '', look = 'btn-quiet') =>
-  html`<button type="button" class="btn ${look}" id="${id}">${label}${key && html` <span class="key">${key}</span>`}</button> `
+const button = (id: string, label: string, look = 'btn-quiet') => html`<button type="button" class="btn ${look}" id="${id}">${label}</button> `
 
 await openTradePage(salesOrder, {
   besideParty: routeBox,
   actions: html`<span class="stock-says muted" id="soStockBanner"><i class="bi bi-box-seam"></i> <span id="soStockText"></span></span>
-    <span class="of-saved" hidden>${button('soCancelBtn', 'Cancel order', '', 'btn-danger-quiet')}${button('soPrintOnlyBtn', 'Print')}${button('soConvertBtn', 'Convert to invoice')}</span>
-    ${button('saveShareBtn', 'Save & Share', 'CTRL+H')}${button('printInvoiceBtn', 'Save & Print', 'ALT+P')}`,
+    <span class="of-saved" hidden>${button('soCancelBtn', 'Cancel order', 'btn-danger-quiet')}${button('soPrintOnlyBtn', 'Print')}${button('soConvertBtn', 'Convert to invoice')}</span>
+    ${copyButtons}`,
   start(bill) {
     order = bill
     void followSettings()
@@ -97,26 +92,10 @@ await openTradePage(salesOrder, {
       for (const part of document.querySelectorAll<HTMLElement>('.bill-head, .bill-lines, .head-boxes')) part.inert = status !== 0
     })
 
-    const saveAnd = (then: typeof next) =>
-      once(async () => {
-        next = then
-        await bill.generate()
-        next = undefined
-      })
-    const share = saveAnd((id, says) => shareOrder(id, says))
-    the('#saveShareBtn').addEventListener('click', () => void share())
-    the('#printInvoiceBtn').addEventListener('click', () => void print())
-    const print = saveAnd(id => printOrder(id))
-    // Once it is saved a fresh page follows, whatever becomes of its copy: saved again it would be a second order.
-    bill.saved.on(async ({ invoiceId, number, wasSaved }) => {
-      freshBill.isDue = true
-      await next?.(invoiceId, `${salesOrder.words.saved(number, wasSaved)} · ${number}`).catch(error => console.error(error))
-      freshBill.reload()
-    })
+    offerOrderCopies(bill, { print: printOrder, share: shareOrder })
     the('#soPrintOnlyBtn').addEventListener('click', () => void printOrder(bill.now.savedId!))
     the('#soConvertBtn').addEventListener('click', () => void convert())
     the('#soCancelBtn').addEventListener('click', () => void cancel())
-    addKeys([{ key: 'Ctrl+H', label: 'Save & Share', group: 'This order', act: '#saveShareBtn' }])
   },
 })
 opened = order!.now.savedId === null ? '' : content()

@@ -65,12 +65,12 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
     share: async (document: Markup, name: string) => shareFile(`${name}.pdf`, write(await pdf(document))),
     shareFile,
 
-    /** Saves a file where the user says, and opens it. Nothing when they thought better of it. */
-    async save(proposal: Proposal, make: (file: string) => unknown) {
+    /** Saves a file where the user says, and opens it, or what `shown` does. Nothing when they thought better of it. */
+    async save(proposal: Proposal, make: (file: string) => unknown, shown = desktop.open) {
       const filePath = await desktop.saveAs(proposal)
       if (!filePath) return
       await replace(filePath, make)
-      void desktop.open(filePath)
+      void shown(filePath)
       return filePath
     },
 

@@ -1,13 +1,13 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { OutsideApp, print } from '../operations.ts'
-import { orderPage } from '../rules/order-page.ts'
 import { buildJobSheetHtml } from '../rules/service-slip.ts'
 import { templateOf } from '../rules/templates.ts'
 import { openBills } from './bills.ts'
 import type { DocStamp } from './doc-stamp.ts'
 import type { Documents } from './documents.ts'
 import { openLabels } from './labels.ts'
+import { openOrders } from './orders.ts'
 import { openPrintSettings } from './print-settings.ts'
 import { openSlips } from './slips.ts'
 import { openStatements } from './statements.ts'
@@ -27,6 +27,7 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
   const bills = openBills(host, documents)
   const statements = openStatements(documents, docStamp)
   const labels = openLabels(host, documents)
+  const orders = openOrders(host, documents, docStamp)
   const slips = openSlips(host, documents, docStamp)
   const settings = openPrintSettings(host.folder)
 
@@ -44,10 +45,9 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
       const meta = await bills.printMeta({ created_usr: job.created_usr, invoiceNo: job.job_num })
       return documents.print(buildJobSheetHtml(job, meta), 'JobSheet', { direct: job.directPrint === true })
     },
-    poSharePdf({ order, fileName }) {
-      docStamp.setHint({ type: order.title === 'SALES ORDER' ? 'SO' : 'PO', num: order.number })
-      return documents.share(orderPage(order), fileName)
-    },
+    poSharePdf: orders.share,
+    poDownloadPdf: orders.download,
+    poMailPdf: orders.mail,
     'print-kot': request => slips.ticket(request, settings.read()),
     'send-invoice-mail_other': bills.mail('5'),
     'send-invoice-mail': bills.mail('6'),

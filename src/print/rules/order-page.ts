@@ -2,8 +2,10 @@
 import type { Organisation } from '../../organisation/operations.ts'
 import { amountWords } from '../../toolkit/rules/amount-words.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { plainNumber } from '../../toolkit/rules/inr.ts'
 import { picture, printedPage } from './pieces.ts'
 import { isOrgPrintHidden, orgAddress } from './print-meta.ts'
+import { namedTax, type TaxName } from './taxes.ts'
 
 export interface OrderPaper {
   title: 'SALES ORDER' | 'PURCHASE ORDER'
@@ -31,6 +33,72 @@ export interface OrderPaperLine {
   /** The tax by its name, or its rate. */
   tax: string
   taxable: number
+}
+
+/** An order as the server has it. Amounts may come as text. */
+export interface PrintedOrder {
+  cus_name: string
+  cus_addr: string | null
+  cus_city: string | null
+  cus_phone: string | null
+  gst_num: string | null
+  /** 1: its tax is IGST. */
+  tax_type: number
+  tot_amt: number
+  tot_cgst: number
+  tot_sgst: number
+  grand_tot_amt: number
+  items: {
+    prod_id: number
+    prod_name?: string | null
+    hsn_code?: string | null
+    uom?: string | null
+    qty: number
+    price: number
+    discount_prod: number
+    tax_percent?: number
+    tot_price: number
+    ledg_stat?: number
+  }[]
+}
+
+/** What differs between the two kinds. `discount`: of the whole order. */
+type Own = Pick<OrderPaper, 'title' | 'number' | 'facts' | 'mark' | 'note'> & { called: string; discount: number }
+
+export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxName[], { called, discount, ...own }: Own): OrderPaper {
+  const isSale = own.title === 'SALES ORDER'
+  const [cgst, sgst] = [Number(order.tot_cgst) || 0, Number(order.tot_sgst) || 0]
+  const halves: OrderPaper['totals'] = [
+    ['CGST', cgst],
+    ['SGST', sgst],
+  ]
+  const taxes: OrderPaper['totals'] = Number(order.tax_type) === 1 ? [['IGST', cgst + sgst]] : halves
+  const off: OrderPaper['totals'] = discount > 0 ? [['Discount', -discount]] : []
+  return {
+    ...own,
+    org,
+    party: {
+      called,
+      name: order.cus_name,
+      address: [order.cus_addr, order.cus_city].filter(Boolean).join(', '),
+      phone: order.cus_phone ?? '',
+      gstin: order.gst_num ?? '',
+    },
+    lines: order.items.map(item => {
+      const rate = Number(item.tax_percent) || 0
+      return {
+        prod_name: item.prod_name ?? '',
+        hsn_code: item.hsn_code ?? '',
+        quantity: isSale && Number(item.ledg_stat) === 1 ? '-' : `${plainNumber(Number(Number(item.qty).toFixed(3)))} ${item.uom ?? ''}`,
+        price: Number(item.price),
+        discount: Number(item.discount_prod) || 0,
+        tax: namedTax({ prod_id: item.prod_id, cgst: rate, sgst: 0 }, names) ?? `${Number(rate.toFixed(2))}%`,
+        taxable: Number(item.tot_price),
+      }
+    }),
+    totals: [['Taxable Total', Number(order.tot_amt)], ...(isSale && cgst + sgst === 0 ? [] : taxes), ...off],
+    total: Number(order.grand_tot_amt),
+  }
 }
 
 const style = html`

@@ -3,6 +3,7 @@
 import { html } from '../rules/html.ts'
 import { putBeside } from './beside.ts'
 import { addKeys } from './keys.ts'
+import { topModal } from './modals.ts'
 
 export interface RowAction<Row> {
   name: string
@@ -35,7 +36,7 @@ export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[
       <button type="button" role="menuitem" data-index="${index}"><i class="bi ${icon}"></i>${label}${key && html`<span class="key">${key}</span>`}</button>
       ${aside && html`<button type="button" tabindex="-1" class="aside" data-aside="${index}" title="${aside.title}"><i class="bi ${aside.icon}"></i></button>`}</div>`,
   )}`.text
-  document.body.append(menu)
+  ;(topModal() ?? document.body).append(menu)
   const entries = [...menu.querySelectorAll<HTMLElement>('[role=menuitem]')]
 
   putBeside(menu, button, { gap: 4, side: 'right' })

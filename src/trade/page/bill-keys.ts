@@ -54,7 +54,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
   ]
   const goTo: KeyRow[] = [
     { key: 'Alt+N', label: `New ${kind}`, act: () => go(screen) },
-    { key: 'Alt+L', label: words.documents, when: () => isBuilt(list), act: () => go(list) },
+    ...(list ? [{ key: 'Alt+L', label: words.documents, when: () => isBuilt(list), act: () => go(list) }] : []),
   ]
   addKeys([
     ...thisBill.map(row => ({ group: `This ${kind}`, ...row })),

@@ -4,7 +4,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 
 const busy = '.modal.show, .swal2-container'
 /** Fields of the address that name a document. */
-const documents = ['edit', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay']
+const documents = ['edit', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay', 'from']
 
 /** What the page was still saying: the fresh one goes on with it, so that nobody waits for it to be read. */
 const lastWords = 'lastWords'

@@ -12,6 +12,8 @@ export interface Entry {
   qty: number
   /** The batch that a barcode named; without one the stock chooses when the bill is saved. */
   batchId?: number | null
+  /** What a new line costs, where that isn't the product's usual price. */
+  rate?: number
   /** The user has ticked that the stock doesn't matter. */
   anyStock?: boolean
   /** Told why nothing was added, besides the user. */
@@ -19,7 +21,7 @@ export interface Entry {
 }
 
 /** Raises the line that already holds the product, or adds one. Answers the line's place, or nothing when the stock is short or the product refused. */
-export async function addProduct(bill: Bill, { product, qty, batchId = null, anyStock = false, refused }: Entry) {
+export async function addProduct(bill: Bill, { product, qty, batchId = null, rate, anyStock = false, refused }: Entry) {
   const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
   if (qty > available) {
     const why = `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`
@@ -29,7 +31,10 @@ export async function addProduct(bill: Bill, { product, qty, batchId = null, any
   }
   const { joins, words } = bill.side
   const same = lineOf(bill.now.lines, { id: product.id, batchId }, joins)
-  if (same < 0) return bill.appendLine(newLine(product, qty, batchId, bill.pricing()))
+  if (same < 0) {
+    const line = newLine(product, qty, batchId, bill.pricing())
+    return bill.appendLine(rate ? editLine(line, 'prod_price', rate, bill.pricing()).line : line)
+  }
   if (joins === 'refused') return void ui.toast('Already there', 'warning', `${product.prod_name} is on this ${words.document.toLowerCase()}.`)
   const line = bill.now.lines[same]!
   bill.putLine(same, editLine(line, 'qty', line.qty + qty, bill.pricing()).line)

@@ -8,11 +8,10 @@ import type { Bill } from './bill.ts'
 
 const labels = ['Excl. GST', 'Incl. GST']
 
-function showBadge(bill: Bill, mount: HTMLElement) {
+function showBadge(bill: Bill, id: string, mount: HTMLElement) {
   const draw = () => {
     const { inclusive } = bill.now
-    mount.innerHTML =
-      html`<span class="badge-soft" id="soModeBadge" title="Prices ${inclusive ? 'include' : 'exclude'} GST">${labels[Number(inclusive)]}</span>`.text
+    mount.innerHTML = html`<span class="badge-soft" id="${id}" title="Prices ${inclusive ? 'include' : 'exclude'} GST">${labels[Number(inclusive)]}</span>`.text
   }
   bill.whenChanged((now, before) => now.inclusive !== before.inclusive && draw())
   draw()
@@ -25,7 +24,7 @@ export function showPriceMode(bill: Bill) {
       (label, mode) => html`<button type="button" tabindex="-1" data-mode="${mode}"><i class="bi bi-check-lg"></i>${label}</button>`,
     )}</span></span>`.text
 
-  if (bill.side.fixedPriceMode) return showBadge(bill, mount)
+  if (bill.side.priceBadge) return showBadge(bill, bill.side.priceBadge, mount)
 
   const get = () => (bill.now.inclusive ? 1 : 0)
   const draw = () => {

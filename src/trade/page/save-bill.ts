@@ -48,7 +48,7 @@ export function needSavable(bill: Bill) {
   const { savedId, savedDate, date, lines, overallDiscount } = bill.now
   if (![overallDiscount, ...lines.flatMap(({ qty, free_qty, prod_price }) => [qty, free_qty, prod_price])].every(isBookable))
     throw new NotYet('Invalid Amount', 'A quantity, a price or the discount is below 0, or larger than can be booked.')
-  if (bill.totals().rounded < 0) throw new NotYet('Discount Too High', `The discount is more than the ${name(bill)} comes to.`)
+  if (bill.side.payments && bill.totals().rounded < 0) throw new NotYet('Discount Too High', `The discount is more than the ${name(bill)} comes to.`)
   if (savedId && startYear(savedDate) !== startYear(date))
     throw new NotYet('Cannot Update', `This ${name(bill)} belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`)
 }

@@ -16,9 +16,9 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   words: Words
   /** Its parties are those that the company buys from. */
   buys?: true
-  /** Where a new one is made, and where saved ones are found. */
+  /** Where a new one is made, and where saved ones are found; without a list its page brings one. */
   screen: ScreenName
-  list: ScreenName
+  list?: ScreenName
   /** What the page is now, where it can be more than one thing. */
   face?(now: BillState & Own): Face
 
@@ -48,8 +48,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   /** The total discount counts what the lines have. */
   showsLineDiscounts: boolean
   latestDay: 'today' | 'year'
-  /** How its prices are read is shown, and can't be switched. */
-  fixedPriceMode?: true
+  /** How its prices are read can't be switched: a badge with this id shows it. */
+  priceBadge?: string
   /** Who gives it its number. */
   number: 'server' | 'typed'
   /** Shows what number a new one is expected to get. */

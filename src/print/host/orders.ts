@@ -1,0 +1,35 @@
+// Orders as PDFs: to share, to keep, and by mail to whom they are for.
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { Upload } from '../../core/host/cloud.ts'
+import type { Host } from '../../core/host/host.ts'
+import type { OrderMail } from '../operations.ts'
+import { type OrderPaper, orderPage } from '../rules/order-page.ts'
+import type { DocStamp } from './doc-stamp.ts'
+import type { Documents } from './documents.ts'
+import { fileName, write } from './files.ts'
+
+const nameOf = ({ title, number }: OrderPaper) => `${title === 'SALES ORDER' ? 'SalesOrder' : 'PurchaseOrder'}_${number}`
+
+export function openOrders({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, documents: Documents, docStamp: DocStamp) {
+  function drawn(order: OrderPaper) {
+    docStamp.setHint({ type: order.title === 'SALES ORDER' ? 'SO' : 'PO', num: order.number })
+    return orderPage(order)
+  }
+
+  return {
+    share: (order: OrderPaper) => documents.share(drawn(order), nameOf(order)),
+    async download(order: OrderPaper) {
+      const proposal = { name: fileName(`${nameOf(order)}.pdf`), kind: 'PDF', folder: join(homedir(), 'Downloads'), title: 'Save Purchase Order' }
+      const page = drawn(order)
+      const filePath = await documents.save(proposal, async file => write(await documents.pdf(page))(file), desktop.reveal)
+      return filePath ? { success: true, filePath } : { success: false, canceled: true }
+    },
+    async mail({ order, ...fields }: OrderMail) {
+      if (!fields.sup_mail) return { success: false, message: 'Supplier has no email' }
+      const pdf = new Upload(`${fileName(nameOf(order))}.pdf`, 'application/pdf', await documents.pdf(drawn(order)))
+      const { success, message } = await cloud.userForm('sendPoMail', { pdf, secure_code: '', ...fields })
+      return { success: success === true, message }
+    },
+  }
+}

@@ -1,0 +1,65 @@
+// An order's copies: on paper, or as a PDF to share. Orders aren't paid, so a fresh page follows as soon as one is saved and has its copy.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import { freshBill } from '../../trade/page/fresh-bill.ts'
+import type { Words } from '../../trade/page/side.ts'
+import { type OrderPaper, orderPage } from '../rules/order-page.ts'
+import { printPage } from './print-page.ts'
+import { offerToPaste, officeApps } from './share.ts'
+
+export const printOrderPaper = (paper: OrderPaper, id: number) =>
+  printPage(orderPage(paper), { type: paper.title === 'SALES ORDER' ? 'SO' : 'PO', id, num: paper.number })
+
+/** `note` stands above the programs that it can be pasted into. */
+export async function shareOrderPaper(order: OrderPaper, note?: string) {
+  const name = order.title.toLowerCase()
+  const answer = await ui.busy('Preparing PDF...', () => ask('poSharePdf', order))
+  if (!answer.success) return void (await ui.alert('Error', `Could not prepare the ${name} PDF for sharing.`, 'error'))
+  await offerToPaste(answer, {
+    title: `${name[0]!.toUpperCase()}${name.slice(1)} copied!`,
+    says: html`${note && html`${note}<br>`}The ${name} PDF is on your clipboard.`,
+    drag: "Couldn't copy to clipboard, so the file's folder is open — drag the PDF into your chat app.",
+    among: officeApps,
+  })
+}
+
+const button = (id: string, label: string, key: string) =>
+  html`<button type="button" class="btn btn-quiet" id="${id}"><span>${label}</span> <span class="key">${key}</span></button> `
+export const copyButtons = html`${button('saveShareBtn', 'Save & Share', 'CTRL+H')}${button('printInvoiceBtn', 'Save & Print', 'ALT+P')}`
+
+interface Copies {
+  print(id: number): Promise<unknown>
+  share(id: number, note: string): Promise<unknown>
+  /** Comes before any copy; what it answers is said with the order's number. */
+  before?(id: number, wasSaved: boolean): Promise<string>
+}
+
+export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved'> & { side: { words: Words } }, { print, share, before }: Copies) {
+  let next: Copies['share'] | undefined
+  const saveAnd = (then: typeof next) =>
+    once(async () => {
+      next = then
+      await bill.generate()
+      next = undefined
+    })
+  for (const [button, save] of [['#saveShareBtn', saveAnd(share)] as const, ['#printInvoiceBtn', saveAnd(print)] as const])
+    the(button).addEventListener('click', () => void save())
+  addKeys([{ key: 'Ctrl+H', label: 'Save & Share', group: 'This order', act: '#saveShareBtn' }])
+
+  // Once it is saved a fresh page follows, whatever becomes of its copy: saved again it would be a second order.
+  bill.saved.on(async ({ invoiceId, number, wasSaved }) => {
+    freshBill.isDue = true
+    try {
+      const more = await before?.(invoiceId, wasSaved)
+      await next?.(invoiceId, [bill.side.words.saved(number, wasSaved), number, more].filter(Boolean).join(' · '))
+    } catch (error) {
+      console.error(error)
+    }
+    freshBill.reload()
+  })
+}

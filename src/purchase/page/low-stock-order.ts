@@ -1,0 +1,31 @@
+// A new order for products that run low: from whoever supplied them last, at the price of then.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { lowStockOrder, restocking } from '../rules/restocking.ts'
+import type { PurchaseOrder } from './purchase-order.ts'
+
+/** What the low-stock alert has left for this page; it is asked once. */
+function takePicks() {
+  const left = sessionStorage.getItem(lowStockOrder)
+  sessionStorage.removeItem(lowStockOrder)
+  try {
+    const picks = JSON.parse(left ?? '[]')
+    return Array.isArray(picks) ? picks : []
+  } catch {
+    return []
+  }
+}
+
+export async function orderLowStock(bill: PurchaseOrder) {
+  const picks = takePicks()
+  if (picks.length === 0) return
+  const { products, customers } = bill.catalogue
+  const last = await ask('poLastSuppliers', { prodIds: picks.map(({ prod_id }) => Number(prod_id)).filter(id => id > 0) })
+  const { supplier, entries, says } = restocking(picks, last, products, customers)
+  if (supplier) await bill.setParty(supplier)
+  for (const entry of entries) await bill.addLine(entry)
+  bill.change({ source: 1 })
+  the('#poLowStockText').textContent = says
+  the('#poLowStockBanner').hidden = false
+  if (!supplier) the('#customerSearch').focus()
+}

@@ -1,0 +1,44 @@
+// An order whose goods have come becomes a purchase, at the ordered rates. It is completed when that purchase is saved.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import { purchaseLines } from '../rules/purchase-order.ts'
+import './purchase-order.css'
+
+/** What is saved on this page completes the order, also when it had to be entered by hand. */
+function completeOnce(bill: Bill, poId: number) {
+  let isCompleted = false
+  bill.saved.first(async ({ invoiceId }) => {
+    if (isCompleted) return
+    const { success, message } = await ask('poSetStatus', { poId, status: 1, purId: invoiceId })
+    isCompleted = success
+    if (!success) await ui.alert('Order Not Completed', `The purchase is saved, but its order could not be marked Completed. ${message ?? ''}`)
+  })
+}
+
+export async function purchaseOfOrder(bill: Bill, poId: number) {
+  const address = new URL(location.href)
+  address.searchParams.delete('fromPo') // loaded again, the page is an empty one
+  history.replaceState(history.state, '', address)
+  completeOnce(bill, poId)
+
+  const order = await ask('poGet', { poId })
+  if (!order) return ui.alert('Purchase Order not found', 'It may have been deleted.', 'error')
+  const { products, customers } = bill.catalogue
+  const party = customers.find(({ id }) => Number(id) === Number(order.cus_id))
+  if (party) await bill.setParty(party)
+  bill.change({ inclusive: Number(order.gst_price_mode) === 1 })
+  const { lines, gone } = purchaseLines(order.items, products, bill.pricing())
+  const overallDiscount = Number(order.discount_amt) || 0
+  bill.change({ lines: [...bill.now.lines, ...lines], ...(overallDiscount > 0 && { overallDiscount, discountReason: order.discount_reason ?? '' }) })
+
+  the('.bill-head').insertAdjacentHTML(
+    'afterbegin',
+    html`<div class="order-says"><i class="bi bi-cart-check"></i> Loaded from Purchase Order <b>${order.po_num}</b> — enter the supplier's invoice no., check qty/price, then save. The PO is marked Completed after saving.${
+      gone.length > 0 && html` <b class="bad">Not found: ${gone.join(', ')}</b>`
+    }</div>`.text,
+  )
+  if (!bill.now.number) the('#invoiceNo').focus()
+}

@@ -1,0 +1,63 @@
+// A saved order to a supplier on paper, as a PDF and by mail: always as the server has it.
+import { printOrderPaper, shareOrderPaper } from '../../print/page/order-copies.ts'
+import { paperOfOrder } from '../../print/rules/order-page.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+
+/** The order and its paper; nothing when it is gone, which the user knows then. */
+async function read(poId: number) {
+  const [order, org] = await Promise.all([ask('poGet', { poId }), ask('getOrganisation')])
+  if (!order) return void (await ui.alert('Not Found', 'This purchase order could not be loaded.', 'error'))
+  const names = await ask('getProdTaxNames', { prod_ids: order.items.map(({ prod_id }) => prod_id) })
+  const paper = paperOfOrder(order, org, names, {
+    title: 'PURCHASE ORDER',
+    number: order.po_num,
+    called: 'To (Supplier)',
+    facts: [
+      ['PO No:', order.po_num],
+      ['PO Date:', order.po_date_str],
+      ...(order.exp_date_str ? [['Expected Delivery:', order.exp_date_str] as [string, string]] : []),
+    ],
+    discount: Number(order.discount_amt) || 0,
+    note: ['Remarks / Terms:', order.remarks ?? ''],
+  })
+  return { order, paper }
+}
+
+export async function printPo(id: number) {
+  const found = await read(id)
+  if (found) await printOrderPaper(found.paper, id)
+}
+
+export async function sharePo(id: number, note?: string) {
+  const found = await read(id)
+  if (found) await shareOrderPaper(found.paper, note)
+}
+
+export async function downloadPo(id: number) {
+  const found = await read(id)
+  if (!found) return
+  const { success, filePath, canceled } = await ui.busy('Preparing PDF...', () => ask('poDownloadPdf', found.paper))
+  if (success) ui.toast('PDF saved', 'success', filePath)
+  else if (!canceled) await ui.alert('Error', 'Could not save the purchase order PDF.', 'error')
+}
+
+/** To the address that is kept with the supplier. Answers what became of it. */
+export async function emailPo(id: number) {
+  const found = await read(id)
+  if (!found) return { sent: false, message: 'Purchase order not found' }
+  const { order, paper } = found
+  const sup_mail = order.cus_email?.trim()
+  if (!sup_mail) return { sent: false, message: 'Supplier has no email id' }
+  const mail = {
+    order: paper,
+    po_no: order.po_num,
+    po_date: order.po_date_str,
+    exp_date: order.exp_date_str ?? '',
+    amount: String(order.grand_tot_amt || 0),
+    sup_mail,
+    sup_name: order.cus_name,
+  }
+  const { success, message } = await ui.busy(`Emailing ${sup_mail}...`, () => ask('poMailPdf', mail))
+  return success ? { sent: true, message: `Emailed to ${sup_mail}` } : { sent: false, message: ['Email not sent', message].filter(Boolean).join(': ') }
+}

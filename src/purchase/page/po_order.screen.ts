@@ -1,0 +1,82 @@
+// Orders to suppliers: entered like purchases, they book nothing until the goods are there.
+import { settingsOf } from '../../core/rules/settings.ts'
+import { copyButtons, offerOrderCopies } from '../../print/page/order-copies.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { needed } from '../../toolkit/page/needed.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { follow } from '../../trade/page/follow.ts'
+import { openTradePage } from '../../trade/page/open-page.ts'
+import { openers } from '../../trade/page/open-saved.ts'
+import { NotYet } from '../../trade/page/save-bill.ts'
+import { statusWords } from '../rules/purchase-order.ts'
+import { orderLowStock } from './low-stock-order.ts'
+import { convertPo, openPoList } from './order-list.ts'
+import { emailPo, printPo, sharePo } from './order-paper.ts'
+import { type PurchaseOrder, purchaseOrder } from './purchase-order.ts'
+import './purchase-order.css'
+
+const { send_email, secondary_discount_enabled } = await needed(must('getSettings').then(settingsOf))
+
+openers.push({
+  asked: address => address.get('from') === 'lowstock' && 1,
+  previews: true,
+  open: bill => orderLowStock(bill as unknown as PurchaseOrder),
+})
+
+await openTradePage(purchaseOrder, {
+  besideParty: html`<div class="order-terms"><div><label for="expDate">Expected delivery</label><input class="form-control" type="date" id="expDate"></div>
+    <div><label for="poRemarks">Remarks / terms</label><input class="form-control" id="poRemarks" autocomplete="off"></div></div>`,
+  actions: html`<span class="muted order-hint" id="poMailHint" hidden></span>
+    <button type="button" class="btn btn-quiet" id="poListBtn">Orders <span class="key">ALT+L</span></button> <button type="button" class="btn btn-quiet" id="poNewBtn">New <span class="key">ALT+N</span></button>
+    <span class="of-saved" hidden><button type="button" class="btn btn-quiet" id="poConvertBtn">Convert to purchase</button></span> ${copyButtons}`,
+  start(bill) {
+    the('.page-head h1').insertAdjacentHTML('afterend', html`<span class="badge-soft" id="poStatusBadge" hidden></span>`.text)
+    the('.bill-head').insertAdjacentHTML(
+      'afterbegin',
+      html`<div class="order-says" id="poLowStockBanner" hidden><i class="bi bi-box-seam"></i> <span id="poLowStockText"></span></div>`.text,
+    )
+    for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !secondary_discount_enabled
+    the('.bill-notes > .note').hidden = true // its remarks stand above
+    follow(bill, '#expDate', { read: ({ expected }) => expected, type: expected => ({ expected }) })
+    follow(bill, '#poRemarks', { read: ({ note }) => note, type: note => ({ note }) })
+
+    bill.whenChanged(({ savedId, status, party }, before) => {
+      if (savedId === before.savedId && party === before.party) return
+      const isSaved = savedId !== null
+      the('#poStatusBadge').hidden = the('.of-saved').hidden = !isSaved
+      the('#poStatusBadge').textContent = statusWords[status] ?? statusWords[0]!
+      if (isSaved) the('#printInvoiceBtn').firstElementChild!.textContent = '🖨️ Update & Print'
+      const hint = the('#poMailHint')
+      hint.hidden = isSaved || !send_email || !party?.cus_email
+      hint.innerHTML = html`<i class="bi bi-envelope"></i> PDF will be emailed to ${party?.cus_email} on save`.text
+    })
+
+    const list = () => void openPoList(() => bill.now.savedId)
+    the('#poListBtn').addEventListener('click', list)
+    the('#poNewBtn').addEventListener('click', () => go('po_order'))
+    the('#poConvertBtn').addEventListener('click', () => {
+      const { savedId, status, purchaseId } = bill.now
+      void convertPo({ id: savedId!, po_status: status, pur_id: purchaseId })
+    })
+    addKeys([{ key: 'Alt+L', label: 'Orders', group: 'Go to', act: '#poListBtn' }])
+
+    bill.beforeSave.on(() => {
+      const empty = bill.now.lines.find(({ qty }) => !(qty > 0))
+      if (empty) throw new NotYet('Check Quantity', `Enter a quantity for ${empty.prod_name}.`)
+    })
+    offerOrderCopies(bill, {
+      print: printPo,
+      share: sharePo,
+      async before(id, wasSaved) {
+        if (wasSaved || !send_email || !bill.now.party?.cus_email) return ''
+        const { sent, message } = await emailPo(id)
+        ui.toast(message, sent ? 'success' : 'warning')
+        return message
+      },
+    })
+  },
+})

@@ -1,0 +1,69 @@
+// What an order to a supplier answers about itself.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
+import { orgTypes } from '../../toolkit/rules/screens.ts'
+import type { SavedBill } from '../../trade/operations.ts'
+import type { Bill } from '../../trade/page/bill.ts'
+import { columnsOf } from '../../trade/page/line-columns.ts'
+import { isOffered, offerNumber } from '../../trade/page/number-box.ts'
+import type { Side } from '../../trade/page/side.ts'
+import type { SavedPurchaseOrder } from '../operations.ts'
+import { newOrder, type OrderRecord, type OrderState, orderAsBill, orderFromSaved, orderRecord } from '../rules/purchase-order.ts'
+import { purchase } from './purchase.ts'
+
+export type PurchaseOrder = Bill<OrderState, OrderRecord>
+
+/** Makers order what they make their goods of. */
+async function shelf() {
+  const { org_type } = await must('getOrganisation')
+  return Number(org_type) === orgTypes.manufacturer ? 'getBillingpurchaseData' : 'getBillingpurchaseDataother'
+}
+
+export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: SavedPurchaseOrder }> = {
+  words: {
+    title: 'Purchase order',
+    document: 'Order',
+    documents: 'Orders',
+    party: 'Supplier',
+    save: 'Save order',
+    update: '📝 Update Purchase Order',
+    saved: (_number, wasSaved) => `Purchase Order ${wasSaved ? 'Updated' : 'Saved'}`,
+  },
+  buys: true,
+  screen: 'po_order',
+
+  own: newOrder,
+  withParty: () => ({}),
+  catalogue: {
+    first: async (_day, fresh) => cachedFirst(await shelf(), {}, fresh),
+    fresh: async () => freshCopy(await shelf(), {}),
+    hasStock: false,
+  },
+  card: purchase.card,
+
+  pricing: (now, facts) => ({ ...purchase.pricing(now, facts), rates: ['cp', 'prod_price'] }),
+  columns(bill) {
+    const { place, product, qty, unit, price, percent, discount, tax, amount } = columnsOf(bill)
+    return [place, product, qty, unit, { ...price, head: 'Rate', says: 'Rate' }, percent, discount, tax, amount]
+  },
+  joins: 'product',
+  order: 'newest',
+  showsLineDiscounts: true,
+  latestDay: 'year',
+  priceBadge: 'poModeBadge',
+  number: 'typed',
+  previewNumber: bill => offerNumber(bill, poDate => ask('poNextNumber', { poDate })),
+  checksStock: false,
+
+  record: ({ now, pricing, totals }) => orderRecord(now, pricing(), totals(), isOffered(now)),
+  async save({ bill }) {
+    const answer = await ask('poSave', bill)
+    if (!answer.success) return { success: false, title: 'Not Saved', message: answer.message }
+    return { success: true, invoiceId: answer.id, number: answer.po_num, respNum: `PO No: ${answer.po_num}`, old: null, held: [], left: [] }
+  },
+  async read(poId) {
+    const order = await must('poGet', { poId })
+    return order && { ...orderAsBill(order), order }
+  },
+  fromSaved: (saved, { catalogue }) => orderFromSaved(saved.order, saved, catalogue),
+}

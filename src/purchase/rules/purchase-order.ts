@@ -1,0 +1,113 @@
+// An order to a supplier: what is sent to save it, and how a saved one comes back to its page or becomes a purchase.
+import type { Product } from '../../masters/operations.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Catalogue, SavedBill } from '../../trade/operations.ts'
+import type { BillState } from '../../trade/rules/bill-state.ts'
+import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
+import { billFromSaved } from '../../trade/rules/saved-bill.ts'
+import { type BillTotals, lineRate } from '../../trade/rules/trade-math.ts'
+import type { OrderedItem, SavedPurchaseOrder } from '../operations.ts'
+
+/** What an order knows beyond every document. */
+export interface OrderState {
+  /** When the goods are expected; empty while nobody knows. */
+  expected: string
+  /** Its place in `statusWords`. */
+  status: number
+  /** 1: raised for products that run low. */
+  source: 0 | 1
+  /** The purchase that was made of it. */
+  purchaseId: number | null
+  offered: string
+}
+export const newOrder: OrderState = { expected: '', status: 0, source: 0, purchaseId: null, offered: '' }
+
+export const statusWords = ['Open', 'Completed', 'Cancelled']
+
+export type OrderRecord = ReturnType<typeof orderRecord>
+export const orderRecord = (now: BillState & OrderState, { inclusive, untaxed }: Pricing, totals: BillTotals, autoNum: boolean) => ({
+  poId: now.savedId,
+  customerId: Number(now.party!.id),
+  poNum: now.number.trim(),
+  autoNum,
+  poDate: now.date,
+  expDate: now.expected || null,
+  remarks: now.note.trim(),
+  taxType: Number(now.party!.tax_type) === 1 ? (1 as const) : (0 as const),
+  gstPriceMode: inclusive ? (1 as const) : (0 as const),
+  discountAmt: now.overallDiscount,
+  discountReason: now.discountReason.trim(),
+  src: now.source,
+  totals: { subtotal: toPaise(totals.subtotal), cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), grandTotal: totals.rounded },
+  items: now.lines.map(line => ({
+    prod_id: line.id,
+    qty: line.qty,
+    price: line.prod_price,
+    productDiscount: line.productDiscount,
+    discPercentage: line.discPercentage,
+    totalPrice: line.amount,
+    cgstAmount: line.cgstAmount,
+    sgstAmount: line.sgstAmount,
+    taxPercent: untaxed ? 0 : lineRate(line),
+  })),
+})
+
+/** As saved bills are opened. Its lines are taxed as their products are today. */
+export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
+  id: saved.id,
+  inv_num: saved.po_num,
+  inv_date: saved.po_date_str,
+  customer_id: saved.cus_id,
+  customer: { ...saved, id: saved.cus_id } as unknown as SavedBill['customer'],
+  salesType: 0,
+  est_stat: 0,
+  gst_price_mode: Number(saved.gst_price_mode) === 1 ? 1 : 0,
+  cus_pr_type: null,
+  discount_amt: saved.discount_amt,
+  discount_reason: saved.discount_reason,
+  spec_note: saved.remarks,
+  items: saved.items.map(item => ({ ...item, productDiscount: item.discount_prod, tax_percent: null }) as unknown as SavedBill['items'][number]),
+})
+
+export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catalogue: Catalogue) {
+  const party = catalogue.customers.find(({ id }) => Number(id) === Number(saved.cus_id)) ?? bill.customer!
+  const untaxed = !hasGst(party.gst_num)
+  const opened = billFromSaved(bill, catalogue, untaxed)
+  /** The saved order knows the rates of a product that is gone. */
+  const ofGone = (line: BillingItem, place: number) => {
+    const { cgst, sgst } = saved.items[place]!
+    return withFigures({ ...line, cgst: Number(cgst) || 0, sgst: Number(sgst) || 0 }, { inclusive: opened.inclusive, untaxed })
+  }
+  return {
+    ...opened,
+    lines: opened.lines.map((line, place) => (opened.gone.includes(place) ? ofGone(line, place) : line)),
+    party: { ...party, tax_type: Number(saved.tax_type) || 0 },
+    expected: saved.exp_date_str ?? '',
+    status: Number(saved.po_status) || 0,
+    source: Number(saved.src) === 1 ? (1 as const) : (0 as const),
+    purchaseId: saved.pur_id || null,
+    offered: '',
+    held: new Map<number, number>(),
+  }
+}
+
+function bought({ qty, price, discount_prod, disc_percentage }: OrderedItem, product: Product, pricing: Pricing): BillingItem {
+  const [count, rate, productDiscount] = [Number(qty), Number(price), toPaise(Number(discount_prod) || 0)]
+  const gross = count * rate
+  const discPercentage = toPaise(Number(disc_percentage) || (gross > 0 ? (productDiscount / gross) * 100 : 0))
+  return withFigures({ ...newLine(product, count, null, pricing), prod_price: rate, cp: rate, productDiscount, discPercentage }, pricing)
+}
+
+/** Its lines for a purchase, at the ordered rates, and what is no longer bought. */
+export function purchaseLines(items: readonly OrderedItem[], products: readonly Product[], pricing: Pricing) {
+  const known = new Map(products.map(product => [Number(product.id), product]))
+  const lines: BillingItem[] = []
+  const gone: string[] = []
+  for (const item of items) {
+    const product = known.get(Number(item.prod_id))
+    if (product) lines.push(bought(item, product, pricing))
+    else gone.push(item.prod_name || `#${item.prod_id}`)
+  }
+  return { lines, gone }
+}

@@ -1,0 +1,37 @@
+// What is ordered for products that run low.
+import type { Party, Product } from '../../masters/operations.ts'
+import type { LastPurchase } from '../operations.ts'
+
+/** Where the low-stock alert leaves what the user has chosen. */
+export const lowStockOrder = 'po.lowStockPrefill'
+
+export interface Pick {
+  prod_id: number
+  prod_name: string
+  /** Missing to the product's limit. */
+  need: number
+}
+
+const later = (one: LastPurchase, other: LastPurchase) =>
+  one.inv_date > other.inv_date || (one.inv_date === other.inv_date && Number(one.pur_id) > Number(other.pur_id)) ? one : other
+
+export function restocking(picks: readonly Pick[], last: Record<string, LastPurchase>, products: readonly Product[], suppliers: readonly Party[]) {
+  const known = new Map(products.map(product => [Number(product.id), product]))
+  const bought = picks.flatMap(({ prod_id }) => last[prod_id] ?? [])
+  const latest = bought.length > 0 ? bought.reduce((best, one) => later(one, best)) : undefined
+  const supplier = latest && suppliers.find(({ id }) => Number(id) === Number(latest.cus_id))
+
+  const entries = picks.flatMap(({ prod_id, need }) => {
+    const product = known.get(Number(prod_id))
+    return product ? { product, qty: need > 0 ? Number(need.toFixed(3)) : 1, rate: Number(last[prod_id]?.price) || undefined } : []
+  })
+  const gone = picks.filter(({ prod_id }) => !known.has(Number(prod_id))).map(({ prod_id, prod_name }) => prod_name || `#${prod_id}`)
+  const elsewhere = supplier ? bought.filter(({ cus_id }) => Number(cus_id) !== Number(supplier.id)).length : 0
+  const says = [
+    `${entries.length} low stock product${entries.length === 1 ? '' : 's'} added`,
+    supplier ? `Supplier: ${supplier.cus_name} (supplied most recently)` : 'No previous supplier found — please select one',
+    elsewhere > 0 && `${elsewhere} item(s) were last bought from another supplier`,
+    gone.length > 0 && `Not found: ${gone.join(', ')}`,
+  ]
+  return { supplier, entries, says: says.filter(Boolean).join(' · ') }
+}

@@ -1,0 +1,22 @@
+// The number box of a document whose number the user may give: until then it shows the one that the server would give.
+import { latest } from '../../toolkit/page/latest.ts'
+import type { Bill } from './bill.ts'
+
+export interface Offered {
+  /** What the server would call a new one; empty while that isn't known. */
+  offered: string
+}
+export const nothingOffered: Offered = { offered: '' }
+
+/** Whether the server is to number it: the user has left what was offered. */
+export const isOffered = ({ savedId, number, offered }: Bill<Offered>['now']) => savedId === null && number !== '' && number.trim() === offered
+
+export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<string>) {
+  const isFree = () => bill.now.savedId === null && (bill.now.number.trim() === '' || isOffered(bill.now))
+  const show = latest(
+    () => next(bill.now.date),
+    offered => isFree() && bill.change({ offered, number: offered }),
+  )
+  bill.whenChanged((now, before) => now.date !== before.date && isFree() && void show())
+  void show()
+}
