@@ -7,6 +7,7 @@ import type { Database } from '../src/books/database.ts'
 import { deleteBill } from '../src/books/delete-bill.ts'
 import { heads } from '../src/books/heads.ts'
 import type { Split } from '../src/books/money.ts'
+import { nextNumber } from '../src/books/numbers.ts'
 import { bookStock, stockMoves, unbookStock } from '../src/books/stock.ts'
 import { needOpenYear } from '../src/books/years.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
@@ -37,6 +38,8 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
   const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
   return { ...bill, customer_id: bill.cus_id, customer, items: await billLines(db, 'purchase', bill.id as number) }
 }
+
+const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table: 'pur_order_mas', usual: 'PUR/' })
 
 /** What can be bought, and from whom. */
 const shelf = async (db: Database, which: string) => ({
@@ -92,8 +95,10 @@ export const purchase: Subsystem = {
     },
 
     async generatepurchase_invoice_desk({ data: { autoInvNum, ...sent } }, { db, user }) {
-      return done(undefined, await saveBill(db, 'purchase', { ...sent, created_usr: user.id } as SentBill))
+      const numbered = autoInvNum && !sent.invoiceId && { invNum: await nextPurchase(db, sent.invDate) }
+      return done(undefined, await saveBill(db, 'purchase', { ...sent, ...numbered, created_usr: user.id } as SentBill))
     },
+    getLastPurchaseInvoiceNumber_desk: async ({ invDate }, { db }) => done(await nextPurchase(db, invDate)),
     getpurchaseInvoiceById_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
     getPurchaseInvoiceForPrint_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
     getCustomerspurchase_desk: async (_request, { db }) =>

@@ -119,10 +119,11 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const record = { ...header, [tables.type]: sent.salesType ?? sent.purchaseType }
   // A purchase has the number on its supplier's paper.
   const inv_num = async () => (trade === 'purchase' ? (invNum ?? '') : billNumber(db, invDate, sent))
-  const numbers = saved ?? { inv_num: await inv_num(), resp_num: await reference(db, trade, invDate) }
+  const corrected = saved && trade === 'purchase' && invNum ? { inv_num: invNum } : {}
+  const numbers = saved ? { ...saved, ...corrected } : { inv_num: await inv_num(), resp_num: await reference(db, trade, invDate) }
   const id = saved ? saved.id : await db.insert(tables.bill, { ...record, ...numbers, created_usr, created_at: storedTime(new Date()) })
   if (saved) {
-    await db.update(tables.bill, { id }, record)
+    await db.update(tables.bill, { id }, { ...record, ...corrected })
     await db.remove(tables.lines, { bill_mas_id: id })
   }
   for (const line of lines) await db.insert(tables.lines, { ...line, bill_mas_id: id })

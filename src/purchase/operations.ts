@@ -179,6 +179,8 @@ export const purchase = {
       otherwise: error => ({ success: false, error }),
     },
   ),
+  /** What the next purchase of the day's year would be called. */
+  getlastpurchaseinvoicenumber: read<string, { invDate: string }>('getLastPurchaseInvoiceNumber_desk', { otherwise: '' }),
   getpurchaseInvoiceById: read<SavedPurchase | null, { invoiceId: number }>('getpurchaseInvoiceById_desk', { otherwise: null }),
   getpurchaseReport: read<PurchaseReportRow[], PurchaseFilter>('getpurchaseReport_desk', { otherwise: [] }),
   markPurchaseDeleted: write<Accepted, { invoiceId: number }>('markPurchaseDeleted_desk', changed),

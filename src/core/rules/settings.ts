@@ -137,6 +137,11 @@ const rows = {
     label: 'Discount on whole orders',
     about: 'Sales and purchase orders have a discount beside those of their lines.',
   },
+  purchase_auto_inv_enabled: {
+    ...bills,
+    label: 'Purchase Invoice Auto Increment',
+    about: 'A new purchase is offered the next number of a series, for suppliers whose papers have none.',
+  },
   advance_auto_apply: { ...bills, label: 'Advance Auto Select', about: 'A payment uses the customer’s advances by itself.' },
   edit_delete_pwd_enabled: {
     ...bills,

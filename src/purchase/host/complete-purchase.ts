@@ -8,7 +8,7 @@ export const completePurchase = completing<PurchaseToSave, PurchaseKept, SavedPu
   find: findMade,
   read: purchase.getpurchaseInvoiceById,
   settled: purchase.getOldpurchaseInvoiceDetails,
-  contentOf: contentOfSaved,
+  contentOf: (saved, { now }) => contentOfSaved(saved, now.own.asked?.bill.autoInvNum),
   tell: (record, now) => record.told('bill', now),
   save: savePurchase,
   leave: async (_cloud, record) => record.change({ own: { lacksStock: false } }), // the other PC has seen to it

@@ -7,21 +7,21 @@ import type { PurchaseKept } from './save-purchase.ts'
 const text = (supplier: unknown, number: string, day: string, discount: unknown, lines: unknown[][]) =>
   JSON.stringify([Number(supplier), number, day.slice(0, 10), Number(discount) || 0, ...lines.map(line => line.map(figure => Number(figure) || 0))])
 
-export const contentOf = ({ customerId, invNum, invDate, totals, items }: PurchaseToSave['bill']) =>
+export const contentOf = ({ customerId, invNum, autoInvNum, invDate, totals, items }: PurchaseToSave['bill']) =>
   text(
     customerId,
-    invNum,
+    autoInvNum ? '' : invNum,
     invDate,
     totals.discount,
     items.map(({ prod_id, qty, free_qty, price, productDiscount }) => [prod_id, qty, free_qty, price, productDiscount]),
   )
 
-/** Nothing for a purchase that is there no more. */
-export const contentOfSaved = (saved: SavedPurchase | null) =>
+/** Nothing for a purchase that is there no more. `isNumbered`: by the server, which may have given another number than the page showed. */
+export const contentOfSaved = (saved: SavedPurchase | null, isNumbered = false) =>
   saved
     ? text(
         saved.customer_id,
-        saved.inv_num,
+        isNumbered ? '' : saved.inv_num,
         saved.inv_date,
         saved.discount_amt,
         saved.items.map(({ prod_id, qty, free_qty, price, productDiscount }) => [prod_id, qty, free_qty, price, productDiscount]),
@@ -32,17 +32,18 @@ export const contentOfSaved = (saved: SavedPurchase | null) =>
 export async function isMade(cloud: UserCloud, record: SaveRecord<PurchaseKept>, invoiceId: number) {
   const sent = record.last('bill')
   if (sent?.fate !== 'sent' || sent.was !== '') return false
-  return record.told('bill', contentOfSaved(await cloud.must(purchase.getpurchaseInvoiceById, { invoiceId }))) === 'stands'
+  const saved = await cloud.must(purchase.getpurchaseInvoiceById, { invoiceId })
+  return record.told('bill', contentOfSaved(saved, record.now.own.asked?.bill.autoInvNum)) === 'stands'
 }
 
 /** The purchase that an earlier try has made; null when there is none. A supplier gives a number once. */
 export async function findMade(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
   const { id, own } = record.now
   if (id || record.last('bill')?.fate !== 'sent') return id
-  const { customerId, invDate, invNum } = own.asked!.bill
+  const { customerId, invDate, invNum, autoInvNum } = own.asked!.bill
   const listed = await cloud.must(purchase.getpurchaseReport, { fromDate: invDate, toDate: invDate, customerId })
   for (const { id, inv_num, del_flag } of listed) {
-    if (del_flag || inv_num !== invNum || !record.isFree(id) || !(await isMade(cloud, record, id))) continue
+    if (del_flag || (inv_num !== invNum && !autoInvNum) || !record.isFree(id) || !(await isMade(cloud, record, id))) continue
     record.change({ id })
     return id
   }

@@ -26,7 +26,7 @@ export async function savePurchase(cloud: UserCloud, record: SaveRecord<Purchase
     invoiceId ? cloud.must(purchase.getpurchaseInvoiceById, { invoiceId }) : null,
   ])
   if (forbidden) return { success: false, ...forbidden }
-  const found = contentOfSaved(before)
+  const found = contentOfSaved(before, bill.autoInvNum)
   record.told('bill', found)
   record.change({
     party: asked.party,

@@ -9,7 +9,7 @@ import { isOffered, offerNumber } from '../../trade/page/number-box.ts'
 import type { Side } from '../../trade/page/side.ts'
 import type { SavedPurchaseOrder } from '../operations.ts'
 import { newOrder, type OrderRecord, type OrderState, orderAsBill, orderFromSaved, orderRecord } from '../rules/purchase-order.ts'
-import { purchase } from './purchase.ts'
+import { purchase, purchasePricing } from './purchase.ts'
 
 export type PurchaseOrder = Bill<OrderState, OrderRecord>
 
@@ -41,7 +41,7 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
   },
   card: purchase.card,
 
-  pricing: (now, facts) => ({ ...purchase.pricing(now, facts), rates: ['cp', 'prod_price'] }),
+  pricing: now => ({ ...purchasePricing(now), rates: ['cp', 'prod_price'] }),
   columns(bill) {
     const { place, product, qty, unit, price, percent, discount, tax, amount } = columnsOf(bill)
     return [place, product, qty, unit, { ...price, head: 'Rate', says: 'Rate' }, percent, discount, tax, amount]

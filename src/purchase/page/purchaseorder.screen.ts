@@ -1,5 +1,17 @@
 // The purchase page: what suppliers have billed, typed from their paper.
+import { fileBox } from '../../toolkit/page/file-box.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
+import { showGroupDiscounts } from './group-discounts.ts'
+import { sayMissing } from './missing.ts'
 import { purchase } from './purchase.ts'
 
-await openTradePage(purchase)
+await openTradePage(purchase, {
+  besideParty: html`<div class="supplier-paper">${fileBox.markup}</div>`,
+  start(bill) {
+    fileBox.placed()
+    bill.whenChanged(({ paper }, before) => paper !== before.paper && fileBox.put(paper))
+    sayMissing(bill)
+    showGroupDiscounts(bill)
+  },
+})

@@ -2,7 +2,8 @@
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
-import { type BillTotals, lineRate } from '../../trade/rules/trade-math.ts'
+import { type BillTotals, lineRate, rateGroup } from '../../trade/rules/trade-math.ts'
+import { groupDiscounts } from './group-discounts.ts'
 
 export interface PurchaseLine {
   prod_id: number
@@ -32,10 +33,22 @@ export interface PurchaseRecord {
   gstPriceMode: 0 | 1
   /** The number is the previewed one, and the server gives the next that is free. */
   autoInvNum: boolean
+  /** The supplier's paper, as a data URL. */
   uploaded_invoice_base64: string | null
 }
 
-export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, totals: BillTotals): PurchaseRecord {
+/** What a purchase knows beyond every document. */
+export interface PurchaseState {
+  /** The supplier's paper as it was saved. */
+  paper: string
+  offered: string
+}
+export const newPurchase: PurchaseState = { paper: '', offered: '' }
+
+type Beside = Pick<PurchaseRecord, 'autoInvNum' | 'uploaded_invoice_base64'>
+
+export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, totals: BillTotals, beside: Beside): PurchaseRecord {
+  const shared = groupDiscounts(now.lines)
   return {
     invoiceId: now.savedId,
     customerId: Number(now.party!.id),
@@ -57,7 +70,7 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
       price: line.prod_price,
       productDiscount: line.productDiscount,
       discPercentage: line.discPercentage,
-      groupDiscount: line.groupDiscount,
+      groupDiscount: shared.get(rateGroup(line))!,
       serial_num: line.serial_num,
       totalPrice: line.amount,
       p_tot_cgst: line.cgstAmount,
@@ -66,7 +79,6 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
     })),
     purchaseType: now.salesType,
     gstPriceMode: inclusive ? 1 : 0,
-    autoInvNum: false,
-    uploaded_invoice_base64: null,
+    ...beside,
   }
 }

@@ -22,5 +22,12 @@ export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: 
   const lines = bill.lines.map((line, place) => ({ ...line, cp: line.prod_price, groupDiscount: Number(saved.items[place]!.groupDiscount) || 0 }))
   const onGroups = new Map(lines.map(line => [rateGroup(line), line.groupDiscount]))
   const given = [...onGroups.values()].reduce((sum, discount) => sum + discount, 0)
-  return { ...bill, lines, overallDiscount: Math.max(toPaise(bill.overallDiscount - given), 0), held: new Map<number, number>() }
+  return {
+    ...bill,
+    lines,
+    overallDiscount: Math.max(toPaise(bill.overallDiscount - given), 0),
+    held: new Map<number, number>(),
+    paper: saved.uploaded_invoice_base64 || '',
+    offered: '',
+  }
 }

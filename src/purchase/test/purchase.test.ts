@@ -57,6 +57,30 @@ test('a purchase is typed from the supplier’s paper and paid; corrected, it ta
   expect([await till.stock('Tata Salt'), await till.wrong()]).toEqual([salt + 4, []])
 })
 
+test('a purchase is numbered by the company, keeps the paper, and lines of one rate share a discount, also when it is opened again', async () => {
+  const till = await openTill('purchaseorder')
+  const { page, db, origin } = till
+  await till.setting('purchase_auto_inv_enabled', '1')
+  await page.goto(`${origin}/purchaseorder`)
+  const chooser = page.waitForFileChooser()
+  await page.click('.file-choose')
+  await (await chooser).accept([`${import.meta.dirname}/../../../assets/sounds/bell.wav`])
+  await till.party('Deccan')
+  await till.add('Maggi', 10)
+  await page.click('.group-discount')
+  await page.keyboard.type('40.5', { delay: 100 })
+  await till.add('Tata Salt', 1)
+  const total = await till.text('#roundedGrandTotal')
+  await till.generate()
+  await till.pay()
+  const [saved] = await db.query<{ id: number }>('SELECT * FROM pur_order_mas ORDER BY id DESC LIMIT 1')
+  expect(saved).toMatchObject({ inv_num: expect.stringMatching(/^PUR\/.*\/1$/), discount_amt: 40.5, uploaded_invoice_base64: expect.stringMatching(/^data:/) })
+  await page.goto(`${origin}/purchaseorder?edit=${saved!.id}`)
+  await page.waitForSelector('#billingTableBody tr')
+  expect([await till.text('#roundedGrandTotal'), await till.text('#overallDiscountInput')]).toEqual([total, ''])
+  expect(await page.$eval('.file-name', name => name.textContent)).toBe('Invoice Attached')
+})
+
 const day = '2026-12-01'
 const line = (changes: Partial<BillingItem>) => ({ id: 1, qty: 1, free_qty: 0, prod_price: 0, productDiscount: 0, amount: 0, ...changes }) as BillingItem
 

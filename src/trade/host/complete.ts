@@ -22,7 +22,7 @@ interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
   find(cloud: UserCloud, record: SaveRecord<Own>): Promise<number | null>
   read: Forwarded<{ invoiceId: number }, Saved | null>
   settled: Forwarded<number, OldInvoiceDetails>
-  contentOf(saved: Saved | null): string
+  contentOf(saved: Saved | null, record: SaveRecord<Own>): string
   /** Learns whether a write without an answer has arrived, from what the document holds now. */
   tell(record: SaveRecord<Own>, now: string): unknown
   save(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked): Promise<SaveAnswer>
@@ -43,7 +43,7 @@ export const completing =
       return { success: true, message: `This ${kind.word} was never made. What its save had booked is taken back.` }
     }
     const [saved, old] = await Promise.all([cloud.must(kind.read, { invoiceId }), cloud.must(kind.settled, invoiceId)])
-    const now = kind.contentOf(saved)
+    const now = kind.contentOf(saved, record)
     await kind.tell(record, now)
     const { asked, found } = record.now.own
     const sent = record.last('bill')

@@ -102,6 +102,7 @@ export function showItemTable(bill: Bill) {
 
   body.addEventListener('change', event => {
     const box = event.target as HTMLInputElement
+    if (!box.dataset.field) return // a side's own box
     const index = indexOf(box)
     const typed = box.value.trim() === '' ? Number.NaN : Number(box.value)
     if (!bill.editCell(index, box.dataset.field as LineCell, typed)) fillRow(rows[index]!, bill.now.lines[index]!, index)

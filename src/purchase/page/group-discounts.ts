@@ -1,0 +1,91 @@
+// The discount that lines of one GST rate share, and what they come to: in the row of the topmost of them.
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { betweenStates } from '../../trade/rules/bill-state.ts'
+import { rateGroup } from '../../trade/rules/trade-math.ts'
+import { groupFigures } from '../rules/group-discounts.ts'
+import type { PurchaseBill } from './purchase.ts'
+
+const price = '[data-field=prod_price]'
+const inBox = () => document.activeElement?.matches('.group-discount') ?? false
+
+function focus(box: HTMLElement) {
+  box.focus()
+  if (box instanceof HTMLInputElement) box.select()
+}
+
+export function showGroupDiscounts(bill: PurchaseBill) {
+  const body = the<HTMLTableSectionElement>('#billingTableBody')
+  /** A box outlives the rows: who types into it goes on. */
+  const boxes = new Map<string, HTMLInputElement>()
+  let typing: HTMLInputElement | undefined
+
+  function newBox(key: string) {
+    const box = Object.assign(document.createElement('input'), { className: 'cell group-discount', inputMode: 'decimal', autocomplete: 'off' })
+    box.dataset.key = key
+    box.ariaLabel = 'Discount on all lines of this GST rate'
+    box.addEventListener('input', () => {
+      const groupDiscount = toPaise(Math.max(Number(box.value) || 0, 0))
+      typing = box
+      bill.change({ lines: bill.now.lines.map(line => (rateGroup(line) === key ? { ...line, groupDiscount } : line)) })
+      typing = undefined
+    })
+    box.addEventListener('change', () => typing || draw()) // its row, drawn anew, lets go of it for a moment
+    boxes.set(key, box)
+    return box
+  }
+
+  function says(key: string, { subtotal, cgst, sgst, total }: ReturnType<typeof groupFigures>) {
+    const [c, s] = bill.pricing().untaxed ? [0, 0] : (key.split('_').map(Number) as [number, number])
+    const taxes = betweenStates(bill.now) ? [`IGST (${c + s}%): ₹${money(cgst + sgst)}`] : [`CGST (${c}%): ₹${money(cgst)}`, `SGST (${s}%): ₹${money(sgst)}`]
+    return [`Subtotal: ₹${money(subtotal)}`, ...taxes, `Total: ₹${money(total)}`].join('\n')
+  }
+
+  function draw() {
+    const linesOf = (key: string) => bill.now.lines.filter(line => rateGroup(line) === key)
+    const shown = new Set<string>()
+    for (const row of body.rows) {
+      const cell = row.querySelector<HTMLElement>('.rate-discount')
+      const line = bill.now.lines[Number(row.querySelector<HTMLElement>('[data-index]')?.dataset.index)]
+      if (!cell || !line) continue
+      const key = rateGroup(line)
+      if (shown.has(key)) {
+        cell.replaceChildren()
+        continue
+      }
+      shown.add(key)
+      const figures = groupFigures(linesOf(key), !bill.pricing().untaxed)
+      const box = boxes.get(key) ?? newBox(key)
+      if (box !== typing) box.value = figures.discount ? figures.discount.toFixed(2) : ''
+      if (box.parentElement !== cell) cell.replaceChildren(box)
+      cell.querySelector('.second')?.remove()
+      cell.insertAdjacentHTML('beforeend', html`<span class="second">Total: ₹${money(figures.total)}</span>`.text)
+      cell.title = says(key, figures)
+    }
+    if (typing && document.activeElement !== typing) typing.focus()
+  }
+  bill.whenChanged((now, before) => (now.lines !== before.lines || now.party !== before.party || now.inclusive !== before.inclusive) && draw())
+
+  const stops = () => [...body.querySelectorAll<HTMLElement>(`${price}, .group-discount`)]
+  const here = () => document.activeElement as HTMLElement
+  addKeys([
+    {
+      key: 'Enter',
+      when: inBox,
+      act() {
+        let row = here().closest('tr')!.nextElementSibling
+        while (row && !row.querySelector(price)) row = row.nextElementSibling
+        focus(row?.querySelector<HTMLElement>(price) ?? the('#generateInvoiceBtn'))
+      },
+    },
+    { key: 'ArrowDown', when: inBox, act: () => focus(stops()[stops().indexOf(here()) + 1] ?? the('#productSearch')) },
+    { key: 'ArrowUp', when: inBox, act: '#productSearch' },
+    {
+      key: 'Shift+Enter',
+      when: () => here().matches(price) && here().closest('tr')!.querySelector('.group-discount') !== null,
+      act: () => focus(here().closest('tr')!.querySelector<HTMLElement>('.group-discount')!),
+    },
+  ])
+}
