@@ -134,6 +134,15 @@ export type ProductRow = Pick<Product, 'prod_name' | 'hsn_code' | 'uom' | 'uom_i
   error: ''
 }
 
+/** A row of a party workbook. */
+export interface PartyImportRow extends Omit<Party, 'id' | 'p_class' | 'roll_no' | 'class_id' | 'father_name' | 'class_name'> {
+  p_class: string
+  opening_debit: number
+  opening_credit: number
+  /** Empty: the party can be saved. */
+  error_description: string
+}
+
 export interface ProductTemplate {
   hasGST: boolean
   orgType: number
@@ -210,6 +219,14 @@ export const masters = {
     done: ({ success }) => success === true,
     answer: ({ data }) => data === true,
     otherwise: true,
+  }),
+  /** The workbook in which parties are entered. */
+  downloadCustomerTemplate: local<Accepted & { canceled?: boolean }, { hasGST: boolean; isEdu?: boolean }>('read', refused),
+  bulkImportCustomers: write<Accepted, PartyImportRow[]>('bulkImportCustomers', {
+    ...saved,
+    send: rows => ({ rows }),
+    done: ({ success }) => success === true,
+    otherwise: orElse('Import failed'),
   }),
   getLastCustomerSaveMessage: local<string>('read', ''),
   getClasses: read<SchoolClass[]>('getClasses_desk', { otherwise: [] }),

@@ -1,11 +1,13 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
+import type { State } from '../../core/operations.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
 import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
 import { masters } from '../operations.ts'
 import { asSent, batchIn } from '../rules/product.ts'
 import { productTemplate } from '../rules/product-sheet.ts'
+import { buildPartyImportTemplate } from './party-template.ts'
 
 /** A save that ended halfway is entered again; nobody completes it later. */
 const unkept = { note: () => 0, safe: async () => {}, ended: () => {} }
@@ -26,6 +28,13 @@ export const mastersWork = ({ cloud }: Host, save: SaveFile): WorkOf<typeof mast
     addCustomer: party => saveParty('addCustomer_desk', party),
     updateCustomer: party => saveParty('updateCustomer_desk', party),
     getLastCustomerSaveMessage: () => lastCustomerSaveMessage,
+    async downloadCustomerTemplate({ hasGST, isEdu }) {
+      const states = hasGST ? await cloud.userApi('getStates_desk', {}).catch(() => undefined) : undefined
+      const names = states?.status === 200 && Array.isArray(states.data) ? (states.data as State[]).map(({ st_name }) => String(st_name ?? '').trim()) : []
+      const workbook = buildPartyImportTemplate({ hasGST, isEdu, states: names.filter(Boolean) })
+      const name = `${hasGST ? 'gst' : 'non_gst'}_customer_supplier_template.xlsx`
+      return (await save({ name, kind: 'Excel Files' }, file => workbook.xlsx.writeFile(file))) ? { success: true } : { success: false, canceled: true }
+    },
     async downloadProductTemplate(asked) {
       const { name, sheet } = productTemplate(asked)
       const rows = sheet.rows.map(cells => ({ cells: cells.map(value => ({ value })) }))

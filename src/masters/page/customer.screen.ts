@@ -3,11 +3,12 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { needed } from '../../toolkit/page/needed.ts'
-import { recordPage } from '../../toolkit/page/record-page.ts'
+import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import type { Party } from '../operations.ts'
 import { partyFile } from '../rules/party.ts'
 import { partyForm } from './party-form.ts'
+import { partySheets } from './party-sheets.ts'
 
 const form = partyForm()
 
@@ -33,7 +34,7 @@ const columns = ({ gst, school }: { gst: boolean; school: boolean }): Column<Par
     : []),
 ]
 
-const page = recordPage<Party>({
+const page: RecordPage<Party> = recordPage<Party>({
   title: 'Customer/Supplier Master',
   ids: {
     form: 'customerForm',
@@ -58,6 +59,7 @@ const page = recordPage<Party>({
       pane: 'salesCustomerList',
       search: 'salesSearchInput',
       body: 'salesCustomerTableBody',
+      sheet: partySheets(() => page.reload()),
       file: () => partyFile(facts),
     },
   ],

@@ -1,7 +1,11 @@
 import exceljs from 'exceljs'
 import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { recordsIn, type SheetCell } from '../../toolkit/rules/sheet-import.ts'
+import { buildPartyImportTemplate } from '../host/party-template.ts'
+import type { Party } from '../operations.ts'
+import { partyLines, partySheet } from '../rules/party-import-schema.ts'
 import { productLines, productSheet } from '../rules/product-sheet.ts'
 
 test('a row of a product workbook becomes a product, or tells all that is wrong with it', () => {
@@ -73,4 +77,117 @@ test('the product template comes back filled in: good rows are saved, and a refu
     .books()
     .query("SELECT prod_price, cp, barcode FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE prod_name IN ('Sabudana 500 g', 'Rava')")
   expect(saved).toEqual([{ prod_price: 62.5, cp: 40, barcode: '0890' }])
+})
+
+const heads = [
+  'NAME *',
+  'phone',
+  'Address',
+  'PIN Code',
+  'GST Number',
+  'Email',
+  'PAN Number',
+  'State',
+  'Tax  Type',
+  'Party Type',
+  'Opening Debit (Dr)',
+  'Opening Credit (Cr)',
+  'Potentiality Class',
+]
+const good = [
+  'Ravi Stores',
+  9845012345,
+  'MG Road',
+  '',
+  '29abcde1234f1z5',
+  'Ravi@Stores.in',
+  '',
+  'karnataka',
+  'inter state - igst',
+  'wholesaler',
+  '1,500.50',
+  0,
+  'A',
+]
+
+test('a row of a party workbook becomes a party, or tells all that is wrong with it', () => {
+  const known = {
+    states: [{ id: 12, st_code: '29', st_name: 'Karnataka' }],
+    parties: [{ cus_phone: '9000000001', cus_email: 'OLD@shop.in', gst_num: '' } as Party],
+  }
+  const row = (changes: Record<string, SheetCell>) => good.map((cell, place) => changes[heads[place]!] ?? cell)
+  const own = { phone: 9845012346, 'GST Number': '', Email: '' }
+  const rows = [
+    good,
+    row({ 'NAME *': '', phone: '', Address: '' }),
+    row({ Email: 'RAVI@stores.in' }),
+    row({ ...own, phone: '+91 9845012345', 'PIN Code': '012345', 'Party Type': 'Shop', 'Opening Credit (Cr)': 5 }),
+    row({ ...own, phone: 9000000001, Email: 'old@shop.in', State: 'Goa', 'Tax  Type': 'IGST', 'Opening Debit (Dr)': '5 lakh', 'Potentiality Class': 'C' }),
+    row({ ...own, State: '', 'Tax  Type': '', 'PAN Number': 'ABC', 'Opening Debit (Dr)': -1, 'GST Number': '29ABC' }),
+  ]
+  const read = (facts: { hasGST: boolean; isEdu: boolean }) =>
+    partyLines(recordsIn(partySheet, [...Array.from({ length: 15 }, () => ['']), heads, ...rows])!, facts, known)
+  const lines = read({ hasGST: true, isEdu: false })
+  expect(lines.map(({ faults }) => faults.join(', '))).toEqual([
+    '',
+    'Duplicate Phone In Excel, Duplicate Email In Excel, Duplicate GST In Excel',
+    'Invalid Phone (10 digits, starts 6-9), Invalid PIN Code (6 digits), Party Type Must Be Retailer / Distributor / Wholesaler, Fill Only One Of Opening Debit / Credit',
+    'Invalid Opening Amount, Potentiality Class Must Be A or B, State Name Not Matched, Invalid Tax Type, Phone Already Exists, Email Already Exists',
+    'Opening Amount Cannot Be Negative, Enter State, Enter Tax Type, Invalid GST Number, Invalid PAN Number',
+  ])
+  const ravi = { cus_cat: 0, cus_name: 'Ravi Stores', cus_phone: '9845012345', cus_email: 'ravi@stores.in', opening_debit: 1500.5, opening_credit: 0 }
+  expect(lines[0]!.party).toMatchObject({
+    ...ravi,
+    gst_num: '29ABCDE1234F1Z5',
+    state_name: 'Karnataka',
+    state_code: '29',
+    st_id: 12,
+    tax_type: 1,
+    cus_pr_type: 2,
+  })
+  const school = read({ hasGST: false, isEdu: true })[0]!
+  expect(school.party).toMatchObject({ ...ravi, gst_num: '', state_name: '', st_id: 0, tax_type: 0, cus_pr_type: 0, p_class: '' })
+})
+
+test('the party template has the columns of the company, and lists only where there is something to choose', async () => {
+  const columns = (hasGST: boolean, isEdu: boolean, states: string[] = []) => {
+    const [sheet, instructions, lists] = buildPartyImportTemplate({ hasGST, isEdu, states }).worksheets
+    return [sheet!.columnCount, instructions!.rowCount - 10, lists!.getRow(1).values]
+  }
+  expect([columns(true, false, ['Goa']), columns(true, true), columns(false, false), columns(false, true)]).toEqual([
+    [13, 13, [undefined, 'state_name', 'tax_type', 'cus_pr_type']],
+    [12, 12, [undefined, 'tax_type']],
+    [9, 9, [undefined, 'cus_pr_type']],
+    [8, 8, []],
+  ])
+})
+
+test('the party template comes back filled in; as long as a row is wrong, nothing is saved', async () => {
+  const { page, cloud, folder } = await openScreen('customer')
+  const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, text)
+  const file = `${folder}/gst_customer_supplier_template.xlsx`
+  await (await page.waitForSelector('[data-pane=salesCustomerList]'))!.click()
+  await (await page.waitForSelector('.head-tools ::-p-text(Template)'))!.click()
+  await shows('Template downloaded successfully')
+
+  const bringIn = async (rows: SheetCell[][]) => {
+    const workbook = await new exceljs.Workbook().xlsx.readFile(file)
+    const sheet = workbook.worksheets[0]!
+    expect(sheet.getCell('I900').dataValidation).toMatchObject({ type: 'list', formulae: ['Lists!$A$2:$A$38'] })
+    for (const [place, cells] of rows.entries()) sheet.getRow(5 + place).values = cells
+    await workbook.xlsx.writeFile(file)
+    const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('.head-tools ::-p-text(Import)')])
+    await chooser.accept([file])
+  }
+  const row = (name: string, phone: string) => [name, phone, 'MG Road', '', '', '', '', '', 'Karnataka', 'Intra State - CGST / SGST', '', 250]
+  await bringIn([row('Hosa Angadi', '9845099991'), row('Hale Angadi', '98450')])
+  await shows('Invalid Phone (10 digits, starts 6-9)')
+  expect(await page.$eval('#confirmImportBtn', button => (button as HTMLButtonElement).disabled)).toBe(true)
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#previewModal', { hidden: true })
+  await bringIn([row('Hosa Angadi', '9845099991'), row('Hale Angadi', '9845099992')])
+  await (await page.waitForSelector('#confirmImportBtn:enabled'))!.click()
+  await shows('Customers / Suppliers imported successfully')
+  await shows('Hale Angadi')
+  expect(await disagreements(cloud.books())).toEqual([])
 })

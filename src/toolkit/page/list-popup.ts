@@ -10,6 +10,7 @@ export interface PopupButton {
   label: string
   /** The one that goes on: the cursor begins there. */
   main?: true
+  locked?: boolean
   /** The pop-up closes with `true`. */
   act: () => unknown
 }
@@ -17,6 +18,8 @@ export interface PopupButton {
 interface ListPopup<Row> {
   id: string
   title: string
+  /** For lists of many columns. */
+  wide?: boolean
   /** Above and below the list. */
   about?: Markup
   note?: Markup
@@ -27,12 +30,12 @@ interface ListPopup<Row> {
 }
 
 /** Answers when it has closed. */
-export async function listPopup<Row>({ id, title, about, note, list: listed, entries, buttons = [], opened }: ListPopup<Row>) {
+export async function listPopup<Row>({ id, title, wide, about, note, list: listed, entries, buttons = [], opened }: ListPopup<Row>) {
   const modal = Object.assign(document.createElement('div'), { className: 'modal', id, tabIndex: -1 })
-  modal.innerHTML = html`<div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content">
+  modal.innerHTML = html`<div class="modal-dialog ${wide ? 'modal-xl' : 'modal-lg'} modal-dialog-scrollable"><div class="modal-content">
     <div class="modal-header"><h2 class="modal-title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" aria-label="Close" tabindex="-1"></button></div>
     <div class="modal-body">${about}<section class="popup-list"></section>${note}</div>
-    ${buttons.length > 0 && html`<div class="modal-footer">${buttons.map(({ id, label, main }) => html`<button type="button" class="btn ${main ? 'btn-primary' : 'btn-quiet'}" id="${id}">${label}</button>`)}</div>`}
+    ${buttons.length > 0 && html`<div class="modal-footer">${buttons.map(({ id, label, main, locked }) => html`<button type="button" class="btn ${main ? 'btn-primary' : 'btn-quiet'}" id="${id}" ${locked && html`disabled`}>${label}</button>`)}</div>`}
   </div></div>`.text
   document.body.append(modal)
   const list = listTable<Row>({ ...listed, into: the('.popup-list', modal) })

@@ -154,7 +154,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
         ]
       : []
     for (const { label, act } of bringsIn) {
-      const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-quiet', textContent: label })
+      const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-quiet brings-in', textContent: label })
       button.addEventListener('click', act)
       tools.append(button)
     }

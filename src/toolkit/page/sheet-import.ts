@@ -1,9 +1,13 @@
 // Bringing in a workbook: it is chosen, read and shown with what is wrong with each row, before anything is saved.
 import type { Column } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
+import type { Accepted } from '../rules/operations.ts'
 import type { SheetCell, SheetLine } from '../rules/sheet-import.ts'
-import { must } from './ask.ts'
+import { must, Unanswered } from './ask.ts'
 import { listPopup } from './list-popup.ts'
+import { once } from './once.ts'
+import type { Fault } from './record-form.ts'
+import { ui } from './ui.ts'
 
 /** Lets the user choose a workbook; answers what `reading` makes of the cells of its first sheet, or nothing when they thought better of it. */
 export async function chooseSheet<Read>(reading: (read: () => Promise<SheetCell[][]>) => Promise<Read>) {
@@ -37,6 +41,7 @@ export async function previewSheet<Line extends SheetLine>({
   lines,
   summary,
   note,
+  locked,
   yes,
   take = async () => true,
   empty,
@@ -50,6 +55,8 @@ export async function previewSheet<Line extends SheetLine>({
   note?: string
   /** The button that takes the rows; without it there are none to take. */
   yes?: string
+  /** The rows can't be taken as they are. */
+  locked?: boolean
   /** Saves them. The preview stays until this answers true. */
   take?: () => Promise<boolean>
   empty: string
@@ -58,6 +65,7 @@ export async function previewSheet<Line extends SheetLine>({
   await listPopup<Line>({
     id: 'previewModal',
     title,
+    wide: columns.length > 8,
     about: summary && html`<p id="previewSummary">${summary}</p>`,
     note: note ? html`<p class="muted" id="previewNote">${note}</p>` : undefined,
     list: {
@@ -77,7 +85,52 @@ export async function previewSheet<Line extends SheetLine>({
       empty,
     },
     entries: lines,
-    buttons: yes ? [{ id: 'confirmImportBtn', label: yes, main: true, act: async () => (taken = await take()) }] : [],
+    buttons: yes ? [{ id: 'confirmImportBtn', label: yes, main: true, locked, act: async () => (taken = await take()) }] : [],
   })
   return taken
+}
+
+interface SheetImport<Line extends SheetLine> {
+  /** Saves the workbook in which the records are entered. */
+  template: () => Promise<Accepted & { canceled?: boolean }>
+  /** `locked`: as long as a row is wrong, none is saved. */
+  read: (cells: SheetCell[][]) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; locked?: boolean }>
+  /** Answers why the rows aren't saved; nothing when they are. */
+  save: (lines: readonly Line[]) => Promise<Fault | undefined>
+  /** What follows. */
+  saved: () => unknown
+  texts: { title: string; unread: string; saved: string }
+}
+
+/** What a master's list does with workbooks of its records. */
+export function sheetImport<Line extends SheetLine>({ template, read, save, saved, texts }: SheetImport<Line>) {
+  const answered = (title: string, work: () => Promise<unknown>) =>
+    once(async () => {
+      try {
+        await work()
+      } catch (error) {
+        if (!(error instanceof Unanswered)) throw error
+        await ui.alert(title, error.message, 'error')
+      }
+    })
+  return {
+    template: answered('Failed', async () => {
+      const { success, canceled, message } = await template()
+      if (success) ui.toast('Downloaded', 'success', 'Template downloaded successfully', 1500)
+      else if (!canceled) await ui.alert('Failed', message || 'Download failed', 'error')
+    }),
+    bringIn: answered(texts.unread, async () => {
+      const sheet = await chooseSheet(cells => ui.busy('Reading Excel...', async () => read(await cells())))
+      if (!sheet) return
+      if (sheet.lines.length === 0) return ui.alert('Empty Excel', 'No data found', 'error')
+      const take = async () => {
+        const fault = await save(sheet.lines)
+        if (fault) await ui.alert(fault.title, fault.text, 'error')
+        return !fault
+      }
+      if (!(await previewSheet<Line>({ ...sheet, title: texts.title, head: 'Error Description', yes: 'Import', take, empty: '' }))) return
+      ui.toast('Imported', 'success', texts.saved)
+      await saved()
+    }),
+  }
 }

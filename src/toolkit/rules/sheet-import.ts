@@ -24,6 +24,8 @@ export interface Sheet<Name extends string> {
   /** Lines above the headings. */
   notes: string[]
   fields: Record<Name, SheetField>
+  /** The headings may stand in any row, and of two for one field the right one counts. */
+  loose?: true
   /** Whether a row is the one with the headings, by the fields found in it. */
   isHead: (found: ReadonlySet<Name>) => boolean
 }
@@ -78,16 +80,16 @@ export interface SheetLine {
   warning?: string
 }
 
-/** Headings stand among the first rows of a sheet. */
+/** Headings stand among the first rows of a sheet, where it doesn't say otherwise. */
 const headWithin = 15
 
 export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]): SheetRecord<Name>[] | undefined {
   const read = fieldsOf(sheet).filter(([, { told }]) => !told)
-  for (const [place, headings] of rows.slice(0, headWithin).entries()) {
+  for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : headWithin).entries()) {
     const texts = headings.map(plain)
     const columns = new Map<Name, number>()
     for (const [name, { head, known = (heading: string) => heading === plain(head) }] of read) {
-      const column = texts.findIndex(known)
+      const column = sheet.loose ? texts.findLastIndex(known) : texts.findIndex(known)
       if (column >= 0) columns.set(name, column)
     }
     if (!sheet.isHead(new Set(columns.keys()))) continue

@@ -1,0 +1,48 @@
+// Customers and suppliers from a workbook.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { sheetImport } from '../../toolkit/page/sheet-import.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import { orgTypes } from '../../toolkit/rules/screens.ts'
+import { recordsIn } from '../../toolkit/rules/sheet-import.ts'
+import { fieldsFor, PARTY_TYPES, type PartyLine, partyLines, partySheet } from '../rules/party-import-schema.ts'
+
+async function asked() {
+  const { org_gst, org_type } = await must('getOrganisation')
+  return { hasGST: hasGst(org_gst), isEdu: org_type !== undefined && [orgTypes.school, orgTypes.education].includes(Number(org_type)) }
+}
+
+const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>) =>
+  fieldsFor(hasGST, isEdu).map(
+    ({ key, header: head, kind }): Column<PartyLine> => ({
+      name: key,
+      head,
+      ...(key === 'cus_name' && { rest: true }),
+      value: ({ party }) => party[key],
+      ...(kind === 'amount' && { kind, show: ({ party }) => (Number(party[key]) > 0 ? money(Number(party[key])) : '') }),
+      ...(key === 'tax_type' && { show: ({ party }) => (party.tax_type === 1 ? 'Inter' : 'Intra') }),
+      ...(key === 'cus_pr_type' && { show: ({ party }) => PARTY_TYPES[party.cus_pr_type] ?? '' }),
+    }),
+  )
+
+export const partySheets = (saved: () => unknown) =>
+  sheetImport<PartyLine>({
+    texts: { title: 'Import Customers / Suppliers', unread: 'Upload Failed', saved: 'Customers / Suppliers imported successfully' },
+    template: async () => ask('downloadCustomerTemplate', await asked()),
+    async read(cells) {
+      const facts = await asked()
+      const records = recordsIn(partySheet, cells)
+      if (!records) throw new Unanswered('Heading row not found. Please download the template again and fill it without changing the headings.')
+      const [states, parties] = await Promise.all([ask('getStates'), ask('getCustomers')])
+      const lines = partyLines(records, facts, { states, parties })
+      return { columns: columns(facts), lines, locked: lines.some(({ faults }) => faults.length > 0) }
+    },
+    async save(lines) {
+      const rows = lines.map(({ party }) => party)
+      const { success, message } = await ui.busy('Importing Data...', () => ask('bulkImportCustomers', rows))
+      return success ? undefined : { title: 'Failed', text: message || 'Import failed' }
+    },
+    saved,
+  })
