@@ -1,7 +1,7 @@
 // What is open between the company and others, the receipts and payments that settle it, and how a saved one is opened again.
 import { findBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
-import { type Due, dueKinds, type Trade } from '../src/books/documents.ts'
+import { type Due, documents, dueKinds, type Trade, trades } from '../src/books/documents.ts'
 import { type PendingBill, pending } from '../src/books/money.ts'
 import { groupOf, type Settlement, setOff, settle } from '../src/books/settlements.ts'
 import { createdText, shownDay } from '../src/toolkit/rules/calendar.ts'
@@ -155,6 +155,21 @@ export const settlements: Subsystem = {
       return payMany(db, 'otherIncome', user.id, { ...request, amount, payments }, request.cus_id)
     },
 
+    /** Bills of later days hadn't used theirs yet. */
+    async getPartyUnusedAdvances_desk({ args }, { db }) {
+      const to = args?.to || '9999-12-31'
+      const later = (trade: Trade) =>
+        `(SELECT COALESCE(SUM(u.adv_inv_amt), 0) FROM ${documents[trade].header} u WHERE u.adv_id = a.id AND u.del_flag = 0 AND u.date > ?)`
+      const rows = (trade: Trade) =>
+        db.query<{ amt: number }>(
+          `SELECT a.id, ROUND(a.rem_adv_amt + ${later(trade)}, 2) AS amt, a.adv_date AS adv_day, a.opening AS op_stat, a.adv_no, a.cus_id, '${trade}' AS side
+           FROM adv_pay a WHERE a.del_flag = 0 AND a.adv_stat = 0 AND a.per_sub_id = ? AND a.adv_date <= ? ORDER BY a.adv_date, a.id`,
+          to,
+          trades[trade].advance,
+          to,
+        )
+      return done([...(await rows('sale')), ...(await rows('purchase'))].filter(({ amt }) => amt > 0))
+    },
     async getPartySetOffInfo_desk({ side, inv_id, cus_id, exclude_inv_id }, { db }) {
       const trade = tradeOf(side)
       if (!inv_id) return done(await standing(db, trade, Number(cus_id), Number(exclude_inv_id) || undefined))

@@ -116,6 +116,17 @@ export interface PartySetOffInfo {
   otherPending: number
   otherInvoices: { inv_num: string; pending: number }[]
 }
+/** What of an advance no bill had used at the end of a day. */
+export interface UnusedAdvance {
+  id: number
+  amt: number
+  adv_day: string
+  /** 1: an opening balance. */
+  op_stat: number
+  adv_no: string
+  cus_id: number
+  side: SetOffSide
+}
 export type SetOffSide = 'sale' | 'purchase'
 
 /** A saved receipt for one bill; `original_credit` is what the bill would owe without it. */
@@ -220,6 +231,11 @@ export const settlements = {
     'getPartySetOffInfo_desk',
     { otherwise: null },
   ),
+  getPartyUnusedAdvances: read<UnusedAdvance[] | null, { to: string }>('getPartyUnusedAdvances_desk', {
+    send: args => ({ args }),
+    done: ({ status, data }) => status === 200 && Array.isArray(data),
+    otherwise: null,
+  }),
   applyPartySetOff: write<Accepted & { data?: { amount?: number } }, { side: SetOffSide; inv_id: number; amount: number; entry_date: string }>(
     'applyPartySetOff_desk',
     {
