@@ -173,6 +173,12 @@ export interface Tax {
   tax_name: string
   tax_val: number
 }
+/** A product's tax, where it has a name that says more than its rate. */
+export interface TaxName {
+  prod_id: number
+  tax_name: string
+  tax_val: number
+}
 /** `used` is the number of records that refer to the rate. */
 export interface TaxRow extends Tax {
   active: number | boolean
@@ -293,6 +299,8 @@ export const masters = {
   getUoms: read<Uom[]>('getUoms_desk', { otherwise: [] }),
   /** The active rates. */
   getTaxes: read<Tax[]>('getTaxes_desk', { otherwise: [] }),
+  /** At most 1000 products; those whose tax has no name of its own aren't among the answers. */
+  getProdTaxNames: read<TaxName[], { prod_ids: number[] }>('getProdTaxNames_desk', { otherwise: [] }),
   getTaxMaster: read<TaxMaster | null>('getTaxMaster_desk', { done: both, otherwise: null }),
   saveTax: write<TaxAnswer, { id?: number; tax_name: string; tax_val: string }>('saveTax_desk', changedTaxes),
   setTaxActive: write<TaxAnswer, { id: number; active: boolean }>('setTaxActive_desk', changedTaxes),

@@ -1,5 +1,5 @@
 // Documents on paper, as a PDF, by mail and on the clipboard. None of these changes the books, so what is kept of them stays.
-import { type Accepted, both, document, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, both, document, local, refused, write } from '../toolkit/rules/operations.ts'
 import type { InvoiceData } from './rules/document.ts'
 import type { OrderPaper } from './rules/order-page.ts'
 import type { ReturnCopy } from './rules/return-note.ts'
@@ -7,7 +7,6 @@ import type { PrintSettings } from './rules/roll.ts'
 import type { JobSheetPaper } from './rules/service-slip.ts'
 import type { Hint } from './rules/stamp.ts'
 import type { StatementModel, TableModel, TableRow } from './rules/statement-model.ts'
-import type { TaxName } from './rules/taxes.ts'
 import type { KotRequest } from './rules/ticket.ts'
 
 /** `direct`: it went to the printer; otherwise its PDF has opened. */
@@ -104,7 +103,6 @@ export const print = {
   poSharePdf: document<ShareReply, OrderPaper>(notMade),
   poDownloadPdf: document<ExportReply, OrderPaper>(message => ({ success: false, message })),
   poMailPdf: document<Accepted, OrderMail>(refused),
-  getProdTaxNames: read<TaxName[], { prod_ids: number[] }>('getProdTaxNames_desk', { otherwise: [] }),
   'print-kot': document<KotReply, KotRequest>(notMade),
   'send-invoice-mail_other': mailing,
   'send-invoice-mail': mailing,

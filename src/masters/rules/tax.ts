@@ -1,10 +1,13 @@
 // What the tax form tells while a rate is typed. The server holds the rules; this only warns.
-import type { TaxRow } from '../operations.ts'
+import type { TaxName, TaxRow } from '../operations.ts'
 
 const same = (name: string) => name.trim().toLowerCase()
 
 /** A rate without a name of its own is called by its value. */
 export const usualName = (digits: string) => (digits ? `${Number(digits)}%` : '')
+
+/** What a product's tax is called, for a line at that rate. One saved before the product changed its tax keeps its bare rate. */
+export const nameAt = (rate: number, tax: TaxName | null | undefined) => (tax && Math.abs(rate - Number(tax.tax_val)) < 0.001 ? tax.tax_name : undefined)
 
 export interface Hint {
   text: string

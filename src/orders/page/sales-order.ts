@@ -51,8 +51,8 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
     neverAboveMrp: true,
   }),
   columns(bill) {
-    const { place, product, qty, unit, mrp, priceAfter, price, percent, discount, tax, amount } = columnsOf(bill)
-    return [place, product, qty, unit, ...(bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]), percent, discount, tax, amount]
+    const { place, product, qty, unit, mrp, priceAfter, price, percent, discount, namedTax, amount } = columnsOf(bill)
+    return [place, product, qty, unit, ...(bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]), percent, discount, namedTax, amount]
   },
   joins: 'product',
   order: 'newest',

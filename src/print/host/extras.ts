@@ -1,7 +1,8 @@
 // What some layouts print beyond the print data. A bill without any of it is still a bill, so none of this ever fails.
 import type { Cloud } from '../../core/host/cloud.ts'
+import type { TaxName } from '../../masters/operations.ts'
 import type { InvoiceData, PrintMeta } from '../rules/document.ts'
-import { namedTax, type TaxName } from '../rules/taxes.ts'
+import { namedTax } from '../rules/taxes.ts'
 import { upiAddress } from '../rules/upi.ts'
 
 /** Lines show their tax by the name that the company gave it, as long as the product is still taxed that way. */

@@ -1,11 +1,13 @@
 // An order on paper, for whoever gives it or takes it.
+
+import type { TaxName } from '../../masters/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { amountWords } from '../../toolkit/rules/amount-words.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
 import { picture, printedPage } from './pieces.ts'
 import { isOrgPrintHidden, orgAddress } from './print-meta.ts'
-import { namedTax, type TaxName } from './taxes.ts'
+import { namedTax } from './taxes.ts'
 
 export interface OrderPaper {
   title: 'SALES ORDER' | 'PURCHASE ORDER'

@@ -1,5 +1,7 @@
 // A bill's taxes as it prints them: a row for each tax and rate, and the names that the company gave its taxes.
 
+import type { TaxName } from '../../masters/operations.ts'
+import { nameAt } from '../../masters/rules/tax.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { lineRate, rateGroup } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine } from './document.ts'
@@ -25,14 +27,8 @@ export function taxBreakup({ items, customer, docType }: Pick<InvoiceData, 'item
   })
 }
 
-export interface TaxName {
-  prod_id: number
-  tax_name: string
-  tax_val: number
-}
-
-/** A line whose product has changed its tax since keeps its bare rate. */
-export function namedTax(line: Pick<PrintedLine, 'prod_id' | 'cgst' | 'sgst'>, names: TaxName[]) {
-  const tax = names.findLast(({ prod_id }) => Number(prod_id) === Number(line.prod_id))
-  return tax && Math.abs(lineRate(line) - Number(tax.tax_val)) < 0.001 ? tax.tax_name : undefined
-}
+export const namedTax = (line: Pick<PrintedLine, 'prod_id' | 'cgst' | 'sgst'>, names: TaxName[]) =>
+  nameAt(
+    lineRate(line),
+    names.findLast(({ prod_id }) => Number(prod_id) === Number(line.prod_id)),
+  )

@@ -43,8 +43,8 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
 
   pricing: now => ({ ...purchasePricing(now), rates: ['cp', 'prod_price'] }),
   columns(bill) {
-    const { place, product, qty, unit, price, percent, discount, tax, amount } = columnsOf(bill)
-    return [place, product, qty, unit, { ...price, head: 'Rate', says: 'Rate' }, percent, discount, tax, amount]
+    const { place, product, qty, unit, price, percent, discount, namedTax, amount } = columnsOf(bill)
+    return [place, product, qty, unit, { ...price, head: 'Rate', says: 'Rate' }, percent, discount, namedTax, amount]
   },
   joins: 'product',
   order: 'newest',

@@ -1,4 +1,5 @@
 // What the lines of a document show: their columns, and the small buttons beside a product.
+import { taxName } from '../../masters/page/tax-names.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -101,6 +102,8 @@ export function columnsOf(bill: Bill) {
       says: pricing.discountOn === 'line' ? 'Discount of the line' : 'Discount a unit',
     },
     tax: { head: 'GST', width: 62, show: rate },
+    /** By its name, where it has one. */
+    namedTax: { head: 'GST', width: 62, show: line => taxName.html(line.id, lineRate(line), rate(line)) },
     amount: {
       head: 'Amount',
       width: 122,

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { openTill } from '../../billing/test/till.ts'
+
+test('a line shows its tax by the name that the company gave it, as long as the product is taxed that way', async () => {
+  const till = await openTill('so_order')
+  const { page, db, cloud } = till
+  const [salt] = await db.query<{ tax_id: number }>("SELECT tax_id FROM prod_mas WHERE prod_name LIKE 'Tata Salt%'")
+  await db.update('tax_mas', { id: salt!.tax_id }, { tax_name: 'Nil rated' })
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 5)
+  await page.waitForSelector('#billingTableBody ::-p-text(Nil rated)')
+  await till.setCell(1, 'qty', 4) // drawn again
+  await page.waitForSelector('#billingTableBody ::-p-text(Nil rated)')
+  const other = await page.evaluate(() => {
+    const { html } = (window as unknown as { TaxName: { html(id: number, rate: number, usual: string): unknown } }).TaxName
+    const id = Number(document.querySelector<HTMLElement>('[data-tn-prod]')!.dataset.tnProd)
+    return [html(id, 12, '12%'), html(0, 12, '12%')].map(String)
+  })
+  expect(other.map(markup => [markup.includes('Nil rated'), markup.includes('12%')])).toEqual([
+    [false, true],
+    [false, true],
+  ])
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'getProdTaxNames_desk')).toHaveLength(1)
+})
