@@ -31,7 +31,11 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
   let order: number[] = []
   let rows: { row: HTMLElement; tick: HTMLInputElement; takes: HTMLElement; open: HTMLElement; drawn: string }[] = []
   const body = () => the('#fs_invoice_body')
-  const openOn = (place: number) => toPaise(bills[place]!.due - shares[place]!.amount - shares[place]!.discount)
+  const openOn = (place: number) => {
+    const { due } = bills[place]!
+    const { amount, discount } = shares[place]!
+    return amount + discount > 0 ? toPaise(due - amount - discount) : due
+  }
   const given = () => ({ amount: sumOf(shares.map(({ amount }) => amount)), discount: sumOf(shares.map(({ discount }) => discount)) })
 
   function draw() {
@@ -129,7 +133,7 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
     parts: (part: keyof Share) => bills.flatMap(({ id }, place) => (shares[place]![part] > 0 ? { acc_id: id, amount: shares[place]![part] } : [])),
     /** How many are settled and how many stay open, with what. */
     outcome() {
-      const left = bills.flatMap((_bill, place) => (openOn(place) > 0 ? openOn(place) : []))
+      const left = bills.map((_bill, place) => openOn(place)).filter(open => open > 0)
       return { settled: bills.length - left.length, open: left.length, sum: sumOf(left) }
     },
   }

@@ -28,6 +28,7 @@ export function allocate(due: readonly number[], amount: number, discount = 0): 
   const spread = (parts: readonly number[], whole: number) => {
     let left = toPaise(whole)
     return parts.map(part => {
+      if (left <= 0) return 0
       const share = toPaise(Math.max(Math.min(part, left), 0))
       left = toPaise(left - share)
       return share
