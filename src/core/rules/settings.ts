@@ -158,6 +158,11 @@ const rows = {
   opening_stock_enabled: { ...stock, label: 'Opening Stock', about: 'A new product can be entered with the stock that there is of it.' },
 
   multi_batch_enabled: { ...products, label: 'Multiple Batch Entry', about: 'Saving a product again that exists already adds a batch to it.' },
+  purchase_qty_enabled: {
+    ...products,
+    label: 'Add Product with Purchase Qty',
+    about: 'A product entered on the purchase page goes onto the purchase with the quantity typed there.',
+  },
   batch_expiry_enabled: { ...products, label: 'Batch No. & Expiry Date', about: 'Products have a batch number and a date on which they expire.' },
   extra_fields_enabled: {
     ...products,

@@ -62,11 +62,13 @@ interface ProductFormOptions {
   barcode?: BarcodeType
   /** Takes over when a product that exists is to get a new batch; without it the save adds the batch. */
   asBatch?: (existing: Product) => void
+  /** What else can be done with a product that exists, where it gets no new batch. */
+  existing?: (product: Product) => Promise<unknown>
 }
 
 /** `products` are those that the page knows. */
 export function productForm(facts: ProductFacts, products: () => readonly Product[], options: ProductFormOptions = {}) {
-  const { prefix = '', barcode: usualBarcode = facts.barcodes ? 'auto' : 'none', asBatch } = options
+  const { prefix = '', barcode: usualBarcode = facts.barcodes ? 'auto' : 'none', asBatch, existing: known } = options
   let steps: FormSteps | undefined
   let units: Option[] = []
   let taxes: Option[] = []
@@ -108,7 +110,12 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   async function nameFault({ id, prod_name }: Boxes) {
     batchOf = undefined
     if (!(await ask('checkProductExist', { prod_name, id: id || undefined }))) return false
-    const existing = id === 0 && facts.severalBatches && (findByName(prod_name, products()) ?? findByName(prod_name, await ask('getProducts')))
+    const isKnown = id === 0 && (facts.severalBatches || known)
+    const existing = isKnown && (findByName(prod_name, products()) ?? findByName(prod_name, await ask('getProducts')))
+    if (existing && known && !facts.severalBatches) {
+      await known(existing)
+      return true
+    }
     if (!existing) return { title: 'Product already exists', text: `${prod_name.trim()} is already in your product list.`, field: 'prod_name' }
     if (!(await askAddAsBatch(existing.prod_name))) return true
     if (asBatch) {

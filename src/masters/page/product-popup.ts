@@ -22,6 +22,8 @@ export interface ProductPopupOptions {
   saved: (product: Product, how: Task) => unknown
   /** Boxes of the page's own, above the buttons. */
   more?: Markup
+  /** What else can be done with a product that exists already. */
+  existing?: (product: Product) => Promise<unknown>
 }
 
 export type Task = 'new' | 'edit' | 'batch'
@@ -39,8 +41,8 @@ const markup = (boxes: Markup, more?: Markup) => html`<div class="modal" id="pro
 
 export type ProductPopup = ReturnType<typeof productPopup>
 
-export function productPopup({ facts, products, saved, more }: ProductPopupOptions) {
-  const form = productForm(facts, products, { prefix: 'q_', barcode: 'none', asBatch: product => begin('batch', () => form.toBatch(product, true)) })
+export function productPopup({ facts, products, saved, more, existing }: ProductPopupOptions) {
+  const form = productForm(facts, products, { prefix: 'q_', barcode: 'none', existing, asBatch: product => begin('batch', () => form.toBatch(product, true)) })
   document.body.insertAdjacentHTML('beforeend', markup(form.markup, more).text)
   const modal = the('#productQuickModal')
   const element = the<HTMLFormElement>('#quickProductForm')
@@ -55,6 +57,7 @@ export function productPopup({ facts, products, saved, more }: ProductPopupOptio
     task = now
     editing = product
     fill()
+    modal.dataset.task = now
     the('#productQuickModalLabel').textContent = words[now].title
     the('#saveProductBtn').textContent = words[now].save
     the<HTMLInputElement>('#q_batch_id').value = String(product?.batch_id ?? '')

@@ -29,6 +29,8 @@ export interface ProductFacts {
   openingStock: boolean
   /** A product entered again may become a batch of the one that exists. */
   severalBatches: boolean
+  /** A new product can say how much of it is on the purchase that is being typed. */
+  boughtAtOnce: boolean
   usualUnit: string
   /** By type of customer: the price is typed and the discount worked out. */
   priceTyped: boolean[]
@@ -48,6 +50,7 @@ export function productFacts(org: Organisation, settings: Settings): ProductFact
     consignments: settings.batch_expiry_enabled,
     openingStock: settings.opening_stock_enabled,
     severalBatches: settings.multi_batch_enabled,
+    boughtAtOnce: settings.purchase_qty_enabled,
     usualUnit: settings.default_uom_id,
     priceTyped: [settings.retailer_price_entry_enabled, settings.distributor_price_entry_enabled, settings.wholesaler_price_entry_enabled],
   }

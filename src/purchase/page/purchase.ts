@@ -72,6 +72,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     const { place, product, qty, unit, free, price, percent, discount, tax, amount } = columnsOf(bill)
     return [place, product, qty, unit, free, { ...price, head: 'Rate', says: 'Rate' }, percent, discount, group, tax, amount]
   },
+  buysAtOnce: true,
   joins: 'batch',
   order: 'rate',
   showsLineDiscounts: false,

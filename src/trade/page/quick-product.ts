@@ -8,15 +8,24 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ofCorrected } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
+import { buy, buyMore, quantityBox, takeQuantity } from './bought-quantity.ts'
 import { lineTools } from './line-columns.ts'
 import type { ProductBox } from './product-box.ts'
 
 export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
   let popup: ProductPopup | undefined
-  const opened = () => (popup ??= productPopup({ facts, products: () => bill.catalogue.products, saved }))
+  const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce
+  /** The line of a product that was there already. */
+  let bought: number | undefined
+  async function existing(product: Product) {
+    bought = await buyMore(bill, product)
+    if (bought !== undefined) closeModal(the('#productQuickModal'))
+  }
+  const opened = () => (popup ??= productPopup({ facts, products: () => bill.catalogue.products, saved, ...(buysAtOnce && { more: quantityBox, existing }) }))
   /** What was entered while the pop-up was open. */
   let entered: Product | undefined
 
@@ -27,7 +36,8 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
 
   /** On offer at once, as it was saved; the whole catalogue follows. */
   async function saved(product: Product, how: Task) {
-    if (how !== 'edit') entered = product
+    const qty = buysAtOnce && how !== 'edit' ? takeQuantity() : 0
+    if (how !== 'edit') entered = qty > 0 ? undefined : product
     const { products, batches, customers } = await bill.lookUp(() => bill.catalogue)
     const { id: prod_id, batch_id } = product
     bill.setCatalogue({
@@ -35,16 +45,17 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       products: [product, ...products.filter(({ id }) => id !== prod_id)],
       batches: batch_id ? [{ ...product, prod_id, batch_id }, ...batches.filter(batch => batch.batch_id !== batch_id)] : batches,
     })
+    if (qty > 0) await buy(bill, product, qty)
     if (how === 'edit') bill.change({ lines: bill.now.lines.map(line => (line.id === prod_id ? ofCorrected(line, product, bill.pricing()) : line)) })
     refresh().catch(error => console.error(error)) // what is there stays
   }
 
   async function create() {
     if (bill.now.salesType === 1) return // fixed assets aren't products
-    entered = undefined
+    entered = bought = undefined
     await opened().create()
     if (entered) productBox.take(entered)
-    use(the('#productSearch'))
+    use(the(bought === undefined ? '#productSearch' : `[data-field=prod_price][data-index="${bought}"]`))
   }
   const edit = (index: number) => {
     const line = bill.now.lines[index]

@@ -42,6 +42,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   /** How prices are read, and whose GSTIN decides on the tax. */
   pricing(now: BillState & Own, facts: BillFacts): Pricing
   columns(bill: Bill): Column[]
+  /** Products entered on the way may bring their quantity, when the company wants that. */
+  buysAtOnce?: true
   /** What becomes of a product that is there already. */
   joins: Joins
   order: LineOrder

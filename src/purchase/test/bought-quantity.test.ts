@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { openTill } from '../../billing/test/till.ts'
+
+test('a product entered on the purchase comes with its quantity; entered again, more of it is bought', async () => {
+  const till = await openTill('purchaseorder')
+  const { page, origin } = till
+  await till.setting('purchase_qty_enabled', '1')
+  await till.setting('multi_batch_enabled', '0')
+  await page.goto(`${origin}/purchaseorder`)
+  await page.waitForSelector('.sc-row[data-key=F4]')
+  const enter = async (name: string) => {
+    await page.keyboard.press('F4')
+    await page.waitForSelector('#q_tax_id option:nth-child(2)')
+    await page.evaluate(name => {
+      const fill = (id: string, value: string) =>
+        Object.assign(document.querySelector(`#${id}`)!, { value }).dispatchEvent(new Event('change', { bubbles: true }))
+      for (const id of ['q_uom_id', 'q_tax_id']) fill(id, document.querySelector<HTMLSelectElement>(`#${id}`)!.options[1]!.value)
+      for (const [id, value] of Object.entries({ q_prod_name: name, q_hsn_code: '0405', q_cost_price: '200', q_prod_price: '250', q_purchase_qty: '6' }))
+        fill(id, value)
+      document.querySelector<HTMLFormElement>('#quickProductForm')!.requestSubmit()
+    }, name)
+  }
+  const line = () => page.$$eval('#billingTableBody tr', rows => rows.map(row => [...row.querySelectorAll('input')].slice(0, 3).map(({ value }) => value)))
+
+  await enter('Amul Butter 500 g')
+  await page.waitForSelector('#billingTableBody tr')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#productQuickModal', { hidden: true })
+  expect(await line()).toEqual([['6', '', '200.00']])
+
+  await enter('amul butter 500 g')
+  await page.waitForSelector('.swal2-popup ::-p-text(already in this purchase with qty 6)')
+  await page.click('.swal2-confirm')
+  await page.waitForSelector('#productQuickModal', { hidden: true })
+  expect(await line()).toEqual([['12', '', '200.00']])
+})

@@ -1,0 +1,63 @@
+// A product is often entered while its first purchase is typed: how much of it was bought can be said at once.
+import type { Product } from '../../masters/operations.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { editLine } from '../rules/line.ts'
+import { lineOf } from '../rules/lines.ts'
+import type { Bill } from './bill.ts'
+
+const box = () => the<HTMLInputElement>('#q_purchase_qty')
+
+export const quantityBox = html`<div class="bought-quantity" id="q_purchaseQtyContainer"><label for="q_purchase_qty">Purchase Qty</label>
+  <input class="form-control amount" id="q_purchase_qty" inputmode="decimal" autocomplete="off" placeholder="Puts it on this purchase"></div>`
+
+/** What was typed; the box is empty for the next one. */
+export function takeQuantity() {
+  const qty = Number(box().value) || 0
+  box().value = ''
+  return qty
+}
+
+/** A new product becomes a line; one that another road has brought onto the bill meanwhile stays as it is. */
+export async function buy(bill: Bill, product: Product, qty: number) {
+  const batchId = product.batch_id ?? null
+  if (lineOf(bill.now.lines, { id: product.id, batchId }, 'batch') < 0) await bill.addLine({ product, qty, batchId })
+}
+
+/** More of a product that exists already, in place of entering it again. Answers the place of its line, or nothing when the user thought better of it. */
+export async function buyMore(bill: Bill, product: Product): Promise<number | undefined> {
+  const { lines } = bill.now
+  const ofBatch = lineOf(lines, { id: product.id, batchId: product.batch_id ?? null }, 'batch')
+  const place = ofBatch < 0 ? lines.findLastIndex(({ id }) => id === product.id) : ofBatch
+  const listed = lines[place]
+  const typed = Number(box().value)
+  const added = await ui.form({
+    title: 'Product already exists',
+    icon: 'info',
+    content: html`<b>${product.prod_name}</b> is already in your product list.<br>${
+      listed
+        ? html`It is already in this purchase with qty <b>${listed.qty}</b> — the qty you enter will be added to it.`
+        : 'Do you want to add a purchase qty for this product?'
+    }<br><label>Purchase Qty <input class="form-control amount more-qty" inputmode="decimal" autocomplete="off" placeholder="Enter qty" value="${typed > 0 && typed}"></label>
+      <div class="bad" hidden>Enter a qty greater than 0</div>`,
+    read(popup) {
+      const qty = Number(the<HTMLInputElement>('.more-qty', popup).value)
+      the('.bad', popup).hidden = qty > 0
+      return qty > 0 && qty
+    },
+    yes: 'Add to Purchase',
+    no: 'Cancel',
+  })
+  if (!added) return
+  box().value = ''
+  if (!listed) {
+    const line = await bill.addLine({ product, qty: added, batchId: product.batch_id ?? null })
+    ui.toast('Added to Purchase', 'success', `"${product.prod_name}" added with qty ${added}`)
+    return line
+  }
+  const total = Number((listed.qty + added).toFixed(3))
+  bill.change({ lines: [...lines.toSpliced(place, 1), editLine(listed, 'qty', total, bill.pricing()).line] })
+  ui.toast('Qty Updated', 'success', `"${product.prod_name}" qty ${listed.qty} + ${added} = ${total}`)
+  return lines.length - 1
+}
