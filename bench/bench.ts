@@ -126,8 +126,14 @@ async function measured({ what, go, against, limit, goes = 15 }: Row) {
   }
 }
 
+/** `npm run bench -- 'billing|workbook'`: only the rows that name one of these. */
+const wanted = new RegExp(process.argv[3] ?? '', 'i')
 const table = []
-for (const row of rows) table.push(await measured(row))
+for (const row of rows.filter(({ what }) => wanted.test(what))) {
+  const line = await measured(row)
+  console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}`)
+  table.push(line)
+}
 await Promise.all([trial.close(), large.close()])
 console.table(table)
 const [busy] = loadavg()
