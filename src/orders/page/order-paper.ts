@@ -1,15 +1,13 @@
 // A saved order on paper, and as a PDF to share: always as the server has it.
-
-import { printOrderPaper, shareOrderPaper } from '../../print/page/order-copies.ts'
+import { printOrderPaper, readForPaper, shareOrderPaper } from '../../print/page/order-copies.ts'
 import { type OrderPaper, paperOfOrder } from '../../print/rules/order-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { overallOf } from '../rules/order.ts'
 
 async function paperOf(soMasId: number): Promise<OrderPaper | undefined> {
-  const [order, org] = await Promise.all([ask('soGet', { soMasId }), ask('getOrganisation')])
-  if (!order) return void (await ui.alert('Not Found', 'This sales order could not be loaded.', 'error'))
-  const names = await ask('getProdTaxNames', { prod_ids: order.items.map(({ prod_id }) => prod_id) })
+  const found = await readForPaper('sales order', ask('soGet', { soMasId }))
+  if (!found) return
+  const { order, org, names } = found
   return paperOfOrder(order, org, names, {
     title: 'SALES ORDER',
     number: order.so_num,

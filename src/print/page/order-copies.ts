@@ -1,5 +1,5 @@
 // An order's copies: on paper, or as a PDF to share. Orders aren't paid, so a fresh page follows as soon as one is saved and has its copy.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -8,9 +8,21 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import { freshBill } from '../../trade/page/fresh-bill.ts'
 import type { Words } from '../../trade/page/side.ts'
-import { type OrderPaper, orderPage } from '../rules/order-page.ts'
+import { type OrderPaper, orderPage, type PrintedOrder } from '../rules/order-page.ts'
 import { printPage } from './print-page.ts'
 import { offerToPaste, officeApps } from './share.ts'
+
+/** What an order's paper is made of. Nothing when the order or the company can't be read, which the user was told: no order leaves without its sender. */
+export async function readForPaper<Order extends PrintedOrder>(called: string, reading: Promise<Order | null>) {
+  const company = must('getOrganisation').catch(error => {
+    if (error instanceof Unanswered) return error
+    throw error
+  })
+  const [order, org] = await Promise.all([reading, company])
+  if (!order) return void (await ui.alert('Not Found', `This ${called} could not be loaded.`, 'error'))
+  if (org instanceof Unanswered) return void (await ui.alert('Error', `The company's details for this ${called} could not be read. ${org.message}`, 'error'))
+  return { order, org, names: await ask('getProdTaxNames', { prod_ids: order.items.map(({ prod_id }) => prod_id) }) }
+}
 
 export const printOrderPaper = (paper: OrderPaper, id: number) =>
   printPage(orderPage(paper), { type: paper.title === 'SALES ORDER' ? 'SO' : 'PO', id, num: paper.number })

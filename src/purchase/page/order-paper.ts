@@ -1,14 +1,14 @@
 // A saved order to a supplier on paper, as a PDF and by mail: always as the server has it.
-import { printOrderPaper, shareOrderPaper } from '../../print/page/order-copies.ts'
+import { printOrderPaper, readForPaper, shareOrderPaper } from '../../print/page/order-copies.ts'
 import { paperOfOrder } from '../../print/rules/order-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
 /** The order and its paper; nothing when it is gone, which the user knows then. */
 async function read(poId: number) {
-  const [order, org] = await Promise.all([ask('poGet', { poId }), ask('getOrganisation')])
-  if (!order) return void (await ui.alert('Not Found', 'This purchase order could not be loaded.', 'error'))
-  const names = await ask('getProdTaxNames', { prod_ids: order.items.map(({ prod_id }) => prod_id) })
+  const found = await readForPaper('purchase order', ask('poGet', { poId }))
+  if (!found) return
+  const { order, org, names } = found
   const paper = paperOfOrder(order, org, names, {
     title: 'PURCHASE ORDER',
     number: order.po_num,
