@@ -142,10 +142,12 @@ await pendingScreen({
   kinds: [expenses, purchases, provisions, payables],
   party: 'Party',
   searches: true,
+  ends: true,
   total: 'Total Payable',
   pay: 'Pay',
   words: {
     ...{ entry: 'Bill', entries: 'bills', takes: 'Pay', amount: 'Amount paid', mode: 'Paid in', discount: 'Discount Received' },
     saved: ['Saved'],
+    datedFirst: true,
   },
 }).open(passed, passed !== undefined)

@@ -58,12 +58,14 @@ export interface PendingScreen {
   party: string
   /** What is typed for the party searches the list too. */
   searches?: true
+  /** From the head of its first or last group the cursor goes no further. */
+  ends?: true
   total: string
   pay: string
   words: PopupWords
 }
 
-export function pendingScreen({ kinds, beside = [], party: whom, searches, total, pay, words }: PendingScreen) {
+export function pendingScreen({ kinds, beside = [], party: whom, searches, ends, total, pay, words }: PendingScreen) {
   let kind = kinds[0]
   let cards: Card[] = []
   let credits: ReturnCredit[] = []
@@ -153,7 +155,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, total
     },
     open: { label: pay, act: receive },
     ownFiles: true,
-    foldsInPlace: true,
+    foldsInPlace: ends ? 'ends' : true,
     shown() {
       const box = document.activeElement
       const isTyping = isThere && box instanceof HTMLInputElement && (box.type === 'date' || box.value === '')

@@ -58,6 +58,8 @@ export interface PopupWords extends SpreadWords {
   mode: string
   discount: string
   saved: Said
+  /** A new payment begins with its date, from which Enter leads to the amount. */
+  datedFirst?: true
 }
 
 /** One document as the list shows it. */
@@ -84,10 +86,12 @@ const discountBox = (id: string, name: string) =>
 const bankBox = (id: string) => html`<div class="grow"><label for="${id}">Bank account</label><select class="form-select" id="${id}"></select></div>`
 const remarksBox = (id: string) => html`<input class="form-control" id="${id}" placeholder="Remarks" aria-label="Remarks" autocomplete="off">`
 
-/** What is typed takes the place of what stands in the first box. */
+/** What is typed takes the place of what stands in the first box. A date opens its calendar. */
 async function opened(modal: HTMLElement, first: string) {
   const closed = openModal(modal)
-  box(first).select()
+  box(first).focus()
+  if (box(first).type === 'date') box(first).showPicker()
+  else box(first).select()
   await closed
 }
 
@@ -219,7 +223,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     put('modal_discount', saved.discount)
     await single.fill(now.party, group, saved)
     updateModalDiscountHint()
-    await opened(one, 'modal_cash')
+    await opened(one, words.datedFirst && !group ? 'modal_entry_date' : 'modal_cash')
   }
 
   saver(single, () => {
@@ -286,7 +290,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     mixed = saved.in_cash && saved.in_bank ? { in_cash: saved.in_cash, in_bank: saved.in_bank } : undefined
     await spread.fill(party, group, saved)
     table.show(due)
-    await opened(many, 'fs_amount')
+    await opened(many, words.datedFirst && !group ? 'fs_date' : 'fs_amount')
   }
 
   // A tick gives something only when there is something to give.
@@ -331,6 +335,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     { key: 'Ctrl+F', layer: 'payment', label: 'Bank', when: isMany, act: () => setMode('bank') },
   ])
   const openFace = () => [one, many].find(({ id }) => isOpen(id))
+  const isDate = (stop: HTMLElement) => stop.matches('[type=date]')
   /** Arrows go from field to field, in text boxes too; Enter goes on and leaves buttons their press. */
   const goBy =
     (by: 1 | -1, isEnter = false) =>
@@ -344,11 +349,14 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       const stops = [...openFace()!.querySelectorAll<HTMLElement>('input, select, textarea, button')].filter(
         stop => stop === now || (stop.tabIndex >= 0 && usable(stop) && !(isEnter && stop.matches('[data-bs-dismiss]'))),
       )
+      if (words.datedFirst) stops.sort((before, after) => Number(isDate(after)) - Number(isDate(before)))
       const next = stops.at((stops.indexOf(now) + by) % stops.length)
       next?.focus()
       if (next instanceof HTMLInputElement && next.type !== 'date' && next.type !== 'checkbox') next.select()
     }
   const when = () => openFace()?.contains(document.activeElement) ?? false
+  // A day picked from the calendar leads on like Enter.
+  if (words.datedFirst) for (const id of ['modal_entry_date', 'fs_date']) box(id).addEventListener('daypicked', goBy(1))
   addKeys([
     ...['ArrowDown', 'ArrowRight'].map(key => ({ key, when, act: goBy(1) })),
     ...['ArrowUp', 'ArrowLeft'].map(key => ({ key, when, act: goBy(-1) })),

@@ -1,4 +1,4 @@
-import type { Page } from 'puppeteer-core'
+import type { KeyInput, Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../books/agree.ts'
 import type { Due } from '../../books/documents.ts'
@@ -9,6 +9,12 @@ async function alt(page: Page, key: 'x' | 'u' | 'v' | 'y' | 's') {
   await page.keyboard.down('Alt')
   await page.keyboard.press(key)
   await page.keyboard.up('Alt')
+}
+/** A new payment begins with its date: Enter takes today, and the amount is next. */
+async function dated(page: Page, date: string, amount: string) {
+  await page.waitForFunction(id => document.activeElement?.id === id, {}, date)
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(id => document.activeElement?.id === id, {}, amount)
 }
 const closed = (page: Page) => page.waitForFunction(() => !document.querySelector('.modal.show'))
 
@@ -24,7 +30,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   await page.keyboard.press('Enter')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
-  await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
+  await dated(page, 'modal_entry_date', 'modal_cash')
   await page.keyboard.type('1640.01')
   await alt(page, 's')
   await page.waitForSelector('.swal2-popup ::-p-text(Invalid Amount)')
@@ -38,7 +44,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   await alt(page, 'v')
   await shows('Manjunatha Estates')
   await page.keyboard.press('f')
-  await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
+  await dated(page, 'fs_date', 'fs_amount')
   await page.keyboard.type('500')
   await alt(page, 's')
   await closed(page)
@@ -47,7 +53,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   await alt(page, 'y')
   await shows('Provident Fund')
   await page.keyboard.press('Enter')
-  await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
+  await dated(page, 'modal_entry_date', 'modal_cash')
   await page.keyboard.type('600')
   await alt(page, 's')
   await closed(page)
@@ -59,7 +65,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   const [bill, ...others] = await pending(db, 'purchase', { party: supplier })
   await page.waitForSelector('.pending-list tr.current')
   await page.keyboard.press('f')
-  await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
+  await dated(page, 'fs_date', 'fs_amount')
   await page.keyboard.type(String(bill!.final_credit - 100))
   await page.locator('#fs_discount').fill('100')
   await alt(page, 's')
@@ -87,4 +93,22 @@ test('what is typed for the party narrows the list; after loading again all of i
   await page.keyboard.up('Alt')
   await page.waitForFunction(text => document.querySelector('.grand-total')?.textContent === text, {}, all)
   expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('malnad')
+})
+
+test('from the head of its last group the list goes no further, from the button there it begins anew', async () => {
+  const { page } = await openScreen('creditors')
+  await page.waitForSelector('.pending-list tr.current')
+  const keys = await page.$$eval('.pending-list [data-fold]', heads => heads.map(head => (head as HTMLElement).dataset.fold))
+  const last = keys.length - 1
+  const at = async (...pressed: KeyInput[]) => {
+    for (const key of pressed) await page.keyboard.press(key)
+    return keys.indexOf(await page.$eval('.pending-list tr.current', row => (row as HTMLElement).dataset.fold))
+  }
+  expect(last).toBeGreaterThan(0)
+  expect(await at('ArrowUp')).toBe(0)
+  expect(await at('End', 'ArrowDown')).toBe(last)
+  expect(await at('ArrowRight', 'ArrowDown')).toBe(0)
+  expect(await at('ArrowRight', 'ArrowUp')).toBe(last)
+  expect(await at('Enter', 'ArrowDown')).toBe(-1) // its first entry
+  expect(await at('ArrowUp', 'ArrowRight', 'ArrowDown')).toBe(0) // past the open entries
 })

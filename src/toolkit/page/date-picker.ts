@@ -76,7 +76,9 @@ function pick(day: Day) {
   picked = { box, at: Date.now() }
   close()
   if (box.value !== day) write(box, day, { __userPick: true })
-  if (box.isConnected) box.focus({ preventScroll: true })
+  if (!box.isConnected) return
+  box.focus({ preventScroll: true })
+  box.dispatchEvent(new Event('daypicked')) // also when it is the day that was there
 }
 
 function go(focus: Day, view: View) {

@@ -18,8 +18,11 @@ export interface ListCursorOptions<Row> {
   search?: HTMLInputElement
   /** What Enter does with a row; otherwise it leads to the row's buttons. */
   open?: { label: string; act: (row: Row) => unknown }
-  /** Groups open and close under the cursor, and behind the last one the first follows. Otherwise it walks on through the records of all groups. */
-  foldsInPlace?: true
+  /**
+   * Groups open and close under the cursor, and behind the last one the first follows; with 'ends' only from a record or a button, while from the
+   * head of a group the list ends there. Otherwise it walks on through the records of all groups.
+   */
+  foldsInPlace?: true | 'ends'
 }
 
 export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, search, open, foldsInPlace }: ListCursorOptions<Row>) {
@@ -60,15 +63,18 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     if (by < 0) mark(list.beside(list.body.querySelector<HTMLElement>(`[data-fold="${CSS.escape(own)}"]`)!, -1))
   }
 
-  /** Up from a group leads to the one before, whatever is open there. */
+  /** Up from a group leads to the one before, whatever is open there; from a group's button both ways lead to the next group. */
   function inPlace(now: HTMLElement, by: number) {
-    const headAbove = (row: HTMLElement | undefined) => {
-      while (row && keyOf(row) === undefined) row = list.beside(row, -1)
+    const headFrom = (row: HTMLElement | undefined) => {
+      while (row && keyOf(row) === undefined) row = list.beside(row, Math.sign(by))
       return row
     }
+    const isHead = keyOf(now) !== undefined
     const next = list.beside(now, by)
-    if (keyOf(now) !== undefined && by < 0) return headAbove(next) ?? headAbove(list.beside(now, Number.POSITIVE_INFINITY)) ?? now
-    return next ?? rows()[0]
+    if (!isHead || (by > 0 && !onButtons)) return next ?? (isHead && foldsInPlace === 'ends' ? now : rows()[0])
+    const head = headFrom(next)
+    if (head || (foldsInPlace === 'ends' && !onButtons)) return head ?? now
+    return by > 0 ? rows()[0] : (headFrom(list.beside(now, Number.POSITIVE_INFINITY)) ?? now)
   }
 
   function step(by: number) {

@@ -39,7 +39,7 @@ export interface ReportPageOptions<Row, Asked> {
   create?: { label: string; act: () => unknown }
   /** The screen brings the buttons of its files itself. */
   ownFiles?: true
-  foldsInPlace?: true
+  foldsInPlace?: ListCursorOptions<Row>['foldsInPlace']
   /** The list has been read, and stands there anew. */
   shown?: () => void
 }
