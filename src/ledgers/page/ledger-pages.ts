@@ -12,13 +12,13 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { Line as ListLine } from '../../toolkit/rules/list-lines.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
-import type { BankBalance, Period, StatementRow } from '../operations.ts'
+import type { BankBalance, LedgerTransactions, Period, StatementRow } from '../operations.ts'
 import { accountOf, type Bucket, balanceText, bucketsOf, byCounterparty, closingOf, within } from '../rules/entries.ts'
 import { isNamedInEntries, type KeyOf, type LedgerRef, type Rollup, refOf, rollupOf } from '../rules/ledger-kinds.ts'
 import { partText, splitName, withGrouping } from '../rules/names.ts'
 import { balanceMarkup } from '../rules/sheets.ts'
 import { ledgerSheet } from './ledger-sheet.ts'
-import { periodOf, readAccount, readLedger, withInvestType, yearOf } from './read-ledger.ts'
+import { periodOf, readAccount, readLedger, unusedAdvances, withInvestType, yearOf } from './read-ledger.ts'
 import { type Known, register } from './register.ts'
 
 /** In what the screens differ. */
@@ -218,12 +218,17 @@ export function ledgerPages(profile: LedgerProfile) {
     for (const { id, p_name = '', is_customer, categ } of await must('getLedgerBalance', { fromDate: from, toDate: to }))
       if (id && Number(is_customer) === 1 && [side, 2].includes(Number(categ)) && !parties.has(id)) parties.set(id, p_name)
     const byName = new Intl.Collator('en').compare
-    return [...parties].sort(([, one], [, other]) => byName(one, other)).map(([id, name]) => ({ id, name, kind: 'customer', categ: side }))
+    return [...parties]
+      .sort(([, one], [, other]) => byName(one, other))
+      .map(([id, name]) => ({ id, name, kind: 'customer', categ: side, owes: side === 0 ? 'sale' : 'purchase' }))
   }
 
   /** Several are read at a time, and shown as they come, in the order of their names. */
   async function accountMembers(rollup: Rollup, period: Period, some: (members: Member[]) => unknown) {
-    const ledgers = await membersOf(rollup, partiesOf === 'page' ? period : await profile.period())
+    const [ledgers, advances] = await Promise.all([
+      membersOf(rollup, partiesOf === 'page' ? period : await profile.period()),
+      rollup === 'bank' ? undefined : unusedAdvances(period),
+    ])
     const from = rollup === 'bank' ? period.from : await yearStart(period.from)
     const members: (Member | undefined)[] = []
     const ready = () => members.filter(member => member !== undefined)
@@ -232,7 +237,8 @@ export function ledgerPages(profile: LedgerProfile) {
     const read = async () => {
       while (next < ledgers.length) {
         const place = next++
-        members[place] = await memberOf(ledgers[place]!, rollup, { ...period, from }, period)
+        const ledger = ledgers[place]!
+        members[place] = memberOf(ledger, await readLedger(ledger, { ...period, from }, advances), period)
         if (performance.now() - told < 400) continue
         some(ready())
         told = performance.now()
@@ -243,12 +249,12 @@ export function ledgerPages(profile: LedgerProfile) {
   }
 
   /** Other income that a party owes stands under a head of its own; whoever has nothing else is left out. */
-  async function memberOf(ledger: LedgerRef, rollup: Rollup, asked: Period, period: Period): Promise<Member | undefined> {
-    const answer = accountOf(await readLedger(ledger, asked))
-    const lines = rollup === 'bank' ? answer.lines : answer.lines.filter(({ source }) => source !== 'other_income')
+  function memberOf(ledger: LedgerRef, transactions: LedgerTransactions, period: Period): Member | undefined {
+    const answer = accountOf(transactions)
+    const lines = ledger.owes ? answer.lines.filter(({ source }) => source !== 'other_income') : answer.lines
     const account = within({ opening: answer.opening, lines }, period)
     const { opening = 0, debit, credit } = account
-    return rollup === 'bank' || opening || debit || credit ? { ledger, opening, debit, credit, closing: closingOf(account) } : undefined
+    return !ledger.owes || opening || debit || credit ? { ledger, opening, debit, credit, closing: closingOf(account) } : undefined
   }
 
   /** Entries that are left out are in the balance that the server brings down: it is rebuilt from the start of the year. */

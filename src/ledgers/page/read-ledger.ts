@@ -2,10 +2,11 @@
 import type { FinancialYear } from '../../core/operations.ts'
 import { resultParts } from '../../frame/page/result-parts.ts'
 import { netResult } from '../../frame/rules/net-result.ts'
+import type { UnusedAdvance } from '../../settlements/operations.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
 import type { LedgerTransactions, Period } from '../operations.ts'
-import { type Account, accountOf, byCounterparty, heldWithin } from '../rules/entries.ts'
+import { type Account, accountOf, byCounterparty, heldWithin, withoutUnused } from '../rules/entries.ts'
 import { asksFor, type LedgerRef, takesResult } from '../rules/ledger-kinds.ts'
 
 const dayOf = (text: string) => text.slice(0, 10)
@@ -29,8 +30,19 @@ export const ownerType = () =>
     throw error
   }))
 
-export async function readLedger(ledger: LedgerRef, period: Period): Promise<LedgerTransactions> {
+export const unusedAdvances = async ({ to }: Period) => (await must('getPartyUnusedAdvances', { to })) ?? []
+
+/** Whoever reads many parties has their advances already. */
+export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
   const [operation, asked] = asksFor(ledger, period)
+  if (ledger.owes) {
+    const [answer, unused] = await Promise.all([must(operation, asked), advances ?? unusedAdvances(period)])
+    return withoutUnused(
+      answer,
+      unused.filter(({ cus_id, side }) => cus_id === ledger.id && side === ledger.owes),
+      period,
+    )
+  }
   if (ledger.kind !== 'invest' && ledger.kind !== 'surplus') return must(operation, asked)
   return must(operation, { ...asked, pl: takesResult(ledger, await ownerType()) ? await previousResult(period.to) : '' })
 }

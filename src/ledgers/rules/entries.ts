@@ -1,5 +1,6 @@
 // What happens to a ledger's entries before they are shown: balances brought down, periods, taxes, returns, months. All pages draw from it.
-import { addDays, type Day, monthEnd, monthStart, months } from '../../toolkit/rules/calendar.ts'
+import type { UnusedAdvance } from '../../settlements/operations.ts'
+import { addDays, type Day, monthEnd, monthStart, months, shownDay } from '../../toolkit/rules/calendar.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { LedgerEntry, LedgerTransactions, Period } from '../operations.ts'
@@ -51,6 +52,39 @@ export function accountOf(answer: LedgerTransactions): Account {
     debit: toPaise(Number(debitTotal) - sum(onSide(before, 'debit'))),
     credit: toPaise(Number(creditTotal) - sum(onSide(before, 'credit'))),
     nominal,
+  }
+}
+
+/** What an advance isn't used for stands under a head of its own: an entry against it takes it out of the party's balance. */
+export function withoutUnused(answer: LedgerTransactions, advances: readonly UnusedAdvance[], { from, to }: Period): LedgerTransactions {
+  const entries = (wanted: UnusedAdvance['side'], particulars: string, details: string) =>
+    advances
+      .filter(({ side, amt, adv_day }) => side === wanted && amt > 0 && adv_day && adv_day.slice(0, 10) <= to)
+      .map(({ id, amt, adv_day, op_stat, adv_no }): LedgerEntry => {
+        const isOpening = Number(op_stat) === 1 || adv_day.slice(0, 10) < from
+        const day = isOpening ? from : adv_day.slice(0, 10)
+        return {
+          date: shownDay(day),
+          sort_date: day,
+          particulars: `${particulars}${adv_no ? ` (${adv_no})` : ''}`,
+          details,
+          ref: adv_no || '',
+          adv_id: id,
+          amount: amt,
+          source: isOpening ? 'opening' : 'adv_unused',
+        }
+      })
+  const debits = entries('sale', 'To Advance from Customer - unused', 'Shown under Advance from customer')
+  const credits = entries('purchase', 'By Advance to Supplier - unused', 'Shown under Advance to suppliers')
+  if (debits.length + credits.length === 0) return answer
+  const [debitTotal, creditTotal] = [toPaise(Number(answer.debitTotal) + sum(debits)), toPaise(Number(answer.creditTotal) + sum(credits))]
+  return {
+    ...answer,
+    debitRows: [...answer.debitRows, ...debits],
+    creditRows: [...answer.creditRows, ...credits],
+    debitTotal,
+    creditTotal,
+    maxTotal: Math.max(debitTotal, creditTotal),
   }
 }
 

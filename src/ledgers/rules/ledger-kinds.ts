@@ -1,4 +1,5 @@
 // Which ledger a line stands for, which operation has its entries, and which lines are many accounts added together.
+import type { UnusedAdvance } from '../../settlements/operations.ts'
 import type { LedgerAsked, Period, StatementRow } from '../operations.ts'
 import type { HeldEntries } from './entries.ts'
 
@@ -12,6 +13,8 @@ export interface LedgerRef {
   /** Which kind of ledger the id names; without a mark it is a head. */
   kind?: Mark
   categ?: number | string
+  /** A member of Debtors or Creditors, which leave out what advances aren't used for. */
+  owes?: UnusedAdvance['side']
   /** It can't be asked for: these are its entries. */
   held?: HeldEntries
   /** The ledger and period in which they were found. */

@@ -78,12 +78,17 @@ test('lines of a register go out of view and come back, and its totals follow', 
   expect([await foot(), await count()]).toEqual([before, rows])
 })
 
-test('Debtors are their customers, in the order of their names', async () => {
+test('Debtors are their customers, in the order of their names, and come to what the balance says', async () => {
   const { page } = await openScreen('trail_balance')
   await shown(page, 'Total')
   await page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.category')].find(({ textContent }) => textContent === 'Current Assets')!.click())
+  const line = await page.$$eval(
+    '#sectionBsCategory tr[data-rk]',
+    rows => rows.find(row => row.textContent!.includes('Debtors'))!.lastElementChild!.textContent,
+  )
   await open(page, '#sectionBsCategory', 'Debtors')
   await page.waitForFunction(() => document.querySelector('#sectionBsGroupBreakdown .grand') !== null)
+  expect(await text(page, '#sectionBsGroupBreakdown .grand td:last-child')).toBe(`${line} Dr`)
   const names = await page.$$eval('#sectionBsGroupBreakdown .name', names => names.map(name => name.textContent))
   expect(names).toContain('Kaveri Super Market')
   expect(names).toEqual([...names].sort())

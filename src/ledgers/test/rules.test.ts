@@ -12,6 +12,7 @@ import {
   voucherNumber,
   voucherType,
   within,
+  withoutUnused,
   withReturns,
   withTaxes,
 } from '../rules/entries.ts'
@@ -55,6 +56,15 @@ test('a ledger opens with the balance brought down, and its months carry it on',
   // A month that begins before the period opens with the balance of its first day, not with that of the later one.
   const may = accountOf(ledger([entry('2026-05-03', 100), entry('2026-05-20', 500)]))
   expect(openingFrom(may, { day: '2026-05-15', balance: 2_100 })).toBe(2_000)
+})
+
+test('an advance that no bill has used is taken out of what its party owes', () => {
+  const advance = { id: 1, amt: 400, adv_day: '2026-05-02', op_stat: 0, adv_no: 'A/1', cus_id: 7, side: 'sale' as const }
+  const received = ledger([entry('2026-05-20', 500)], [entry('2026-05-02', 400), entry('2026-04-01', 50, { source: 'opening' })])
+  const unused = [advance, { ...advance, amt: 50, adv_day: '2026-03-30' }, { ...advance, amt: 9, adv_day: '2026-06-01' }]
+  const account = accountOf(withoutUnused(received, unused, { from: '2026-04-01', to: '2026-05-31' }))
+  expect([account.opening, account.debit, account.credit, closingOf(account)]).toEqual([0, 900, 400, 500])
+  expect(account.lines[0]!.particulars).toBe('To Advance from Customer - unused (A/1)')
 })
 
 test('tax joins the line beside it, a return over several bills is one line', () => {
