@@ -340,9 +340,14 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       for (const entry of found) if (!isLine(entry) && !off(entry)) for (const column of summed) sums[column.name]! += cellAmount(column, entry)
   }
 
-  /** Works out what search, filter and sort leave. */
-  function find(place = 0) {
+  /** What was looked for when the rows were drawn. */
+  let drawnFor = ''
+  /** Works out what search, filter and sort leave. `isTyped`: one more letter of a name often leaves the same rows, and they stand there already. */
+  function find(place = 0, isTyped = false) {
     const query = typed()
+    const [shown, sortedAs] = [unsorted, found]
+    const wasSearched = drawnFor !== ''
+    drawnFor = query
     found = entries
     if (query) {
       finder ??= nameSearch(records, name ?? (() => ''), words ?? (row => rowText(columns, row)))
@@ -351,6 +356,10 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       found = records.length < entries.length ? narrowed(entries, row => all.has(row)) : hits // in groups, what is found by initials stays with its group
     }
     if (narrowing) found = narrowed(found, narrowing.stays)
+    if (isTyped && query && wasSearched && found.length === shown.length && found.every((entry, at) => entry === shown[at])) {
+      found = sortedAs
+      return
+    }
     unsorted = found
     count = recordsOf(found).length
     sumUp()
@@ -418,7 +427,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   search?.addEventListener('input', () => {
     isUnsearched = false
     clearTimeout(waiting)
-    waiting = setTimeout(find, pause)
+    waiting = setTimeout(() => find(0, true), pause)
   })
   foot.addEventListener('click', event => {
     const wanted = (event.target as HTMLElement).closest<HTMLElement>('[data-page]')?.dataset.page
