@@ -2,7 +2,7 @@
 import type { Database } from '../src/books/database.ts'
 import { entriesOf, trades } from '../src/books/documents.ts'
 import { groups, heads } from '../src/books/heads.ts'
-import { returnedSales } from '../src/books/returns.ts'
+import { returnedIn } from '../src/books/returns.ts'
 import { balanceSheet, type Ledger, movements, onGroupSide } from '../src/books/statements.ts'
 import { movedAt, stockMoves } from '../src/books/stock.ts'
 import type { Year } from '../src/books/years.ts'
@@ -90,7 +90,7 @@ async function current(db: Database, year: Year, counts?: (ledger: Ledger) => bo
 async function sales(db: Database, { from_dt, to_dt }: Year) {
   const moved = await movements(db, { from: from_dt, to: to_dt })
   const netSales = toPaise(moved.reduce((sum, ledger) => sum + (ledger.kind === 'head' && ledger.id === heads.sales ? onGroupSide(ledger) : 0), 0))
-  const salesReturn = await returnedSales(db, { from: from_dt, to: to_dt })
+  const salesReturn = await returnedIn(db, 'salesReturn', { from: from_dt, to: to_dt })
   return { netSales, salesReturn, sales: toPaise(netSales + salesReturn) }
 }
 

@@ -6,7 +6,7 @@ import { dayBook } from '../src/books/day-book.ts'
 import { entries, entriesOf, postingsOf, trades } from '../src/books/documents.ts'
 import { heads } from '../src/books/heads.ts'
 import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide } from '../src/books/ledgers.ts'
-import { returnedSales } from '../src/books/returns.ts'
+import { returnedIn } from '../src/books/returns.ts'
 import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../src/books/statements.ts'
 import type { Year } from '../src/books/years.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
@@ -54,9 +54,10 @@ const inGroup = (ledger: Ledger) => ({ ...line(ledger), per_amt: onGroupSide(led
 
 /** Sales and purchases name what came back; their amount is without it. */
 async function withReturns(db: Database, { from, to }: Span, row: ReturnType<typeof inGroup>) {
-  if (row.ord_id !== heads.sales) return row
-  const back = await returnedSales(db, { from: from!, to })
-  return back ? { ...row, p_name: `${row.p_name} - ${toPaise(row.per_amt + back)}\n   By Sales Return - ${back}` } : row
+  const [kind, says] =
+    ({ [heads.sales]: ['salesReturn', 'By Sales Return'], [heads.purchases]: ['purchaseReturn', 'To Purchase Return'] } as const)[row.ord_id ?? 0] ?? []
+  const back = kind ? await returnedIn(db, kind, { from: from!, to }) : 0
+  return back ? { ...row, p_name: `${row.p_name} - ${toPaise(row.per_amt + back)}\n   ${says} - ${back}` } : row
 }
 
 /** The ledger that a request names, by the endpoint's kind. */
@@ -82,7 +83,7 @@ const byId =
 /** The parties with entries up to a day, and on which sides. */
 const withParties = `SELECT c.id, c.cus_name, MAX(sales) AS sales, MAX(purchases) AS purchases FROM (
     SELECT party, 1 AS sales, 0 AS purchases, day FROM ${entriesOf.sale} s UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.salesReturn} k UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.advanceReceived} r
-    UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchase} b UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.advancePaid} p
+    UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchase} b UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchaseReturn} g UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.advancePaid} p
     UNION ALL SELECT party, head IN (${heads.debtors}, ${heads.advanceReceived}), head IN (${heads.purchaseCreditors}, ${heads.advancePaid}), day FROM ${postingsOf.journal} j
   ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name ORDER BY c.cus_name`
 const nothing: Answer = () => done({ per_id: 0, debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 })

@@ -1,6 +1,6 @@
 // Goods that came back in the last weeks.
 import type { Database } from '../../src/books/database.ts'
-import { ofBills, refund, returnable, saveReturn } from '../../src/books/returns.ts'
+import { ofBills, type ReturnKind, refund, returnable, returnKinds, saveReturn } from '../../src/books/returns.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, type Day, today } from '../../src/toolkit/rules/calendar.ts'
@@ -19,18 +19,23 @@ export async function seedReturns(db: Database) {
   }
 
   /** One piece of the first product on a bill. */
-  async function returned(bill: number, day: Day, way: 'in_cash' | 'in_credit') {
-    const [sold] = await returnable(db, 'salesReturn', ofBills([bill]))
+  async function returned(kind: ReturnKind, bill: number, day: Day, way: 'in_cash' | 'in_credit') {
+    const [sold] = await returnable(db, kind, ofBills([bill]))
     const of = sold as unknown as BillLine
     const record = returnRecord([{ of, most: of.qty, saved_qty: 0, ...back({ of }, 1) }], { date: day, sold: day })
-    const { sales_rt_id } = await saveReturn(db, 'salesReturn', { ...record, created_usr: 2 })
-    await refund(db, 'salesReturn', sales_rt_id, { in_cash: 0, in_bank: 0, [way]: record.grand_tot_amt, org_bank_id: 1 })
+    const { sales_rt_id } = await saveReturn(db, kind, { ...record, created_usr: 2 })
+    await refund(db, kind, sales_rt_id, { in_cash: 0, in_bank: 0, [way]: record.grand_tot_amt, org_bank_id: 1 })
   }
 
   await inThePast(db, async () => {
-    await returned(await soldTo(true, addDays(now, -12)), addDays(now, -11), 'in_cash')
-    await returned(await soldTo(false, addDays(now, -8)), addDays(now, -7), 'in_credit')
-    for (const { id, salesrt_date } of await db.query('SELECT id, salesrt_date FROM sales_return_mas'))
-      await db.update('sales_return_mas', { id }, { created_at: salesrt_date })
+    await returned('salesReturn', await soldTo(true, addDays(now, -12)), addDays(now, -11), 'in_cash')
+    await returned('salesReturn', await soldTo(false, addDays(now, -8)), addDays(now, -7), 'in_credit')
+    const bought = await db.query<{ id: number }>(
+      'SELECT id FROM pur_order_mas WHERE del_flag = 0 AND purchase_type = 0 AND inv_date < ? ORDER BY inv_date DESC, id DESC LIMIT 2',
+      addDays(now, -5),
+    )
+    for (const [place, { id }] of bought.entries()) await returned('purchaseReturn', id, addDays(now, place - 5), place ? 'in_cash' : 'in_credit')
+    for (const { header } of Object.values(returnKinds))
+      for (const { id, salesrt_date } of await db.query(`SELECT id, salesrt_date FROM ${header}`)) await db.update(header, { id }, { created_at: salesrt_date })
   })
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { disagreements } from '../../src/books/agree.ts'
+import { pending } from '../../src/books/money.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
@@ -69,5 +70,40 @@ test('nothing comes back twice; a corrected return counts its own goods, and a p
   expect(await refund(corrected.sales_rt_id, 315, 0)).toMatchObject({ success: true })
   expect([await owes(), (await must('getDebtorsReturnCredits_desk', { cus_id: customer })).data]).toEqual([owed + 210, []])
   expect(await save({ ...(await record([second.id], [1])), salesrt_date: addDays(day, -1) })).toMatchObject({ success: false })
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('goods that go back to their supplier mirror the purchase in stock, ledgers and what is owed', async () => {
+  const { must, ask, balances, db } = await openTill()
+  const [bill] = await db.query<{ id: number; grand_tot_amt: number }>(
+    `SELECT b.id, b.grand_tot_amt FROM pur_order_mas b WHERE b.del_flag = 0 AND b.purchase_type = 0
+     AND b.id NOT IN (SELECT inv_id FROM purchase_return_mas) ORDER BY b.id DESC LIMIT 1`,
+  )
+  const { data } = await must('getInvoiceForPurchaseReturn', { invoiceId: bill!.id })
+  const of = (data.items as BillLine[])[0]!
+  const stock = async () => (await must('checkStockAvailableForReturn', { prod_id: of.prod_id })).data as number
+  const owed = async () => (await pending(db, 'purchase', { party: data.customer.id })).reduce((sum, { final_credit }) => sum + final_credit, 0)
+  const before = { stock: await stock(), owed: await owed(), heads: await balances() }
+  const record = (qty: number, edit_id?: number) =>
+    returnRecord([{ of, most: of.qty, saved_qty: 0, ...back({ of }, qty) }], { date: day, sold: data.customer.inv_date, id: edit_id })
+
+  const sent = record(2)
+  const { data: next } = await must('getNextPurchaseReturnInvNum_desk', { ret_date: day })
+  const { sales_rt_id, purchase_return_inv_num } = await must('savePurchaseReturnMasSub', sent)
+  expect([purchase_return_inv_num, await stock()]).toEqual([next, before.stock - 2 * (of.pieces ?? 1)])
+  const split = { sales_rt_id, in_cash: 0, in_bank: 0, in_credit: sent.grand_tot_amt, org_bank_id: 1 }
+  await must('savePurchaseReturnAcc', split)
+  await must('savePurchaseReturnAcc', split) // once more changes nothing
+  expect(await owed()).toBeCloseTo(before.owed - sent.grand_tot_amt, 2)
+  expect(await balances()).not.toEqual(before.heads)
+  expect(await ask('savePurchaseReturnMasSub', record(of.qty))).toMatchObject({ success: false })
+  expect(await disagreements(db)).toEqual([])
+
+  const corrected = record(1, sales_rt_id)
+  const named = { ...corrected, ret_inv_num_manual: 'DN-7' }
+  expect(await must('savePurchaseReturnMasSub', named)).toMatchObject({ sales_rt_id, purchase_return_inv_num: 'DN-7' })
+  expect(await ask('savePurchaseReturnMasSub', { ...named, edit_id: undefined })).toMatchObject({ success: false })
+  await must('savePurchaseReturnAcc', { ...split, in_credit: 0, in_cash: corrected.grand_tot_amt })
+  expect([await stock(), await owed()]).toEqual([before.stock - (of.pieces ?? 1), before.owed])
   expect(await disagreements(db)).toEqual([])
 })

@@ -52,7 +52,7 @@ export interface DocumentKind {
   balances: 'screen' | 'server'
   /** From which kind of record its lines in ledgers come, and how they name it there. */
   source: string
-  record?: { field: 'inv_id' | 'exp_id' | 'adv_id' | 'jv_id' | 'sales_return_id'; invs_type?: 1 | 2 }
+  record?: { field: 'inv_id' | 'exp_id' | 'adv_id' | 'jv_id' | 'sales_return_id' | 'purchase_return_id'; invs_type?: 1 | 2 }
   /** What the day book calls it, and a later payment. */
   called: readonly [itself: string, later?: string]
   /** How lists name it, the id by which its screen opens it, and who made it. */
@@ -279,6 +279,28 @@ const table = {
       ...taxes(heads.cgst, heads.sgst, heads.igst, '-h.tot_cgst', '-h.tot_sgst'),
     ],
   },
+  /** What a supplier gives back for returned goods: the purchase mirrored. */
+  purchaseReturn: {
+    header: 'purchase_return_acc',
+    date: 'date',
+    party: 'cus_id',
+    balances: 'server',
+    source: 'purchase_return_acc',
+    record: { field: 'purchase_return_id' },
+    called: ['PURCHASE_RETURN'],
+    number: '(SELECT r.purchase_return_inv_num FROM purchase_return_mas r WHERE r.id = h.sales_rt_id)',
+    opens: 'h.sales_rt_id',
+    maker: 'h.created_usr',
+    total: 'h.in_cash + h.in_bank + h.in_credit',
+    flow: 1,
+    moves: [
+      { head: heads.cash, amount: 'h.in_cash' },
+      { head: heads.bank, amount: 'h.in_bank', bank: 'h.org_bank_id' },
+      { head: heads.purchaseCreditors, amount: '-h.in_credit' },
+      { head: heads.purchases, amount: 'h.tot_cgst + h.tot_sgst - h.in_cash - h.in_bank - h.in_credit' },
+      ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst, '-h.tot_cgst', '-h.tot_sgst'),
+    ],
+  },
   // What was kept back from salaries for others, such as provident funds.
   statutory: {
     header: 'payable_mas',
@@ -453,12 +475,12 @@ function listed(kind: Kind) {
   const whose = party ? `h.${party} AS party, (SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party}) AS name` : '0 AS party, NULL AS name'
   const facts = `'${kind}' AS kind, h.id AS doc, ${whose}, ${number} AS number, ${opens} AS opens, ${narration} AS narration`
   if (!hasMoney(document)) {
-    const moved = (own: number) => {
-      const amounts = moves.flatMap(({ head, amount }) => (head === own ? [amount] : []))
+    const moved = (...own: unknown[]) => {
+      const amounts = moves.flatMap(({ head, amount }) => (own.includes(head) ? [amount] : []))
       return flow && amounts.length > 0 ? `ABS(${amounts.join(' + ')})` : 'NULL'
     }
     return `SELECT ${facts}, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
-        ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors)} AS credit, 0 AS group_id
+        ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors, heads.purchaseCreditors)} AS credit, 0 AS group_id
       FROM ${header} h WHERE h.del_flag = 0 AND ${which}`
   }
   const { money, link, credit, owed = 'm.in_credit', discount, setOff } = document
@@ -514,10 +536,12 @@ const expense = {
   and: 'LEFT JOIN per_mas p ON p.id = h.per_sub_id',
 } as const
 
+const cameBack = (refunds: string) => `SELECT inv_id, SUM(in_credit) AS back FROM ${refunds} WHERE del_flag = 0 GROUP BY inv_id`
+
 /** A provision stands on the rows of an expense, beside what is owed at once. */
 export const dues = {
-  sale: { ...bill('sale'), back: 'SELECT inv_id, SUM(in_credit) AS back FROM sales_return_acc WHERE del_flag = 0 GROUP BY inv_id' },
-  purchase: bill('purchase'),
+  sale: { ...bill('sale'), back: cameBack('sales_return_acc') },
+  purchase: { ...bill('purchase'), back: cameBack('purchase_return_acc') },
   expense: { ...expense, part: 'in_credit' },
   provision: { ...expense, part: 'in_provision' },
   otherIncome: {

@@ -15,7 +15,7 @@ export type LedgerKey = { kind: 'head' | 'bank' | 'stock' | 'surplus' | OtherLed
 /** Which documents stand in a party's ledger, and the heads that are a part of it: what is owed, less what was paid in advance. */
 const partySides = {
   sale: { kinds: ['sale', 'salesReturn', 'advanceReceived', 'otherIncome', 'journal'], heads: [heads.debtors, heads.advanceReceived, heads.otherReceivables] },
-  purchase: { kinds: ['purchase', 'advancePaid', 'journal'], heads: [heads.purchaseCreditors, heads.advancePaid] },
+  purchase: { kinds: ['purchase', 'purchaseReturn', 'advancePaid', 'journal'], heads: [heads.purchaseCreditors, heads.advancePaid] },
 } satisfies Record<string, { kinds: Kind[]; heads: number[] }>
 export type PartySide = keyof typeof partySides
 
@@ -38,6 +38,7 @@ export interface LedgerLine {
   exp_id?: number
   jv_id?: number
   sales_return_id?: number
+  purchase_return_id?: number
 }
 
 export interface Lines {

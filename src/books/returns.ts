@@ -1,4 +1,4 @@
-// Goods that come back from customers, against the bills they were sold on. A return has a header for each of its bills; those of one return share
+// Goods that come back from customers, and those that go back to suppliers, against the bills that they are on. A return has a header for each of its bills; those of one return share
 // a `group_id`. The goods move when its lines are saved, the ledgers when its refund is.
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
@@ -23,6 +23,15 @@ export const returnKinds = {
     number: 'sales_return_inv_num',
     last: 'sr_start_pattern',
     usual: 'SR/',
+  },
+  purchaseReturn: {
+    trade: 'purchase',
+    header: 'purchase_return_mas',
+    lines: 'purchase_return_sub',
+    refund: 'purchase_return_acc',
+    number: 'purchase_return_inv_num',
+    last: 'pr_start_pattern',
+    usual: 'PR/',
   },
 } as const
 export type ReturnKind = keyof typeof returnKinds
@@ -57,12 +66,15 @@ export interface Returnable {
 type Which = readonly [sql: string, ...values: number[]]
 const among = (column: string, ids: readonly unknown[]): Which => [`${column} IN (${ids.map(() => '?').join(', ') || 'NULL'})`, ...ids.map(Number)]
 
+/** Goods that are sold loose are bought by the box and kept by the piece. */
+const piecesIn = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.loose_count ELSE 1 END'
+
 /** The lines of bills `b` that can come back. Assets don't: they leave with their book value. */
 export async function returnable(db: Database, kind: ReturnKind, [which, ...values]: Which): Promise<(Returnable & Row)[]> {
   const { trade, header, lines } = returnKinds[kind]
   const { bill, lines: sold, type } = trades[trade]
   const rows = await db.query<Returnable & Row>(
-    `SELECT l.*, p.prod_name, p.hsn_code, p.uom, t.barcode, COALESCE(r.qty, 0) AS returned_qty
+    `SELECT l.*, p.prod_name, p.hsn_code, p.uom, ${piecesIn} AS pieces, t.barcode, COALESCE(r.qty, 0) AS returned_qty
      FROM (SELECT b.id AS bill_id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.discount_amt, d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
          SUM(d.qty) AS qty, SUM(d.tot_price) AS tot_price, SUM(d.tot_cgst) AS tot_cgst, SUM(d.tot_sgst) AS tot_sgst, MAX(d.tax_percent) AS tax_percent
        FROM ${bill} b JOIN ${sold} d ON d.bill_mas_id = b.id WHERE b.del_flag = 0 AND d.del_flag = 0 AND b.${type} = 0 AND ${which} GROUP BY b.id, d.prod_id) l
@@ -129,6 +141,8 @@ export interface SentReturn {
   edit_id?: number
   salesrt_date: Day
   grand_tot_amt: number
+  /** The user's own number for it. */
+  ret_inv_num_manual?: string
   items: { invoice_id: number; prod_id: number; qty: number; price: number; tot_price: number; tot_cgst: number; tot_sgst: number; bill_discount?: number }[]
   created_usr?: number
 }
@@ -182,7 +196,10 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   const rounding = toPaise(sent.grand_tot_amt - sumOf(exact, amount => amount))
   if (Math.abs(rounding) > 0.51) throw new Refusal('The lines of this return do not come to its total')
 
-  const numbers = { [number]: saved ? saved.mas[0]![number] : await nextReturnNumber(db, kind, day) }
+  const typed = sent.ret_inv_num_manual?.trim()
+  const numbers = { [number]: typed || (saved ? saved.mas[0]![number] : await nextReturnNumber(db, kind, day)) }
+  const namesakes = typed ? await db.query<{ id: number }>(`SELECT id FROM ${header} WHERE ${number} = ? AND del_flag = 0`, typed) : []
+  if (namesakes.some(({ id }) => !saved?.mas.some(own => own.id === id))) throw new Refusal(`Another return has the number ${typed}`)
   const old = new Map((saved?.mas ?? []).map(row => [row.inv_id, row]))
   for (const row of old.values()) {
     await unbookStock(db, kind, 'doc = ?', row.id)
@@ -195,20 +212,20 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
       `SELECT b.cus_id, c.tax_type FROM ${trades[trade].bill} b JOIN cus_mas c ON c.id = b.cus_id WHERE b.id = ?`,
       inv_id,
     )
-    const row = { ...amounts, grand_tot_amt: toPaise(exact[place]! + (place === 0 ? rounding : 0)) }
+    const row = { ...amounts, ...numbers, grand_tot_amt: toPaise(exact[place]! + (place === 0 ? rounding : 0)) }
     const known = old.get(inv_id)?.id
     if (known) await db.update(header, { id: known }, row)
     const id =
       known ??
       (await db.insert(header, {
-        ...{ ...row, ...numbers, inv_id, cus_id: bill!.cus_id, tax_type: bill!.tax_type, salesrt_date: day },
+        ...{ ...row, inv_id, cus_id: bill!.cus_id, tax_type: bill!.tax_type, salesrt_date: day },
         created_usr: sent.created_usr,
         created_at: storedTime(new Date()),
       }))
     ids.push(id)
     for (const { prod_id, qty, price, tot_price, tot_cgst, tot_sgst, bill_discount } of items) {
       await db.insert(lines, { sales_rt_id: id, prod_id, qty, price, tot_price, tot_cgst, tot_sgst, bill_discount })
-      await bringBack(db, inv_id, { prod_id, qty, doc_id: id, day, created_usr: sent.created_usr })
+      await moveBack(db, kind, inv_id, { prod_id, qty, doc_id: id, day, created_usr: sent.created_usr })
     }
   }
   for (const id of ids) await db.update(header, { id }, { group_id: ids.length > 1 ? ids[0]! : 0 })
@@ -220,21 +237,23 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   }
 }
 
-/** Goods go back where the bill took them: to its batches, at its place. What it never took stays away. */
-async function bringBack(db: Database, inv_id: number, { prod_id, qty, ...move }: Omit<StockMove, 'batch_id' | 'place'>) {
-  const taken = await db.query<{ batch_id: number; place: number; qty: number }>(
-    `SELECT batch_id, place, SUM(qty) AS qty FROM ${stockMoves}
-     WHERE prod_id = ? AND ((kind = 'sale' AND doc = ?) OR (kind = 'salesReturn' AND doc IN (SELECT id FROM sales_return_mas WHERE inv_id = ?)))
+/** Goods go back the way they came with the bill: its batches, at its place. What it never moved stays where it is. */
+async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_id, qty, ...move }: Omit<StockMove, 'batch_id' | 'place'>) {
+  const { trade, header } = returnKinds[kind]
+  const moved = await db.query<{ batch_id: number; place: number; qty: number; cost: number }>(
+    `SELECT batch_id, place, SUM(qty) AS qty, MAX(cost) AS cost FROM ${stockMoves}
+     WHERE prod_id = ? AND ((kind = '${trade}' AND doc = ?) OR (kind = '${kind}' AND doc IN (SELECT id FROM ${header} WHERE inv_id = ?)))
      GROUP BY batch_id, place HAVING SUM(qty) > 0 ORDER BY batch_id DESC`,
     prod_id,
     inv_id,
     inv_id,
   )
-  let left = qty
-  for (const { batch_id, place, qty: most } of taken) {
+  const [product] = trade === 'purchase' ? await db.query<{ pieces: number }>(`SELECT ${piecesIn} AS pieces FROM prod_mas p WHERE id = ?`, prod_id) : []
+  let left = qty * (product?.pieces ?? 1)
+  for (const { batch_id, place, qty: most, cost } of moved) {
     const part = Number(Math.min(most, left).toFixed(4))
     if (part <= 0) break
-    await bookStock(db, 'salesReturn', { ...move, prod_id, batch_id, place, qty: -part })
+    await bookStock(db, kind, { ...move, prod_id, batch_id, place, cost, pur_id: inv_id, qty: -part })
     left -= part
   }
 }
@@ -314,10 +333,10 @@ export async function returnCredits(db: Database, kind: ReturnKind, { from, to, 
   }))
 }
 
-/** By how much returns have lowered the sales of a span. */
-export async function returnedSales(db: Database, { from, to }: { from: Day; to: Day }) {
+/** By how much returns have lowered the sales or purchases of a span. */
+export async function returnedIn(db: Database, kind: ReturnKind, { from, to }: { from: Day; to: Day }) {
   const [back] = await db.query<{ amount: number }>(
-    `SELECT COALESCE(SUM(in_cash + in_bank + in_credit - tot_cgst - tot_sgst), 0) AS amount FROM sales_return_acc WHERE del_flag = 0 AND date BETWEEN ? AND ?`,
+    `SELECT COALESCE(SUM(in_cash + in_bank + in_credit - tot_cgst - tot_sgst), 0) AS amount FROM ${returnKinds[kind].refund} WHERE del_flag = 0 AND date BETWEEN ? AND ?`,
     from,
     to,
   )

@@ -98,6 +98,7 @@ export const print = {
   'print-invoice-template9': printing,
   'print-invoice-template10': printing,
   'print-sales-return-template5': document<PrintReply, ReturnCopy>(notMade),
+  'print-purchase-return-template5': document<PrintReply, ReturnCopy>(notMade),
   'print-job-sheet': document<PrintReply, JobSheetPaper>(notMade),
   /** An order's PDF: on the clipboard, where the user says, and by mail. */
   poSharePdf: document<ShareReply, OrderPaper>(notMade),

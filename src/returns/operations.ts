@@ -1,4 +1,4 @@
-// Goods that come back: from customers against their bills.
+// Goods that come back: from customers against their bills, and to suppliers against their purchases.
 import type { Party } from '../masters/operations.ts'
 import { type Accepted, type ApiReply, accepted, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
@@ -6,6 +6,8 @@ import { type Accepted, type ApiReply, accepted, read, refused, whyUnsaved, writ
 export interface ReturnableBill {
   id: number
   inv_num: string
+  /** Named where bills of different parties can have the same number. */
+  cus_name?: string
   /** Not 0: cancelled. */
   del_flag?: number
 }
@@ -21,6 +23,7 @@ export interface WhichBills {
 export interface BillLine {
   bill_id: number
   inv_num: string
+  inv_date?: string
   prod_id: number
   prod_name: string
   barcode?: string | null
@@ -37,6 +40,8 @@ export interface BillLine {
   tot_sgst: number
   /** What earlier returns have brought back. */
   returned_qty?: number
+  /** So many leave the stock with each: boxes of goods that are kept by the piece. */
+  pieces?: number
   /** Its share of the discount on the whole bill, where the server sends one. */
   bill_discount?: number
 }
@@ -50,6 +55,7 @@ export interface ReturnHeader {
   inv_id: number
   salesrt_date: string
   sales_return_inv_num?: string
+  purchase_return_inv_num?: string
   tot_amt: number
   tot_cgst: number
   tot_sgst: number
@@ -88,6 +94,8 @@ export interface ReturnRecord {
   items: (Omit<SavedLine, 'inv_id'> & { invoice_id: number; price: number })[]
   /** The return that is corrected. */
   edit_id?: number
+  /** The user's own number for it; empty where the server numbers it. */
+  ret_inv_num_manual?: string
 }
 /** What the server made of it. */
 export interface ReturnSaved {
@@ -97,6 +105,7 @@ export interface ReturnSaved {
   old_cgst?: number
   old_sgst?: number
   sales_return_inv_num?: string
+  purchase_return_inv_num?: string
 }
 
 export interface RefundRecord extends Refund {
@@ -121,6 +130,7 @@ export interface ReturnRow extends ReturnHeader {
 }
 
 const succeeded = ({ success }: ApiReply) => success === true
+const saves = { send: (data: ReturnRecord) => ({ data }), answer: (reply: ApiReply) => reply as unknown as ReturnSaved }
 const unsaved = { done: succeeded, otherwise: (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply)) }
 
 export const returns = {
@@ -129,9 +139,18 @@ export const returns = {
   getExistingSalesReturn: read<SavedReturn | null, Partial<WhichBills> & { salesReturnId?: number }>('getExistingSalesReturn_desk', { otherwise: null }),
   saveSalesReturnMasSub: write<ReturnSaved, ReturnRecord>('saveSalesReturn_desk', {
     ...unsaved,
-    send: data => ({ data }),
-    answer: reply => reply as unknown as ReturnSaved,
+    ...saves,
   }),
   saveSalesReturnAcc: write<Accepted, RefundRecord>('saveSalesReturnAcc_desk', { ...unsaved, send: data => ({ data }), answer: accepted }),
   getAllSalesReturns: read<ReturnRow[]>('getAllSalesReturns_desk', { otherwise: [] }),
+
+  getpurInvoiceList: read<ReturnableBill[]>('getPurchaseInvoiceList', { otherwise: [] }),
+  getInvoiceForpurchaseReturn: read<ForReturn | null, WhichBills>('getInvoiceForPurchaseReturn', { otherwise: null }),
+  getExistingpurchaseReturn: read<SavedReturn | null, Partial<WhichBills> & { salesReturnId?: number }>('getExistingPurchaseReturn', { otherwise: null }),
+  savepurchaseReturnMasSub: write<ReturnSaved, ReturnRecord>('savePurchaseReturnMasSub', { ...unsaved, answer: saves.answer }),
+  savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', { ...unsaved, answer: accepted }),
+  getAllPurchaseReturns: read<ReturnRow[]>('getAllPurchaseReturns_desk', { otherwise: [] }),
+  getNextPurchaseReturnInvNum: read<string, { ret_date: string }>('getNextPurchaseReturnInvNum_desk', { otherwise: '' }),
+  /** What is there of a product, in all its batches. */
+  checkStockAvailableForReturn: read<number, { prod_id: number }>('checkStockAvailableForReturn', { otherwise: 0 }),
 }

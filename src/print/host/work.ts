@@ -40,6 +40,7 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
     'print-invoice-template9': bills.print('9'),
     'print-invoice-template10': bills.print('10'),
     'print-sales-return-template5': bills.printReturn('SALES_RETURN', 'CreditNote'),
+    'print-purchase-return-template5': bills.printReturn('PURCHASE_RETURN', 'DebitNote'),
     async 'print-job-sheet'(job) {
       docStamp.setHint({ type: 'JOBSHEET', num: job.job_num })
       const meta = await bills.printMeta({ created_usr: job.created_usr, invoiceNo: job.job_num })

@@ -78,7 +78,7 @@ export function copyOf(data: InvoiceData, meta: PrintMeta, rows: number) {
   const words = (billsFees(meta.org) ? feeWordsOf : wordsOf)(data, meta)
   const head = letterhead(meta)
   const table = { lines: data.items, label: 'Subtotal', rows, amounts: totalRows(data, meta), end: ending(data, meta) }
-  const rest = html`<div class="pair"><div><div><b>${words.number}:</b> ${data.invoiceNo}</div><div><b>Billed By:</b> ${billedBy(meta)}</div></div>
+  const rest = html`<div class="pair"><div><div><b>${words.number}:</b> ${data.invoiceNo}</div>${data.against?.map(({ number, date }) => html`<div><b>Against:</b> ${number}${date && ` dated ${formatDisplayDate(date)}`}</div>`)}<div><b>Billed By:</b> ${billedBy(meta)}</div></div>
 <div class="amount"><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div></div>
 <div class="pair">${party(data, meta, words)}${delivery(data, meta)}</div>
 ${eInvoice(data)}${lineTable(columnsOf(data, meta), table)}`

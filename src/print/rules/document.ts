@@ -4,7 +4,7 @@ import type { Organisation } from '../../organisation/operations.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 
 /** The same layouts print all kinds of documents; absent: a sales invoice or a fee receipt. */
-export type DocType = 'DC' | 'PROFORMA' | 'OFFLINE_SO' | 'PURCHASE' | 'SALES_RETURN'
+export type DocType = 'DC' | 'PROFORMA' | 'OFFLINE_SO' | 'PURCHASE' | 'SALES_RETURN' | 'PURCHASE_RETURN'
 
 export interface PrintedLine {
   prod_id: number
@@ -38,6 +38,8 @@ export interface InvoiceData {
   docType?: DocType
   invoiceNo: string
   invoiceDate: string
+  /** The bills whose goods a note takes back. */
+  against?: { number: string; date: string }[]
   customer: Party
   walkin_name?: string | null
   walkin_phone?: string | null

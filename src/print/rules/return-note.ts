@@ -1,8 +1,8 @@
-// The copy of a return, as its page sends it: a credit note to a customer.
+// The copy of a return, as its page sends it: a credit note to a customer, a debit note to a supplier.
 import type { Party } from '../../masters/operations.ts'
 import type { DocType, InvoiceData, PrintedLine } from './document.ts'
 
-export interface ReturnCopy extends Pick<InvoiceData, 'invoiceNo' | 'invoiceDate' | 'org_new_stat'> {
+export interface ReturnCopy extends Pick<InvoiceData, 'invoiceNo' | 'invoiceDate' | 'against' | 'org_new_stat'> {
   customer: Pick<Party, 'cus_name' | 'gst_num' | 'cus_phone' | 'cus_addr' | 'state_name'> & { tax_type: number }
   items: (Omit<PrintedLine, 'prod_id' | 'uom_id' | 'serial_num' | 'ledg_stat' | 'tax_label'> & { barcode: string })[]
   totals: Omit<InvoiceData['totals'], 'cgst' | 'sgst'>
@@ -10,7 +10,7 @@ export interface ReturnCopy extends Pick<InvoiceData, 'invoiceNo' | 'invoiceDate
   payment: { in_cash: number; in_bank: number; in_credit: number } | null
 }
 
-export const returnTypes: ReadonlySet<DocType | undefined> = new Set<DocType>(['SALES_RETURN'])
+export const returnTypes: ReadonlySet<DocType | undefined> = new Set<DocType>(['SALES_RETURN', 'PURCHASE_RETURN'])
 
 /** As the layouts take it. */
 export const noteOf = ({ customer, items, totals, payment: _refund, ...copy }: ReturnCopy, docType: DocType): InvoiceData => ({

@@ -16,6 +16,7 @@ const kinds: Record<DocType, Words> = {
   OFFLINE_SO: { title: 'SALES ORDER', number: 'SO No', date: 'SO Date', party: 'Bill To' },
   PURCHASE: { title: 'PURCHASE INVOICE', number: 'Purchase Invoice No', date: 'Invoice Date', party: 'Supplier' },
   SALES_RETURN: { title: 'CREDIT NOTE', number: 'Credit Note No', date: 'Credit Note Date', party: 'Customer' },
+  PURCHASE_RETURN: { title: 'DEBIT NOTE', number: 'Debit Note No', date: 'Debit Note Date', party: 'Supplier' },
 }
 
 export function wordsOf(data: InvoiceData, { org }: PrintMeta): Words {

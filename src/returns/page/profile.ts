@@ -3,15 +3,21 @@
 import type { PrintReply } from '../../print/operations.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { cachedFirst } from '../../toolkit/page/cached-first.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { ForReturn, RefundRecord, ReturnableBill, ReturnRecord, ReturnRow, ReturnSaved, SavedReturn, WhichBills } from '../operations.ts'
 
+export interface Catalogue {
+  products: { id: number; prod_name: string; barcode: string; batch_id: number | null }[]
+  batches: { batch_id: number; prod_id: number; barcode: string }[]
+}
+
 export interface ReturnProfile {
   screen: ScreenName
-  /** By which the server keeps its versions, and where a header has its own number. */
+  /** By which the server keeps its versions. */
   rk: string
-  number: 'sales_return_inv_num'
   /** The party's side in the party list. */
   side: number
   words: {
@@ -19,6 +25,8 @@ export interface ReturnProfile {
     details: string
     loading: string
     done: string
+    /** What the bill had of a line. */
+    had: string
     /** A date before its bill's. */
     early: { title: string; text: string }
     none: string
@@ -31,18 +39,26 @@ export interface ReturnProfile {
   refund: (record: RefundRecord) => Promise<Accepted>
   all: () => Promise<ReturnRow[]>
   print: (copy: ReturnCopy) => Promise<PrintReply>
+  /** The number that the server would give it, where users may give their own. */
+  nextNumber?: (day: string) => Promise<string>
+  /** Where goods leave the stock: what is there of a product. */
+  inStock?: (prod_id: number) => Promise<number>
+  /** Parties without a GSTIN have charged no tax. */
+  taxNeedsGstin?: true
+  /** Where the lines' products and barcodes are known from. */
+  catalogue: (fresh: (all: Catalogue) => void) => Promise<Catalogue>
 }
 
 export const salesReturn: ReturnProfile = {
   screen: 'sales_return',
   rk: 'sales-return',
-  number: 'sales_return_inv_num',
   side: 0,
   words: {
     party: 'Customer',
     details: 'Customer details appear here',
     loading: 'Loading customers…',
     done: 'Sales Return Completed',
+    had: 'Sold',
     early: { title: 'Invalid Sales Return', text: 'Please select return date after Sales date' },
     none: 'No sales returns found',
   },
@@ -54,4 +70,32 @@ export const salesReturn: ReturnProfile = {
   refund: record => ask('saveSalesReturnAcc', record),
   all: () => must('getAllSalesReturns'),
   print: copy => ask('print-sales-return-template5', copy),
+  catalogue: fresh => cachedFirst('getBillingData', { inv_date: today(new Date()) }, fresh, 'getBillingData'),
+}
+
+export const purchaseReturn: ReturnProfile = {
+  screen: 'purchase_return',
+  rk: 'purchase-return',
+  side: 1,
+  words: {
+    party: 'Supplier',
+    details: 'Supplier details appear here',
+    loading: 'Loading suppliers…',
+    done: 'Purchase Return Completed',
+    had: 'Purchased',
+    early: { title: 'Invalid Purchase Return', text: 'Please select return date after purchase date' },
+    none: 'No purchase returns found',
+  },
+  bills: () => ask('getpurInvoiceList'),
+  billText: ({ inv_num, cus_name }) => `${inv_num} - ${cus_name}`,
+  lines: which => must('getInvoiceForpurchaseReturn', which),
+  saved: which => must('getExistingpurchaseReturn', which),
+  save: record => ask('savepurchaseReturnMasSub', record),
+  refund: record => ask('savepurchaseReturnAcc', record),
+  all: () => must('getAllPurchaseReturns'),
+  print: copy => ask('print-purchase-return-template5', copy),
+  nextNumber: ret_date => ask('getNextPurchaseReturnInvNum', { ret_date }),
+  inStock: prod_id => ask('checkStockAvailableForReturn', { prod_id }),
+  taxNeedsGstin: true,
+  catalogue: fresh => cachedFirst('getBillingpurchaseDataother', {}, fresh),
 }

@@ -4,7 +4,6 @@ import type { Party } from '../../masters/operations.ts'
 import { taxName } from '../../masters/page/tax-names.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
-import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { show, the, write } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -24,14 +23,16 @@ import { whenScanned } from '../../trade/page/scanner.ts'
 import { productFinder } from '../../trade/rules/find-product.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import type { ForReturn, ReturnableBill, SavedReturn, WhichBills } from '../operations.ts'
-import { billsIn, dayIn, headersIn, refundIn, returnCopy } from '../rules/return-copy.ts'
-import { back, bound, type ReturnLine, returnLines, returnRecord, returnTotals } from '../rules/return-lines.ts'
+import { billsIn, dayIn, headersIn, numberOf, refundIn, returnCopy } from '../rules/return-copy.ts'
+import { back, bound, type ReturnLine, returnLines, returnRecord, returnTotals, shortOf } from '../rules/return-lines.ts'
 import { printCopy } from './print-copy.ts'
-import type { ReturnProfile } from './profile.ts'
+import type { Catalogue, ReturnProfile } from './profile.ts'
 import { refundPopup } from './refund-popup.ts'
 import '../../toolkit/page/report-page.css'
 import './returns.css'
 
+type Found = Catalogue['products'][number]
+type Batch = Catalogue['batches'][number]
 const pause = 150
 const rateOf = ({ cgst, sgst }: ReturnLine['of']) => lineRate({ cgst: Number(cgst), sgst: Number(sgst) })
 const keyOf = ({ of }: ReturnLine) => `${of.prod_id}_${of.bill_id}`
@@ -46,6 +47,7 @@ export async function returnEntry(profile: ReturnProfile) {
     <div class="filters"><input type="search" class="form-control party" id="customerSearch" placeholder="${words.party}" aria-label="${words.party}">
       <input type="search" class="form-control" id="invoiceSearch" placeholder="Invoice" aria-label="Invoice">
       <input type="date" class="form-control" id="returnDate" aria-label="Return date" data-until-today>
+      ${profile.nextNumber && html`<input type="text" class="form-control" id="returnInvNum" aria-label="Return number" placeholder="Return number" autocomplete="off">`}
       <span class="return-party muted" id="customerDetails"></span>
       <input type="search" class="form-control list-search" id="productFilterInput" placeholder="Product or barcode" aria-label="Product" autocomplete="off"></div>
     <section class="report-list"></section>`)
@@ -63,6 +65,26 @@ export async function returnEntry(profile: ReturnProfile) {
   let id: number | undefined
   let number = ''
   const chosen = () => lines.filter(line => going.has(line))
+
+  const numberBox = document.querySelector<HTMLInputElement>('#returnInvNum')
+  let isTyped = false
+  const offer = latest(
+    async () => (id || isTyped ? undefined : profile.nextNumber?.(date.value)),
+    offered => {
+      if (numberBox && offered !== undefined && !isTyped && !id) numberBox.value = offered
+    },
+  )
+  numberBox?.addEventListener('input', () => {
+    isTyped = true
+  })
+  date.addEventListener('change', () => void offer())
+  function showNumber() {
+    if (!numberBox) the('#returnNumber').textContent = number
+    else if (id) {
+      numberBox.value = number
+      isTyped = false
+    } else void offer()
+  }
 
   function showTotals() {
     const { cgst, sgst, rounded } = returnTotals(going)
@@ -115,7 +137,7 @@ export async function returnEntry(profile: ReturnProfile) {
       { name: 'uom', head: 'Unit', show: ({ of }) => of.uom ?? '' },
       {
         name: 'sold',
-        head: 'Sold',
+        head: words.had,
         kind: 'count',
         show: ({ of }) => plainNumber(Number(of.qty)),
         second: ({ of }) => (of.returned_qty ? `${plainNumber(of.returned_qty)} returned` : ''),
@@ -143,14 +165,16 @@ export async function returnEntry(profile: ReturnProfile) {
     customer = loaded?.customer
     const [header] = saved ? headersIn(saved) : []
     id = header?.id
-    number = header?.sales_return_inv_num ?? ''
-    lines = bound(returnLines(loaded?.items ?? []), saved?.sub ?? [])
+    number = header ? numberOf(header) : ''
+    const isUntaxed = profile.taxNeedsGstin && !customer?.gst_num?.trim()
+    const items = loaded?.items ?? []
+    lines = bound(returnLines(isUntaxed ? items.map(item => ({ ...item, tot_cgst: 0, tot_sgst: 0 })) : items), saved?.sub ?? [])
     boxes.clear()
     going.clear()
     for (const line of lines) if (line.return_qty > 0) going.add(line)
     date.value = header ? dayIn(header.salesrt_date) : today(new Date())
     date.disabled = header !== undefined
-    the('#returnNumber').textContent = number
+    showNumber()
     const { cus_addr, gst_num, state } = customer ?? {}
     the('#customerDetails').textContent = customer ? `Address: ${cus_addr || '-'} · GST: ${gst_num || '-'} · State: ${state || '-'}` : words.details
     the('#customerDetails').title = the('#customerDetails').textContent!
@@ -257,11 +281,17 @@ export async function returnEntry(profile: ReturnProfile) {
     const sold = customer?.inv_date?.slice(0, 10)
     if (!sold || !date.value || date.value < sold) return ui.alert(words.early.title, words.early.text)
     if (going.size === 0) return ui.alert('No Return Qty', 'Please enter return quantity')
-    const record = returnRecord(chosen(), { date: date.value, sold: customer!.inv_date, id })
+    const short = profile.inStock && (await ui.busy('Please wait...', () => shortOf(lines, profile.inStock!)))
+    if (short) return ui.alert('Stock Not Available', `${short.name} available stock is only ${plainNumber(short.available)}`)
+    const record = {
+      ...returnRecord(chosen(), { date: date.value, sold: customer!.inv_date, id }),
+      ...(numberBox && { ret_inv_num_manual: isTyped ? numberBox.value.trim() : '' }),
+    }
     const saved = await ui.busy('Please wait...', () => profile.save(record))
     if (!saved.success) return ui.alert('Error', html`Failed to save return${saved.message && html`<br><small>${saved.message}</small>`}`, 'error')
     id = saved.sales_rt_id
-    number = saved.sales_return_inv_num ?? ''
+    number = numberOf(saved)
+    showNumber()
     before = { old_cgst: saved.old_cgst ?? 0, old_sgst: saved.old_sgst ?? 0 }
     boxes.clear()
     await popup.open({ name: customer!.cus_name, number, total: record.grand_tot_amt, hasAccount: !isWalkIn(customer!) })
@@ -271,7 +301,9 @@ export async function returnEntry(profile: ReturnProfile) {
 
   async function copy() {
     if (going.size === 0) return ui.alert('No Return Items', 'Please enter a return quantity for at least one product before downloading the copy.')
-    await printCopy(profile, async () => returnCopy({ number, date: date.value, customer: customer!, lines: chosen(), refund: popup.refund() }))
+    await printCopy(profile, async () =>
+      returnCopy({ number: number || numberBox?.value.trim() || '', date: date.value, customer: customer!, lines: chosen(), refund: popup.refund() }),
+    )
   }
 
   // ---- opening
@@ -352,22 +384,10 @@ export async function returnEntry(profile: ReturnProfile) {
     findBill = nameSearch(live, () => '', profile.billText)
     bills.refresh()
   })
-  const learn = (all: { products: Found[]; batches: Batch[] }) => {
+  const learn = (all: Catalogue) => {
     known = all
     catalogue = productFinder(all)
   }
-  void cachedFirst('getBillingData', { inv_date: today(new Date()) }, learn, 'getBillingData').then(learn, console.error)
+  void profile.catalogue(learn).then(learn, console.error)
   await opened
-}
-
-interface Found {
-  id: number
-  prod_name: string
-  barcode: string
-  batch_id: number | null
-}
-interface Batch {
-  batch_id: number
-  prod_id: number
-  barcode: string
 }

@@ -23,6 +23,7 @@ export function returnCopy({ number, date, customer, lines, refund, total }: Cop
   return {
     invoiceNo: number || [...new Set(lines.map(({ of }) => of.inv_num).filter(Boolean))].join(', '),
     invoiceDate: date,
+    against: [...new Map(lines.map(({ of }) => [of.bill_id, { number: of.inv_num, date: dayIn(of.inv_date ?? '') }])).values()],
     customer: {
       cus_name: customer.cus_name ?? '',
       gst_num: customer.gst_num ?? '',
@@ -73,11 +74,15 @@ export const refundIn = ({ acc }: SavedReturn) => ({
   in_credit: Number(acc?.in_credit) || 0,
 })
 
+/** Its own number. */
+export const numberOf = ({ sales_return_inv_num, purchase_return_inv_num }: Pick<ReturnHeader, 'sales_return_inv_num' | 'purchase_return_inv_num'>) =>
+  sales_return_inv_num || purchase_return_inv_num || ''
+
 /** Of a saved return, with the lines of its bills. */
 export function savedCopy(saved: SavedReturn, { customer, items }: ForReturn) {
   const headers = headersIn(saved)
   return returnCopy({
-    number: headers[0]!.sales_return_inv_num ?? '',
+    number: numberOf(headers[0]!),
     date: dayIn(headers[0]!.salesrt_date),
     customer,
     lines: bound(returnLines(items), saved.sub).filter(({ return_qty }) => return_qty > 0),

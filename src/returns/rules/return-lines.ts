@@ -35,6 +35,21 @@ export function back({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
 
 const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
+/** The first product of which more would leave the stock than is there. What the return took already counts as there. */
+export async function shortOf(lines: readonly ReturnLine[], inStock: (prod_id: number) => Promise<number>) {
+  const wanted = new Map<number, { name: string; more: number; own: number }>()
+  for (const { of, return_qty, saved_qty } of lines) {
+    const { more, own } = wanted.get(of.prod_id) ?? { more: 0, own: 0 }
+    const pieces = of.pieces ?? 1
+    wanted.set(of.prod_id, { name: of.prod_name, more: more + return_qty * pieces, own: own + saved_qty * pieces })
+  }
+  for (const [id, { name, more, own }] of wanted) {
+    if (more <= own) continue
+    const available = left((await inStock(id)) + own)
+    if (left(more) > available) return { name, available }
+  }
+}
+
 /** A bill without tax, such as an estimate, shows no rate. */
 export const returnLines = (items: readonly BillLine[]): ReturnLine[] =>
   items.map(item => {

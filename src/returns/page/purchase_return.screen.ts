@@ -1,0 +1,4 @@
+import { purchaseReturn } from './profile.ts'
+import { returnEntry } from './return-entry.ts'
+
+await returnEntry(purchaseReturn)
