@@ -1,7 +1,7 @@
 // The bills over which one amount is spread: which are ticked, what each gets, and what stays open on it. Only rows that change are written.
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { compareMoney, grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { allocate, type Share } from '../../toolkit/rules/received.ts'
 import { sumOf } from '../../trade/rules/money-split.ts'
 
@@ -114,7 +114,7 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
       body().innerHTML = ''
       rows = []
       build()
-      the('#fs_count').textContent = `${bills.length} ${bills.length === 1 ? entry.toLowerCase() : entries}`
+      the('#fs_count').textContent = `${grouped(bills.length)} ${bills.length === 1 ? entry.toLowerCase() : entries}`
       the('#fs_due_amt').textContent = money(sumOf(bills.map(({ due }) => due)))
       draw()
     },

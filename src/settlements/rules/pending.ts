@@ -1,7 +1,7 @@
 // What is still open, party by party, as lists show it and files have it.
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { ReturnCredit } from '../operations.ts'
 
@@ -63,7 +63,7 @@ export function listed(cards: readonly Card[], noun: string) {
   const entries: Entry<OpenEntry>[] = []
   for (const [place, { key, name, rows, credit, returned, net }] of cards.entries()) {
     const text = html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name)}<span>${name}</span></span>`
-    const count = html`<span class="count">${rows.length}</span> <span class="muted">${noun}</span>`
+    const count = html`<span class="count">${grouped(rows.length)}</span> <span class="muted">${noun}</span>`
     entries.push(new Line('head', text, () => ({ title: count, due: rupees(net) }), 0, key))
     for (const row of rows) entries.push(row)
     const bills = returned && ` (${returned})`
