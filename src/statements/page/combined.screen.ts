@@ -102,9 +102,9 @@ async function read() {
   const [range, standsOn] = [bar.range(), asOn()]
   const until = (standsOn ?? bar.period()).to
   const earnings = resultParts({ fy_id, range })
-  const [earned, previous, accounts, sheetResult, org, style] = await Promise.all([
+  const [earned, rows, accounts, sheetResult, org, style] = await Promise.all([
     earnings,
-    previousResult(until, bar.years()),
+    previousResult(until, bar.years()).then(previous => must('getBalanceSheet', { fy_id, range: standsOn, previous })),
     must('getBankBreakup', until),
     standsOn ? resultParts({ fy_id, range: standsOn }).then(netResult) : earnings.then(netResult),
     ask('getOrganisation'),
@@ -113,7 +113,6 @@ async function read() {
   hasPages = style
   isEducation = Number(org.org_type) === orgTypes.education
   if (isEducation) the('#btnPL').textContent = 'Income & Expenses'
-  const rows = await must('getBalanceSheet', { fy_id, range: standsOn, previous })
   return {
     accounts,
     result: netResult(earned),
