@@ -36,7 +36,14 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
   const [bill] = await db.query('SELECT * FROM pur_order_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
   if (!bill) return null
   const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
-  return { ...bill, customer_id: bill.cus_id, customer, items: await billLines(db, 'purchase', bill.id as number) }
+  const batches = await db.query(
+    `SELECT s.prod_id, b.id AS batch_id, b.barcode, b.mrp, b.prod_price, b.cp, b.batch_no, b.expire
+     FROM ${stockMoves} s JOIN prod_batch b ON b.id = s.batch_id WHERE s.kind = 'purchase' AND s.doc = ?`,
+    bill.id as number,
+  )
+  const labelled = new Map(batches.map(({ prod_id, ...batch }) => [prod_id, batch]))
+  const lines = await billLines(db, 'purchase', bill.id as number)
+  return { ...bill, customer_id: bill.cus_id, customer, items: lines.map(line => ({ ...line, label_batch: labelled.get(line.prod_id!) ?? null })) }
 }
 
 const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table: 'pur_order_mas', usual: 'PUR/' })
@@ -44,7 +51,7 @@ const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table:
 /** What can be bought, and from whom. */
 const shelf = async (db: Database, which: string) => ({
   products: await db.query(
-    `SELECT p.*, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ${which} ORDER BY p.id DESC`,
+    `SELECT p.*, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.batch_no, b.expire, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ${which} ORDER BY p.id DESC`,
   ),
   batches: await db.query('SELECT id AS batch_id, prod_id, cp, prod_price, mrp, barcode, prod_code FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC'),
   customers: await db.query('SELECT * FROM cus_mas WHERE (cus_cat = 1 OR id = 1000) AND del_flag = 0 ORDER BY cus_name'),

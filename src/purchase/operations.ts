@@ -29,6 +29,9 @@ export interface PurchaseData {
   customers: Party[]
 }
 
+/** The batch that goods went into, as their labels tell it. */
+export type LabelledBatch = Pick<Product, 'batch_id' | 'barcode' | 'mrp' | 'prod_price' | 'cp' | 'batch_no' | 'expire'>
+
 /** A saved purchase, whole. */
 export interface SavedPurchase {
   id: number
@@ -50,7 +53,7 @@ export interface SavedPurchase {
   created_usr?: number
   uploaded_invoice_base64: string | null
   /** For a copy the discount of a line has another name. */
-  items: (SavedLine & { groupDiscount?: number | null; discount_prod?: number | null })[]
+  items: (SavedLine & { groupDiscount?: number | null; discount_prod?: number | null; label_batch?: LabelledBatch | null })[]
 }
 
 /** A saved purchase as lists show it. Amounts may come as text. */

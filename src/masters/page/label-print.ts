@@ -8,6 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { codeFault, type LabelBatch, type LabelLook, labelLook, labelOf, type PrintValues, packedToday } from '../rules/label.ts'
 import { buildLabelHtml, LABEL_APPEARANCE_CSS, labelDocument } from '../rules/label-page.ts'
 import { labelStream } from '../rules/label-tspl.ts'
+import './label-print.css'
 
 export interface LabelPrintItem {
   batch: LabelBatch

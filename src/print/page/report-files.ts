@@ -5,8 +5,8 @@ import { html } from '../../toolkit/rules/html.ts'
 import { type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
 import { printPage } from './print-page.ts'
 
-/** Offers a text as a file to save. */
-export function download(text: string, name: string, type = 'text/csv') {
+/** Offers a text, or what is a file already, to be saved. */
+export function download(text: string | Blob, name: string, type = 'text/csv') {
   const link = Object.assign(document.createElement('a'), { href: URL.createObjectURL(new Blob([text], { type })), download: name })
   link.click()
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000)

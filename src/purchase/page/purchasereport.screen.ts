@@ -2,6 +2,7 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { readSettings } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
+import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { shareInvoice } from '../../print/page/share.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
@@ -9,29 +10,38 @@ import { go } from '../../toolkit/page/go.ts'
 import { day, party } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { nameMatch } from '../../toolkit/rules/names.ts'
 import type { PurchaseFilter, PurchaseReportRow } from '../operations.ts'
 import { savedCopy } from '../rules/purchase-copy.ts'
-import { purchaseColumns, purchaseFound } from '../rules/purchase-list.ts'
+import { purchaseColumns, purchaseDocument, purchaseFound } from '../rules/purchase-list.ts'
 import { cancelPurchase } from './cancel-purchase.ts'
+import { printPurchaseInvoiceBarcodes } from './purchase-labels.ts'
+import { downloadSupplierPaper } from './supplier-paper.ts'
 
 const edit = ({ id }: PurchaseReportRow) => guardEditDelete(() => go('purchaseorder', { edit: id }))
 const cancel = ({ id }: PurchaseReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelPurchase(id)) && page.load())
 
-const withCopy = (failed: string, act: (templateId: string, copy: InvoiceData) => Promise<unknown>) => async (row: PurchaseReportRow) => {
+/** With the purchase of a row. What the server doesn't answer ends it, in words of its own. */
+const withPurchase = (failed: string, act: (invoiceId: number) => Promise<unknown>) => async (row: PurchaseReportRow) => {
   try {
-    const [saved, settings] = await ui.busy('Preparing purchase invoice...', () =>
-      Promise.all([must('getPurchaseInvoiceForPrint', { invoiceId: row.id }), readSettings()]),
-    )
-    if (!saved?.customer) throw new Unanswered('Invoice not found')
-    if (settings) await act(settings.template_id, savedCopy(saved))
+    await act(row.id)
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     await ui.alert('Error', failed, 'error')
   }
 }
+const withCopy = (failed: string, act: (templateId: string, copy: InvoiceData) => Promise<unknown>) =>
+  withPurchase(failed, async invoiceId => {
+    const [saved, settings] = await ui.busy('Preparing purchase invoice...', () =>
+      Promise.all([must('getPurchaseInvoiceForPrint', { invoiceId }), readSettings()]),
+    )
+    if (!saved?.customer) throw new Unanswered('Invoice not found')
+    if (settings) await act(settings.template_id, savedCopy(saved))
+  })
 
 const suppliers = must('getCustomerspurchase')
+let asked: PurchaseFilter
 const page = reportPage<PurchaseReportRow, PurchaseFilter>({
   filters: {
     fromDate: day({ id: 'fromDate', label: 'From', begins: '' }),
@@ -44,7 +54,10 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
       name: ({ cus_name }) => cus_name,
     }),
   },
-  read: filter => must('getpurchaseReport', filter),
+  read(filter) {
+    asked = filter
+    return must('getpurchaseReport', filter)
+  },
   search: 'purchaseSearch',
   list: {
     bodyId: 'reportTableBody',
@@ -63,10 +76,19 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
         icon: 'bi-file-earmark-pdf',
         act: withCopy('Failed to open purchase invoice', (templateId, copy) => InvoiceDirectPrint.printInvoice(templateId, copy, { forcePdf: true })),
       },
+      {
+        name: 'uploaded',
+        label: 'Download Uploaded Invoice',
+        icon: 'bi-paperclip',
+        act: withPurchase('Failed to download the uploaded invoice', downloadSupplierPaper),
+      },
       { name: 'share', label: 'Share Invoice', icon: 'bi-share', act: withCopy('Failed to share purchase invoice', shareInvoice) },
+      { name: 'labels', label: 'Print Barcode', icon: 'bi-upc', act: ({ id }) => printPurchaseInvoiceBarcodes(id) },
+      { name: 'labelFile', label: 'Download Barcode', icon: 'bi-upc-scan', act: ({ id }) => printPurchaseInvoiceBarcodes(id, 'download') },
     ],
   },
   open: { label: 'Edit', act: edit },
   create: { label: 'New Purchase', act: () => go('purchaseorder') },
 })
+ownDocumentKeys(() => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
 await page.load()

@@ -1,4 +1,5 @@
 // What the purchase report shows and finds of a saved purchase.
+import { billsDocument, type Period } from '../../print/rules/bills-document.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import type { PurchaseReportRow } from '../operations.ts'
@@ -8,12 +9,22 @@ export const purchaseColumns: Column<PurchaseReportRow>[] = [
   { name: 'inv_num', head: 'Invoice No' },
   { name: 'cus_name', head: 'Supplier', party: true, rest: true },
   { name: 'av_amt', head: 'AV', kind: 'amount', sum: true },
-  { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true },
-  { name: 'sgst_amt', head: 'SGST', kind: 'amount', sum: true },
-  { name: 'igst_amt', head: 'IGST', kind: 'amount', sum: true },
+  { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true, spare: true },
+  { name: 'sgst_amt', head: 'SGST', kind: 'amount', sum: true, spare: true },
+  { name: 'igst_amt', head: 'IGST', kind: 'amount', sum: true, spare: true },
   { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
 ]
 
 /** What a search looks through, beside the supplier's initials. */
 export const purchaseFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: PurchaseReportRow) =>
   [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
+
+/** The report's own document. */
+export const purchaseDocument = (purchases: readonly PurchaseReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
+  billsDocument(
+    { title: 'Purchase Report', party: 'Supplier Name' },
+    purchases.map(row => ({ ...row, number: `${row.inv_num}${Number(row.del_flag) === 0 ? '' : ' (Cancelled)'}` })),
+    sums,
+    period,
+    now,
+  )

@@ -4,6 +4,8 @@ import { disagreements } from '../../books/agree.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import type { SavedPurchase } from '../operations.ts'
 import { savedCopy } from '../rules/purchase-copy.ts'
+import { purchaseDocument } from '../rules/purchase-list.ts'
+import { supplierPaperName } from '../rules/supplier-paper.ts'
 
 const until = (page: Page, says: string) => page.waitForFunction(text => document.querySelector('.report-list')!.textContent!.includes(text), {}, says)
 
@@ -33,6 +35,45 @@ test('a saved purchase is found by its supplier, shared as the copy of it, and c
   await page.keyboard.press('y')
   await until(page, 'Cancelled')
   expect(await disagreements(cloud.books())).toEqual([])
+})
+
+test('the goods of a purchase get as many labels as were bought, of the batch that they went into; the rest can be left out', async () => {
+  const { page, cloud, printers, origin } = await openScreen('login')
+  const db = cloud.books()
+  await db.insert('app_settings', { name: 'barcode_enabled', value: '1' })
+  printers.installed.push({ name: 'TSC', isDefault: true, isReady: true })
+  const [{ id, prod_id }] = (await db.query(
+    'SELECT h.id, l.prod_id FROM pur_order_mas h JOIN pur_order_det l ON l.bill_mas_id = h.id WHERE h.purchase_type = 0 ORDER BY h.inv_date DESC, h.id DESC, l.id LIMIT 1',
+  )) as [{ id: number; prod_id: number }]
+  await db.update('pur_order_det', { bill_mas_id: id, prod_id }, { qty: 2.5 })
+  await db.insert('prod_batch', { prod_id, barcode: 'BOUGHT-LATER' })
+
+  await page.goto(`${origin}/purchasereport`)
+  await until(page, 'Showing')
+  await choose(page, 'Print Barcode')
+  await page.waitForSelector('.labels-to-pick input')
+  await page.$$eval('.labels-to-pick input', boxes => boxes.forEach(box => void (box.checked = false)))
+  await page.click('.swal2-confirm')
+  await page.waitForSelector('.swal2-popup ::-p-text(Select at least one product)')
+  await page.click('.labels-to-pick input')
+  await page.click('.swal2-confirm')
+  await page.waitForSelector('#labelPrinter')
+  await page.click('.swal2-confirm')
+  await expect.poll(() => printers.sent.length).toBe(1)
+  const stream = Buffer.from(printers.sent[0]!.stream).toString('latin1')
+  expect([stream.split('BARCODE').length - 1, stream.includes('BOUGHT-LATER')]).toEqual([3, false])
+})
+
+test('the report’s own document lists cancelled purchases, and adds up what stands', () => {
+  const row = { id: 1, inv_num: '77', inv_date: '2026-11-12', cus_name: 'Deccan', av_amt: '100', cgst_amt: 9, sgst_amt: 9, igst_amt: 0, grand_tot_amt: 118 }
+  const { document, name } = purchaseDocument([{ ...row, del_flag: 1 }], { av_amt: 0 }, { fromDate: '', toDate: '2027-03-31' }, new Date())
+  expect(name).toBe('Purchase_Report_all_to_2027-03-31')
+  expect(document.rows).toMatchObject([{ cells: ['1', '12 Nov 2026', '77 (Cancelled)', 'Deccan', 100, 9, 9, 0, 118] }, { cells: [{}, 0, 0, 0, 0, 0] }])
+})
+
+test('the file of a supplier’s invoice is called by its number', () => {
+  expect(supplierPaperName({ id: 4, inv_num: 'PUR/26-27/4 a' }, 'image/jpeg')).toBe('Supplier-Invoice-PUR_26-27_4_a.jpg')
+  expect(supplierPaperName({ id: 4, inv_num: '' }, 'text/html')).toBe('Supplier-Invoice-purchase-4.bin')
 })
 
 test('a copy comes to what was saved, in words without "and"', () => {

@@ -1,7 +1,7 @@
 // What the invoice report shows and finds of a saved bill.
 import type { InvoiceReportRow } from '../../billing/operations.ts'
-import type { ReportDocument } from '../../print/rules/report-document.ts'
-import { createdText, dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { billsDocument, type Period } from '../../print/rules/bills-document.ts'
+import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
@@ -53,29 +53,12 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
 export const invoiceFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: InvoiceReportRow) =>
   [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
 
-const amounts = ['av_amt', 'cgst_amt', 'sgst_amt', 'igst_amt', 'grand_tot_amt'] as const
-
-/** The report's own document: all bills of the list, and what those that stand add up to. */
-export function invoiceDocument(
-  bills: readonly InvoiceReportRow[],
-  sums: Record<string, number>,
-  { fromDate, toDate }: { fromDate: string; toDate: string },
-  now: Date,
-) {
-  const period = fromDate && toDate ? `${formatDisplayDate(fromDate)} to ${formatDisplayDate(toDate)}` : 'All Dates'
-  const document: ReportDocument = {
-    title: 'Invoice Report',
-    below: [`${period} | Generated On: ${dateTimeText(now)}`],
-    columns: [
-      ...['#', 'Invoice Date', 'Invoice No', 'Customer Name'].map(head => ({ head })),
-      ...['AV', 'CGST', 'SGST', 'IGST', 'Amount'].map(head => ({ head, align: 'right' as const })),
-    ],
-    rows: [
-      ...bills.map((bill, place) => ({
-        cells: [String(place + 1), formatDisplayDate(bill.inv_date), invoiceNumber(bill), bill.cus_name, ...amounts.map(name => Number(bill[name]) || 0)],
-      })),
-      { kind: 'total', cells: [{ text: 'Grand Total', span: 4 }, ...amounts.map(name => sums[name] ?? 0)] },
-    ],
-  }
-  return { document, name: `Invoice_Report_${fromDate || 'all'}_to_${toDate || 'all'}` }
-}
+/** The report's own document. */
+export const invoiceDocument = (bills: readonly InvoiceReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
+  billsDocument(
+    { title: 'Invoice Report', party: 'Customer Name' },
+    bills.map(bill => ({ ...bill, number: invoiceNumber(bill) })),
+    sums,
+    period,
+    now,
+  )

@@ -9,7 +9,7 @@ const LONGEST_SIDE = 512
 const QUALITY = 0.7
 
 /** The picture in a file. */
-export async function readPicture(file: File): Promise<ImageBitmap> {
+export async function readPicture(file: Blob): Promise<ImageBitmap> {
   const read = await file.arrayBuffer().catch(() => Promise.reject(new Error('Failed to read file')))
   return createImageBitmap(new Blob([read], { type: file.type })).catch(() => Promise.reject(new Error('Invalid image file')))
 }

@@ -1,0 +1,44 @@
+// The own document of a report on bills, of sales or purchases.
+import { dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import type { ReportDocument } from './report-document.ts'
+
+const amounts = ['av_amt', 'cgst_amt', 'sgst_amt', 'igst_amt', 'grand_tot_amt'] as const
+
+export interface ListedBill extends Record<(typeof amounts)[number], number | string> {
+  inv_date: string
+  cus_name: string
+  /** As the document writes it. */
+  number: string
+}
+
+/** Empty days: from the beginning, or to the end. */
+export interface Period {
+  fromDate: string
+  toDate: string
+}
+
+/** All bills of the list, and what those that stand add up to. */
+export function billsDocument(
+  { title, party }: { title: string; party: string },
+  bills: readonly ListedBill[],
+  sums: Record<string, number>,
+  { fromDate, toDate }: Period,
+  now: Date,
+) {
+  const period = fromDate && toDate ? `${formatDisplayDate(fromDate)} to ${formatDisplayDate(toDate)}` : 'All Dates'
+  const document: ReportDocument = {
+    title,
+    below: [`${period} | Generated On: ${dateTimeText(now)}`],
+    columns: [
+      ...['#', 'Invoice Date', 'Invoice No', party].map(head => ({ head })),
+      ...['AV', 'CGST', 'SGST', 'IGST', 'Amount'].map(head => ({ head, align: 'right' as const })),
+    ],
+    rows: [
+      ...bills.map((bill, place) => ({
+        cells: [String(place + 1), formatDisplayDate(bill.inv_date), bill.number, bill.cus_name, ...amounts.map(name => Number(bill[name]) || 0)],
+      })),
+      { kind: 'total', cells: [{ text: 'Grand Total', span: 4 }, ...amounts.map(name => sums[name] ?? 0)] },
+    ],
+  }
+  return { document, name: `${title.replace(' ', '_')}_${fromDate || 'all'}_to_${toDate || 'all'}` }
+}

@@ -1,0 +1,24 @@
+// The supplier's own invoice, as it was uploaded with a purchase, saved as a file.
+import { download } from '../../print/page/report-files.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { drawn, readPicture } from '../../toolkit/page/picture-box.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { supplierPaperName } from '../rules/supplier-paper.ts'
+
+/** Few programs outside a browser open a WebP. One that can't be read stays as it is. */
+async function common(file: Blob) {
+  const picture = file.type === 'image/webp' && (await readPicture(file).catch(() => undefined))
+  if (!picture) return file
+  const { width, height } = picture
+  return new Promise<Blob>(done => drawn(picture, { width, height }, '#fff').toBlob(jpeg => done(jpeg ?? file), 'image/jpeg', 0.92))
+}
+
+export async function downloadSupplierPaper(invoiceId: number) {
+  const saved = await ui.busy('Fetching uploaded invoice...', () => must('getpurchaseInvoiceById', { invoiceId }))
+  const paper = saved?.uploaded_invoice_base64 ?? ''
+  if (!saved || !/^data:[^;,]+;base64,/i.test(paper)) {
+    return ui.alert('No invoice uploaded', 'No supplier invoice copy was uploaded for this purchase.', 'info')
+  }
+  const file = await common(await (await fetch(paper)).blob())
+  download(file, supplierPaperName(saved, file.type), file.type)
+}

@@ -1,0 +1,5 @@
+// What the supplier's own invoice is called as a file.
+const endings: Record<string, string> = { 'image/jpeg': 'jpg', 'image/jpg': 'jpg', 'image/png': 'png', 'image/webp': 'webp', 'application/pdf': 'pdf' }
+
+export const supplierPaperName = ({ id, inv_num }: { id: number; inv_num: string | null }, type: string) =>
+  `Supplier-Invoice-${(inv_num || `purchase-${id}`).replace(/[\\/:*?"<>|\s]+/g, '_')}.${endings[type] ?? 'bin'}`
