@@ -2,11 +2,15 @@
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-export const askAddAsBatch = (name: string) =>
-  ui.ask({
+/** `existingLabel`: what else can be done with the product that exists. */
+export async function askAddAsBatch(name: string, { existingLabel }: { existingLabel?: string } = {}) {
+  const answer = await ui.choose({
     title: 'Product already exists',
     text: html`<b>${name}</b> is already in your product list.<br>Add this as a <b>new batch</b> of that product?<br>
       <small class="muted">The new batch saves this form's price, MRP, discount, barcode, batch no. and expiry. The product's name, tax, HSN and UOM stay as they are.</small>`,
     yes: 'Yes, add batch',
+    other: existingLabel,
     no: 'Cancel',
   })
+  return answer && ({ yes: 'batch', other: 'existing' } as const)[answer]
+}

@@ -112,12 +112,16 @@ export function batchPart(
   function showLabel() {
     clearTimeout(waiting)
     waiting = setTimeout(async () => {
-      const place = the(`#${prefix}barcodePreview`)
       const batch = label()
-      place.hidden = !batch.barcode
-      if (batch.barcode) await (await labels()).renderLabelPreview(the('.label-preview', place), batch)
+      the(`#${prefix}barcodePreviewContainer`).hidden = !batch.barcode
+      if (batch.barcode) await (await labels()).renderLabelPreview(the(`#${prefix}barcodePreview`), batch)
     }, 150)
   }
+
+  const printLabels = async () =>
+    (await labels()).printBarcodeBatch(label(), the<HTMLInputElement>(`#${prefix}printCopies`).value, {
+      forcePdf: the<HTMLInputElement>(`#${prefix}printViaPdfCheckbox`).checked,
+    })
 
   const showCode = latest(
     () => ask('getNextAutoBarcode'),
@@ -136,7 +140,7 @@ export function batchPart(
   function follow(byUser = false) {
     const type = chosen()
     const code = box('barcode')
-    the(`#${prefix}barcodeControls`).hidden = type === 'none'
+    the(`#${prefix}barcodeControlsWrapper`).hidden = type === 'none'
     the(`#${prefix}regenerate`).hidden = type !== 'auto'
     code.readOnly = type === 'auto'
     code.placeholder = type === 'auto' ? 'Barcode will be generated automatically' : 'Enter or scan barcode...'
@@ -154,6 +158,12 @@ export function batchPart(
     follow()
   }
 
+  /** The price that bills never take isn't entered. */
+  function settlePrices(exact?: Partial<BatchPrices>) {
+    if (facts.noSellingPrice) box('prod_price').value = '0'
+    showPrices(exact)
+  }
+
   return {
     consignment: form.line('batch_no', 'expire'),
     prices: html`${form.line('cp', 'prod_price', 'mrp')}
@@ -165,9 +175,12 @@ export function batchPart(
       ({ type, id, text }) =>
         html`<input type="radio" class="btn-check" name="${prefix}barcode_type" id="${prefix}${id}" value="${type}"><label for="${prefix}${id}">${text}</label>`,
     )}</div>
-      <div id="${prefix}barcodeControls" class="barcode-controls">${form.line('barcode')}<button type="button" class="btn btn-quiet" id="${prefix}regenerate" tabindex="-1">Regenerate</button></div>
-      <div id="${prefix}barcodePreview" class="barcode-preview" hidden><div class="label-preview"></div>${
-        prints && html`<button type="button" class="btn btn-quiet" id="${prefix}printLabel" tabindex="-1">Print labels</button>`
+      <div id="${prefix}barcodeControlsWrapper" class="barcode-controls">${form.line('barcode')}<button type="button" class="btn btn-quiet" id="${prefix}regenerate" tabindex="-1">Regenerate</button></div>
+      <div id="${prefix}barcodePreviewContainer" class="barcode-preview" hidden><div class="label-preview" id="${prefix}barcodePreview"></div>${
+        prints &&
+        html`<div class="label-copies"><label for="${prefix}printCopies">Copies</label><input type="number" class="form-control amount" id="${prefix}printCopies" min="1" value="1" tabindex="-1">
+          <button type="button" class="btn btn-quiet" id="${prefix}printLabel" tabindex="-1">Print labels</button>
+          <label><input type="checkbox" id="${prefix}printViaPdfCheckbox" tabindex="-1"> Print via PDF</label></div>`
       }</div></div>`,
 
     /** To be called once the boxes are on the page. */
@@ -188,12 +201,13 @@ export function batchPart(
       box('mrp').addEventListener('input', () => showPrices())
       for (const { id } of modes) mode(id).addEventListener('change', () => follow(true))
       the(`#${prefix}regenerate`).addEventListener('click', previewCode)
-      if (prints) the(`#${prefix}printLabel`).addEventListener('click', async () => (await labels()).promptAndPrintBarcode(label()))
+      if (prints) the(`#${prefix}printLabel`).addEventListener('click', printLabels)
       box('barcode').form!.addEventListener('input', showLabel)
       void code.begin()
     },
     nameChanged: code.nameChanged,
     showPrices,
+    settlePrices,
     setBarcode,
     /** After the boxes were filled from a saved batch. */
     settle(batch: Product | Batch) {
@@ -201,10 +215,9 @@ export function batchPart(
       code.show(batch, Number('batch_id' in batch ? batch.batch_id : batch.id))
       setBarcode(barcodeType(batch), batch.barcode)
     },
-    /** After they were emptied for a new one, or filled with what it starts from. The price that bills never take isn't entered. */
+    /** After they were emptied for a new one, or filled with what it starts from. */
     settleNew(type: BarcodeType) {
-      if (facts.noSellingPrice) box('prod_price').value = '0'
-      showPrices()
+      settlePrices()
       setBarcode(type)
       code.startNew()
     },

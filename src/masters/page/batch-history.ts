@@ -15,6 +15,7 @@ import type { Batch, Product } from '../operations.ts'
 import type { Rate } from '../rules/prices.ts'
 import type { ProductFacts } from '../rules/product.ts'
 import { type BatchBoxes, batchFault, batchFields, batchPart, freeBarcode, labels } from './batch-boxes.ts'
+import { clearBatchCache } from './batch-offer.ts'
 
 const price = (name: 'cp' | 'prod_price' | 'mrp', head: string): Column<Batch> => ({
   name,
@@ -112,6 +113,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     if (!(await form.approved(boxes))) return
     const batch = { ...boxes, ...part.codesToSave(), batch_no: boxes.batch_no.trim(), prod_id: product.id }
     const saved = await ui.busy('Saving…', () => (editing ? ask('updateProductBatch', { ...batch, batch_id: editing.id }) : ask('addProductBatch', batch)))
+    clearBatchCache(product.id)
     if (!saved.success) {
       void load(product)
       return ui.alert('Failed', saved.message || 'Could not save batch.', 'error')

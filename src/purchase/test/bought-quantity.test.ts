@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 
-test('a product entered on the purchase comes with its quantity; entered again, more of it is bought', async () => {
+test.each([
+  ['', '0'],
+  [', when it is no new batch', '1'],
+])('a product entered on the purchase comes with its quantity; entered again, more of it is bought%s', async (_, severalBatches) => {
   const till = await openTill('purchaseorder')
   const { page, origin } = till
   await till.setting('purchase_qty_enabled', '1')
-  await till.setting('multi_batch_enabled', '0')
+  await till.setting('multi_batch_enabled', severalBatches)
   await page.goto(`${origin}/purchaseorder`)
   await page.waitForSelector('.sc-row[data-key=F4]')
   const enter = async (name: string) => {
@@ -29,6 +32,7 @@ test('a product entered on the purchase comes with its quantity; entered again, 
   expect(await line()).toEqual([['6', '', '200.00']])
 
   await enter('amul butter 500 g')
+  if (severalBatches === '1') await (await page.waitForSelector('.swal2-actions ::-p-text(Add Purchase Qty)'))!.click()
   await page.waitForSelector('.swal2-popup ::-p-text(already in this purchase with qty 6)')
   await page.click('.swal2-confirm')
   await page.waitForSelector('#productQuickModal', { hidden: true })

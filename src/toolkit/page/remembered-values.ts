@@ -1,4 +1,6 @@
 // The brand, category, model and variant boxes of a product form offer what the company's products already have there.
+import type { Markup } from '../rules/html.ts'
+import { html } from '../rules/html.ts'
 import { type Described, identity, usedValues } from '../rules/used-values.ts'
 import { write } from './dom.ts'
 import { publish } from './publish.ts'
@@ -38,20 +40,53 @@ function moveOn(event: Event) {
   setTimeout(() => (moveNext ?? moveQuickFormNext)?.(box))
 }
 
+/** A value, or one of the things that have it. */
+export interface Remembered {
+  value: string
+  key?: number
+  line?: () => Markup
+  /** What follows when the row is taken, instead of going on to the next box. */
+  take?: () => unknown
+}
+export interface Offer {
+  rows: Remembered[]
+  head?: Markup
+  /** When it ends, there is more to offer. */
+  more?: Promise<unknown>
+}
+const offers = new Map<string, (values: string[]) => Offer>()
+/** Lets a form say what a box offers for the values that fit. */
+export const offerFor = (id: string, offer: (values: string[]) => Offer) => void offers.set(id, offer)
+
 const served = new WeakSet<HTMLInputElement>()
 
 function serve(box: HTMLInputElement) {
   served.add(box)
-  const list = suggest(box, {
+  let offer: Offer = { rows: [] }
+  function look(typed: string) {
+    const values = getFieldSuggestions(box.id).filter(value => value.toLowerCase().includes(typed.trim().toLowerCase()))
+    const now: Offer = offers.get(box.id)?.(values) ?? { rows: values.map(value => ({ value })) }
+    offer = now
+    void now.more?.then(() => offer === now && list.refresh())
+    return now.rows
+  }
+  const list = suggest<Remembered>(box, {
     id: `__ac_${box.id}`,
-    rows: typed => (hasOwnList(box) ? [] : getFieldSuggestions(box.id).filter(value => value.toLowerCase().includes(typed.trim().toLowerCase()))),
-    text: value => value,
-    pick(value) {
+    rows: typed => (hasOwnList(box) ? [] : look(typed)),
+    text: ({ value }) => value,
+    key: ({ key, value }) => key ?? value,
+    line: ({ line, value }) => line?.() ?? html`${value}`,
+    head: () => offer.head,
+    note: () => offer.more && 'Loading batches…',
+    pick({ value, take }) {
+      if (take) return take()
       write(box, value)
       list.close()
     },
+    wrap: true,
     free: true,
   })
+  if (offers.has(box.id)) box.addEventListener('click', list.toggle)
   box.addEventListener('input', moveOn)
 }
 

@@ -28,7 +28,9 @@ export interface Suggestions<Row> {
 
   /** The list's element id while it is open. */
   id?: string
-  head?: () => Markup
+  head?: () => Markup | undefined
+  /** A last line, beneath the rows. */
+  note?: () => string | undefined
   /** Said when nothing fits; without it the list closes. */
   nothing?: string
   /** No more rows than this; a last line tells how many are left out. */
@@ -51,8 +53,9 @@ export interface SuggestionList {
   readonly isOpen: boolean
   /** Whether Enter would take a row now. */
   readonly willPick: boolean
-  /** Asks for the rows again, when they are shown. */
+  /** Asks for the rows again, when they are shown. A marked row stays so, where rows have a `key`. */
   refresh(): void
+  toggle(): void
   /** Also forgets a search that is still waiting for its pause. */
   close(): void
   /** Puts a text into the box that nobody typed. */
@@ -172,10 +175,12 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     const rows = found.slice(from, from + inView + 2 * spare)
     const line = (row: Row, index: number) =>
       html`<div class="suggest-row${index === marked && ' marked'}" role="option" data-index="${index}" data-value="${of.key?.(row)}" title="${of.text(row)}">${of.line?.(row) ?? of.text(row)}</div>`
-    list.innerHTML = html`${of.head && found.length > 0 && html`<div class="suggest-head">${of.head()}</div>`}
+    const head = found.length > 0 && of.head?.()
+    list.innerHTML = html`${head && html`<div class="suggest-head">${head}</div>`}
       <div style="padding: ${from * rowHeight}px 0 ${(found.length - from - rows.length) * rowHeight}px">${rows.map((row, i) => line(row, from + i))}</div>
       ${found.length === 0 && html`<div class="suggest-note">${of.nothing}</div>`}
-      ${leftOut > 0 && html`<div class="suggest-note">+${leftOut} more match(es) — keep typing to narrow it down</div>`}`.text
+      ${leftOut > 0 && html`<div class="suggest-note">+${leftOut} more match(es) — keep typing to narrow it down</div>`}
+      ${of.note?.() && html`<div class="suggest-note">${of.note()}</div>`}`.text
   }
 
   function mark(index: number) {
@@ -258,7 +263,14 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     get willPick() {
       return taken() >= 0
     },
-    refresh: () => void (list && look()),
+    refresh() {
+      if (!list) return
+      const key = marked < 0 ? undefined : of.key?.(found[marked]!)
+      look()
+      const place = key === undefined ? -1 : found.findIndex(row => of.key!(row) === key)
+      if (place >= 0) mark(place)
+    },
+    toggle: () => (list ? close() : look()),
     close,
     settle,
   }

@@ -85,9 +85,17 @@ const careful: SweetAlertOptions = {
   allowOutsideClick: false,
 }
 
-/** True when the user agreed. The Y and N keys answer too. */
-async function ask({ title, text = '', yes = 'Yes', no = 'No', loses = false, icon = loses ? 'warning' : 'question' }: Question) {
-  const { isConfirmed } = await say({
+/** Which of two ways to go, or neither. */
+async function choose({
+  title,
+  text = '',
+  yes = 'Yes',
+  other,
+  no = 'No',
+  loses = false,
+  icon = loses ? 'warning' : 'question',
+}: Question & { other?: string }) {
+  const { isConfirmed, isDenied } = await say({
     ...(loses && careful),
     title,
     icon,
@@ -95,9 +103,14 @@ async function ask({ title, text = '', yes = 'Yes', no = 'No', loses = false, ic
     showCancelButton: true,
     confirmButtonText: yes,
     cancelButtonText: no,
+    showDenyButton: other !== undefined,
+    denyButtonText: other,
   })
-  return isConfirmed
+  return isConfirmed ? 'yes' : isDenied ? 'other' : undefined
 }
+
+/** True when the user agreed. The Y and N keys answer too. */
+const ask = async (question: Question) => (await choose(question)) === 'yes'
 
 export interface Form<T> {
   title: string
@@ -227,4 +240,4 @@ export async function warn(title: string, message: string, detail: string) {
   return true
 }
 
-export const ui = { alert, ask, form, secret, toast, busy }
+export const ui = { alert, ask, choose, form, secret, toast, busy }

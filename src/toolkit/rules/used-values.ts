@@ -4,7 +4,7 @@ export type Identity = (typeof identity)[number]
 export type Described = { [field in Identity]?: string | null }
 
 const bare = (value: string | null | undefined) => (value ?? '').trim()
-const same = (value: string | null | undefined) => bare(value).toLowerCase()
+export const same = (value: string | null | undefined) => bare(value).toLowerCase()
 
 /** The values that the company's products have in a field, each in the spelling met first. What is filled in above narrows them, unless nothing is left. */
 export function usedValues(products: readonly (Described | null)[], field: Identity, above: Described): string[] {

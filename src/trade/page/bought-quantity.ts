@@ -1,6 +1,6 @@
 // A product is often entered while its first purchase is typed: how much of it was bought can be said at once.
 import type { Product } from '../../masters/operations.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { the, write } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { editLine } from '../rules/line.ts'
@@ -15,8 +15,20 @@ export const quantityBox = html`<div class="bought-quantity" id="q_purchaseQtyCo
 /** What was typed; the box is empty for the next one. */
 export function takeQuantity() {
   const qty = Number(box().value) || 0
-  box().value = ''
+  write(box(), '')
   return qty
+}
+
+/** As many labels are printed as were bought, until the user says how many. */
+export function labelsFollow() {
+  const copies = the<HTMLInputElement>('#q_printCopies')
+  let follows = false
+  box().addEventListener('input', () => {
+    const qty = Math.trunc(Number(box().value)) || 0
+    if (qty > 0 || follows) copies.value = String(Math.max(1, qty))
+    follows = qty > 0
+  })
+  copies.addEventListener('input', () => void (follows = false))
 }
 
 /** A new product becomes a line; one that another road has brought onto the bill meanwhile stays as it is. */

@@ -12,7 +12,7 @@ import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ofCorrected } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
-import { buy, buyMore, quantityBox, takeQuantity } from './bought-quantity.ts'
+import { buy, buyMore, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
 import { lineTools } from './line-columns.ts'
 import type { ProductBox } from './product-box.ts'
 
@@ -25,7 +25,12 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     bought = await buyMore(bill, product)
     if (bought !== undefined) closeModal(the('#productQuickModal'))
   }
-  const opened = () => (popup ??= productPopup({ facts, products: () => bill.catalogue.products, saved, ...(buysAtOnce && { more: quantityBox, existing }) }))
+  function opened() {
+    if (popup) return popup
+    popup = productPopup({ facts, products: () => bill.catalogue.products, saved, ...(buysAtOnce && { more: quantityBox, existing }) })
+    if (buysAtOnce) labelsFollow()
+    return popup
+  }
   /** What was entered while the pop-up was open. */
   let entered: Product | undefined
 

@@ -1,0 +1,58 @@
+// A new product is often one more batch of one that is there: its model and variant boxes offer those batches, to start from.
+import { ask } from '../../toolkit/page/ask.ts'
+import { offerFor } from '../../toolkit/page/remembered-values.ts'
+import { type Identity, identity } from '../../toolkit/rules/used-values.ts'
+import type { Batch, Product } from '../operations.ts'
+import { batchHead, batchLine, batchRows } from '../rules/batch-rows.ts'
+
+const known = new Map<number, Batch[]>()
+const underWay = new Map<number, Promise<void>>()
+
+/** Batches have changed: those of a product, or of any. */
+export function clearBatchCache(product?: number) {
+  for (const kept of [known, underWay]) product === undefined ? kept.clear() : kept.delete(product)
+}
+
+function read(product: number) {
+  const reading: Promise<void> =
+    underWay.get(product) ??
+    ask('getProductBatches', product).then(batches => {
+      if (underWay.get(product) !== reading) return // they have changed meanwhile
+      underWay.delete(product)
+      known.set(product, batches)
+    })
+  underWay.set(product, reading)
+  return reading
+}
+
+/** The first of them, a few at a time; the list then asks for the next. */
+async function readSome(products: number[]) {
+  const [most, atOnce] = [40, 6]
+  for (let from = 0; from < Math.min(most, products.length); from += atOnce) {
+    await Promise.all(products.slice(from, Math.min(most, from + atOnce)).map(read))
+  }
+}
+
+interface BatchOffer {
+  box: (name: Identity) => { id: string; value: string }
+  products: () => readonly Product[]
+  /** Whether a new product is being entered. */
+  isNew: () => boolean
+  take: (batch: Batch, product: Product) => unknown
+}
+
+export function offerBatches({ box, products, isNew, take }: BatchOffer) {
+  for (const field of ['model_name', 'variant'] as const) {
+    offerFor(box(field).id, values => {
+      const filled = Object.fromEntries(identity.map(name => [name, box(name).value]))
+      const { rows, waiting } = batchRows(values, field, filled, isNew() ? products() : [], product => known.get(product))
+      return {
+        rows: rows.map(({ value, of }) =>
+          of ? { value, key: of.batch.id, line: () => batchLine(value, field, of), take: () => take(of.batch, of.product) } : { value },
+        ),
+        head: rows.some(({ of }) => of) ? batchHead(field) : undefined,
+        more: waiting.length > 0 ? readSome(waiting) : undefined,
+      }
+    })
+  }
+}

@@ -1,0 +1,48 @@
+// A new product that is one more batch of one that is there starts from that batch.
+import { expect, test } from 'vitest'
+import { openTill } from '../../billing/test/till.ts'
+import type { Batch, Product } from '../operations.ts'
+import { batchRows } from '../rules/batch-rows.ts'
+
+const product = (id: number, model_name: string, variant: string, ledg_stat = 0) =>
+  ({ id, brand_name: 'Nandi', category: 'Rice', model_name, variant, ledg_stat }) as Product
+const products = [product(1, 'Sona', '5 kg'), product(2, ' sona', '25 kg'), product(3, 'Idli', '5 kg'), product(4, 'Idli', '1 kg', 1)]
+const batches: Record<number, Partial<Batch>[]> = { 1: [{ id: 12 }, { id: 11 }], 2: [{ id: 20 }], 4: [{ id: 40 }] }
+
+test.each([
+  ['all of it', 'model_name', { brand_name: 'nandi ', category: 'Rice' }, ['Sona 12', 'Sona 11', 'Sona 20', 'Idli'], [3]],
+  ['no category', 'model_name', { brand_name: 'Nandi' }, ['Sona', 'Idli'], []],
+  ['no model', 'variant', { brand_name: 'Nandi', category: 'Rice' }, ['5 kg', '25 kg'], []],
+  ['the model', 'variant', { brand_name: 'Nandi', category: 'Rice', model_name: 'Sona' }, ['5 kg 12', '5 kg 11', '25 kg 20'], []],
+] as const)('with %s filled in above, the %s offers its batches', (_, field, filled, shown, waiting) => {
+  const values = field === 'variant' ? ['5 kg', '25 kg'] : ['Sona', 'Idli']
+  const found = batchRows(values, field, filled, products, id => batches[id] as Batch[] | undefined)
+  expect(found.rows.map(({ value, of }) => (of ? `${value} ${of.batch.id}` : value))).toEqual(shown)
+  expect(found.waiting).toEqual(waiting)
+})
+
+test('a batch that is picked fills the form but for what must be its own', async () => {
+  const till = await openTill('home')
+  const { page, db, origin } = till
+  await till.setting('extra_fields_enabled', '1')
+  await till.setting('mrp_enabled', '1')
+  await db.update('prod_mas', { prod_name: 'Toor Dal 1 kg' }, { model_name: 'Toor', variant: '1 kg' })
+  await page.goto(`${origin}/billing`)
+  await page.waitForSelector('.sc-row[data-key=F4]')
+  await page.keyboard.press('F4')
+  await page.waitForSelector('#q_brand_name', { visible: true })
+  await page.waitForSelector('#q_tax_id option:nth-child(2)')
+  await page.type('#q_brand_name', 'Tata Sampann')
+  await page.type('#q_prod_category', 'Pulses')
+  await page.click('#q_model_name')
+  await page.waitForSelector('.batch-row ::-p-text(210)')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.activeElement!.id === 'q_cost_price')
+  const values = await page.evaluate(() =>
+    ['prod_name', 'model_name', 'variant', 'hsn_code', 'cost_price', 'mrp', 'barcode_input'].map(
+      id => document.querySelector<HTMLInputElement>(`#q_${id}`)!.value,
+    ),
+  )
+  expect(values).toEqual(['Toor Dal 1 kg', 'Toor', '1 kg', '07136000', '168', '210', ''])
+})
