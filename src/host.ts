@@ -19,6 +19,7 @@ import { openDocuments } from './print/host/documents.ts'
 import { printWork } from './print/host/work.ts'
 import { purchaseWork } from './purchase/host/work.ts'
 import { reportsWork } from './reports/host/work.ts'
+import { returnsWork } from './returns/host/work.ts'
 import type { Served } from './shell/browser.ts'
 import type { Page } from './shell/windows.ts'
 import { statementsWork } from './statements/host/work.ts'
@@ -61,6 +62,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished),
       ...vouchersWork(unfinished),
+      ...returnsWork(unfinished),
       ...ordersWork(host),
       ...printWork(host, documents, docStamp),
       ...stockWork(host, documents),

@@ -230,7 +230,7 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   }
   for (const id of ids) await db.update(header, { id }, { group_id: ids.length > 1 ? ids[0]! : 0 })
   return {
-    sales_rt_id: ids[0]!,
+    sales_rt_id: Math.min(...ids),
     old_cgst: sumOf(saved?.mas ?? [], row => row.tot_cgst),
     old_sgst: sumOf(saved?.mas ?? [], row => row.tot_sgst),
     ...numbers,

@@ -1,6 +1,6 @@
 // Goods that come back: from customers against their bills, and to suppliers against their purchases.
 import type { Party } from '../masters/operations.ts'
-import { type Accepted, type ApiReply, accepted, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
 /** A bill to choose. */
 export interface ReturnableBill {
@@ -122,6 +122,16 @@ export interface RefundRecord extends Refund {
   items: object[]
 }
 
+/** The kinds that are refunded. */
+export type RefundedKind = 'salesReturn' | 'purchaseReturn'
+export interface ReturnToSave {
+  kind: RefundedKind
+  /** What the page calls a new one. */
+  draft: string
+  party: string
+  asked: ReturnRecord
+}
+
 /** A header in the list; those of one return share a `group_id`. */
 export interface ReturnRow extends ReturnHeader {
   group_id?: number
@@ -134,6 +144,10 @@ const saves = { send: (data: ReturnRecord) => ({ data }), answer: (reply: ApiRep
 const unsaved = { done: succeeded, otherwise: (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply)) }
 
 export const returns = {
+  /** Saves the lines and moves the goods; then says how it is refunded. */
+  saveReturn: local<ReturnSaved, ReturnToSave>('write', refused),
+  refundReturn: local<Accepted, { kind: RefundedKind; refund: RefundRecord }>('write', refused),
+
   getInvoiceList: read<ReturnableBill[]>('getInvoiceList_desk', { otherwise: [] }),
   getInvoiceForSalesReturn: read<ForReturn | null, WhichBills>('getInvoiceForSalesReturn_desk', { otherwise: null }),
   getExistingSalesReturn: read<SavedReturn | null, Partial<WhichBills> & { salesReturnId?: number }>('getExistingSalesReturn_desk', { otherwise: null }),

@@ -7,7 +7,7 @@ import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
-import type { ForReturn, RefundRecord, ReturnableBill, ReturnRecord, ReturnRow, ReturnSaved, SavedReturn, WhichBills } from '../operations.ts'
+import type { ForReturn, RefundRecord, ReturnableBill, ReturnRow, ReturnSaved, ReturnToSave, SavedReturn, WhichBills } from '../operations.ts'
 
 export interface Catalogue {
   products: { id: number; prod_name: string; barcode: string; batch_id: number | null }[]
@@ -35,7 +35,7 @@ export interface ReturnProfile {
   billText: (bill: ReturnableBill) => string
   lines: (which: WhichBills) => Promise<ForReturn | null>
   saved: (which: Partial<WhichBills> & { salesReturnId?: number }) => Promise<SavedReturn | null>
-  save: (record: ReturnRecord) => Promise<ReturnSaved>
+  save: (record: Omit<ReturnToSave, 'kind'>) => Promise<ReturnSaved>
   refund: (record: RefundRecord) => Promise<Accepted>
   all: () => Promise<ReturnRow[]>
   print: (copy: ReturnCopy) => Promise<PrintReply>
@@ -66,8 +66,8 @@ export const salesReturn: ReturnProfile = {
   billText: ({ inv_num }) => inv_num,
   lines: which => must('getInvoiceForSalesReturn', which),
   saved: which => must('getExistingSalesReturn', which),
-  save: record => ask('saveSalesReturnMasSub', record),
-  refund: record => ask('saveSalesReturnAcc', record),
+  save: record => ask('saveReturn', { kind: 'salesReturn', ...record }),
+  refund: refund => ask('refundReturn', { kind: 'salesReturn', refund }),
   all: () => must('getAllSalesReturns'),
   print: copy => ask('print-sales-return-template5', copy),
   catalogue: fresh => cachedFirst('getBillingData', { inv_date: today(new Date()) }, fresh, 'getBillingData'),
@@ -90,8 +90,8 @@ export const purchaseReturn: ReturnProfile = {
   billText: ({ inv_num, cus_name }) => `${inv_num} - ${cus_name}`,
   lines: which => must('getInvoiceForpurchaseReturn', which),
   saved: which => must('getExistingpurchaseReturn', which),
-  save: record => ask('savepurchaseReturnMasSub', record),
-  refund: record => ask('savepurchaseReturnAcc', record),
+  save: record => ask('saveReturn', { kind: 'purchaseReturn', ...record }),
+  refund: refund => ask('refundReturn', { kind: 'purchaseReturn', refund }),
   all: () => must('getAllPurchaseReturns'),
   print: copy => ask('print-purchase-return-template5', copy),
   nextNumber: ret_date => ask('getNextPurchaseReturnInvNum', { ret_date }),

@@ -64,6 +64,7 @@ export async function returnEntry(profile: ReturnProfile) {
   const going = new Set<ReturnLine>()
   let id: number | undefined
   let number = ''
+  let draft = ''
   const chosen = () => lines.filter(line => going.has(line))
 
   const numberBox = document.querySelector<HTMLInputElement>('#returnInvNum')
@@ -165,6 +166,7 @@ export async function returnEntry(profile: ReturnProfile) {
     customer = loaded?.customer
     const [header] = saved ? headersIn(saved) : []
     id = header?.id
+    draft = crypto.randomUUID()
     number = header ? numberOf(header) : ''
     const isUntaxed = profile.taxNeedsGstin && !customer?.gst_num?.trim()
     const items = loaded?.items ?? []
@@ -287,7 +289,7 @@ export async function returnEntry(profile: ReturnProfile) {
       ...returnRecord(chosen(), { date: date.value, sold: customer!.inv_date, id }),
       ...(numberBox && { ret_inv_num_manual: isTyped ? numberBox.value.trim() : '' }),
     }
-    const saved = await ui.busy('Please wait...', () => profile.save(record))
+    const saved = await ui.busy('Please wait...', () => profile.save({ draft, party: customer!.cus_name, asked: record }))
     if (!saved.success) return ui.alert('Error', html`Failed to save return${saved.message && html`<br><small>${saved.message}</small>`}`, 'error')
     id = saved.sales_rt_id
     number = numberOf(saved)

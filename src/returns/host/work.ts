@@ -1,0 +1,18 @@
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import type { returns } from '../operations.ts'
+import { savedReturn } from './save-return.ts'
+
+export const returnsWork = (unfinished: Unfinished): WorkOf<typeof returns> => {
+  const open = (name: 'salesReturn' | 'purchaseReturn') => {
+    const { own, save, refund } = savedReturn(name)
+    return { keep: unfinished.kind(name, own), save, refund }
+  }
+  const kinds = { salesReturn: open('salesReturn'), purchaseReturn: open('purchaseReturn') }
+  return {
+    saveReturn: ({ kind, draft, ...sent }, from) =>
+      kinds[kind].keep({ id: sent.asked.edit_id ?? null, draft }, from, (cloud, record) => kinds[kind].save(cloud, record, sent)),
+    refundReturn: ({ kind, refund }, from) =>
+      kinds[kind].keep({ id: refund.sales_rt_id, draft: '' }, from, (cloud, record) => kinds[kind].refund(cloud, record, refund)),
+  }
+}
