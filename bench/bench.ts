@@ -14,6 +14,7 @@ import { stockAndLabels } from './stock.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
 import { entries } from './vouchers.ts'
+import { productWorkbook } from './workbook.ts'
 
 export interface Measure {
   what: string
@@ -90,6 +91,7 @@ const rows: Row[] = [
   ownShareOfStatements(trial, blankIn(trial)),
   ...(await yearsOfBooks(large, counter[0]!)),
   longSheet(trial),
+  productWorkbook(large),
   savedBill(trial),
   ...(await ordersAndChallans(large, trial)),
   ...onPaper(trial),

@@ -46,7 +46,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     // One copy for all days: a new day opens with yesterday's.
     first: (inv_date, fresh) => cachedFirst('getBillingData', { inv_date }, fresh, 'getBillingData'),
     fresh: inv_date => freshCopy('getBillingData', { inv_date }, 'getBillingData'),
-    again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? must('getBillingData', { inv_date: date }) : undefined),
+    again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? () => must('getBillingData', { inv_date: date }) : undefined),
     hasStock: true,
   },
   card: party => (isWalkIn(party) ? undefined : must('getCustomerDetails', { customerId: party.id })),

@@ -31,11 +31,10 @@ export const partySheets = (saved: () => unknown) =>
   sheetImport<PartyLine>({
     texts: { title: 'Import Customers / Suppliers', unread: 'Upload Failed', saved: 'Customers / Suppliers imported successfully' },
     template: async () => ask('downloadCustomerTemplate', await asked()),
-    async read(cells) {
-      const facts = await asked()
+    async read(reading) {
+      const [cells, facts, states, parties] = await Promise.all([reading, asked(), ask('getStates'), ask('getCustomers')])
       const records = recordsIn(partySheet, cells)
       if (!records) throw new Unanswered('Heading row not found. Please download the template again and fill it without changing the headings.')
-      const [states, parties] = await Promise.all([ask('getStates'), ask('getCustomers')])
       const lines = partyLines(records, facts, { states, parties })
       return { columns: columns(facts), lines, locked: lines.some(({ faults }) => faults.length > 0) }
     },

@@ -24,9 +24,9 @@ export function productSheets(activeTab: string, saved: () => unknown) {
   return sheetImport<ProductLine>({
     texts: { title: 'Import Products', unread: 'Import Failed', saved: 'Products imported successfully' },
     template: async () => ask('downloadProductTemplate', await asked()),
-    async read(cells) {
-      const facts = productSheetFacts(await asked())
-      const [products, uoms, taxes] = await Promise.all([ask('getAllProducts'), ask('getUoms'), ask('getTaxes')])
+    async read(reading) {
+      const [cells, company, products, uoms, taxes] = await Promise.all([reading, asked(), ask('getAllProducts'), ask('getUoms'), ask('getTaxes')])
+      const facts = productSheetFacts(company)
       return { columns: columns(facts), lines: productLines(recordsIn(productSheet, cells) ?? [], facts, { products, uoms, taxes }) }
     },
     async save(lines) {

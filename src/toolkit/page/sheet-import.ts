@@ -93,8 +93,8 @@ export async function previewSheet<Line extends SheetLine>({
 interface SheetImport<Line extends SheetLine> {
   /** Saves the workbook in which the records are entered. */
   template: () => Promise<Accepted & { canceled?: boolean }>
-  /** `locked`: as long as a row is wrong, none is saved. */
-  read: (cells: SheetCell[][]) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; locked?: boolean }>
+  /** What else it needs is asked while the workbook is read. `locked`: as long as a row is wrong, none is saved. */
+  read: (cells: Promise<SheetCell[][]>) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; locked?: boolean }>
   /** Answers why the rows aren't saved; nothing when they are. */
   save: (lines: readonly Line[]) => Promise<Fault | undefined>
   /** What follows. */
@@ -120,7 +120,7 @@ export function sheetImport<Line extends SheetLine>({ template, read, save, save
       else if (!canceled) await ui.alert('Failed', message || 'Download failed', 'error')
     }),
     bringIn: answered(texts.unread, async () => {
-      const sheet = await chooseSheet(cells => ui.busy('Reading Excel...', async () => read(await cells())))
+      const sheet = await chooseSheet(cells => ui.busy('Reading Excel...', () => read(cells())))
       if (!sheet) return
       if (sheet.lines.length === 0) return ui.alert('Empty Excel', 'No data found', 'error')
       const take = async () => {

@@ -23,6 +23,9 @@ export function showHead(bill: Bill) {
   box.addEventListener('blur', settled)
 }
 
+/** Who leafs through saved bills stays on each for less, and would wait behind the catalogue of every day he passes. */
+const LEAFING_MS = 1000
+
 /**
  * Fetches the catalogue, from this PC's copy at once and from the server when it answers; that takes longest, so it begins before there is a bill.
  * The bill's side says when another one is needed: for a sale, on another date.
@@ -34,12 +37,15 @@ export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day:
   first.catch(() => {}) // heard when the bill is stocked
   return async (bill: Bill) => {
     let isOther = bill.now.date !== day
-    const reload = latest((asked: Promise<Catalogue>) => asked, bill.setCatalogue)
+    const reload = latest(async (ask: () => Promise<Catalogue>, isOpening: boolean) => {
+      if (isOpening) await new Promise(done => setTimeout(done, LEAFING_MS))
+      return ask()
+    }, bill.setCatalogue)
     bill.whenChanged((now, before) => {
-      const asked = catalogue.again?.(now, before)
-      if (!asked) return
+      const ask = catalogue.again?.(now, before)
+      if (!ask) return
       isOther = true
-      reload(asked).catch(error => console.error(error)) // the earlier one stays
+      reload(ask, now.savedId !== before.savedId).catch(error => console.error(error)) // the earlier one stays
     })
     bill.setCatalogue(await first)
     void delivered.then(fresh => isOther || bill.setCatalogue(fresh))

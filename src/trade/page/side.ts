@@ -32,7 +32,7 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
     /** The server's, which becomes this PC's copy: after a product was entered on the way. */
     fresh?(day: string): Promise<Catalogue>
     /** Another one, when a change of the document asks for it. */
-    again?(now: BillState, before: BillState): Promise<Catalogue> | undefined
+    again?(now: BillState, before: BillState): (() => Promise<Catalogue>) | undefined
     /** It tells what is in stock. */
     hasStock: boolean
   }

@@ -1,0 +1,48 @@
+// Products that come in from a workbook, in a shop that has many.
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import exceljs from 'exceljs'
+import { readSheet } from '../src/toolkit/host/workbooks.ts'
+import type { Row } from './bench.ts'
+import type { Trial } from './trial.ts'
+
+const ROWS = 5000
+
+export function productWorkbook({ page, folder, opens, stocked }: Trial): Row {
+  const file = join(folder, 'products.xlsx')
+  async function write() {
+    const workbook = new exceljs.Workbook()
+    const sheet = workbook.addWorksheet('Products')
+    sheet.addRow(['Product Name', 'HSN Code', 'UOM', 'Cost Price', 'Product Price', 'Tax', 'Barcode'])
+    for (let row = 1; row <= ROWS; row++) sheet.addRow([`Workbook product ${row}`, '11081400', 'PCS', 40, 62.5, '5%', ''])
+    await workbook.xlsx.writeFile(file)
+    await opens('product', 'input:focus')
+    await stocked()
+    await page.click('[data-pane=allProducts]')
+  }
+  let written: Promise<void> | undefined
+  return {
+    what: `A workbook of ${ROWS} products until its preview, 100,000 products`,
+    async go() {
+      const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('.head-tools ::-p-text(Import)')])
+      const from = performance.now()
+      await chooser.accept([file])
+      await page.waitForSelector('#previewTableBody tr')
+      const time = performance.now() - from
+      await page.click('#previewModal .btn-close')
+      await page.waitForSelector('#previewModal', { hidden: true })
+      return time
+    },
+    against: {
+      what: 'reading it alone',
+      async go() {
+        await (written ??= write())
+        const from = performance.now()
+        await readSheet(readFileSync(file))
+        return performance.now() - from
+      },
+    },
+    limit: 2,
+    goes: 5,
+  }
+}
