@@ -59,8 +59,10 @@ export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: stri
 /** The records below a head: up to the next one that is no deeper. */
 export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number) {
   const { depth } = entries[place] as Line<Row>
-  const end = entries.findIndex((entry, at) => at > place && isLine(entry) && entry.kind === 'head' && entry.depth <= depth)
-  return recordsOf(entries.slice(place + 1, end < 0 ? undefined : end))
+  const ends = (entry: Entry<Row>) => isLine(entry) && entry.kind === 'head' && entry.depth <= depth
+  let end = place + 1
+  while (end < entries.length && !ends(entries[end]!)) end++
+  return recordsOf(entries.slice(place + 1, end))
 }
 
 /** Leaves some records. The sums are those of the whole list and go; a head goes with its last record. */
