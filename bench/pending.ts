@@ -38,6 +38,7 @@ export function pendingBills(large: Trial): Row[] {
           await page.waitForSelector('.pending-list tr.current', { timeout: 60_000 })
           await page.keyboard.press('f')
           await page.waitForSelector('#fullSettlementModal.show')
+          await page.click('#fs_amount') // it begins with the date
         }
         return large.presses('7')
       },
