@@ -9,7 +9,7 @@ import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
 import { pendingBills } from './pending.ts'
 import { roadOfARequest } from './road.ts'
-import { savedBill } from './saves.ts'
+import { savedBill, savedPurchase } from './saves.ts'
 import { stockAndLabels } from './stock.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
@@ -93,6 +93,7 @@ const rows: Row[] = [
   longSheet(trial),
   productWorkbook(large),
   savedBill(trial),
+  savedPurchase(large),
   ...(await ordersAndChallans(large, trial)),
   ...onPaper(trial),
   ...stockAndLabels(trial, large),
