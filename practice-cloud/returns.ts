@@ -56,11 +56,10 @@ const indexesOf = (kind: ReturnKind) => {
 const forReturn =
   (kind: ReturnKind): Answer =>
   async (request, { db }) => {
-    const lines = await returnable(db, kind, asked(request))
-    const [customer] = await db.query('SELECT *, state_name AS state FROM cus_mas WHERE id = ?', Number(lines[0]?.cus_id ?? request.customerId) || 0)
+    const items = await returnable(db, kind, asked(request))
+    const [customer] = await db.query('SELECT *, state_name AS state FROM cus_mas WHERE id = ?', Number(items[0]?.cus_id ?? request.customerId) || 0)
     if (!customer) return done(null)
-    const inv_date = lines.map(line => String(line.inv_date)).sort()[0]
-    const items = lines.map(({ tax_percent, ...line }) => ({ ...line, cgst: Number(tax_percent) / 2, sgst: Number(tax_percent) / 2 }))
+    const inv_date = items.at(-1)?.inv_date // the latest bill comes first
     return done({ customer: { ...customer, inv_date }, items })
   }
 const existing =
