@@ -1,10 +1,14 @@
 // What a shop does before it bills: delivery challans, proformas, sales orders and their routes; and its repair jobs.
-import { linesOf, rowsOf, type SentBill } from '../src/books/bills.ts'
+import { findBill, linesOf, rowsOf, type SentBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
 import { nextNumber } from '../src/books/numbers.ts'
 import { closeOrder, saveOrder, shortOf } from '../src/books/orders.ts'
 import { cancelPaper, findPaper, type Paper, paperNumber, paperTables, savePaper } from '../src/books/papers.ts'
+import { walkIn } from '../src/masters/rules/party.ts'
+import { inclusivePage } from '../src/orders/rules/from-bill.ts'
+import type { PurchaseChallan } from '../src/purchase/rules/purchase-record.ts'
 import { storedTime, today } from '../src/toolkit/rules/calendar.ts'
+import { toPaise, toRupee } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { narrowedBy } from './reports.ts'
 import { seedOrders } from './seed/orders.ts'
@@ -86,6 +90,22 @@ export const orders: Subsystem = {
       const { header, lines } = rowsOf(sent as SentBill)
       const { id, number } = await savePaper(db, 'challan', sent.invoiceId, { header: { ...header, src_page, sales_type }, lines }, user.id)
       return done({ success: true, invoiceId: id, invNum: number })
+    },
+    /** From the lines of a purchase; one that isn't saved yet names no party. */
+    async addDc_desk({ data: { dup_id, items: sent } }, { db, user }) {
+      const customerId = dup_id ? (await findBill(db, 'purchase', dup_id)).cus_id : walkIn
+      const items = (sent as PurchaseChallan['items']).map(line => {
+        const half = toPaise((line.totalPrice * line.taxPercent) / 200)
+        return { ...line, p_tot_cgst: half, p_tot_sgst: half }
+      })
+      const subtotal = toPaise(items.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
+      const tax = toPaise(items.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0))
+      const totals = { discount: 0, subtotal, cgst: tax, sgst: tax, grandTotal: toRupee(subtotal + 2 * tax) }
+      const withGst = items.some(({ qty, price = 0, productDiscount = 0, totalPrice }) => toPaise(qty * price - productDiscount - totalPrice) > 0.01)
+      const src_page = withGst ? inclusivePage : 'hardwarebill'
+      const { header, lines } = rowsOf({ customerId, invDate: today(new Date()), totals, items })
+      const { id } = await savePaper(db, 'challan', null, { header: { ...header, src_page }, lines }, user.id)
+      return done({ invoiceId: id })
     },
     getDCReport_desk: async (asked, { db }) => done(await listed(db, 'challan', { ...asked, checktable: null })),
     getDeliveryChallanById_desk: async ({ invoiceId }, { db }) => done(await saved(db, 'challan', invoiceId)),

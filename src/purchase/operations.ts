@@ -16,7 +16,7 @@ import type {
   SplitRow,
 } from '../trade/operations.ts'
 import type { OrderRecord } from './rules/purchase-order.ts'
-import type { PurchaseRecord } from './rules/purchase-record.ts'
+import type { PurchaseChallan, PurchaseRecord } from './rules/purchase-record.ts'
 import type { StockRow } from './rules/stock-rows.ts'
 
 /** The stock that it brings goes along; the host writes it when the purchase has its id. */
@@ -198,6 +198,13 @@ export const purchase = {
   checkDuplicatePurchaseInvoice: read<{ exists: boolean }, { customerId: number; invNum: string; invoiceId: number | null }>('checkDuplicatePurchaseInvoice', {
     done,
     otherwise: { exists: false },
+  }),
+
+  /** Copies the lines into a delivery challan; the purchase stays as it is. */
+  'add-dc': write<{ success: true; invoiceId: number } | { success: false; message: string }, PurchaseChallan>('addDc_desk', {
+    send: data,
+    answer: ({ data }) => ({ success: true, invoiceId: (data as { invoiceId: number }).invoiceId }),
+    otherwise: refused as (message: string) => { success: false; message: string },
   }),
 
   getOldpurchaseQty: read<{ prod_id: number; qty: number; free_qty?: number; stock_amt: number; stock_date?: string }[], number>('getOldpurchaseQty_desk', {

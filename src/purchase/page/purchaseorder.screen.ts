@@ -2,6 +2,7 @@
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
+import { offerChallan } from './challan.ts'
 import { showGroupDiscounts } from './group-discounts.ts'
 import { sayMissing } from './missing.ts'
 import { purchase } from './purchase.ts'
@@ -13,5 +14,6 @@ await openTradePage(purchase, {
     bill.whenChanged(({ paper }, before) => paper !== before.paper && fileBox.put(paper))
     sayMissing(bill)
     showGroupDiscounts(bill)
+    offerChallan(bill)
   },
 })

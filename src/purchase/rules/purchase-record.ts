@@ -82,3 +82,18 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
     ...beside,
   }
 }
+
+/** The lines of a purchase as a delivery challan takes them over. */
+export const purchaseChallan = ({ invoiceId, items }: Pick<PurchaseRecord, 'invoiceId' | 'items'>) => ({
+  invoiceId: 1,
+  dup_id: invoiceId,
+  items: items.map(({ prod_id, qty, price, productDiscount, totalPrice, taxPercent }) => ({
+    prod_id,
+    qty,
+    price,
+    productDiscount,
+    totalPrice,
+    taxPercent,
+  })),
+})
+export type PurchaseChallan = ReturnType<typeof purchaseChallan>

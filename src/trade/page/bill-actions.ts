@@ -43,10 +43,10 @@ export function showActions(bill: Bill) {
 }
 
 /** A button that makes something else of the bill. It can always be pressed, and says what is missing. */
-export function addBillAction({ id, label, key, press }: { id: string; label: string; key: string; press: () => unknown }) {
+export function addBillAction({ id, label, key, press }: { id: string; label: string; key?: string; press: () => unknown }) {
   the('#generateInvoiceBtn').insertAdjacentHTML(
     'beforebegin',
-    html`<button type="button" class="btn btn-quiet" id="${id}"${key === 'F5' && html` data-own-f5`}><span>${label}</span> <span class="key">${key.toUpperCase()}</span></button> `
+    html`<button type="button" class="btn btn-quiet" id="${id}"${key === 'F5' && html` data-own-f5`}><span>${label}</span>${key && html` <span class="key">${key.toUpperCase()}</span>`}</button> `
       .text,
   )
   const button = the<HTMLButtonElement>(`#${id}`)

@@ -1,0 +1,17 @@
+// The goods of a purchase often go straight on to a customer: its lines become a delivery challan.
+import { ask } from '../../toolkit/page/ask.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { addBillAction } from '../../trade/page/bill-actions.ts'
+import { purchaseChallan } from '../rules/purchase-record.ts'
+import type { PurchaseBill } from './purchase.ts'
+
+export function offerChallan(bill: PurchaseBill) {
+  async function save() {
+    if (!bill.now.party || bill.now.lines.length === 0) return ui.alert('Incomplete', 'Select a supplier and add at least one item to generate a DC.')
+    const { success } = await ui.busy('Saving…', () => ask('add-dc', purchaseChallan(bill.side.record(bill))))
+    if (success) ui.toast('Done!', 'success', 'DC added succesfully', 2000)
+    else await ui.alert('Failed!', 'Failed to Add Dc', 'error')
+  }
+  addBillAction({ id: 'addDcBtn', label: 'Add DC', press: once(save) })
+}
