@@ -44,7 +44,11 @@ interface Line {
 export function journalLines({ journal, changed, done }: { journal: () => number; changed: () => void; done: () => HTMLElement }) {
   const body = () => the('#jvLines')
   let lines: Line[] = []
+  /** They come while the form is there already. */
   let ledgers: (Ledger & { low: string })[] = []
+  const loaded = ask('jvLedgers').then(all => {
+    ledgers = all.map(ledger => ({ ...ledger, low: `${ledger.name} ${ledger.group}`.toLowerCase() }))
+  })
   const employees = () => (employeeList ??= ask('jvEmployees'))
   let employeeList: ReturnType<typeof ask<'jvEmployees'>> | undefined
 
@@ -163,7 +167,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
 
     const list = suggest<Ledger>(name, {
       id: 'ledgerList',
-      rows: text => ledgersLike(ledgers, text),
+      rows: text => (ledgers.length > 0 ? ledgersLike(ledgers, text) : loaded.then(() => ledgersLike(ledgers, text))),
       most: 300,
       text: ({ name }) => name,
       line: ({ name, group }) => html`<span>${name}</span><small>${group}</small>`,
@@ -182,7 +186,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
     })
     name.addEventListener('blur', () => {
       const same = ledgers.filter(({ name: known }) => known.toLowerCase() === name.value.trim().toLowerCase())
-      if (!ledger) setLedger(same.length === 1 ? same[0] : undefined)
+      if (!ledger && ledgers.length > 0) setLedger(same.length === 1 ? same[0] : undefined)
     })
     side.addEventListener('click', () => setSide(1 - dr_cr))
     side.addEventListener('keydown', event => {
@@ -302,9 +306,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
         { at: '.amount, .line-ref *', Enter: from => lineAt(from).inReference(from) ?? past(lineAt(from)) },
       ])
     },
-    async load() {
-      ledgers = (await ask('jvLedgers')).map(ledger => ({ ...ledger, low: `${ledger.name} ${ledger.group}`.toLowerCase() }))
-    },
+    loaded,
     show(saved: readonly SavedJournalLine[]) {
       body().innerHTML = ''
       lines = []

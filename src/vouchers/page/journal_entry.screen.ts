@@ -77,7 +77,7 @@ const form: Editor<JournalRow, Typed> = {
   focus: () => lines.focus(),
 }
 
-const [year] = await Promise.all([ask('getActiveFYdate'), lines.load()])
+const year = await ask('getActiveFYdate')
 const period = periodBoxes(() => page.reload())
 let saved: { id: number; vch_no: string; warning?: string } | undefined
 const page = voucherPage<JournalRow, Typed>({
@@ -116,7 +116,10 @@ const page = voucherPage<JournalRow, Typed>({
     const { from_date, to_date } = period.now()
     return must('jvList', { fromDate: from_date, toDate: to_date })
   },
-  read: id => must('jvGet', id) as Promise<JournalRow | null>,
+  async read(id) {
+    const [journal] = await Promise.all([must('jvGet', id), lines.loaded])
+    return journal as JournalRow | null
+  },
   async save({ lines, ...journal }) {
     const answer = await ask('jvSave', { ...journal, lines: lines as Exclude<Collected, string> })
     if (!answer.success) return answer.message
