@@ -56,6 +56,20 @@ const shelves: Shelf[] = [
   ['Syska LED Bulb 9 W', 'Syska', 'Electrical', '85395200', 'Nos', 18, 120, 78, 70],
 ]
 
+/** What the shop does for its customers, at one price each. */
+const services: [name: string, sac: string, tax: number, price: number][] = [
+  ['Flour Milling (per kg)', '998811', 5, 8],
+  ['Gift Packing', '998540', 18, 50],
+  ['Unloading at the Door', '996711', 18, 120],
+]
+
+async function offerService(db: Database, [prod_name, hsn_code, tax, price]: (typeof services)[number], create_date: string) {
+  const taxed = { tax_id: seededRates.indexOf(tax) + 1, cgst: tax / 2, sgst: tax / 2 }
+  const prod_id = await db.insert('prod_mas', { prod_name, hsn_code, ...taxed, ledg_stat: 1, spec_stat: 1, create_date })
+  const prices = { cp: price, mrp: price, prod_price: price, ret_sel_price: price, dis_sel_price: price, wh_sel_price: price }
+  await db.insert('prod_batch', { prod_id, ...prices, barcode_type: 'none', create_date })
+}
+
 /** An Indian article number with its check digit. */
 function articleNumber(article: number) {
   const digits = `890${String(article).padStart(9, '0')}`
@@ -121,6 +135,7 @@ export async function seedProducts(db: Database, { busy, owner }: Company) {
     const name = `${brand} ${goods[place % goods.length]} ${sizes[place % sizes.length]} ${1000 + Math.floor(place / 97)}`
     await stock(db, [name, brand, category, hsn, unit, tax, mrp, cost, 5 + (place % 90)], place, days)
   }
+  for (const service of services) await offerService(db, service, days.made)
 }
 
 const brands = 'Anand Bharat Chandan Deepam Ekta Ganga Himalaya Indus Jyoti Kamal Lotus Mayura Navaratna Om Padma Rajdhani Sagar Tulasi Utsav Vasant'.split(' ')

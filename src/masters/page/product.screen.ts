@@ -143,7 +143,7 @@ function keep(list: readonly Product[]) {
 
 publish({ moveNext: goOn }) // after a remembered value was taken
 const ready = form.begin()
-page.showRecords(await firstProducts())
+page.showRecords(keep(await firstProducts()))
 await ready
 
 try {
