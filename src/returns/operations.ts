@@ -101,6 +101,8 @@ export interface ReturnRecord {
 export interface ReturnSaved {
   success: boolean
   message?: string
+  /** Refused, for more would leave the stock than is there. */
+  isShort?: true
   sales_rt_id?: number
   old_cgst?: number
   old_sgst?: number
@@ -124,11 +126,18 @@ export interface RefundRecord extends Refund {
 
 /** The kinds that are refunded. */
 export type RefundedKind = 'salesReturn' | 'purchaseReturn'
+/** A product that is returned. So many pieces of it move with each that its bill names. */
+export interface Goods {
+  prod_id: number
+  name: string
+  pieces: number
+}
 export interface ReturnToSave {
   kind: RefundedKind
   /** What the page calls a new one. */
   draft: string
   party: string
+  goods: Goods[]
   asked: ReturnRecord
 }
 

@@ -2,12 +2,15 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Kind, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
+import { plainNumber } from '../../toolkit/rules/inr.ts'
 import { type Accepted, Refusal, refused } from '../../toolkit/rules/operations.ts'
-import { type RefundRecord, type ReturnRecord, type ReturnSaved, type ReturnToSave, returns, type SavedReturn } from '../operations.ts'
+import { type Goods, type RefundRecord, type ReturnRecord, type ReturnSaved, type ReturnToSave, returns, type SavedReturn } from '../operations.ts'
 import { dayIn, headersIn, numberOf } from '../rules/return-copy.ts'
+import { shortOf } from '../rules/return-lines.ts'
 
 export interface ReturnKept {
   asked?: ReturnRecord
+  goods?: Goods[]
   refund?: RefundRecord
   /** The newest return of the same bills before this one was sent: one like it may have been there already. */
   latest?: number
@@ -21,8 +24,15 @@ const kinds = {
     read: returns.getExistingpurchaseReturn,
     save: returns.savepurchaseReturnMasSub,
     refund: returns.savepurchaseReturnAcc,
+    inStock: returns.checkStockAvailableForReturn,
   },
 } as const
+
+/** What can't be read counts as not there. */
+const inStock = (cloud: UserCloud, row: typeof returns.checkStockAvailableForReturn) => async (prod_id: number) => {
+  const reply = await cloud.send(row, { prod_id })
+  return row.done(reply) ? row.answer(reply) : 0
+}
 
 /** What comes back, as a text to compare. */
 const text = (day: string, lines: number[][]) => JSON.stringify([dayIn(day), ...lines.map(line => line.map(Number).join(' ')).sort()])
@@ -65,19 +75,21 @@ export function savedReturn(name: keyof typeof kinds) {
     return null
   }
 
-  async function save(cloud: UserCloud, record: Record, { party, asked }: Pick<ReturnToSave, 'party' | 'asked'>): Promise<ReturnSaved> {
+  async function save(cloud: UserCloud, record: Record, { party, goods, asked }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
     const id = asked.edit_id ?? (await findMade(cloud, record))
     const before = id ? await read(cloud, id) : null
     if (id && !before) return refused('This return no longer exists')
     const found = contentOfSaved(before)
     record.told('return', found)
+    const short = 'inStock' in kind && (await shortOf(goods, { wanted: asked.items, taken: before?.sub ?? [] }, inStock(cloud, kind.inStock)))
+    if (short) return { success: false, isShort: true, message: `${short.name} available stock is only ${plainNumber(short.available)}` }
     const sent = { ...asked, ...(id && { edit_id: id }) }
     const latest = id ? undefined : await newest(cloud, asked)
     record.change({
       party,
       number: before ? numberOf(headersIn(before)[0]!) : '',
       amount: asked.grand_tot_amt,
-      own: { asked: sent, latest, refund: undefined },
+      own: { asked: sent, goods, latest, refund: undefined },
     })
     try {
       const note = { mark: 'return', needs: 'sales_rt_id', was: found, is: contentOf(sent) }
@@ -114,14 +126,14 @@ export function savedReturn(name: keyof typeof kinds) {
       const now = contentOfSaved(saved)
       record.told('return', now)
       const sent = record.last('return')
-      const { asked, refund: split } = record.now.own
+      const { asked, goods = [], refund: split } = record.now.own
       const isWritten = sent?.fate === 'stands'
       if (now !== (isWritten ? sent.is : sent?.was)) {
         record.end()
         return { success: true, message: `This return was ${saved ? 'changed' : 'deleted'} meanwhile. It stays as it is there.` }
       }
       if (!isWritten) {
-        const answer = await save(cloud, record, { party: record.now.party, asked: asked! })
+        const answer = await save(cloud, record, { party: record.now.party, goods, asked: asked! })
         if (!answer.success) return { success: false, message: answer.message ?? '' }
       }
       if (!split) return { success: true, opens: { editReturn: record.now.id! } }

@@ -41,8 +41,6 @@ export interface ReturnProfile {
   print: (copy: ReturnCopy) => Promise<PrintReply>
   /** The number that the server would give it, where users may give their own. */
   nextNumber?: (day: string) => Promise<string>
-  /** Where goods leave the stock: what is there of a product. */
-  inStock?: (prod_id: number) => Promise<number>
   /** Parties without a GSTIN have charged no tax. */
   taxNeedsGstin?: true
   /** Where the lines' products and barcodes are known from. */
@@ -95,7 +93,6 @@ export const purchaseReturn: ReturnProfile = {
   all: () => must('getAllPurchaseReturns'),
   print: copy => ask('print-purchase-return-template5', copy),
   nextNumber: ret_date => ask('getNextPurchaseReturnInvNum', { ret_date }),
-  inStock: prod_id => ask('checkStockAvailableForReturn', { prod_id }),
   taxNeedsGstin: true,
   catalogue: fresh => cachedFirst('getBillingpurchaseDataother', {}, fresh),
 }

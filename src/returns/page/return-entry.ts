@@ -24,7 +24,7 @@ import { productFinder } from '../../trade/rules/find-product.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import type { ForReturn, ReturnableBill, SavedReturn, WhichBills } from '../operations.ts'
 import { billsIn, dayIn, headersIn, numberOf, refundIn, returnCopy } from '../rules/return-copy.ts'
-import { back, bound, type ReturnLine, returnLines, returnRecord, returnTotals, shortOf } from '../rules/return-lines.ts'
+import { back, bound, type ReturnLine, returnLines, returnRecord, returnTotals } from '../rules/return-lines.ts'
 import { printCopy } from './print-copy.ts'
 import type { Catalogue, ReturnProfile } from './profile.ts'
 import { refundPopup } from './refund-popup.ts'
@@ -283,13 +283,13 @@ export async function returnEntry(profile: ReturnProfile) {
     const sold = customer?.inv_date?.slice(0, 10)
     if (!sold || !date.value || date.value < sold) return ui.alert(words.early.title, words.early.text)
     if (going.size === 0) return ui.alert('No Return Qty', 'Please enter return quantity')
-    const short = profile.inStock && (await ui.busy('Please wait...', () => shortOf(lines, profile.inStock!)))
-    if (short) return ui.alert('Stock Not Available', `${short.name} available stock is only ${plainNumber(short.available)}`)
     const record = {
       ...returnRecord(chosen(), { date: date.value, sold: customer!.inv_date, id }),
       ...(numberBox && { ret_inv_num_manual: isTyped ? numberBox.value.trim() : '' }),
     }
-    const saved = await ui.busy('Please wait...', () => profile.save({ draft, party: customer!.cus_name, asked: record }))
+    const goods = [...new Map(chosen().map(({ of }) => [of.prod_id, { prod_id: of.prod_id, name: of.prod_name, pieces: of.pieces ?? 1 }])).values()]
+    const saved = await ui.busy('Please wait...', () => profile.save({ draft, party: customer!.cus_name, goods, asked: record }))
+    if (saved.isShort) return ui.alert('Stock Not Available', saved.message)
     if (!saved.success) return ui.alert('Error', html`Failed to save return${saved.message && html`<br><small>${saved.message}</small>`}`, 'error')
     id = saved.sales_rt_id
     number = numberOf(saved)

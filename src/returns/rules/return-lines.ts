@@ -1,6 +1,6 @@
 // What comes back of a bill's lines, and what is refunded for it: the share of the amounts that the bill has booked.
 import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
-import type { BillLine, ReturnRecord, SavedLine } from '../operations.ts'
+import type { BillLine, Goods, ReturnRecord, SavedLine } from '../operations.ts'
 
 export interface ReturnLine {
   of: BillLine
@@ -35,17 +35,19 @@ export function back({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
 
 const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
-/** The first product of which more would leave the stock than is there. What the return took already counts as there. */
-export async function shortOf(lines: readonly ReturnLine[], inStock: (prod_id: number) => Promise<number>) {
-  const wanted = new Map<number, { name: string; more: number; own: number }>()
-  for (const { of, return_qty, saved_qty } of lines) {
-    const { more, own } = wanted.get(of.prod_id) ?? { more: 0, own: 0 }
-    const pieces = of.pieces ?? 1
-    wanted.set(of.prod_id, { name: of.prod_name, more: more + return_qty * pieces, own: own + saved_qty * pieces })
-  }
-  for (const [id, { name, more, own }] of wanted) {
+/** The first product of which more would leave the stock than is there. What the saved return has taken counts as there. */
+export async function shortOf(
+  goods: readonly Goods[],
+  { wanted, taken }: Record<'wanted' | 'taken', readonly { prod_id: number; qty: number }[]>,
+  inStock: (prod_id: number) => Promise<number>,
+) {
+  for (const { prod_id, name, pieces } of goods) {
+    const [more, own] = [wanted, taken].map(lines => lines.reduce((sum, line) => sum + (line.prod_id === prod_id ? Number(line.qty) * pieces : 0), 0)) as [
+      number,
+      number,
+    ]
     if (more <= own) continue
-    const available = left((await inStock(id)) + own)
+    const available = left((await inStock(prod_id)) + own)
     if (left(more) > available) return { name, available }
   }
 }

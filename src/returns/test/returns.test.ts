@@ -1,3 +1,4 @@
+import type { Page } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
 import { disagreements } from '../../books/agree.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
@@ -50,6 +51,14 @@ test('a return over several bills is one row; looked for by one of them, it show
   expect(listedReturns(rows, { ...all, toDate: '2026-12-09' })).toEqual([])
 })
 
+async function told(page: Page) {
+  await page.waitForSelector('.swal2-confirm', { visible: true })
+  const said = await page.$$eval('.swal2-title, .swal2-html-container', parts => parts.map(part => part.textContent!.trim()).join(': '))
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => !document.querySelector('.swal2-container'))
+  return said
+}
+
 test('goods come back at the counter, are refunded, found again and corrected, and have their credit note', async () => {
   const { page, cloud, host, origin } = await openScreen('sales_return')
   const db = cloud.books()
@@ -60,13 +69,6 @@ test('goods come back at the counter, are refunded, found again and corrected, a
     return ask(name, args, from)
   }
   const text = (selector: string) => page.$eval(selector, element => element.textContent!.trim())
-  const told = async () => {
-    await page.waitForSelector('.swal2-confirm', { visible: true })
-    const said = `${await text('.swal2-title')}: ${await text('.swal2-html-container')}`
-    await page.keyboard.press('Enter')
-    await page.waitForFunction(() => !document.querySelector('.swal2-container'))
-    return said
-  }
 
   await page.waitForSelector('#customerSearch:focus')
   await page.type('#customerSearch', 'ganesh')
@@ -76,7 +78,7 @@ test('goods come back at the counter, are refunded, found again and corrected, a
   await page.type('#productFilterInput', 'tat')
   await page.keyboard.press('Enter') // to the line that was looked for
   await page.keyboard.type('99')
-  expect(await told()).toMatch(/^Invalid Return: Maximum return allowed is \d+$/)
+  expect(await told(page)).toMatch(/^Invalid Return: Maximum return allowed is \d+$/)
   await page.keyboard.press('Backspace')
   await page.keyboard.type('2')
   expect(await text('#grandTotal')).toBe('58.00')
@@ -85,7 +87,7 @@ test('goods come back at the counter, are refunded, found again and corrected, a
   expect(await page.$eval('#retCredit', box => (box as HTMLInputElement).value)).toBe('58.00')
   await page.keyboard.type('70')
   await press(page, 'Alt+s')
-  expect(await told()).toBe('Amount mismatch: Cash + Bank + Credit must equal total amount')
+  expect(await told(page)).toBe('Amount mismatch: Cash + Bank + Credit must equal total amount')
   await press(page, 'Control+d')
   await press(page, 'Alt+s')
   await page.waitForSelector('#customerSearch:focus')
@@ -98,7 +100,7 @@ test('goods come back at the counter, are refunded, found again and corrected, a
   for (const key of ['Enter', 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
   cloud.misbehave('getPrintInvoiceMeta', 'refuse', 1)
   await (await page.waitForSelector('.row-menu ::-p-text(Download Copy)'))!.click()
-  expect(await told()).toMatch(/^Print Failed: /)
+  expect(await told(page)).toMatch(/^Print Failed: /)
   for (const key of ['ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
   await (await page.waitForSelector('.row-menu ::-p-text(Edit)'))!.click()
   await page.waitForFunction(() => document.querySelector('#grandTotal')?.textContent === '58.00')
@@ -121,7 +123,7 @@ test('goods come back at the counter, are refunded, found again and corrected, a
   expect([own, await disagreements(db)]).toEqual([[{ grand_tot_amt: 29 }], []])
 })
 
-test('a return to a supplier whose answer got lost is not saved twice, and a refund that was cut off is completed from the list', async () => {
+test('a return of all that is there, whose answer got lost, is not saved twice, and a refund that was cut off is completed from the list', async () => {
   const { page, cloud, origin } = await openScreen('purchase_return')
   const db = cloud.books()
   const count = async () => (await db.query('SELECT id FROM purchase_return_mas WHERE del_flag = 0')).length
@@ -129,13 +131,18 @@ test('a return to a supplier whose answer got lost is not saved twice, and a ref
   await page.click('#invoiceSearch')
   for (const key of ['ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   await page.waitForSelector('#returnTableBody [data-rk] input')
+  await page.type('#productFilterInput', 'mps')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('99') // more than was purchased, and that is more than is there
+  await told(page)
+  await press(page, 'Alt+g')
+  const there = /^Stock Not Available: Madhur Pure Sugar 5 kg available stock is only (\d+)$/.exec(await told(page))![1]!
+  await page.focus('#productFilterInput')
   await page.focus('#returnTableBody input')
-  await page.keyboard.type('1')
+  await page.keyboard.type(there)
   cloud.misbehave('savePurchaseReturnMasSub', 'lost', 1)
   await press(page, 'Alt+g')
-  await page.waitForSelector('.swal2-confirm', { visible: true })
-  await page.keyboard.press('Enter')
-  await page.waitForFunction(() => !document.querySelector('.swal2-container'))
+  await told(page)
   expect(await count()).toBe(before + 1)
   await press(page, 'Alt+g')
   await page.waitForSelector('#retCash:focus')
@@ -143,9 +150,7 @@ test('a return to a supplier whose answer got lost is not saved twice, and a ref
 
   cloud.misbehave('savePurchaseReturnAcc', 'drop', 1)
   await press(page, 'Alt+s')
-  await page.waitForSelector('.swal2-confirm', { visible: true })
-  await page.keyboard.press('Enter')
-  await page.waitForFunction(() => !document.querySelector('.swal2-container'))
+  await told(page)
   void page.goto(`${origin}/home`).catch(() => {})
   await page.locator('.swal2-confirm').click()
   await page.locator('#unfinishedModal [data-complete]').click()
