@@ -27,6 +27,7 @@ await pendingScreen({
 
       discount: false,
       selected: 'entries',
+      unsaved: 'Error',
       nothing: ['Nothing to settle', 'All entries already cleared', 'info'],
       refusesOne: (_due, paid) => (paid <= 0 ? ['Enter an amount'] : undefined),
       refusesMany: (amount, spread) =>

@@ -45,6 +45,8 @@ export interface PendingKind extends Terms {
   savedOne: (group_id: number, id: number) => Promise<Group<GroupPaymentData>>
   savedMany: (group_id: number) => Promise<Group<SettlementGroupData>>
   notLoaded?: string
+  /** A group closes when another one opens. */
+  opensOne?: true
   /** Not in groups, whatever is typed for a party, and without a file of its own. */
   flat?: true
   /** What a settled document is called that the list no longer has. */
@@ -151,6 +153,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
       name: ({ words, name }) => (words === undefined ? name : ''),
       actions: [{ name: 'pay', label: pay, key: 'ENTER', act: receive }],
       groupActions: [{ name: 'settle', label: 'Full Settlement', when: key => cards.some(card => card.key === key && card.rows.length > 0), act: settle }],
+      staysOpen: () => !kind.opensOne,
       foot: totalBar,
     },
     open: { label: pay, act: receive },

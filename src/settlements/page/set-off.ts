@@ -23,14 +23,14 @@ function figures(side: SetOffSide, { samePending = 0, otherPending }: PartySetOf
 }
 
 /** Both sides as cards, with what the set-off leaves of them. */
-function cards(side: SetOffSide, info: PartySetOffInfo, own: number, ownText: string, amount: number) {
+function cards(side: SetOffSide, info: PartySetOffInfo, own: number, ownText: string, amount: number, mark = '') {
   const { owes, owed } = figures(side, info, own)
   const older = info.sameInvoices?.length ? html`<br>${billsOf('+ Older', info.sameInvoices)}` : ''
   const [mine, others] = [html`${ownText}${older}`, html`${billsOf(side === 'sale' ? 'Purchase' : 'Sale', info.otherInvoices)}`]
   const name = info.cus_name || 'This party'
   const card = (label: string, look: string, sum: number, from: Markup) =>
     html`<div class="${look}"><span>${label}</span><strong>${rupees(sum)}</strong><small>${from}</small><small>After set-off: <b>${rupees(Math.max(toPaise(sum - amount), 0))}</b></small></div>`
-  return html`<p><b>${name}</b> has pending amounts on both sales and purchase.</p><div class="set-off-sides">${card(`${name} owes you`, 'owes', owes, side === 'sale' ? mine : others)}${card(
+  return html`<p>${mark}<b>${name}</b> has pending amounts on both sales and purchase.</p><div class="set-off-sides">${card(`${name} owes you`, 'owes', owes, side === 'sale' ? mine : others)}${card(
     `You owe ${name}`,
     'owed',
     owed,
@@ -84,7 +84,7 @@ export function installSetOff(side: SetOffSide) {
             ? html`Set off <b>${rupees(amount)}</b> after you save — you'll be asked to confirm`
             : html`Keep an amount on <b>Credit</b> to set it off after saving`
         place.innerHTML =
-          html`<div class="set-off">${cards(side, info, own, `Credit on this ${side} (${rupees(own)})`, amount)}<p class="set-off-band">${band}</p></div>`.text
+          html`<div class="set-off">${cards(side, info, own, `Credit on this ${side} (${rupees(own)})`, amount, '⇄ ')}<p class="set-off-band">${band}</p></div>`.text
       }
       if (asked === due) return draw()
       asked = due

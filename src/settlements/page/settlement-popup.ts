@@ -47,6 +47,8 @@ export interface Terms {
   /** The same, once they are. */
   chosen?: string
   nothing: Said
+  /** Above the reason why it wasn't saved. */
+  unsaved?: string
   payOne: (payment: OnePayment) => Promise<Outcome>
   payMany: (settlement: FullSettlement) => Promise<Outcome>
   /** What is open on a party's documents now. */
@@ -60,6 +62,8 @@ export interface PopupWords extends SpreadWords {
   saved: Said
   /** A new payment begins with its date, from which Enter leads to the amount. */
   datedFirst?: true
+  /** A new payment begins with the active bank account, whichever the one before went through. */
+  bankAnew?: true
 }
 
 /** One document as the list shows it. */
@@ -140,7 +144,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
         box(remarks).value = saved.remarks ?? ''
         if (saved.bank_ref_no === undefined) BankRef.reset(bank)
         else BankRef.set(bank, saved.bank_ref_no)
-        if (!Number(saved.org_bank_id)) return
+        if (!Number(saved.org_bank_id)) return void (words.bankAnew && banks.then(active => (bank.value = active)))
         await banks
         bank.value = String(saved.org_bank_id)
       },
@@ -169,7 +173,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     const { success, why } = await save()
     if (!success) {
       face.wasTried = true
-      return refuse('Not Saved', why || 'The server gave no reason.', 'error')
+      return refuse(terms.unsaved ?? 'Not Saved', why || 'The server gave no reason.', 'error')
     }
     closeModal(face.modal)
     ui.toast(face === single ? words.saved[0] : 'Done', 'success', face === single ? words.saved[1] : '', 1500)
@@ -207,8 +211,9 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
   function updateModalDiscountHint() {
     const after = toPaise(paid.due - receivedIn(received()) - amountIn('modal_discount'))
     const hint = the('#modal_hint')
-    hint.textContent = `Outstanding ₹ ${money(paid.due)} · Balance after this ₹ ${money(Math.max(after, 0))}${after < 0 ? ` (₹ ${money(-after)} extra)` : ''}`
-    hint.classList.toggle('owed', after < 0 && amountIn('modal_discount') > 0)
+    const balance = `Balance after this ₹ ${money(Math.max(after, 0))}`
+    hint.textContent = terms.asks ? `Outstanding ₹ ${money(paid.due)} · ${balance}${after < 0 ? ` (₹ ${money(-after)} extra)` : ''}` : balance
+    hint.classList.toggle('owed', after < 0 && (!terms.asks || amountIn('modal_discount') > 0))
   }
   for (const id of ['modal_cash', 'modal_bank', 'modal_discount']) box(id).addEventListener('input', updateModalDiscountHint)
 

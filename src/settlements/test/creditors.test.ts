@@ -95,7 +95,7 @@ test('what is typed for the party narrows the list; after loading again all of i
   expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('malnad')
 })
 
-test('from the head of its last group the list goes no further, from the button there it begins anew', async () => {
+test('from the head of its last group the list goes no further, from the button there it begins anew; what opens closes heads, not suppliers', async () => {
   const { page } = await openScreen('creditors')
   await page.waitForSelector('.pending-list tr.current')
   const keys = await page.$$eval('.pending-list [data-fold]', heads => heads.map(head => (head as HTMLElement).dataset.fold))
@@ -111,4 +111,13 @@ test('from the head of its last group the list goes no further, from the button 
   expect(await at('ArrowRight', 'ArrowUp')).toBe(last)
   expect(await at('Enter', 'ArrowDown')).toBe(-1) // its first entry
   expect(await at('ArrowUp', 'ArrowRight', 'ArrowDown')).toBe(0) // past the open entries
+
+  const open = () => page.$$eval('.pending-list [aria-expanded=true]', heads => heads.length)
+  await page.keyboard.press('Enter')
+  expect(await open()).toBe(1) // in place of the last one
+  await alt(page, 'u')
+  await page.waitForSelector('.pending-list th ::-p-text(Supplier)')
+  await page.waitForSelector('.pending-list tr.current')
+  for (const key of ['Enter', 'ArrowRight', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
+  expect(await open()).toBe(2) // suppliers stay open beside each other
 })

@@ -44,6 +44,8 @@ export interface ListTableOptions<Row> {
   actions?: RowAction<Row>[]
   /** What can be done with a group that folds, known by its key. */
   groupActions?: RowAction<string>[]
+  /** Whether a group stays open when another one opens. */
+  staysOpen?: () => boolean
   /** The actions stand behind one "⋮". */
   menu?: boolean
   /** What stands under "#", where it isn't the place in the list; false: there is no such column. */
@@ -99,6 +101,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     grows = false,
     built,
     groupActions = [],
+    staysOpen = () => false,
   } = options
   let columns = options.columns
   let entries: readonly Entry<Row>[] = []
@@ -112,9 +115,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** What search, filter and sort leave, and where its records stand, when there are lines between them. */
   let found: readonly Entry<Row>[] = []
   let unsorted = found
-  /** Of `found`, what groups that are closed don't hide; and the one that is open. */
+  /** Of `found`, what groups that are closed don't hide; and those that are open. */
   let visible = found
-  let opened: string | undefined
+  const opened = new Set<string>()
   let numbers: number[] | undefined
   let count = 0
   let sums: Record<string, number> = {}
@@ -374,7 +377,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
 
   /** What is looked for shows in every group. */
-  const isOpen = (key: string) => key === opened || narrowing !== undefined || typed() !== ''
+  const isOpen = (key: string) => opened.has(key) || narrowing !== undefined || typed() !== ''
   /** Groups count for themselves. */
   function unfold() {
     visible = folds() ? unfolded(found, isOpen) : found
@@ -382,9 +385,11 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     numbers = visible.some(isLine) ? visible.map(entry => (isLine(entry) ? (last = entry.key === undefined ? last : 0) : ++last)) : undefined
   }
 
-  /** Opens a group in place of the open one, or closes it. Answers its head on the page. */
+  /** Opens a group, or closes it. Answers its head on the page. */
   function fold(key: string) {
-    opened = key === opened ? undefined : key
+    const isClosing = opened.delete(key)
+    if (!staysOpen()) opened.clear()
+    if (!isClosing) opened.add(key)
     unfold()
     redraw()
     return rowAt(visible.findIndex(entry => isLine(entry) && entry.key === key))
@@ -497,7 +502,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       records = recordsOf(changed)
       nothing = says
       finder = undefined
-      if (anew) opened = undefined
+      if (anew) opened.clear()
       find(anew ? 0 : first)
       if (anew) return
       if (isLong() && before > end) build(before - end)
