@@ -4,7 +4,7 @@ import { findBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
 import { dayBook } from '../src/books/day-book.ts'
 import { entries, entriesOf, postingsOf, trades } from '../src/books/documents.ts'
-import { heads } from '../src/books/heads.ts'
+import { groups, heads } from '../src/books/heads.ts'
 import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide } from '../src/books/ledgers.ts'
 import { returnedIn } from '../src/books/returns.ts'
 import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../src/books/statements.ts'
@@ -88,6 +88,18 @@ const withParties = `SELECT c.id, c.cus_name, MAX(sales) AS sales, MAX(purchases
   ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name ORDER BY c.cus_name`
 const nothing: Answer = () => done({ per_id: 0, debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 })
 
+/** By block, what can be bought, and what it loses in a year. */
+const seededAssets: Record<string, [name: string, percent: number][]> = {
+  'Furniture & Fittings': [
+    ['Steel Shelf', 10],
+    ['School Bench', 10],
+  ],
+  Computers: [
+    ['Laptop', 40],
+    ['Receipt Printer', 40],
+  ],
+}
+
 /** No screen asks for these lists of a year. */
 const yearlyLists = ['Sales', 'capitalpurchase', 'capitalsales', 'AdvanceCustomer', 'Advancesupllier', 'Advanceemployee', 'Advanceexpense']
 
@@ -96,7 +108,12 @@ export const statements: Subsystem = {
     block_mas: columns({ whole: 'status acc_map_id', money: 'blk_amt', text: 'block_name' }),
     block_sub: columns({ keeps: { tax_id: 'assets' }, whole: 'block_id black_sub_mas_id', money: 'dep_rate cgst sgst prod_price', text: 'item_name' }),
   },
-  async seed() {},
+  async seed(db) {
+    for (const [block_name, items] of Object.entries(seededAssets)) {
+      const block_id = await db.insert('block_mas', { block_name, status: 1, acc_map_id: groups.fixedAssets })
+      for (const [item_name, dep_rate] of items) await db.insert('block_sub', { block_id, item_name, dep_rate, cgst: 9, sgst: 9 })
+    }
+  },
 
   answers: {
     sendBalanceSheetTallyAlert_desk: () => done(),

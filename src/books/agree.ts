@@ -4,7 +4,7 @@ import { type Day, today } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { dayBook } from './day-book.ts'
-import { CAPITAL, postings, postingsOf, sided } from './documents.ts'
+import { besideHeads, CAPITAL, postings, postingsOf, sided } from './documents.ts'
 import { heads } from './heads.ts'
 import { documentsIn, ledgerAccount, linesOf } from './ledgers.ts'
 import { wanted } from './orders.ts'
@@ -26,6 +26,10 @@ const checks: Record<string, string> = {
       SELECT per_id AS head, fy, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE del_flag = 0 UNION ALL
       SELECT p.head, y.id, 0, p.amount FROM ${postings} p LEFT JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
     ) sums JOIN (SELECT id, p_name AS name FROM per_mas) h ON h.id = sums.head GROUP BY sums.head, sums.fy, name`,
+  'asset block': `SELECT k.block_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+      SELECT id AS block, blk_amt AS kept, 0 AS documents FROM block_mas UNION ALL
+      SELECT ledger_id, 0, amount FROM ${besideHeads} p WHERE ledger = 'block'
+    ) sums JOIN block_mas k ON k.id = sums.block GROUP BY k.id, k.block_name`,
   'sides of': `SELECT CONCAT(kind, ' ', doc) AS what, SUM(CASE WHEN debit > 0 THEN debit ELSE 0 END) AS kept, -SUM(CASE WHEN debit < 0 THEN debit ELSE 0 END) AS documents
     FROM ${sided(postings)} p GROUP BY kind, doc`,
   // Debtors and creditors are parties, and money at the bank lies on an account.

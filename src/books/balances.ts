@@ -1,9 +1,17 @@
 // The heads' balances, kept as one amount for each financial year.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
 import { documents, type Kind, postingsOf } from './documents.ts'
 import { yearOf } from './years.ts'
+
+interface Moved {
+  head: number | null
+  block: number | null
+  day: Day
+  amount: number
+}
 
 export async function moveHead(db: Database, head: number, amount: number, day: Day) {
   const year = await yearOf(db, day)
@@ -12,22 +20,29 @@ export async function moveHead(db: Database, head: number, amount: number, day: 
     await db.insert('per_mas_trans', { ...row, trans_date: day, per_amt: toPaise(amount) })
 }
 
+/** What a block of fixed assets stands for in the books is one amount, whatever the year. */
+export async function moveBlock(db: Database, block: number, amount: number) {
+  if (!(await db.add('block_mas', { id: block }, { blk_amt: toPaise(amount) }))) throw new Refusal('This block of assets no longer exists')
+}
+
 /** Changes a document and moves the balances by the difference that this makes to its postings. A new one has no id yet: the work answers it. */
 export async function rebook<T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>): Promise<T> {
   const posted = (id: number | null) =>
-    db.query<{ head: number; day: Day; amount: number }>(
-      `SELECT p.head, p.day, SUM(p.amount) AS amount FROM ${postingsOf[kind]} p WHERE p.doc = ? AND p.head IS NOT NULL GROUP BY p.head, p.day`,
+    db.query<Moved>(
+      `SELECT p.head, p.ledger_id AS block, p.day, SUM(p.amount) AS amount FROM ${postingsOf[kind]} p
+       WHERE p.doc = ? AND (p.head IS NOT NULL OR p.ledger = 'block') GROUP BY p.head, p.ledger_id, p.day`,
       id,
     )
   const before = await posted(doc)
   const result = await work()
-  const moved = new Map<string, { head: number; day: Day; amount: number }>()
+  const moved = new Map<string, Moved>()
   for (const [sign, rows] of [[-1, before] as const, [1, await posted(doc ?? Number(result))] as const])
-    for (const { head, day, amount } of rows) {
-      const key = `${head} ${day}`
-      moved.set(key, { head, day, amount: (moved.get(key)?.amount ?? 0) + sign * amount })
+    for (const { head, block, day, amount } of rows) {
+      const key = `${head} ${block} ${day}`
+      moved.set(key, { head, block, day, amount: (moved.get(key)?.amount ?? 0) + sign * amount })
     }
-  for (const { head, day, amount } of moved.values()) if (toPaise(amount) !== 0) await moveHead(db, head, amount, day)
+  for (const { head, block, day, amount } of moved.values())
+    if (toPaise(amount) !== 0) await (head === null ? moveBlock(db, block!, amount) : moveHead(db, head, amount, day))
   return result
 }
 

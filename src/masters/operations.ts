@@ -74,6 +74,8 @@ export interface Product {
   expire?: string
   prod_code?: string
   available_stock?: number
+  /** Fixed assets have one, and are no products: another product may have the same id. */
+  block_id?: number
 }
 export type BarcodeType = 'auto' | 'manual' | 'none'
 

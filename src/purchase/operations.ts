@@ -15,12 +15,13 @@ import type {
   SavedLine,
   SplitRow,
 } from '../trade/operations.ts'
+import type { Held } from '../trade/rules/balance-deltas.ts'
 import type { OrderRecord } from './rules/purchase-order.ts'
 import type { PurchaseChallan, PurchaseRecord } from './rules/purchase-record.ts'
 import type { StockRow } from './rules/stock-rows.ts'
 
-/** The stock that it brings goes along; the host writes it when the purchase has its id. */
-export type PurchaseToSave = BillToSave<PurchaseRecord & { stock: StockRow[] }>
+/** The stock that it brings goes along, and what it puts on each block of fixed assets; the host books them when the purchase has its id. */
+export type PurchaseToSave = BillToSave<PurchaseRecord & { stock: StockRow[]; blocks?: Held }>
 
 /** What purchases are made from: it doesn't tell what is in stock. */
 export interface PurchaseData {
@@ -31,6 +32,8 @@ export interface PurchaseData {
 
 /** The batch that goods went into, as their labels tell it. */
 export type LabelledBatch = Pick<Product, 'batch_id' | 'barcode' | 'mrp' | 'prod_price' | 'cp' | 'batch_no' | 'expire'>
+
+export type AssetItem = Pick<Product, 'id' | 'prod_name' | 'prod_price' | 'cgst' | 'sgst' | 'hsn_code' | 'uom'> & { block_id: number }
 
 /** A saved purchase, whole. */
 export interface SavedPurchase {
@@ -169,6 +172,17 @@ export const purchase = {
   getBillingpurchaseDataother: read<PurchaseData, object>('getBillingpurchaseDataother_desk', { otherwise: nothing }),
   /** Only what goods are made of. */
   getBillingpurchaseData: read<PurchaseData, object>('getBillingpurchaseData_desk', { otherwise: nothing }),
+  /** Fixed assets that can be bought, as products are listed. */
+  getActiveBlockSubs: read<AssetItem[]>('getActiveBlockSubs_desk', { otherwise: [] }),
+  /** What a saved purchase has put on each block. */
+  getOldBlockAmountsForAccounting: read<{ block_id: number; old_blk_amt: number }[], number>('getOldBlockAmountsForAccounting_desk', {
+    send: inv_id => ({ inv_id }),
+    otherwise: [],
+  }),
+  updateBlockMasAmount: write<Accepted, { per_id: number; diff: number; date_d: string }>('updateBlockMasAmount_desk', {
+    answer: accepted,
+    otherwise: message => ({ success: false, message: message || 'Unknown error' }),
+  }),
   getpurchaseCustomerDetails: read<
     { cus_phone?: string | null; cus_address: string | null; gst_number: string | null } | null,
     { customerId: number | string }

@@ -3,6 +3,7 @@ import type { Party, Product } from '../masters/operations.ts'
 import type { Markup } from '../toolkit/rules/html.ts'
 import { type Accepted, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
+import type { Held } from './rules/balance-deltas.ts'
 import type { Split } from './rules/money-split.ts'
 
 /** A batch of any product, for finding what a barcode belongs to. */
@@ -59,6 +60,8 @@ export interface SavedLine {
   sales_uom_name?: string | null
   sales_uom_id?: number
   barcode?: string | null
+  /** Of a fixed asset. */
+  block_id?: number
 }
 
 /** A saved bill, whole. */
@@ -104,6 +107,8 @@ export interface OldInvoiceDetails {
   /** The party and the kind of tax (1: IGST) of then, whose heads hold the tax. */
   cus_id?: number
   tax_type?: number
+  /** Of a purchase; 1: it bought fixed assets. */
+  purchase_type?: number
   date?: string
 }
 
@@ -221,6 +226,8 @@ export interface SalePayment {
   /** 1: the bill's tax is IGST. */
   taxType: number
   salesType: 0 | 1
+  /** What it puts on the blocks of fixed assets. */
+  blocks?: Held
   total: number
   cgst: number
   sgst: number

@@ -4,14 +4,22 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { type PurchaseToSave, purchase, type SavedPurchase } from '../operations.ts'
 import type { PurchaseKept } from './save-purchase.ts'
 
-const text = (supplier: unknown, number: string, day: string, discount: unknown, lines: unknown[][]) =>
-  JSON.stringify([Number(supplier), number, day.slice(0, 10), Number(discount) || 0, ...lines.map(line => line.map(figure => Number(figure) || 0))])
+const text = (supplier: unknown, number: string, day: string, type: number, discount: unknown, lines: unknown[][]) =>
+  JSON.stringify([
+    Number(supplier),
+    number,
+    day.slice(0, 10),
+    Number(discount) || 0,
+    ...lines.map(line => line.map(figure => Number(figure) || 0)),
+    ...(type === 1 ? ['assets'] : []),
+  ])
 
-export const contentOf = ({ customerId, invNum, autoInvNum, invDate, totals, items }: PurchaseToSave['bill']) =>
+export const contentOf = ({ customerId, invNum, autoInvNum, invDate, purchaseType, totals, items }: PurchaseToSave['bill']) =>
   text(
     customerId,
     autoInvNum ? '' : invNum,
     invDate,
+    purchaseType,
     totals.discount,
     items.map(({ prod_id, qty, free_qty, price, productDiscount }) => [prod_id, qty, free_qty, price, productDiscount]),
   )
@@ -23,6 +31,7 @@ export const contentOfSaved = (saved: SavedPurchase | null, isNumbered = false) 
         saved.customer_id,
         isNumbered ? '' : saved.inv_num,
         saved.inv_date,
+        Number(saved.purchase_type),
         saved.discount_amt,
         saved.items.map(({ prod_id, qty, free_qty, price, productDiscount }) => [prod_id, qty, free_qty, price, productDiscount]),
       )

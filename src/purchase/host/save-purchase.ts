@@ -6,6 +6,7 @@ import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/oper
 import type { TradeKept } from '../../trade/host/complete.ts'
 import { moneyOf, savePayment } from '../../trade/host/save-payment.ts'
 import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../trade/operations.ts'
+import { changeOf } from '../../trade/rules/balance-deltas.ts'
 import { type PurchaseNumbers, type PurchaseToSave, purchase } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
 import { stockChanges } from '../rules/stock-rows.ts'
@@ -26,6 +27,9 @@ export async function savePurchase(cloud: UserCloud, record: SaveRecord<Purchase
     invoiceId ? cloud.must(purchase.getpurchaseInvoiceById, { invoiceId }) : null,
   ])
   if (forbidden) return { success: false, ...forbidden }
+  // They stand on the blocks since the purchase has its accounts; those of a new one follow with these.
+  const onBlocks = old?.acc_id && Number(before?.purchase_type) === 1 ? await cloud.must(purchase.getOldBlockAmountsForAccounting, invoiceId!) : []
+  const held = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))
   const found = contentOfSaved(before, bill.autoInvNum)
   record.told('bill', found)
   record.change({
@@ -38,8 +42,8 @@ export async function savePurchase(cloud: UserCloud, record: SaveRecord<Purchase
   let saved: PurchaseNumbers
   try {
     saved = await writeSteps(cloud, record, async write => {
-      const { stock: _rows, ...sent } = bill
-      const note = { mark: 'bill', needs: 'invoiceId', was: found, is: contentOf(bill) }
+      const { stock: _rows, blocks = {}, ...sent } = bill
+      const note = { mark: 'bill', needs: 'invoiceId', was: found, is: contentOf(bill), says: old?.acc_id ? changeOf('block', held, blocks) : {} }
       return (await write('The purchase', purchase['generatepurchase-invoice'], sent, note)) as unknown as PurchaseNumbers
     })
   } catch (error) {

@@ -9,6 +9,7 @@ import type { PurchaseBill } from './purchase.ts'
 export function offerChallan(bill: PurchaseBill) {
   async function save() {
     if (!bill.now.party || bill.now.lines.length === 0) return ui.alert('Incomplete', 'Select a supplier and add at least one item to generate a DC.')
+    if (bill.now.lines.some(({ block_id }) => block_id)) return ui.alert('Asset Purchase', 'Only goods can go onto a delivery challan.')
     const { success } = await ui.busy('Saving…', () => ask('add-dc', purchaseChallan(bill.side.record(bill))))
     if (success) ui.toast('Done!', 'success', 'DC added succesfully', 2000)
     else await ui.alert('Failed!', 'Failed to Add Dc', 'error')

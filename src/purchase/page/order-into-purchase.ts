@@ -26,6 +26,7 @@ export async function purchaseOfOrder(bill: Bill, poId: number) {
 
   const order = await ask('poGet', { poId })
   if (!order) return ui.alert('Purchase Order not found', 'It may have been deleted.', 'error')
+  if (bill.now.salesType === 1) return ui.alert('Asset Purchase', 'Switch to normal Purchase to convert a Purchase Order.')
   const { products, customers } = bill.catalogue
   const party = customers.find(({ id }) => Number(id) === Number(order.cus_id))
   if (party) await bill.setParty(party)

@@ -2,6 +2,7 @@
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
+import { showAssetSwitch } from './asset-switch.ts'
 import { offerChallan } from './challan.ts'
 import { showGroupDiscounts } from './group-discounts.ts'
 import { sayMissing } from './missing.ts'
@@ -12,6 +13,7 @@ await openTradePage(purchase, {
   start(bill) {
     fileBox.placed()
     bill.whenChanged(({ paper }, before) => paper !== before.paper && fileBox.put(paper))
+    showAssetSwitch(bill)
     sayMissing(bill)
     showGroupDiscounts(bill)
     offerChallan(bill)

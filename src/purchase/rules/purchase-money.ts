@@ -27,6 +27,7 @@ export const purchaseMoney: Money = {
     insertSplit: purchase.insertpurchaseAccDet,
     updateSplit: purchase.updatepurchaseAccDet,
     moveHead: purchase.updatepurchasePerMasAmount,
+    moveBlock: purchase.updateBlockMasAmount,
     advances: purchase.getCustomerpurchaseAdvancesForBilling,
     advanceSide: 'purchase',
   },

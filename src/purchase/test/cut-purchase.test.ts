@@ -75,3 +75,27 @@ test('what was cut off stands in the list; completed, it opens for its payment, 
   await savePurchaseAccounts(payment(id), page)
   expect([unfinished.list(), await disagreements(db)]).toEqual([[], []])
 })
+
+test.each(['generatepurchase_invoice_desk', 'insertpurchaseAccMas_desk', 'updateBlockMasAmount_desk'])(
+  'fixed assets whose %s got no answer stand in their block once, also when they are corrected',
+  async endpoint => {
+    const { cloud, db, asked, payment, start } = await openDesk()
+    const buy = async (invoiceId: number | null, price: number) => {
+      const items = asked.bill.items.map(line => ({ ...line, qty: 1, price, totalPrice: price }))
+      const totals = { ...asked.bill.totals, subtotal: price, grandTotal: price }
+      const bill = { ...asked.bill, invoiceId, items, totals, purchaseType: 1 as const, stock: [], blocks: { 1: price } }
+      let saved = await start().savePurchase({ ...asked, bill }, page)
+      if (!saved.success) saved = await start().savePurchase({ ...asked, bill }, page)
+      if (!saved.success) throw new Error(saved.message)
+      const split = { in_cash: 0, in_bank: 0, in_credit: price }
+      const pays = { ...payment(saved.invoiceId), salesType: 1 as const, blocks: { 1: price }, total: price, split }
+      if (!(await start().savePurchaseAccounts(pays, page)).success) await start().savePurchaseAccounts(pays, page)
+      return saved.invoiceId
+    }
+    cloud.misbehave(endpoint, 'lost', 1)
+    const id = await buy(null, 200)
+    cloud.misbehave(endpoint, 'lost', 1)
+    await buy(id, 150)
+    expect([await db.query('SELECT blk_amt FROM block_mas WHERE id = 1'), await disagreements(db)]).toEqual([[{ blk_amt: 150 }], []])
+  },
+)

@@ -9,9 +9,10 @@ import { supplierPaperName } from '../rules/supplier-paper.ts'
 
 const until = (page: Page, says: string) => page.waitForFunction(text => document.querySelector('.report-list')!.textContent!.includes(text), {}, says)
 
-async function choose(page: Page, entry: string) {
+/** From the menu of the first purchase in the list, or of one below. */
+async function choose(page: Page, entry: string, below = 0) {
   await page.focus('#purchaseSearch')
-  for (const key of ['Enter', 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
+  for (const key of ['Enter', ...Array(below).fill('ArrowDown'), 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
   const found = await page.waitForSelector(`.row-menu ::-p-text(${entry})`)
   await found!.click()
 }
@@ -30,7 +31,7 @@ test('a saved purchase is found by its supplier, shared as the copy of it, and c
   await page.keyboard.press('Escape')
   await page.waitForSelector('.swal2-popup', { hidden: true })
 
-  await choose(page, 'Cancel')
+  await choose(page, 'Cancel', 1) // goods of the newest went back
   await page.waitForSelector('.swal2-popup ::-p-text(Are you sure?)')
   await page.keyboard.press('y')
   await until(page, 'Cancelled')

@@ -9,7 +9,7 @@ import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { allocate, type Received } from '../../toolkit/rules/received.ts'
 import { type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type SalePayment, trade } from '../operations.ts'
-import { balanceDeltas, type Held, holdings, type Posted } from '../rules/balance-deltas.ts'
+import { balanceDeltas, changeOf, holdings, type Posted } from '../rules/balance-deltas.ts'
 import type { Money, OlderBills } from '../rules/money.ts'
 import { receivedIn, type Split, sameMoney, sumOf } from '../rules/money-split.ts'
 
@@ -141,8 +141,10 @@ async function paidElsewhere(cloud: UserCloud, record: Record, payment: Paying, 
   const unsure = [row?.fate === 'sent' && payment.elsewhere ? row : undefined, header?.fate === 'sent' && headerOf(old) !== header.was ? header : undefined]
   record.told('entry', header?.was ?? '')
   for (const [mark, by] of unsure.flatMap(note => Object.entries(note?.says ?? {})))
-    if (mark.startsWith('head') && by !== 0) await moveHead(leftOpen(record), payment, Number(mark.split(' ')[1]), by)
+    for (const [sort, move] of Object.entries({ head: moveHead, block: moveBlock }))
+      if (mark.startsWith(sort) && by !== 0) await move(leftOpen(record), payment, Number(mark.split(' ')[1]), by)
   await bookOwed(cloud, record, 'head', (write, head, by) => moveHead(write, payment, head, by))
+  await bookOwed(cloud, record, 'block', (write, block, by) => moveBlock(write, payment, block, by))
   const leftOf = await knownAdvances(cloud, record, payment, old)
   await bookOwed(cloud, record, 'advance', async (write, id, by) => {
     const was = leftOf(id)
@@ -154,14 +156,18 @@ async function paidElsewhere(cloud: UserCloud, record: Record, payment: Paying, 
 }
 
 /** What the bill says to the ledgers as it was saved before. */
-const postedBefore = (split: Split, { old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, tax_type }: Before, { taxType, salesType }: Paying): Posted => ({
+const postedBefore = (
+  split: Split,
+  { old_inv_amt, tot_cgst, tot_sgst, adv_inv_amt, tax_type, purchase_type }: Before,
+  { taxType, salesType }: Paying,
+): Posted => ({
   ...split,
   total: old_inv_amt,
   cgst: tot_cgst,
   sgst: tot_sgst,
   taxType: tax_type ?? taxType,
   advance: adv_inv_amt,
-  assets: salesType,
+  assets: purchase_type ?? salesType,
 })
 const posted = ({ split, total, cgst, sgst, taxType, applied, salesType }: Paying): Posted => ({
   ...split,
@@ -326,7 +332,8 @@ async function writeAccounts(record: Record, write: Write, payment: Paying, old:
     mark: 'entry',
     was: headerOf(old),
     is: headerText(total, applied, cgst, sgst),
-    says: { ...advancesSay, ...changeOf('head', before, between) },
+    // A correction of lines that were in the accounts has said it already.
+    says: { ...advancesSay, ...changeOf('head', before, between), ...(!old.acc_id && changeOf('block', {}, payment.blocks ?? {})) },
   }
   const reply = old.acc_id
     ? await write("The bill's entry in the accounts", accounts.updateHeader, { id: old.acc_id, ...header }, entry)
@@ -342,12 +349,6 @@ async function writeAccounts(record: Record, write: Write, payment: Paying, old:
 
 const splitOf = ({ in_cash, in_bank, in_credit }: Split): Split => ({ in_cash, in_bank, in_credit })
 
-/** By how much the sums of one sort must follow. */
-const changeOf = (sort: string, from: Held, to: Held) =>
-  Object.fromEntries(
-    [...new Set([...Object.keys(from), ...Object.keys(to)].map(Number))].map(id => [`${sort} ${id}`, toPaise((to[id] ?? 0) - (from[id] ?? 0))]),
-  )
-
 const moveHead = (write: Write, { heads, accounts, date }: Paying, per_id: number, diff: number) =>
   write(
     `${heads.find(({ head }) => head === per_id)!.name} (₹ ${money(diff)})`,
@@ -356,10 +357,17 @@ const moveHead = (write: Write, { heads, accounts, date }: Paying, per_id: numbe
     { mark: `head ${per_id}`, by: diff },
   )
 
+const moveBlock = (write: Write, { accounts, date }: Paying, per_id: number, diff: number) =>
+  write(`The value of a block of assets (₹ ${money(diff)})`, accounts.moveBlock!, { per_id, diff, date_d: date }, { mark: `block ${per_id}`, by: diff })
+
 /** Each by what it lacks of what the bill says; what others have put on it stays. */
 async function moveHeads(record: Record, write: Write, payment: Paying) {
   const says = holdings(payment.heads, posted(payment))
   const booked = { ...says }
   for (const [head, owed] of owedOf(record, 'head')) booked[head] = toPaise((says[head] ?? 0) - owed)
-  await Promise.all(balanceDeltas(payment.heads, posted(payment), booked).map(({ per_id, diff }) => moveHead(write, payment, per_id, diff)))
+  const blocks = owedOf(record, 'block').filter(([, by]) => by !== 0)
+  await Promise.all([
+    ...balanceDeltas(payment.heads, posted(payment), booked).map(({ per_id, diff }) => moveHead(write, payment, per_id, diff)),
+    ...blocks.map(([block, by]) => moveBlock(write, payment, block, by)),
+  ])
 }

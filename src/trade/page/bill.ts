@@ -22,6 +22,8 @@ export interface BillFacts {
   mrpEnabled: boolean
   stockChecked: boolean
   manufacturer: boolean
+  /** Schools and colleges buy fixed assets only. */
+  education: boolean
   /** Goods may be given on top of the quantity that is paid. */
   freeQuantity: boolean
   /** Product suggestions show the MRP in place of the selling price. */

@@ -41,6 +41,7 @@ export const lineTools: LineTool[] = [
     name: 'info',
     icon: 'bi-info-circle',
     says: () => 'What is known of this product',
+    fits: line => !line.block_id,
     act: (bill, index) => showProductCard(bill.now.lines[index], the(`[data-index="${index}"]`).closest('tr')),
   },
   {

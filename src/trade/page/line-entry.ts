@@ -30,7 +30,7 @@ export async function addProduct(bill: Bill, { product, qty, batchId = null, rat
     return
   }
   const { joins, words } = bill.side
-  const same = lineOf(bill.now.lines, { id: product.id, batchId }, joins)
+  const same = lineOf(bill.now.lines, { ...product, batchId }, joins)
   if (same < 0) {
     const line = newLine(product, qty, batchId, bill.pricing())
     return bill.appendLine(rate ? editLine(line, 'prod_price', rate, bill.pricing()).line : line)

@@ -59,6 +59,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
       mrpEnabled: settings.mrp_enabled,
       stockChecked: settings.stock_check_enabled,
       manufacturer,
+      education: Number(org.org_type) === orgTypes.education,
       freeQuantity: settings.free_qty_enabled,
       showMrp: settings.show_mrp_in_search_enabled,
       userId: user?.user_id ?? 0,

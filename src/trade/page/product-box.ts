@@ -114,10 +114,14 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     if (index !== undefined && isWaiting && !staysAfterAdd) table.goTo(index, bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
   }
 
-  async function scanned(code: string) {
+  function clear() {
     list.close()
     list.settle('')
     choose(null)
+  }
+
+  async function scanned(code: string) {
+    clear()
     if (!bill.now.party) {
       await ui.alert(`Select ${words.party}`, `Please select a ${party} before scanning products.`)
       return the('#customerSearch').focus()
@@ -138,6 +142,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   addButton.addEventListener('click', addTyped)
   bill.whenChanged((now, before) => {
     if (now.party !== before.party) validate()
+    if (now.salesType !== before.salesType) clear()
     if (bill.catalogue === known) return
     list.refresh()
     requestIdleCallback(() => find().search(''))

@@ -51,7 +51,8 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       batches: batch_id ? [{ ...product, prod_id, batch_id }, ...batches.filter(batch => batch.batch_id !== batch_id)] : batches,
     })
     if (qty > 0) await buy(bill, product, qty)
-    if (how === 'edit') bill.change({ lines: bill.now.lines.map(line => (line.id === prod_id ? ofCorrected(line, product, bill.pricing()) : line)) })
+    if (how === 'edit')
+      bill.change({ lines: bill.now.lines.map(line => (line.id === prod_id && !line.block_id ? ofCorrected(line, product, bill.pricing()) : line)) })
     refresh().catch(error => console.error(error)) // what is there stays
   }
 
@@ -71,7 +72,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     name: 'edit',
     icon: 'bi-pencil',
     says: () => 'Edit this product',
-    fits: line => !isService(line) && line.part !== 1,
+    fits: line => !isService(line) && !line.block_id && line.part !== 1,
     act: (_bill, index) => guardEditDelete(() => edit(index)),
   })
   the('#addQuickItemBtn').addEventListener('click', () => void create())

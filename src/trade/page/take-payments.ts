@@ -5,6 +5,7 @@ import { askElsewhere } from '../../toolkit/page/ask-elsewhere.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { blockAmounts } from '../rules/balance-deltas.ts'
 import { betweenStates } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
 import { freshBill } from './fresh-bill.ts'
@@ -17,7 +18,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   async function save(due: Due, payment: Payment, elsewhere?: boolean): Promise<boolean> {
     const { advances, ...received } = payment
     const { id, number, party, total } = due
-    const { date, salesType } = bill.now
+    const { date, salesType, lines } = bill.now
     const { cgst, sgst } = bill.totals()
     const answer = await payments.save({
       ...received,
@@ -27,6 +28,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       cus_id: Number(party.id),
       taxType: betweenStates(bill.now) ? 1 : 0,
       salesType,
+      blocks: blockAmounts(lines),
       total,
       cgst: toPaise(cgst),
       sgst: toPaise(sgst),

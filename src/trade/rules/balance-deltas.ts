@@ -1,5 +1,6 @@
 // The ledger heads that a document moves, as a table for each kind. A save moves each by the difference to what the document had put on it before.
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { BillingItem } from './line.ts'
 import type { Split } from './money-split.ts'
 
 /** What a bill says to the ledgers. */
@@ -28,6 +29,19 @@ export interface HeadRow<Document> {
 
 /** By head, what a document has put on the ledgers. */
 export type Held = Record<number, number>
+
+/** What the lines put on each block of fixed assets. */
+export function blockAmounts(lines: readonly Pick<BillingItem, 'block_id' | 'amount'>[]) {
+  const held: Held = {}
+  for (const { block_id, amount } of lines) if (block_id) held[block_id] = toPaise((held[block_id] ?? 0) + amount)
+  return held
+}
+
+/** By how much the sums of one sort must follow. */
+export const changeOf = (sort: string, from: Held, to: Held) =>
+  Object.fromEntries(
+    [...new Set([...Object.keys(from), ...Object.keys(to)].map(Number))].map(id => [`${sort} ${id}`, toPaise((to[id] ?? 0) - (from[id] ?? 0))]),
+  )
 
 const headOf = <Document>({ head }: HeadRow<Document>, document: Document) => (typeof head === 'number' ? head : head(document))
 

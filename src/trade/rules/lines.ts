@@ -19,5 +19,7 @@ export function shownOrder(lines: readonly BillingItem[], order: LineOrder): num
 export type Joins = 'batch' | 'product' | 'refused'
 
 /** The line that holds the product; -1 when there is none. Asset parts and lines with serial numbers are complete. */
-export const lineOf = (lines: readonly BillingItem[], { id, batchId }: { id: number; batchId: number | null }, joins: Joins) =>
-  lines.findIndex(line => line.id === id && (joins !== 'batch' || (line.batch_id === batchId && !line.serial_num && line.part !== 1)))
+export const lineOf = (lines: readonly BillingItem[], { id, batchId, block_id }: { id: number; batchId: number | null; block_id?: number }, joins: Joins) =>
+  lines.findIndex(
+    line => line.id === id && line.block_id === block_id && (joins !== 'batch' || (line.batch_id === batchId && !line.serial_num && line.part !== 1)),
+  )

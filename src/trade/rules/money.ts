@@ -53,6 +53,8 @@ export interface Accounts {
   insertSplit: Forwarded<SplitRow & { per_id: 0; ent_dt: string }, Inserted>
   updateSplit: Forwarded<SplitRow & { entry_stat: 0; ed_date: string }, Accepted>
   moveHead: Forwarded<{ per_id: number; diff: number; date_d: string }, Accepted>
+  /** Where fixed assets are traded. */
+  moveBlock?: Forwarded<{ per_id: number; diff: number; date_d: string }, Accepted>
   advances: Forwarded<{ cus_id: number | string; exclude_invoice_adv_id: number | null }, OpenAdvance[]>
   /** On which side the server keeps the advance that money beyond it becomes; a sale's need no name. */
   advanceSide?: 'purchase'

@@ -35,6 +35,7 @@ function goneProduct(line: SavedLine): Product {
     dis_sel_price: 0,
     wh_sel_price: 0,
     barcode: line.barcode ?? '',
+    ...(line.block_id && { block_id: line.block_id }),
   }
 }
 

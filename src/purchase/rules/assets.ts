@@ -1,0 +1,31 @@
+// Fixed assets on a purchase: they stand on its lines as products do, and their value goes to their blocks.
+import type { Product } from '../../masters/operations.ts'
+import type { BillState } from '../../trade/rules/bill-state.ts'
+import type { AssetItem } from '../operations.ts'
+
+const noProduct = {
+  uom_id: 0,
+  tax_id: 0,
+  prod_cat: 0,
+  ledg_stat: 0,
+  loose_stat: 0,
+  sales_uom_id: 0,
+  sales_uom_name: '',
+  loose_count: 0,
+  batch_id: null,
+  cp: 0,
+  mrp: 0,
+  disc_ret: 0,
+  disc_dis: 0,
+  disc_wh: 0,
+  ret_sel_price: 0,
+  dis_sel_price: 0,
+  wh_sel_price: 0,
+  barcode: '',
+}
+
+export const asProduct = (item: AssetItem): Product => ({ ...noProduct, ...item })
+
+/** Lines from before the switch was turned: goods on a purchase of assets, or assets on one of goods. */
+export const ofOtherKind = ({ lines, salesType }: Pick<BillState, 'lines' | 'salesType'>) =>
+  lines.filter(({ block_id }) => Boolean(block_id) !== (salesType === 1))
