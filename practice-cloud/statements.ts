@@ -172,7 +172,9 @@ export const statements: Subsystem = {
     async getSalesDetails_desk({ args: { invId, invs_type } }, { db }) {
       const trade = Number(invs_type) === 2 ? 'purchase' : 'sale'
       const items = await db.query(
-        `SELECT p.prod_name, l.qty, l.price, l.tot_price FROM ${trades[trade].lines} l LEFT JOIN prod_mas p ON p.id = l.prod_id
+        `SELECT COALESCE(i.item_name, p.prod_name) AS prod_name, l.qty, l.price, l.tot_price
+         FROM ${trades[trade].lines} l JOIN ${trades[trade].bill} b ON b.id = l.bill_mas_id
+         LEFT JOIN block_sub i ON i.id = l.prod_id AND b.${trades[trade].type} = 1 LEFT JOIN prod_mas p ON p.id = l.prod_id
          WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
         Number(invId),
       )

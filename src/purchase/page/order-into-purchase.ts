@@ -11,7 +11,7 @@ import './purchase-order.css'
 function completeOnce(bill: Bill, poId: number) {
   let isCompleted = false
   bill.saved.first(async ({ invoiceId }) => {
-    if (isCompleted) return
+    if (isCompleted || bill.now.salesType === 1) return // assets are none of the ordered goods
     const { success, message } = await ask('poSetStatus', { poId, status: 1, purId: invoiceId })
     isCompleted = success
     if (!success) await ui.alert('Order Not Completed', `The purchase is saved, but its order could not be marked Completed. ${message ?? ''}`)

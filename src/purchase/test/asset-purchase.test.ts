@@ -53,14 +53,20 @@ test('assets are bought into their blocks; corrected, they take the difference a
   expect([await blocks(), await till.stock('Tata Salt'), await till.wrong()]).toEqual([[0, 0], salt + 3, []])
 })
 
-test('a college buys assets only', async () => {
+test('a college buys assets only, which complete no order of goods', async () => {
   const till = await openTill('login')
   await till.db.update('org_mas', {}, { org_type: orgTypes.education })
-  await till.page.goto(`${till.origin}/purchaseorder`)
+  const [order] = await till.db.query<{ id: number }>('SELECT id FROM po_mas WHERE po_status = 0 LIMIT 1')
+  await till.page.goto(`${till.origin}/purchaseorder?fromPo=${order!.id}`)
+  expect(await till.told()).toBe('Asset Purchase: Switch to normal Purchase to convert a Purchase Order.')
   await till.party('Deccan')
   await till.add('School Bench', 4)
   expect(await till.page.$eval('#salesTypeToggle', toggle => [(toggle as HTMLInputElement).checked, (toggle as HTMLInputElement).disabled])).toEqual([
     true,
     true,
   ])
+  await till.page.type('#invoiceNo', 'B4', { delay: 100 })
+  await till.setCell(1, 'prod_price', 900)
+  await till.generate()
+  expect(await till.db.query('SELECT po_status FROM po_mas WHERE id = ?', order!.id)).toEqual([{ po_status: 0 }])
 })

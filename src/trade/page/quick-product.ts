@@ -76,6 +76,14 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     act: (_bill, index) => guardEditDelete(() => edit(index)),
   })
   the('#addQuickItemBtn').addEventListener('click', () => void create())
-  addKeys([{ key: 'F4', label: 'New product', group: `This ${bill.side.words.document.toLowerCase()}`, when: () => !topModal(), act: () => void create() }])
+  addKeys([
+    {
+      key: 'F4',
+      label: 'New product',
+      group: `This ${bill.side.words.document.toLowerCase()}`,
+      when: () => !topModal() && bill.now.salesType !== 1,
+      act: () => void create(),
+    },
+  ])
   publish({ editBillingItem: edit })
 }
