@@ -11,6 +11,7 @@ import { nextNumber } from '../src/books/numbers.ts'
 import { bookStock, stockMoves, unbookStock } from '../src/books/stock.ts'
 import { needOpenYear } from '../src/books/years.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
+import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { withBatch } from './products.ts'
 import { columns } from './tables.ts'
@@ -52,6 +53,10 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
   const lines = bill.purchase_type === 1 ? await assetLines(db, bill.id) : await billLines(db, 'purchase', bill.id as number)
   return { ...bill, customer_id: bill.cus_id, customer, items: lines.map(line => ({ ...line, label_batch: labelled.get(line.prod_id!) ?? null })) }
 }
+
+const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
+const wentBack = async (db: Database, id: unknown) =>
+  (await db.query(`SELECT id FROM ${stockMoves} WHERE kind = 'purchaseReturn' AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0
 
 const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table: 'pur_order_mas', usual: 'PUR/' })
 
@@ -156,13 +161,14 @@ export const purchase: Subsystem = {
       )
     },
     async markPurchaseDeleted_desk({ invoiceId }, { db }) {
+      if (await boughtAssets(db, invoiceId)) throw new Refusal('An asset purchase cannot be deleted')
+      if (await wentBack(db, invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
       await deleteBill(db, 'purchase', Number(invoiceId))
       return done()
     },
-    checkPurchaseExistStat: async ({ invoiceId }, { db }) => done((await findBill(db, 'purchase', invoiceId ?? -1)).purchase_type === 1),
+    checkPurchaseExistStat: async ({ invoiceId }, { db }) => done(await boughtAssets(db, invoiceId)),
     checkPurchaseAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, 'purchase', invoiceId ?? -1)),
-    checkPurchaseReturnExists: async ({ invoiceId }, { db }) =>
-      done((await db.query(`SELECT id FROM ${stockMoves} WHERE kind = 'purchaseReturn' AND pur_id = ? LIMIT 1`, Number(invoiceId) || -1)).length > 0),
+    checkPurchaseReturnExists: async ({ invoiceId }, { db }) => done(await wentBack(db, invoiceId)),
     async checkDuplicatePurchaseInvoice({ customerId, invNum, invoiceId }, { db }) {
       const others = await db.query(
         'SELECT id FROM pur_order_mas WHERE cus_id = ? AND TRIM(inv_num) = TRIM(?) AND id <> ? AND del_flag = 0 LIMIT 1',
