@@ -59,6 +59,7 @@ async function openCounter({ address = 'billing', settings = {} as Partial<Recor
 
 test('a bill is typed without a mouse, from the customer to Generate', async () => {
   const { page, type, press, at, bill, text } = await openCounter()
+  await page.setViewport({ width: 1366, height: 560 })
   await type('gps') // Ganesh Provision Stores
   await press('Enter')
   for (const [product, quantity, price] of [
@@ -81,6 +82,9 @@ test('a bill is typed without a mouse, from the customer to Generate', async () 
     '1 × Maggi 2-Minute Noodles 280 g at 50',
     '3 × Vim Dishwash Bar 300 g at 24.41',
   ])
+  const edge = (place: string, side: 'top' | 'bottom') => page.$eval(place, (element, side) => Math.floor(element.getBoundingClientRect()[side]), side)
+  expect(await edge('.current', 'bottom')).toBeLessThanOrEqual(await edge('.billing-table tfoot td', 'top')) // the newest line isn't hidden by the total
+  await page.setViewport({ width: 1366, height: 768 })
   await press('ArrowUp')
   await press('Enter') // no more lines
   await at('#overallDiscountInput')
