@@ -31,7 +31,7 @@ await openTradePage(purchaseOrder, {
   besideParty: html`<div class="order-terms"><div><label for="expDate">Expected delivery</label><input class="form-control" type="date" id="expDate"></div>
     <div><label for="poRemarks">Remarks / terms</label><input class="form-control" id="poRemarks" autocomplete="off"></div></div>`,
   actions: html`<span class="muted order-hint" id="poMailHint" hidden></span>
-    <button type="button" class="btn btn-quiet" id="poListBtn">Orders <span class="key">ALT+L</span></button> <button type="button" class="btn btn-quiet" id="poNewBtn">New <span class="key">ALT+N</span></button>
+    <button type="button" class="btn btn-quiet" id="poListBtn" data-always>Orders <span class="key">ALT+L</span></button> <button type="button" class="btn btn-quiet" id="poNewBtn" data-always>New <span class="key">ALT+N</span></button>
     <span class="of-saved" hidden><button type="button" class="btn btn-quiet" id="poConvertBtn">Convert to purchase</button></span> ${copyButtons}`,
   start(bill) {
     the('.page-head h1').insertAdjacentHTML('afterend', html`<span class="badge-soft" id="poStatusBadge" hidden></span>`.text)

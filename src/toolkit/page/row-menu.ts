@@ -68,6 +68,7 @@ export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[
     const { index, aside } = (target as Element).closest('button')?.dataset ?? {}
     if (index === undefined && aside === undefined) return
     close?.()
+    topModal()?.focus({ preventScroll: true }) // the cursor was in the menu, and Esc closes a pop-up only from inside it
     if (aside !== undefined) void offered[Number(aside)]!.aside!.act()
     else void offered[Number(index)]!.act(row)
   })

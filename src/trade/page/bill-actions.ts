@@ -17,13 +17,13 @@ export interface Face {
   only?: string
 }
 
-/** `others`: what else can be done with a complete bill. */
+/** `others`: what else can be done with a complete bill; a button with `data-always` works on every one. */
 export const billActions = (others?: Markup) => html`<div class="bill-actions">${others}
   <button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled><span></span> <span class="key">ALT+S</span></button></div>`
 
 export function showActions(bill: Bill) {
   const generate = the<HTMLButtonElement>('#generateInvoiceBtn')
-  const needComplete = document.querySelectorAll<HTMLButtonElement>('.bill-actions button')
+  const needComplete = document.querySelectorAll<HTMLButtonElement>('.bill-actions button:not([data-always])')
   const { side } = bill
   let worn: string | undefined
   const draw = () => {
