@@ -6,8 +6,9 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, owedOf, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
-import { moneyOf, savePayment } from '../../trade/host/save-payment.ts'
-import { type PaymentAnswer, type SalePayment, type SaveAnswer, trade } from '../../trade/operations.ts'
+import { moneyOf } from '../../trade/host/save-payment.ts'
+import { settling } from '../../trade/host/settling.ts'
+import { type SaveAnswer, trade } from '../../trade/operations.ts'
 import { billing, type InvoiceNumbers, type SaleToSave } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
 import { leavesStock, quantities, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
@@ -136,7 +137,7 @@ async function shortage(cloud: UserCloud, bill: SaleToSave['bill'], moves: Stock
 }
 
 /** What is written with the bill's id. The bill stands whatever becomes of it; answers what failed. */
-export async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
+async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
   const { id, own } = record.now
   if (!own.after) return []
   const { moves, leaves, left, created_usr } = own.after
@@ -157,15 +158,4 @@ export async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
   return failed
 }
 
-/** Records its payment. The record goes once nothing of the bill is left to do. */
-export async function paySale(cloud: UserCloud, record: SaveRecord<SaleKept>, payment: SalePayment, isChanged = false): Promise<PaymentAnswer> {
-  const answer = await savePayment(cloud, record, payment, saleMoney, isChanged)
-  if (record.now.own.isPaid) await finish(cloud, record)
-  return answer
-}
-
-export async function finish(cloud: UserCloud, record: SaveRecord<SaleKept>) {
-  const left = await follow(cloud, record)
-  if (left.length === 0) record.end()
-  else record.change({ why: `The server did not take ${left.join(', ')}.` })
-}
+export const { pay: paySale, finish } = settling<SaleKept>(saleMoney, follow)

@@ -73,7 +73,7 @@ const button = (id: string, label: string, look = 'btn-quiet') => html`<button t
 
 await openTradePage(salesOrder, {
   besideParty: routeBox,
-  actions: html`<span class="stock-says muted" id="soStockBanner"><i class="bi bi-box-seam"></i> <span id="soStockText"></span></span>
+  actions: html`<span class="order-hint muted" id="soStockBanner"><i class="bi bi-box-seam"></i> <span id="soStockText"></span></span>
     <span class="of-saved" hidden>${button('soCancelBtn', 'Cancel order', 'btn-danger-quiet')}${button('soPrintOnlyBtn', 'Print')}${button('soConvertBtn', 'Convert to invoice')}</span>
     ${copyButtons}`,
   start(bill) {

@@ -11,6 +11,7 @@ import type { Words } from '../../trade/page/side.ts'
 import { type OrderPaper, orderPage, type PrintedOrder } from '../rules/order-page.ts'
 import { printPage } from './print-page.ts'
 import { offerToPaste, officeApps } from './share.ts'
+import './order-copies.css'
 
 /** What an order's paper is made of. Nothing when the order or the company can't be read, which the user was told: no order leaves without its sender. */
 export async function readForPaper<Order extends PrintedOrder>(called: string, reading: Promise<Order | null>) {

@@ -4,8 +4,9 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
-import { moneyOf, savePayment } from '../../trade/host/save-payment.ts'
-import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../trade/operations.ts'
+import { moneyOf } from '../../trade/host/save-payment.ts'
+import { settling } from '../../trade/host/settling.ts'
+import type { SaveAnswer } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
 import { type PurchaseNumbers, type PurchaseToSave, purchase } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
@@ -90,15 +91,4 @@ async function bringStock(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
   return failed
 }
 
-/** Records its payment. The record goes once nothing of the purchase is left to do. */
-export async function payPurchase(cloud: UserCloud, record: SaveRecord<PurchaseKept>, payment: SalePayment, isChanged = false): Promise<PaymentAnswer> {
-  const answer = await savePayment(cloud, record, payment, purchaseMoney, isChanged)
-  if (record.now.own.isPaid) await finish(cloud, record)
-  return answer
-}
-
-export async function finish(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
-  const left = await bringStock(cloud, record)
-  if (left.length === 0) record.end()
-  else record.change({ why: `The server did not take ${left.join(', ')}.` })
-}
+export const { pay: payPurchase, finish } = settling<PurchaseKept>(purchaseMoney, bringStock)

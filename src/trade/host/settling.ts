@@ -1,0 +1,24 @@
+// How a document that is saved gets its payment, and when its record may go.
+import type { UserCloud } from '../../core/host/cloud.ts'
+import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
+import type { PaymentAnswer, SalePayment } from '../operations.ts'
+import type { Money } from '../rules/money.ts'
+import { type PaymentKept, savePayment } from './save-payment.ts'
+
+/** `follow` writes what can be written only with the document's id, and answers what failed. */
+export function settling<Own extends PaymentKept>(money: Money, follow: (cloud: UserCloud, record: SaveRecord<Own>) => Promise<string[]>) {
+  async function finish(cloud: UserCloud, record: SaveRecord<Own>) {
+    const left = await follow(cloud, record)
+    if (left.length === 0) record.end()
+    else record.change({ why: `The server did not take ${left.join(', ')}.` })
+  }
+  return {
+    finish,
+    /** The record goes once nothing of the document is left to do. */
+    async pay(cloud: UserCloud, record: SaveRecord<Own>, payment: SalePayment, isChanged = false): Promise<PaymentAnswer> {
+      const answer = await savePayment(cloud, record, payment, money, isChanged)
+      if (record.now.own.isPaid) await finish(cloud, record)
+      return answer
+    },
+  }
+}
