@@ -48,8 +48,8 @@ export async function returnEntry(profile: ReturnProfile) {
       <input type="search" class="form-control" id="invoiceSearch" placeholder="Invoice" aria-label="Invoice">
       <input type="date" class="form-control" id="returnDate" aria-label="Return date" data-until-today>
       ${profile.nextNumber && html`<input type="text" class="form-control" id="returnInvNum" aria-label="Return number" placeholder="Return number" autocomplete="off">`}
-      <span class="return-party muted" id="customerDetails"></span>
-      <input type="search" class="form-control list-search" id="productFilterInput" placeholder="Product or barcode" aria-label="Product" autocomplete="off"></div>
+      <input type="search" class="form-control list-search" id="productFilterInput" placeholder="Product or barcode" aria-label="Product" autocomplete="off">
+      <span class="return-party muted" id="customerDetails"></span></div>
     <section class="report-list"></section>`)
   const partyBox = the<HTMLInputElement>('#customerSearch')
   const billBox = the<HTMLInputElement>('#invoiceSearch')
@@ -132,7 +132,8 @@ export async function returnEntry(profile: ReturnProfile) {
         name: 'prod_name',
         head: 'Product',
         rest: true,
-        show: ({ of }) => html`${of.prod_name}${of.barcode && ` (${of.barcode})`} ${of.inv_num && html`<small class="return-bill">(${of.inv_num})</small>`}`,
+        show: ({ of }) => `${of.prod_name}${of.barcode ? ` (${of.barcode})` : ''}`,
+        second: ({ of }) => (of.inv_num ? `(${of.inv_num})` : ''),
       },
       { name: 'hsn', head: 'HSN', show: ({ of }) => of.hsn_code ?? '' },
       { name: 'uom', head: 'Unit', show: ({ of }) => of.uom ?? '' },
