@@ -202,7 +202,11 @@ export const statements: Subsystem = {
     },
 
     async getDayBook_desk(_request, { db }) {
-      const rows = await db.query(`SELECT * FROM ${dayBook} b ORDER BY date DESC, doc DESC, entry DESC`)
+      const rows = await db.query<{ group_id: number; full_set?: number }>(`SELECT * FROM ${dayBook} b ORDER BY date DESC, doc DESC, entry DESC`)
+      /** What was paid together; a single payment is opened as such. */
+      const parts = new Map<number, number>()
+      for (const { group_id } of rows) if (group_id > 0) parts.set(group_id, (parts.get(group_id) ?? 0) + 1)
+      for (const row of rows) row.full_set = Number((parts.get(row.group_id) ?? 0) > 1)
       return done(rows)
     },
 

@@ -10,8 +10,8 @@ export const dayBook = `(${kinds
     const [itself, later = itself] = called
     const [debit, credit] = [flow === 1 ? 0 : 'total', flow === -1 ? 0 : 'total']
     return `SELECT CONCAT(day, SUBSTR(at, 11)) AS date, CASE entry WHEN 0 THEN '${itself}' ELSE '${later}' END AS txn_type,
-        ${kind === 'expense' ? paidOf : "''"} AS sub_type, number AS ref_no, opens AS pass_id, group_id,
-        CASE WHEN entry > 0 AND group_id > 0 THEN 1 ELSE 0 END AS full_set, name, narration, ${debit} AS debit, ${credit} AS credit,
+        ${kind === 'expense' ? paidOf : "''"} AS sub_type, number AS ref_no, CASE entry WHEN 0 THEN opens ELSE doc END AS pass_id, group_id,
+        name, narration, ${debit} AS debit, ${credit} AS credit,
         cash AS cash_amt, bank AS bank_amt, credit AS credit_amt, maker AS created_usr, entry, doc
       FROM ${entriesOf[kind]} e`
   })

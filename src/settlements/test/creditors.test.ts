@@ -77,6 +77,17 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   await page.goto(`${origin}/creditors?type_pass=3&fs_group_id=${group!.id}`)
   await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
   expect(await page.$eval('#fs_due_amt', cell => cell.textContent)).toBe('8,500.00')
+
+  // The day book opens it as what it is: a payment of one provision.
+  await page.goto(`${origin}/daybook`)
+  await page.waitForSelector('.report-list tr.opens')
+  await page.$$eval('.report-list tr.opens', (rows, of) => rows.find(row => row.textContent!.includes(of))!.click(), `GRP #${group!.id}`)
+  await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
+  await page.locator('#modal_cash').fill('300')
+  await alt(page, 's')
+  await closed(page)
+  expect(await open('provision')).toEqual([8200])
+  expect(await disagreements(db)).toEqual([])
 })
 
 test('what is typed for the party narrows the list; after loading again all of it stands there, and the box keeps its text', async () => {
