@@ -1,5 +1,6 @@
 // The delivery challans that were saved.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -65,11 +66,7 @@ const page = paperList<ChallanRow>({
       label: 'Print',
       icon: 'bi-printer',
       act: print(false),
-      aside: {
-        icon: 'bi-info-circle',
-        title: 'Invoice template — click to view / change',
-        act: async () => (await import('../../print/page/template-picker.ts')).pickTemplate(),
-      },
+      aside: templateAside,
     },
     { name: 'pdf', label: 'PDF', icon: 'bi-file-earmark-pdf', act: print(true) },
     { name: 'delete', label: 'Delete', icon: 'bi-trash', look: 'danger', act: remove },

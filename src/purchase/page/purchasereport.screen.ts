@@ -4,6 +4,7 @@ import { readSettings } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
 import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { shareInvoice } from '../../print/page/share.ts'
+import { templateAside } from '../../print/page/template-aside.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -75,6 +76,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
         label: 'Download Invoice',
         icon: 'bi-file-earmark-pdf',
         act: withCopy('Failed to open purchase invoice', (templateId, copy) => InvoiceDirectPrint.printInvoice(templateId, copy, { forcePdf: true })),
+        aside: templateAside,
       },
       {
         name: 'uploaded',

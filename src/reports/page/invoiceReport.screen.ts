@@ -5,6 +5,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { placeName } from '../../organisation/rules/places.ts'
 import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { previewSaved, printSaved, shareSaved } from '../../print/page/saved-sale.ts'
+import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
@@ -71,11 +72,7 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
         label: 'Print',
         icon: 'bi-printer',
         act: ({ id }) => printSaved(id),
-        aside: {
-          icon: 'bi-info-circle',
-          title: 'Invoice template — click to view / change',
-          act: async () => (await import('../../print/page/template-picker.ts')).pickTemplate(),
-        },
+        aside: templateAside,
       },
       { name: 'preview', label: 'Download & Preview', icon: 'bi-file-earmark-pdf', act: ({ id }) => previewSaved(id) },
       { name: 'share', label: 'Share', icon: 'bi-share', act: ({ id }) => shareSaved(id) },

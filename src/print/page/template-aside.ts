@@ -1,0 +1,6 @@
+/** Beside an entry of a row's menu that prints: changes the company's template. */
+export const templateAside = {
+  icon: 'bi-info-circle',
+  title: 'Invoice template — click to view / change',
+  act: async () => (await import('./template-picker.ts')).pickTemplate(),
+}
