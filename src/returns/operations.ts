@@ -40,7 +40,7 @@ export interface BillLine {
   tot_sgst: number
   /** What earlier returns have brought back. */
   returned_qty?: number
-  /** So many leave the stock with each: boxes of goods that are kept by the piece. */
+  /** So many leave the stock with each: more than one with a box of goods that are kept by the piece, none with a service. */
   pieces?: number
   /** Its share of the discount on the whole bill, where the server sends one. */
   bill_discount?: number

@@ -5,7 +5,7 @@ import type { ReturnCopy } from '../../print/rules/return-note.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import type { BillLine, ReturnRow } from '../operations.ts'
-import { back, bound, returnLines, returnRecord, returnTotals } from '../rules/return-lines.ts'
+import { back, bound, returnLines, returnRecord, returnTotals, shortOf } from '../rules/return-lines.ts'
 import { listedReturns } from '../rules/return-rows.ts'
 
 const line: BillLine = {
@@ -34,6 +34,17 @@ test('a return that is opened again counts its own goods as there, and names its
   ])
   const record = returnRecord(lines.slice(1), { date: '2026-12-23', sold: '2026-12-01', id: 4 })
   expect(record).toMatchObject({ inv_id: '8', edit_id: 4, grand_tot_amt: 116, items: [{ invoice_id: 8, qty: 2, tot_price: 98 }] })
+})
+
+test.each([
+  ['two lines of a product are tested together', 1, [2, 2], [], 3, 3],
+  ['what the return has taken counts as there', 1, [2, 2], [3], 1, undefined],
+  ['a box leaves as its pieces', 12, [1], [], 11, 11],
+  ['a service has no stock', 0, [1], [], 0, undefined],
+])('%s', async (_rule, pieces, wanted, taken, stock, available) => {
+  const lines = (quantities: number[]) => quantities.map(qty => ({ prod_id: 1, qty }))
+  const short = await shortOf([{ prod_id: 1, name: 'Tea', pieces }], { wanted: lines(wanted), taken: lines(taken) }, async () => stock)
+  expect(short?.available).toBe(available)
 })
 
 test('a return over several bills is one row; looked for by one of them, it shows what came back of that one', () => {
