@@ -9,7 +9,7 @@ import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
 import { pendingBills } from './pending.ts'
 import { roadOfARequest } from './road.ts'
-import { savedBill, savedPurchase } from './saves.ts'
+import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
 import { stockAndLabels } from './stock.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
@@ -94,6 +94,7 @@ const rows: Row[] = [
   productWorkbook(large),
   savedBill(trial),
   savedPurchase(large),
+  purchaseRate(large),
   ...(await ordersAndChallans(large, trial)),
   ...onPaper(trial),
   ...stockAndLabels(trial, large),

@@ -43,34 +43,78 @@ export function savedBill({ host, cloud, folder, windows }: Trial): Row {
   }
 }
 
+let number = 0
 /** Its stock has a row for each product. */
-export function savedPurchase({ host, cloud, windows }: Trial): Row {
+async function aPurchase({ cloud }: Trial, lines: number): Promise<PurchaseToSave> {
+  const db = cloud.books()
+  const goods = await db.query<{ id: number }>('SELECT id FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 ORDER BY id LIMIT ?', lines)
+  if (goods.length < lines) throw new Error('The shop has too few products')
+  const [supplier] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE cus_cat = 1 LIMIT 1')
+  const date = today(new Date())
+  const line = { qty: 1, free_qty: 0, price: 10, productDiscount: 0, discPercentage: 0, groupDiscount: 0, serial_num: '' }
+  const invNum = `BENCH/${++number}`
+  return {
+    bill: {
+      ...{ invoiceId: null, customerId: supplier!.id, invNum, invDate: date, purchaseType: 0, gstPriceMode: 0 },
+      ...{ autoInvNum: false, uploaded_invoice_base64: null, stock: goods.map(({ id }) => ({ prod_id: id, qty: 1, amt: 10, date })) },
+      totals: { discount: 0, discountReason: '', spec_note: '', subtotal: 10 * lines, cgst: 0, sgst: 0, grandTotal: 10 * lines },
+      items: goods.map(({ id }) => ({ ...line, prod_id: id, totalPrice: 10, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 })),
+    },
+    ...{ names: {}, party: 'Supplier', draft: invNum },
+  }
+}
+
+async function savePurchase({ host, windows }: Trial, asked: PurchaseToSave) {
+  const { answer } = unpacked(String(await host.ask('savePurchase', asked, windows.main))) as {
+    answer: { success: boolean; invoiceId: number; left?: string[] }
+  }
+  if (!answer.success || answer.left?.length) throw new Error('The purchase was not saved')
+  return answer.invoiceId
+}
+
+/** Runs in the page: another rate for a line in the middle. Answers how long the page took to show what follows from it. */
+function changeRate(rate: number) {
+  const boxes = document.querySelectorAll<HTMLInputElement>('#billingTableBody [data-field=prod_price]')
+  const box = boxes[boxes.length >> 1]!
+  box.focus()
+  box.value = String(rate)
+  document.body.getBoundingClientRect()
+  const from = performance.now()
+  box.dispatchEvent(new Event('change', { bubbles: true }))
+  document.body.getBoundingClientRect() // laid out
+  return performance.now() - from
+}
+
+export function purchaseRate(trial: Trial): Row {
+  let rate = 10
+  let opened: Promise<unknown> | undefined
+  async function open() {
+    const id = await savePurchase(trial, await aPurchase(trial, 200))
+    await trial.opens(`purchaseorder?edit=${id}`, '#billingTableBody tr:nth-child(200)')
+    await trial.stocked()
+  }
+  return {
+    what: 'A rate changed on a purchase of 200 lines',
+    async go() {
+      await (opened ??= open())
+      return trial.page.evaluate(changeRate, ++rate)
+    },
+    limit: 16,
+  }
+}
+
+export function savedPurchase(trial: Trial): Row {
   const LINES = 100
-  let number = 0
+  const { cloud } = trial
   return {
     what: `Saving a new purchase of ${LINES} lines until it can be paid, each answer taking 50 ms`,
     async go() {
-      const db = cloud.books()
-      const goods = await db.query<{ id: number }>('SELECT id FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 ORDER BY id LIMIT ?', LINES)
-      const [supplier] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE cus_cat = 1 LIMIT 1')
-      const date = today(new Date())
-      const line = { qty: 1, free_qty: 0, price: 10, productDiscount: 0, discPercentage: 0, groupDiscount: 0, serial_num: '' }
-      const invNum = `BENCH/${++number}`
-      const asked: PurchaseToSave = {
-        bill: {
-          ...{ invoiceId: null, customerId: supplier!.id, invNum, invDate: date, purchaseType: 0, gstPriceMode: 0 },
-          ...{ autoInvNum: false, uploaded_invoice_base64: null, stock: goods.map(({ id }) => ({ prod_id: id, qty: 1, amt: 10, date })) },
-          totals: { discount: 0, discountReason: '', spec_note: '', subtotal: 10 * LINES, cgst: 0, sgst: 0, grandTotal: 10 * LINES },
-          items: goods.map(({ id }) => ({ ...line, prod_id: id, totalPrice: 10, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 })),
-        },
-        ...{ names: {}, party: 'Supplier', draft: invNum },
-      }
+      const asked = await aPurchase(trial, LINES)
       cloud.misbehave('*', 'far')
       const from = performance.now()
-      const { answer } = unpacked(String(await host.ask('savePurchase', asked, windows.main))) as { answer: { success: boolean; left?: string[] } }
+      await savePurchase(trial, asked)
       const time = performance.now() - from
       cloud.behave()
-      if (!answer.success || answer.left?.length || goods.length < LINES) throw new Error('The purchase was not saved')
       return time
     },
     limit: 500,

@@ -1,5 +1,6 @@
 // Parties, taxes and products.
 import { type Accepted, type ApiReply, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import type { SheetCell } from '../toolkit/rules/sheet-import.ts'
 
 /** A customer, a supplier (`cus_cat` 1) or a student (3). Party 1000 is the walk-in customer. */
 export interface Party {
@@ -240,6 +241,8 @@ export const masters = {
   getClasses: read<SchoolClass[]>('getClasses_desk', { otherwise: [] }),
 
   getProducts: read<Product[]>('getProducts_desk', { otherwise: [] }),
+  /** The cells of a workbook of products, and the names in it that products have already. The file comes as base64. */
+  readProductSheet: local<{ cells: SheetCell[][]; inUse: string[] }, string>('read', { cells: [], inUse: [] }),
   getAllProducts: read<Pick<Product, 'id' | 'prod_name'>[]>('getAllProducts_desk', { otherwise: [] }),
   /** Newest first: the first is the current one. */
   getProductBatches: read<Batch[], number>('getProductBatches_desk', { send: byProduct, otherwise: [] }),

@@ -20,10 +20,10 @@ export function offerContacts(bill: SaleBill) {
   let fromBills: Promise<Contact[]> | undefined
 
   async function read() {
+    readAt = Date.now()
     const told = contactsOf(await ask('getWalkinContacts'))
     fromBills ??= told.length > 0 ? undefined : readBills()
     contacts = told.length > 0 ? told : ((await fromBills) ?? [])
-    readAt = Date.now()
   }
   async function readBills() {
     const bills = (await ask('getInvoiceReport', { estStat: 'all' })) as { id: number; walkin_phone?: string; walkin_name?: string; walkin_addr?: string }[]
@@ -41,8 +41,12 @@ export function offerContacts(bill: SaleBill) {
     }
   }
 
+  const refresh = () => {
+    if (isWalkIn(bill.now.party) && Date.now() - readAt > KEPT_MS) void read()
+  }
   for (const field of fields) {
     const box = the<HTMLInputElement>(boxes[field])
+    box.addEventListener('focus', refresh)
     const others = fields.filter(other => other !== field)
     suggest<Contact>(box, {
       id: `__ac_walkin${field[0]!.toUpperCase()}${field.slice(1)}`,
@@ -65,8 +69,9 @@ export function offerContacts(bill: SaleBill) {
     })
     if (field === 'phone') box.addEventListener('input', ({ isTrusted }) => isTrusted && fill(known(contacts, field, box.value)))
   }
-  bill.partyChanged.on(party => {
-    if (isWalkIn(party) && Date.now() - readAt > KEPT_MS) void read()
+  // On a saved bill they are there already; only who goes into the boxes needs others.
+  bill.partyChanged.on(() => {
+    if (bill.now.savedId === null) refresh()
   })
   publish({ refreshWalkinAutocomplete: read })
 }

@@ -44,7 +44,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
 
   catalogue: {
     // One copy for all days: a new day opens with yesterday's.
-    first: (inv_date, fresh) => cachedFirst('getBillingData', { inv_date }, fresh, 'getBillingData'),
+    first: (inv_date, fresh, wanted) => cachedFirst('getBillingData', { inv_date }, fresh, 'getBillingData', { wanted }),
     fresh: inv_date => freshCopy('getBillingData', { inv_date }, 'getBillingData'),
     again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? () => must('getBillingData', { inv_date: date }) : undefined),
     hasStock: true,

@@ -86,7 +86,7 @@ const columns: Column<DayBookEntry>[] = [
 /** It opens with what this PC keeps of it. Files wait for the newer entries. */
 let news: 'waiting' | 'failed' | undefined
 let asked: DayBookFilter
-const book: Promise<readonly DayBookRow[]> = cachedFirst('getDayBook', undefined, arrived, 'getDayBook', told)
+const book: Promise<readonly DayBookRow[]> = cachedFirst('getDayBook', undefined, arrived, 'getDayBook', { told })
 let rows: readonly DayBookRow[] | undefined
 
 function arrived(fresh: readonly DayBookRow[]) {

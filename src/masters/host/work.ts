@@ -2,11 +2,11 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { State } from '../../core/operations.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
-import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { readSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
-import { masters } from '../operations.ts'
+import { masters, type Product } from '../operations.ts'
 import { asSent, batchIn } from '../rules/product.ts'
-import { productTemplate } from '../rules/product-sheet.ts'
+import { productTemplate, writtenIn } from '../rules/product-sheet.ts'
 import { buildPartyImportTemplate } from './party-template.ts'
 
 /** A save that ended halfway is entered again; nobody completes it later. */
@@ -39,6 +39,18 @@ export const mastersWork = ({ cloud }: Host, save: SaveFile): WorkOf<typeof mast
       const { name, sheet } = productTemplate(asked)
       const rows = sheet.rows.map(cells => ({ cells: cells.map(value => ({ value })) }))
       return { success: Boolean(await save({ name, kind: 'Excel Files' }, file => writeWorkbook(file, { ...sheet, rows, frozen: rows.length }))) }
+    },
+    async readProductSheet(file) {
+      const listed = cloud.userApi('getAllProducts_desk', {}).catch(() => undefined) // meanwhile; the server itself refuses a name that is taken
+      const cells = await readSheet(Buffer.from(file, 'base64'))
+      const products = ((await listed)?.data ?? []) as Pick<Product, 'prod_name'>[]
+      return {
+        cells,
+        inUse: writtenIn(
+          cells,
+          products.map(({ prod_name }) => prod_name),
+        ),
+      }
     },
     updateProductAndBatch: ({ product, before }) =>
       writeSteps(cloud.asNow(), unkept, async write => {

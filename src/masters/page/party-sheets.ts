@@ -1,6 +1,6 @@
 // Customers and suppliers from a workbook.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { sheetImport } from '../../toolkit/page/sheet-import.ts'
+import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -31,8 +31,8 @@ export const partySheets = (saved: () => unknown) =>
   sheetImport<PartyLine>({
     texts: { title: 'Import Customers / Suppliers', unread: 'Upload Failed', saved: 'Customers / Suppliers imported successfully' },
     template: async () => ask('downloadCustomerTemplate', await asked()),
-    async read(reading) {
-      const [cells, facts, states, parties] = await Promise.all([reading, asked(), ask('getStates'), ask('getCustomers')])
+    async read(file) {
+      const [cells, facts, states, parties] = await Promise.all([cellsIn(file), asked(), ask('getStates'), ask('getCustomers')])
       const records = recordsIn(partySheet, cells)
       if (!records) throw new Unanswered('Heading row not found. Please download the template again and fill it without changing the headings.')
       const lines = partyLines(records, facts, { states, parties })

@@ -24,10 +24,11 @@ export function productSheets(activeTab: string, saved: () => unknown) {
   return sheetImport<ProductLine>({
     texts: { title: 'Import Products', unread: 'Import Failed', saved: 'Products imported successfully' },
     template: async () => ask('downloadProductTemplate', await asked()),
-    async read(reading) {
-      const [cells, company, products, uoms, taxes] = await Promise.all([reading, asked(), ask('getAllProducts'), ask('getUoms'), ask('getTaxes')])
+    async read(file) {
+      const reading = file.then(file => must('readProductSheet', file))
+      const [{ cells, inUse }, company, uoms, taxes] = await Promise.all([reading, asked(), ask('getUoms'), ask('getTaxes')])
       const facts = productSheetFacts(company)
-      return { columns: columns(facts), lines: productLines(recordsIn(productSheet, cells) ?? [], facts, { products, uoms, taxes }) }
+      return { columns: columns(facts), lines: productLines(recordsIn(productSheet, cells) ?? [], facts, { inUse, uoms, taxes }) }
     },
     async save(lines) {
       const good = lines.filter(({ faults }) => faults.length === 0).map(({ product }) => product)

@@ -1,7 +1,7 @@
 // Products that come in from a workbook: its template, and what each of its rows will be.
 import { orgTypes } from '../../toolkit/rules/screens.ts'
-import { type Sheet, type SheetLine, type SheetRecord, templateOf, textIn } from '../../toolkit/rules/sheet-import.ts'
-import type { Product, ProductRow, ProductTemplate, Tax, Uom } from '../operations.ts'
+import { type Sheet, type SheetCell, type SheetLine, type SheetRecord, templateOf, textIn } from '../../toolkit/rules/sheet-import.ts'
+import type { ProductRow, ProductTemplate, Tax, Uom } from '../operations.ts'
 
 type Name = 'name' | 'hsn' | 'uom' | 'price' | 'cost' | 'tax' | 'barcode'
 
@@ -55,15 +55,21 @@ export interface ProductLine extends SheetLine {
 const same = (text: string) => text.trim().toLowerCase()
 const price = (text: string) => (/^(\d+\.?\d*|\.\d+)$/.test(text) ? Number(text) : 0)
 
+/** Which of the names stand in a sheet: of a large shop's products few do. */
+export function writtenIn(cells: readonly SheetCell[][], names: readonly string[]) {
+  const texts = new Set(cells.flat().map(cell => same(String(cell))))
+  return names.filter(name => texts.has(same(name)))
+}
+
 /** The number that the first row goes by at the server. */
 const firstRow = 7
 
 export function productLines(
   records: readonly SheetRecord<Name>[],
   { gst, manufacturer, bought }: ProductSheetFacts,
-  known: { products: readonly Pick<Product, 'prod_name'>[]; uoms: readonly Uom[]; taxes: readonly Tax[] },
+  known: { inUse: readonly string[]; uoms: readonly Uom[]; taxes: readonly Tax[] },
 ): ProductLine[] {
-  const inUse = new Set(known.products.map(({ prod_name }) => same(prod_name)))
+  const inUse = new Set(known.inUse.map(same))
   const uoms = new Map(known.uoms.map(uom => [same(uom.uom_name), uom]))
   const taxes = new Map(known.taxes.map(tax => [same(tax.tax_name), tax]))
   const earlier = new Set<string>()

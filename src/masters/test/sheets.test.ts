@@ -10,7 +10,7 @@ import { productLines, productSheet } from '../rules/product-sheet.ts'
 
 test('a row of a product workbook becomes a product, or tells all that is wrong with it', () => {
   const known = {
-    products: [{ prod_name: 'Tata Salt' }],
+    inUse: ['Tata Salt'],
     uoms: [{ id: 4, uom_name: 'PCS' }],
     taxes: [{ id: 2, tax_name: '5%', tax_val: 5 }],
   }

@@ -37,7 +37,8 @@ export const purchasePricing = ({ inclusive, party }: BillState): Pricing => ({
   discountOn: 'line',
 })
 
-const goods = (fresh: (catalogue: PurchaseData) => void = () => {}) => cachedFirst('getBillingpurchaseDataother', {}, fresh)
+const goods = (fresh: (catalogue: PurchaseData) => void = () => {}, wanted?: Promise<boolean>) =>
+  cachedFirst('getBillingpurchaseDataother', {}, fresh, undefined, { wanted })
 
 async function assetCatalogue(): Promise<Catalogue> {
   const [{ customers }, items] = await Promise.all([goods(), must('getActiveBlockSubs')])
@@ -68,7 +69,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
   withParty: () => ({}),
 
   catalogue: {
-    first: (_day, fresh) => goods(fresh),
+    first: (_day, fresh, wanted) => goods(fresh, wanted),
     fresh: () => freshCopy('getBillingpurchaseDataother', {}),
     again: ({ salesType }, before) => (salesType === before.salesType ? undefined : salesType === 1 ? assetCatalogue : () => goods()),
     hasStock: false,

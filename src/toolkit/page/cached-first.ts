@@ -17,42 +17,47 @@ export const freshCopy = <K extends keyof Operations & string>(name: K, args: Ar
 /**
  * `onFresh` gets the server's answer when a copy was shown first; it may come at any moment, or never. Without a copy this is a plain request:
  * one that isn't answered throws `Unanswered`. A call whose arguments change daily, though its answer may be shared, gives a `key` of its own.
- * `told` hears that a copy is shown while the answer is on its way, and that it doesn't come.
+ * `told` hears that a copy is shown while the answer is on its way, and that it doesn't come. Where a copy may do, `wanted` says later whether the
+ * server is asked at all.
  */
 export async function cachedFirst<K extends keyof Operations & string>(
   name: K,
   args: ArgsOf<Operations[K]>,
   onFresh?: (answer: AnswerOf<Operations[K]>) => void,
   key = keyOf(name, args),
-  told?: (state: 'waiting' | 'failed') => void,
+  { told, wanted }: { told?: (state: 'waiting' | 'failed') => void; wanted?: Promise<boolean> } = {},
 ): Promise<AnswerOf<Operations[K]>> {
   type Answer = AnswerOf<Operations[K]>
   const request = (known = false) => must('readAndKeep', { name, args, key, known }) as Promise<Answer | typeof unchanged>
   const copy = (await ask('get-cached-data', key).catch(() => null)) as Answer | null
   if (copy == null) return request() as Promise<Answer>
 
-  let isFresh = false
-  told?.('waiting')
-  const refreshed = request(!(name in sides)) // of the others the copy's parties are replaced meanwhile
-    .then(answer => {
-      isFresh = true
-      onFresh?.(answer === unchanged ? copy : answer)
-    })
-    .catch(error => {
-      console.error(`${name} background refresh failed:`, error)
-      told?.('failed')
-    })
+  function refresh() {
+    let isFresh = false
+    told?.('waiting')
+    const refreshed = request(!(name in sides)) // of the others the copy's parties are replaced meanwhile
+      .then(answer => {
+        isFresh = true
+        onFresh?.(answer === unchanged ? copy! : answer)
+      })
+      .catch(error => {
+        console.error(`${name} background refresh failed:`, error)
+        told?.('failed')
+      })
 
-  async function refreshParties(side: number) {
-    const customers = await must('getPartyList', side)
-    if (isFresh || customers.length === 0) return
-    Object.assign(copy as object, { customers })
-    publish({ customers })
-    await refreshed
-    if (!isFresh) await ask('save-cached-data', { key, data: copy })
+    async function refreshParties(side: number) {
+      const customers = await must('getPartyList', side)
+      if (isFresh || customers.length === 0) return
+      Object.assign(copy as object, { customers })
+      publish({ customers })
+      await refreshed
+      if (!isFresh) await ask('save-cached-data', { key, data: copy })
+    }
+    if (name in sides && Array.isArray((copy as { customers?: unknown }).customers)) {
+      refreshParties(sides[name]!).catch(error => console.error('getPartyList quick refresh failed:', error))
+    }
   }
-  if (name in sides && Array.isArray((copy as { customers?: unknown }).customers)) {
-    refreshParties(sides[name]!).catch(error => console.error('getPartyList quick refresh failed:', error))
-  }
+  if (wanted) void wanted.then(isWanted => isWanted && refresh())
+  else refresh()
   return copy
 }

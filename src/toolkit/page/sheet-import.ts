@@ -2,15 +2,18 @@
 import type { Column } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import type { Accepted } from '../rules/operations.ts'
-import type { SheetCell, SheetLine } from '../rules/sheet-import.ts'
+import type { SheetLine } from '../rules/sheet-import.ts'
 import { must, Unanswered } from './ask.ts'
 import { listPopup } from './list-popup.ts'
 import { once } from './once.ts'
 import type { Fault } from './record-form.ts'
 import { ui } from './ui.ts'
 
-/** Lets the user choose a workbook; answers what `reading` makes of the cells of its first sheet, or nothing when they thought better of it. */
-export async function chooseSheet<Read>(reading: (read: () => Promise<SheetCell[][]>) => Promise<Read>) {
+/** The cells of a workbook's first sheet. */
+export const cellsIn = async (file: Promise<string>) => must('readSheet', await file)
+
+/** Lets the user choose a workbook; answers what `reading` makes of the file, which comes as base64, or nothing when they thought better of it. */
+export async function chooseSheet<Read>(reading: (file: Promise<string>) => Promise<Read>) {
   const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx' })
   const chosen = new Promise<File | undefined>(done => {
     box.addEventListener('change', () => done(box.files![0]))
@@ -19,16 +22,13 @@ export async function chooseSheet<Read>(reading: (read: () => Promise<SheetCell[
   box.click()
   const file = await chosen
   if (!file) return
-  return reading(async () => {
-    const reader = new FileReader()
-    const read = new Promise((done, fail) => {
-      reader.addEventListener('load', done)
-      reader.addEventListener('error', () => fail(reader.error))
-    })
-    reader.readAsDataURL(file)
-    await read
-    return must('readSheet', String(reader.result).split(',')[1] ?? '')
+  const reader = new FileReader()
+  const read = new Promise<string>((done, fail) => {
+    reader.addEventListener('load', () => done(String(reader.result).split(',')[1] ?? ''))
+    reader.addEventListener('error', () => fail(reader.error))
   })
+  reader.readAsDataURL(file)
+  return reading(read)
 }
 
 const verdict = ({ faults, warning }: SheetLine) => [...faults, ...(faults.length === 0 ? [warning ?? 'Valid'] : [])].join(', ')
@@ -94,7 +94,7 @@ interface SheetImport<Line extends SheetLine> {
   /** Saves the workbook in which the records are entered. */
   template: () => Promise<Accepted & { canceled?: boolean }>
   /** What else it needs is asked while the workbook is read. `locked`: as long as a row is wrong, none is saved. */
-  read: (cells: Promise<SheetCell[][]>) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; locked?: boolean }>
+  read: (file: Promise<string>) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; locked?: boolean }>
   /** Answers why the rows aren't saved; nothing when they are. */
   save: (lines: readonly Line[]) => Promise<Fault | undefined>
   /** What follows. */
@@ -120,7 +120,7 @@ export function sheetImport<Line extends SheetLine>({ template, read, save, save
       else if (!canceled) await ui.alert('Failed', message || 'Download failed', 'error')
     }),
     bringIn: answered(texts.unread, async () => {
-      const sheet = await chooseSheet(cells => ui.busy('Reading Excel...', () => read(cells())))
+      const sheet = await chooseSheet(file => ui.busy('Reading Excel...', () => read(file)))
       if (!sheet) return
       if (sheet.lines.length === 0) return ui.alert('Empty Excel', 'No data found', 'error')
       const take = async () => {

@@ -25,20 +25,27 @@ export function showHead(bill: Bill) {
 
 /** Who leafs through saved bills stays on each for less, and would wait behind the catalogue of every day he passes. */
 const LEAFING_MS = 1000
+const stays = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
  * Fetches the catalogue, from this PC's copy at once and from the server when it answers; that takes longest, so it begins before there is a bill.
- * The bill's side says when another one is needed: for a sale, on another date.
+ * The bill's side says when another one is needed: for a sale, on another date. A saved bill is corrected with that of its own day: `opened` tells
+ * when it is there, and until then the copy does.
  */
-export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string) {
+export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, opened?: Promise<void>) {
+  let isOther = false
   let deliver: (fresh: Catalogue) => void
   const delivered = new Promise<Catalogue>(done => (deliver = done))
-  const first = catalogue.first(day, fresh => deliver(fresh))
+  const first = catalogue.first(
+    day,
+    fresh => deliver(fresh),
+    opened?.then(stays).then(() => !isOther),
+  )
   first.catch(() => {}) // heard when the bill is stocked
   return async (bill: Bill) => {
-    let isOther = bill.now.date !== day
+    isOther = bill.now.date !== day
     const reload = latest(async (ask: () => Promise<Catalogue>, isOpening: boolean) => {
-      if (isOpening) await new Promise(done => setTimeout(done, LEAFING_MS))
+      if (isOpening) await stays()
       return ask()
     }, bill.setCatalogue)
     bill.whenChanged((now, before) => {

@@ -27,6 +27,8 @@ export function showItemTable(bill: Bill) {
   let drawn: BillState['lines'] = []
   /** By line; they may show in another order. */
   let rows: HTMLTableRowElement[] = []
+  /** The line whose box was just typed into. It is in view, and to ask would have the browser lay out the table once more. */
+  let typedAt: number | undefined
 
   function newRow() {
     const row = body.insertRow()
@@ -56,7 +58,7 @@ export function showItemTable(bill: Bill) {
     body.querySelector('.current')?.classList.remove('current')
     const row = rows[index]
     row?.classList.add('current')
-    row?.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+    if (index !== typedAt) row?.scrollIntoView({ block: 'nearest', behavior: 'instant' })
   }
 
   function draw() {
@@ -105,7 +107,9 @@ export function showItemTable(bill: Bill) {
     if (!box.dataset.field) return // a side's own box
     const index = indexOf(box)
     const typed = box.value.trim() === '' ? Number.NaN : Number(box.value)
+    typedAt = index
     if (!bill.editCell(index, box.dataset.field as LineCell, typed)) fillRow(rows[index]!, bill.now.lines[index]!, index)
+    typedAt = undefined
   })
   body.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('[data-does]')

@@ -47,7 +47,9 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
 
   const address = new URLSearchParams(location.search)
   const date = today(new Date())
-  const stock = openShelves(side, date)
+  let isOpen = () => {}
+  const opened = new Promise<void>(done => void (isOpen = done))
+  const stock = openShelves(side, date, address.has('edit') ? opened : undefined)
   // Taken for "no GSTIN" and "no stock check", an unanswered question would make wrong bills.
   const [org, settings, user] = await needed(Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf), must('getLocalUser')]))
   const manufacturer = Number(org.org_type) === orgTypes.manufacturer
@@ -88,6 +90,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   try {
     await stock(bill)
     await asked?.open(bill)
+    isOpen()
     if (address.has('pay')) await payment?.openSaved(Number(address.get('edit')))
   } catch (error) {
     await ui.alert('The products could not be loaded', (error as Error).message)
