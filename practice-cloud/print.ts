@@ -47,6 +47,7 @@ const stamped: Record<string, [table: string, number: string]> = {
   JOBSHEET: ['job_sheet', 'job_num'],
   SALES_RETURN: ['sales_return_mas', 'sales_return_inv_num'],
   PURCHASE_RETURN: ['purchase_return_mas', 'purchase_return_inv_num'],
+  WARRANTY: ['waranty_return_mas', 'id'],
 }
 const numbered = (db: Database, [table, number]: readonly [string, string], value: unknown) =>
   db.query<Request>(`SELECT * FROM ${table} WHERE ${number} = ? AND del_flag = 0`, String(value))

@@ -49,6 +49,7 @@ import { addTables } from './tables.ts'
 import { taxes } from './taxes.ts'
 import { people } from './users.ts'
 import { vouchers } from './vouchers.ts'
+import { warranty } from './warranty.ts'
 import { webshop } from './webshop.ts'
 
 // biome-ignore format: a line for each, so that subsystems are added side by side
@@ -85,6 +86,7 @@ export const subsystems: Subsystem[] = [
   orders,
   settlements,
   returns,
+  warranty,
   purchaseOrders,
 ]
 

@@ -20,6 +20,15 @@ interface Difference {
   documents: number
 }
 
+/** What went back to suppliers, where its purchase had brought it into the stock. */
+const sentBack = (kind: string, lines: string, header: string, day: string, bill: string) => `
+  SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+    SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = '${kind}' AND doc > 0 UNION ALL
+    SELECT h.id, l.prod_id, ${day}, 0, l.qty * CASE WHEN g.loose_stat = 1 AND g.loose_count > 0 THEN g.loose_count ELSE 1 END
+    FROM ${lines} l JOIN ${header} h ON h.id = l.sales_rt_id JOIN prod_mas g ON g.id = l.prod_id
+    WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_mas u WHERE u.kind = 'purchase' AND u.doc_id = ${bill} AND u.prod_id = l.prod_id)
+  ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`
+
 /** Each check compares sums that are kept with sums over documents; a row is a difference. */
 const checks: Record<string, string> = {
   'ledger head': `SELECT name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
@@ -57,12 +66,8 @@ const checks: Record<string, string> = {
       SELECT h.id, l.prod_id, h.salesrt_date, 0, l.qty FROM sales_return_sub l JOIN sales_return_mas h ON h.id = l.sales_rt_id
       WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_use_mas u WHERE u.kind = 'sale' AND u.doc_id = h.inv_id AND u.prod_id = l.prod_id)
     ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
-  'stock sent back': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'purchaseReturn' AND doc > 0 UNION ALL
-      SELECT h.id, l.prod_id, h.salesrt_date, 0, l.qty * CASE WHEN g.loose_stat = 1 AND g.loose_count > 0 THEN g.loose_count ELSE 1 END
-      FROM purchase_return_sub l JOIN purchase_return_mas h ON h.id = l.sales_rt_id JOIN prod_mas g ON g.id = l.prod_id
-      WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_mas u WHERE u.kind = 'purchase' AND u.doc_id = h.inv_id AND u.prod_id = l.prod_id)
-    ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
+  'stock sent back': sentBack('purchaseReturn', 'purchase_return_sub', 'purchase_return_mas', 'h.salesrt_date', 'h.inv_id'),
+  'stock sent back under warranty': sentBack('warrantyReturn', 'waranty_return_sub', 'waranty_return_mas', 'h.waranty_date', 'l.invoice_id'),
   // Of goods that are sold loose, purchases count boxes and the stock counts pieces.
   'stock purchased': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'purchase' UNION ALL

@@ -63,7 +63,7 @@ export interface Returnable {
 }
 
 /** Which rows are meant, in SQL, with what to bind. */
-type Which = readonly [sql: string, ...values: number[]]
+export type Which = readonly [sql: string, ...values: number[]]
 const among = (column: string, ids: readonly unknown[]): Which => [`${column} IN (${ids.map(() => '?').join(', ') || 'NULL'})`, ...ids.map(Number)]
 
 /** Goods that are sold loose are bought by the box and kept by the piece. */
@@ -76,7 +76,7 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
   const rows = await db.query<Returnable & Row>(
     `SELECT l.bill_id, l.cus_id, l.inv_num, l.inv_date, l.gst_price_mode, l.discount_amt, l.prod_id, l.price, l.disc_percentage, l.qty,
        l.tot_price, l.tot_cgst, l.tot_sgst, l.tax_percent / 2.0 AS cgst, l.tax_percent / 2.0 AS sgst, 0 AS bill_discount,
-       p.prod_name, p.hsn_code, p.uom, CASE p.ledg_stat WHEN 1 THEN 0 ELSE ${piecesIn} END AS pieces, t.barcode, COALESCE(r.qty, 0) AS returned_qty
+       p.prod_name, p.brand_name, p.model_name, p.variant, p.hsn_code, p.uom, CASE p.ledg_stat WHEN 1 THEN 0 ELSE ${piecesIn} END AS pieces, t.barcode, COALESCE(r.qty, 0) AS returned_qty
      FROM (SELECT b.id AS bill_id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.discount_amt, d.prod_id, MIN(d.id) AS place, d.price, d.disc_percentage, d.batch_id,
          SUM(d.qty) AS qty, SUM(d.tot_price) AS tot_price, SUM(d.tot_cgst) AS tot_cgst, SUM(d.tot_sgst) AS tot_sgst, MAX(d.tax_percent) AS tax_percent
        FROM ${bill} b JOIN ${sold} d ON d.bill_mas_id = b.id WHERE b.del_flag = 0 AND d.del_flag = 0 AND b.${type} = 0 AND ${which} GROUP BY b.id, d.prod_id) l

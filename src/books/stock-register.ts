@@ -7,7 +7,7 @@ import { endOf, type Moved, movedAt, stockMoves, stockOn } from './stock.ts'
 export const registerColumns = { pur: 1, pur_ret: -1, excess: 1, sales: -1, sales_ret: 1, damage: -1, trf_in: 1, trf_out: -1 } as const
 export type RegisterColumn = keyof typeof registerColumns
 
-const columnOf = `CASE kind WHEN 'entry' THEN 'excess' WHEN 'purchase' THEN 'pur' WHEN 'purchaseReturn' THEN 'pur_ret' WHEN 'use' THEN 'damage'
+const columnOf = `CASE kind WHEN 'entry' THEN 'excess' WHEN 'purchase' THEN 'pur' WHEN 'purchaseReturn' THEN 'pur_ret' WHEN 'warrantyReturn' THEN 'pur_ret' WHEN 'use' THEN 'damage'
   WHEN 'release' THEN 'sales_ret' WHEN 'salesReturn' THEN 'sales_ret' WHEN 'transfer' THEN CASE flow WHEN 1 THEN 'trf_in' ELSE 'trf_out' END ELSE 'sales' END`
 
 export interface RegisterLine {

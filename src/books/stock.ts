@@ -11,6 +11,8 @@ const kinds = {
   purchase: 'stock_mas',
   /** Below 0: goods that go back to their supplier. */
   purchaseReturn: 'stock_mas',
+  /** Below 0: goods that go back under warranty. */
+  warrantyReturn: 'stock_mas',
   sale: 'stock_use_mas',
   /** What an order keeps for its customer. */
   hold: 'stock_use_mas',

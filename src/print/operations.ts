@@ -4,7 +4,7 @@ import type { InvoiceData } from './rules/document.ts'
 import type { OrderPaper } from './rules/order-page.ts'
 import type { ReturnCopy } from './rules/return-note.ts'
 import type { PrintSettings } from './rules/roll.ts'
-import type { JobSheetPaper } from './rules/service-slip.ts'
+import type { JobSheetPaper, WarrantyPaper } from './rules/service-slip.ts'
 import type { Hint } from './rules/stamp.ts'
 import type { StatementModel, TableModel, TableRow } from './rules/statement-model.ts'
 import type { KotRequest } from './rules/ticket.ts'
@@ -100,6 +100,7 @@ export const print = {
   'print-sales-return-template5': document<PrintReply, ReturnCopy>(notMade),
   'print-purchase-return-template5': document<PrintReply, ReturnCopy>(notMade),
   'print-job-sheet': document<PrintReply, JobSheetPaper>(notMade),
+  'print-warranty-return-template5': document<PrintReply, WarrantyPaper>(notMade),
   /** An order's PDF: on the clipboard, where the user says, and by mail. */
   poSharePdf: document<ShareReply, OrderPaper>(notMade),
   poDownloadPdf: document<ExportReply, OrderPaper>(message => ({ success: false, message })),

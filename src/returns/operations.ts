@@ -42,6 +42,11 @@ export interface BillLine {
   returned_qty?: number
   /** So many leave the stock with each: more than one with a box of goods that are kept by the piece, none with a service. */
   pieces?: number
+  /** What is left in stock of this purchase, where goods go back under warranty. */
+  stock_qty?: number
+  brand_name?: string | null
+  model_name?: string | null
+  variant?: string | null
   /** Its share of the discount on the whole bill, where the server sends one. */
   bill_discount?: number
 }
@@ -60,6 +65,10 @@ export interface ReturnHeader {
   tot_cgst: number
   tot_sgst: number
   grand_tot_amt: number
+  /** Only warranty returns have the following, and can be cancelled (1). */
+  inv_num?: string
+  narations?: string | null
+  del_flag?: number
 }
 export interface SavedLine {
   inv_id: number
@@ -96,6 +105,7 @@ export interface ReturnRecord {
   edit_id?: number
   /** The user's own number for it; empty where the server numbers it. */
   ret_inv_num_manual?: string
+  narration?: string
 }
 /** What the server made of it. */
 export interface ReturnSaved {
@@ -148,6 +158,38 @@ export interface ReturnRow extends ReturnHeader {
   cus_name: string
 }
 
+/** A warranty return in its list. Its id is its number. */
+export interface WarrantyRow {
+  id: number
+  waranty_date: string
+  inv_num: string
+  cus_name: string
+  grand_tot_amt: number
+  /** 1: cancelled. */
+  del_flag: number
+}
+export interface SavedWarrantyReturn {
+  mas: Omit<WarrantyRow, 'cus_name'> & {
+    /** The purchases, joined by commas. */
+    inv_id: string
+    narations?: string | null
+    tot_amt: number
+    tot_cgst: number
+    tot_sgst: number
+  }
+  customer: { cus_name?: string; gst_num?: string | null; tax_type?: number }
+  items: (Omit<SavedLine, 'inv_id'> & {
+    invoice_id?: number
+    price: number
+    prod_name?: string
+    barcode?: string | null
+    brand_name?: string | null
+    model_name?: string | null
+    variant?: string | null
+  })[]
+}
+export type WarrantyRecord = Omit<ReturnRecord, 'salesrt_date' | 'ret_inv_num_manual'> & { waranty_date: string }
+
 const succeeded = ({ success }: ApiReply) => success === true
 const saves = { send: (data: ReturnRecord) => ({ data }), answer: (reply: ApiReply) => reply as unknown as ReturnSaved }
 const unsaved = { done: succeeded, otherwise: (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply)) }
@@ -174,6 +216,15 @@ export const returns = {
   savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', { ...unsaved, answer: accepted }),
   getAllPurchaseReturns: read<ReturnRow[]>('getAllPurchaseReturns_desk', { otherwise: [] }),
   getNextPurchaseReturnInvNum: read<string, { ret_date: string }>('getNextPurchaseReturnInvNum_desk', { otherwise: '' }),
+
+  getInvoiceForWarrantyReturn: read<ForReturn | null, { invoiceId: number | string; customerId: number }>('getInvoiceForWarrantyReturn_desk', {
+    otherwise: null,
+  }),
+  getWarrantyReturnDetail: read<SavedWarrantyReturn | null, number>('getWarrantyReturnDetail', { send: sales_rt_id => ({ sales_rt_id }), otherwise: null }),
+  getAllWarrantyReturns: read<WarrantyRow[]>('getAllWarrantyReturns_desk', { otherwise: [] }),
+  saveWarrantyReturnMasSub: write<ReturnSaved, WarrantyRecord>('saveWarrantyReturnMasSub', { ...unsaved, answer: saves.answer }),
+  cancelWarrantyReturn: write<Accepted, number>('cancelWarrantyReturn', { ...unsaved, send: sales_rt_id => ({ sales_rt_id }), answer: accepted }),
+
   /** What is there of a product, in all its batches. */
   checkStockAvailableForReturn: read<number, { prod_id: number }>('checkStockAvailableForReturn', { otherwise: 0 }),
 }

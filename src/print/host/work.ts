@@ -1,7 +1,7 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { OutsideApp, print } from '../operations.ts'
-import { buildJobSheetHtml } from '../rules/service-slip.ts'
+import { buildJobSheetHtml, buildWarrantyReturnHtml } from '../rules/service-slip.ts'
 import { templateOf } from '../rules/templates.ts'
 import { openBills } from './bills.ts'
 import type { DocStamp } from './doc-stamp.ts'
@@ -45,6 +45,11 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
       docStamp.setHint({ type: 'JOBSHEET', num: job.job_num })
       const meta = await bills.printMeta({ created_usr: job.created_usr, invoiceNo: job.job_num })
       return documents.print(buildJobSheetHtml(job, meta), 'JobSheet', { direct: job.directPrint === true })
+    },
+    async 'print-warranty-return-template5'(paper) {
+      docStamp.setHint({ type: 'WARRANTY', id: paper.wr_no })
+      const meta = await bills.printMeta({ created_usr: paper.created_usr ?? host.session.getUserDetails()!.user_id, invoiceNo: '' })
+      return documents.print(buildWarrantyReturnHtml(paper, meta), 'WarrantyReturn', { direct: false })
     },
     poSharePdf: orders.share,
     poDownloadPdf: orders.download,

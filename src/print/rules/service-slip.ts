@@ -1,7 +1,7 @@
 // Papers of the service side: a box under the red banner, and a footer that says what the warranty covers.
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { money, plainNumber } from '../../toolkit/rules/inr.ts'
 import type { PrintMeta } from './document.ts'
 import { banner, bannerStyle, blank, picture, printedPage } from './pieces.ts'
 import { billedBy } from './print-meta.ts'
@@ -23,6 +23,29 @@ export interface JobSheetPaper {
   directPrint?: boolean
 }
 
+/** Goods that went back to their supplier under warranty, as they were saved. */
+export interface WarrantyPaper {
+  wr_no: number
+  /** Of the purchase. */
+  invoiceNo: string
+  /** The day of the return. */
+  invoiceDate: string
+  customer: { cus_name: string; gst_num: string; tax_type: number }
+  items: {
+    sno: number
+    brand_name: string
+    model_name: string
+    prod_name: string
+    variant: string
+    barcode: string
+    qty: number
+    price: number
+    amount: number
+  }[]
+  totals: { subtotal: number; cgst: number; sgst: number; grandTotal: number; narration: string }
+  created_usr?: number
+}
+
 const style = html`
 @page { size: A4; margin: 6mm }
 body { font: 10px Arial, Helvetica, sans-serif; color: #000 }
@@ -37,6 +60,15 @@ table { width: 100% }
 .job :is(th, td) { padding: 4px 6px; border-bottom: 1px solid #000; vertical-align: top }
 .job th { width: 22%; border-right: 1px solid #000 }
 .job td { white-space: pre-line }
+.goods :is(th, td) { padding: 4px 6px; border: solid #000; border-width: 0 1px 1px 0 }
+.goods :is(th, td):last-child { border-right: 0 }
+.goods :is(th, .count) { text-align: center }
+.sums { display: flex; border-bottom: 1px solid #000; line-height: 1.4 }
+.sums > :first-child { width: 60%; padding: 4px 6px; border-right: 1px solid #000 }
+.sums b { white-space: pre-line }
+.sums table { width: 40%; align-self: start }
+.sums td { padding: 3px 6px; border-bottom: 1px solid #000; font-weight: 600 }
+.sums tr:last-child td { border-bottom: 0; font-weight: bold }
 .foot { display: flex; line-height: 1.4 }
 .foot > :first-child { width: 60%; padding: 4px 6px; border-right: 1px solid #000 }
 .foot > :last-child { width: 40%; padding: 4px 6px; text-align: center }
@@ -81,4 +113,35 @@ export const buildJobSheetHtml = (job: JobSheetPaper, meta: PrintMeta) =>
 <tr><th>Amount</th><td class="amount">${money(job.amt || 0)}</td></tr></table>`,
     done: 'Received',
     says: 'Warranty covers manufacturing/service defects only — physical or liquid damage after this date is not covered.',
+  })
+
+const sumsOf = ({ customer, totals: { subtotal, cgst, sgst, grandTotal } }: WarrantyPaper): [string, number][] => [
+  ['Taxable Amt', subtotal],
+  ...(customer.tax_type === 1
+    ? [['IGST', cgst + sgst] as [string, number]]
+    : ([
+        ['CGST', cgst],
+        ['SGST', sgst],
+      ] as [string, number][])),
+  ['Grand Total', grandTotal],
+]
+
+export const buildWarrantyReturnHtml = (paper: WarrantyPaper, meta: PrintMeta) =>
+  slip(meta, String(paper.wr_no), {
+    title: 'WARRANTY RETURN',
+    details: [
+      [html`Supplier : ${orBlank(paper.customer.cus_name)}`, html`WR No: ${paper.wr_no}`],
+      [html`GSTIN: ${orBlank(paper.customer.gst_num)}`, html`Purchase Invoice No: ${orBlank(paper.invoiceNo)}`],
+      [html`${blank}`, html`Return Date: ${dayOrBlank(paper.invoiceDate)}`],
+    ],
+    body: html`<table class="goods"><tr><th style="width: 6%">S.No</th><th>Product</th><th style="width: 10%">Qty</th><th style="width: 16%">Rate</th><th style="width: 16%">Amount</th></tr>
+${paper.items.map(({ sno, brand_name, model_name, prod_name, variant, barcode, qty, price, amount }) => {
+  const name = [brand_name, model_name, prod_name, variant].filter(Boolean).join(' - ')
+  return html`<tr><td class="count">${sno}</td><td>${name}${barcode && ` (${barcode})`}</td><td class="count">${qty}</td><td class="amount">${money(price)}</td><td class="amount">${money(amount)}</td></tr>`
+})}
+<tr><td class="amount" colspan="2"><b>Total</b></td><td class="count"><b>${plainNumber(paper.items.reduce((sum, { qty }) => sum + Number(qty), 0))}</b></td><td></td><td class="amount"><b>${money(paper.totals.subtotal)}</b></td></tr></table>
+<div class="sums"><div>Narration:<br><b>${orBlank(paper.totals.narration)}</b></div>
+<table>${sumsOf(paper).map(([label, amount]) => html`<tr><td>${label}</td><td class="amount">${money(amount)}</td></tr>`)}</table></div>`,
+    done: 'Returned',
+    says: 'Goods returned to the above supplier under warranty.',
   })

@@ -1,13 +1,18 @@
 // What the kinds of returns do in their own way. The page, the report and the copy are the same for all.
 
+import { settingsOf } from '../../core/rules/settings.ts'
 import type { PrintReply } from '../../print/operations.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import { plainNumber } from '../../toolkit/rules/inr.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { ForReturn, RefundRecord, ReturnableBill, ReturnRow, ReturnSaved, ReturnToSave, SavedReturn, WhichBills } from '../operations.ts'
+import { asBooked, asPriced, shortOf } from '../rules/return-lines.ts'
+import { asReturn } from '../rules/warranty-copy.ts'
+import { warrantyList } from './warranty-list.ts'
 
 export interface Catalogue {
   products: { id: number; prod_name: string; barcode: string; batch_id: number | null }[]
@@ -16,8 +21,6 @@ export interface Catalogue {
 
 export interface ReturnProfile {
   screen: ScreenName
-  /** By which the server keeps its versions. */
-  rk: string
   /** The party's side in the party list. */
   side: number
   words: {
@@ -29,16 +32,18 @@ export interface ReturnProfile {
     had: string
     /** A date before its bill's. */
     early: { title: string; text: string }
-    none: string
+    /** More than can go back. */
+    most: (most: string) => readonly [title: string, text: string]
+    unread: readonly [title: string, text: string, icon?: 'error']
   }
   bills: () => Promise<ReturnableBill[]>
   billText: (bill: ReturnableBill) => string
   lines: (which: WhichBills) => Promise<ForReturn | null>
   saved: (which: Partial<WhichBills> & { salesReturnId?: number }) => Promise<SavedReturn | null>
   save: (record: Omit<ReturnToSave, 'kind'>) => Promise<ReturnSaved>
-  refund: (record: RefundRecord) => Promise<Accepted>
-  all: () => Promise<ReturnRow[]>
-  print: (copy: ReturnCopy) => Promise<PrintReply>
+  figures: typeof asBooked
+  /** Goods under warranty are exchanged: their returns have a narration and no refund, and are found again in a pop-up of the page. */
+  exchange?: { list: () => unknown }
   /** The number that the server would give it, where users may give their own. */
   nextNumber?: (day: string) => Promise<string>
   /** Parties without a GSTIN have charged no tax. */
@@ -47,7 +52,22 @@ export interface ReturnProfile {
   catalogue: (fresh: (all: Catalogue) => void) => Promise<Catalogue>
 }
 
-export const salesReturn: ReturnProfile = {
+/** Returns that give money back. */
+export interface RefundedProfile extends ReturnProfile {
+  /** By which the server keeps its versions. */
+  rk: string
+  words: ReturnProfile['words'] & { none: string }
+  refund: (record: RefundRecord) => Promise<Accepted>
+  all: () => Promise<ReturnRow[]>
+  print: (copy: ReturnCopy) => Promise<PrintReply>
+}
+
+const refunded = {
+  most: (most: string) => ['Invalid Return', `Maximum return allowed is ${most}`] as const,
+  unread: ['Not Found', "Could not load this return's details."] as const,
+}
+
+export const salesReturn: RefundedProfile = {
   screen: 'sales_return',
   rk: 'sales-return',
   side: 0,
@@ -59,7 +79,9 @@ export const salesReturn: ReturnProfile = {
     had: 'Sold',
     early: { title: 'Invalid Sales Return', text: 'Please select return date after Sales date' },
     none: 'No sales returns found',
+    ...refunded,
   },
+  figures: asBooked,
   bills: () => ask('getInvoiceList'),
   billText: ({ inv_num }) => inv_num,
   lines: which => must('getInvoiceForSalesReturn', which),
@@ -71,7 +93,7 @@ export const salesReturn: ReturnProfile = {
   catalogue: fresh => cachedFirst('getBillingData', { inv_date: today(new Date()) }, fresh, 'getBillingData'),
 }
 
-export const purchaseReturn: ReturnProfile = {
+export const purchaseReturn: RefundedProfile = {
   screen: 'purchase_return',
   rk: 'purchase-return',
   side: 1,
@@ -83,7 +105,9 @@ export const purchaseReturn: ReturnProfile = {
     had: 'Purchased',
     early: { title: 'Invalid Purchase Return', text: 'Please select return date after purchase date' },
     none: 'No purchase returns found',
+    ...refunded,
   },
+  figures: asBooked,
   bills: () => ask('getpurInvoiceList'),
   billText: ({ inv_num, cus_name }) => `${inv_num} - ${cus_name}`,
   lines: which => must('getInvoiceForpurchaseReturn', which),
@@ -95,4 +119,47 @@ export const purchaseReturn: ReturnProfile = {
   nextNumber: ret_date => ask('getNextPurchaseReturnInvNum', { ret_date }),
   taxNeedsGstin: true,
   catalogue: fresh => cachedFirst('getBillingpurchaseDataother', {}, fresh),
+}
+
+/** Priced as the purchase was, else as the company's settings say. */
+async function warrantyLines({ invoiceId, customerId, invoiceIds }: WhichBills) {
+  const [loaded, settings] = await Promise.all([
+    must('getInvoiceForWarrantyReturn', { invoiceId: invoiceIds?.join(',') ?? invoiceId, customerId }),
+    must('getSettings').then(settingsOf),
+  ])
+  return loaded && { ...loaded, items: loaded.items.map(item => ({ ...item, gst_price_mode: item.gst_price_mode ?? Number(settings.gstPriceMode) })) }
+}
+
+export const warrantyReturn: ReturnProfile = {
+  screen: 'warranty_return',
+  side: 1,
+  words: {
+    party: 'Supplier',
+    details: 'Supplier details appear here',
+    loading: 'Loading suppliers…',
+    done: 'Warranty Return Generated',
+    had: 'Purchased',
+    early: { title: 'Invalid Warranty Return', text: 'Please select return date after purchase date' },
+    most: most => ['Insufficient Stock', `Only ${most} in stock from this purchase — that's the maximum you can return.`],
+    unread: ['Error', 'Could not load this warranty return', 'error'],
+  },
+  bills: purchaseReturn.bills,
+  billText: purchaseReturn.billText,
+  lines: warrantyLines,
+  async saved({ salesReturnId = 0 }) {
+    const saved = await must('getWarrantyReturnDetail', salesReturnId)
+    return saved?.mas ? asReturn(saved) : null
+  },
+  async save({ goods, asked }) {
+    const before = asked.edit_id ? await ask('getWarrantyReturnDetail', asked.edit_id) : undefined
+    if (before === null) return { success: false, message: warrantyReturn.words.unread[1] }
+    const short = await shortOf(goods, { wanted: asked.items, taken: before?.items ?? [] }, prod_id => ask('checkStockAvailableForReturn', { prod_id }))
+    if (short) return { success: false, isShort: true, message: `${short.name} available stock is only ${plainNumber(short.available)}` }
+    const { salesrt_date: waranty_date, ...record } = asked
+    return ask('saveWarrantyReturnMasSub', { ...record, waranty_date, inv_id: before?.mas.inv_id ?? record.inv_id })
+  },
+  figures: asPriced,
+  exchange: { list: warrantyList },
+  taxNeedsGstin: true,
+  catalogue: purchaseReturn.catalogue,
 }

@@ -12,7 +12,7 @@ import type { ReturnRow } from '../operations.ts'
 import { billsIn, numberOf, savedCopy } from '../rules/return-copy.ts'
 import { type ListedReturn, listedReturns, type ReturnFilter } from '../rules/return-rows.ts'
 import { printCopy } from './print-copy.ts'
-import type { ReturnProfile } from './profile.ts'
+import type { RefundedProfile } from './profile.ts'
 
 const named = (says: string): ReportFilter<string> => ({
   markup: html`<input type="search" class="form-control party" id="customerSearch" placeholder="${says}" aria-label="${says}" autocomplete="off">`,
@@ -20,7 +20,7 @@ const named = (says: string): ReportFilter<string> => ({
   value: () => the<HTMLInputElement>('#customerSearch').value,
 })
 
-export async function returnReport(profile: ReturnProfile) {
+export async function returnReport(profile: RefundedProfile) {
   const { screen, words } = profile
   const edit = ({ id, against }: ListedReturn) => guardEditDelete(() => go(screen, { edit: against, editReturn: id }))
 

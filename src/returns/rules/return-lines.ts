@@ -33,6 +33,14 @@ export function back({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
   }
 }
 
+/** A quantity at its price, less the GST in it: what goes back under warranty is exchanged, not refunded, and nothing is rounded. */
+function atPrice({ of }: Pick<ReturnLine, 'of'>, return_qty: number) {
+  const [cgst, sgst] = [Number(of.cgst) || 0, Number(of.sgst) || 0]
+  const gross = return_qty * (Number(of.price) || 0)
+  const amount = Number(of.gst_price_mode) === 1 ? (gross * 100) / (100 + cgst + sgst) : gross
+  return { ...nothing, return_qty, amount, cgstAmt: (amount * cgst) / 100, sgstAmt: (amount * sgst) / 100 }
+}
+
 const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
 /** The first product of which more would leave the stock than is there. What the saved return has taken counts as there. */
@@ -55,12 +63,12 @@ export async function shortOf(
 /** A bill without tax, such as an estimate, shows no rate. */
 export const returnLines = (items: readonly BillLine[]): ReturnLine[] =>
   items.map(item => {
-    const taxed = Number(item.tot_cgst) + Number(item.tot_sgst) > 0
-    return { of: taxed ? item : { ...item, cgst: 0, sgst: 0 }, most: left(item.qty - (item.returned_qty ?? 0)), saved_qty: 0, ...nothing }
+    const taxed = Number(item.tot_cgst) + Number(item.tot_sgst) !== 0
+    return { of: taxed ? item : { ...item, cgst: 0, sgst: 0 }, most: left(item.stock_qty ?? item.qty - (item.returned_qty ?? 0)), saved_qty: 0, ...nothing }
   })
 
 /** Each saved line belongs to the line of its product and bill, else to one of its product. Its amounts stay until its quantity is typed again. */
-export function bound(lines: readonly ReturnLine[], saved: readonly SavedLine[]): ReturnLine[] {
+export function bound(lines: readonly ReturnLine[], saved: readonly SavedLine[], figures = asBooked): ReturnLine[] {
   const free = new Map(lines.map((line, place) => [place, line]))
   const found = new Map<ReturnLine, SavedLine>()
   for (const isExact of [true, false])
@@ -76,8 +84,8 @@ export function bound(lines: readonly ReturnLine[], saved: readonly SavedLine[])
     if (!own) return line
     const qty = Number(own.qty)
     const amounts = { amount: Number(own.tot_price) || 0, cgstAmt: Number(own.tot_cgst) || 0, sgstAmt: Number(own.tot_sgst) || 0 }
-    const worked = back(line, qty)
-    const most = left(line.of.returned_qty === undefined ? line.most : line.most + qty)
+    const worked = figures.back(line, qty)
+    const most = left((line.of.stock_qty ?? line.of.returned_qty) === undefined ? line.most : line.most + qty)
     return { ...line, ...worked, ...amounts, billDiscount: own.bill_discount ?? worked.billDiscount, most, saved_qty: qty }
   })
 }
@@ -105,9 +113,28 @@ export function returnTotals(lines: Iterable<ReturnLine>): ReturnTotals {
   return { amount, cgst, sgst, discount, exact, rounded: toRupee(exact) }
 }
 
+function exactTotals(lines: Iterable<ReturnLine>): ReturnTotals {
+  const sum = { amount: 0, cgst: 0, sgst: 0 }
+  for (const { amount, cgstAmt, sgstAmt } of lines) {
+    sum.amount += amount
+    sum.cgst += cgstAmt
+    sum.sgst += sgstAmt
+  }
+  const exact = sum.amount + sum.cgst + sum.sgst
+  return { ...sum, discount: 0, exact, rounded: exact }
+}
+
+/** How a kind of return works out its amounts. */
+export const asBooked = { back, totals: returnTotals }
+export const asPriced: typeof asBooked = { back: atPrice, totals: exactTotals }
+
 /** What the server is told. */
-export function returnRecord(lines: readonly ReturnLine[], { date, sold, id }: { date: string; sold: string; id?: number }): ReturnRecord {
-  const { amount, cgst, sgst, rounded } = returnTotals(lines)
+export function returnRecord(
+  lines: readonly ReturnLine[],
+  { date, sold, id }: { date: string; sold: string; id?: number },
+  totals = returnTotals,
+): ReturnRecord {
+  const { amount, cgst, sgst, rounded } = totals(lines)
   return {
     salesrt_date: date,
     inv_id: [...new Set(lines.map(({ of }) => of.bill_id))].join(','),

@@ -22,6 +22,7 @@ export const records = {
   purchaseOrder: { screen: 'po_order', rk: 'purchase-order', words: [] },
   salesReturn: { screen: 'sales_return', words: ['SALES_RETURN'], opensWith: 'editReturn' },
   purchaseReturn: { screen: 'purchase_return', words: ['PURCHASE_RETURN'], opensWith: 'editReturn' },
+  warrantyReturn: { screen: 'warranty_return', words: [] },
   product: { screen: 'product', rk: 'product', words: ['PRODUCT'] },
   party: { screen: 'customer', rk: 'party', words: [] },
   expense: { screen: 'expense', rk: 'expense', words: ['Expense'] },

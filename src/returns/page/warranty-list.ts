@@ -1,0 +1,71 @@
+// All warranty returns, in a pop-up of their page: printed, opened again, cancelled.
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { listPopup } from '../../toolkit/page/list-popup.ts'
+import type { ListTable } from '../../toolkit/page/list-table.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { WarrantyRow } from '../operations.ts'
+import { dayIn } from '../rules/return-copy.ts'
+import { warrantyPaper } from '../rules/warranty-copy.ts'
+
+const isCancelled = ({ del_flag }: WarrantyRow) => Number(del_flag) === 1
+
+async function print({ id }: WarrantyRow) {
+  const saved = await ui.busy('Please wait...', () => ask('getWarrantyReturnDetail', id))
+  if (!saved) return ui.alert('Error', 'Could not load this warranty return', 'error')
+  const { success, error } = await ui.busy('Preparing copy...', () => ask('print-warranty-return-template5', warrantyPaper(saved)))
+  if (!success) await ui.alert('Print Failed', error, 'error')
+}
+
+export function warrantyList() {
+  let list: ListTable<WarrantyRow>
+  const load = async () => list.show(await ask('getAllWarrantyReturns'), { anew: true, empty: 'No warranty returns found' })
+  const edit = ({ id }: WarrantyRow) => guardEditDelete(() => go('warranty_return', { edit: id }))
+  const cancel = ({ id }: WarrantyRow) =>
+    guardEditDelete(async () => {
+      const isSure = await ui.ask({
+        title: 'Cancel this warranty return?',
+        text: 'The returned quantity will be added back to stock.',
+        yes: 'Yes, cancel it',
+        no: 'Cancel',
+        loses: true,
+      })
+      if (!isSure) return
+      const { success, message } = await ui.busy('Please wait...', () => ask('cancelWarrantyReturn', id))
+      if (!success) return ui.alert('Error', message || 'Failed to cancel warranty return', 'error')
+      ui.toast('Warranty Return Cancelled')
+      await load()
+    })
+
+  return listPopup<WarrantyRow>({
+    id: 'allReturnsModal',
+    title: 'Warranty Returns',
+    wide: true,
+    entries: [],
+    list: {
+      bodyId: 'allReturnsTableBody',
+      number: false,
+      columns: [
+        { name: 'id', head: 'WR No', kind: 'count' },
+        { name: 'waranty_date', head: 'Date', kind: 'date', value: ({ waranty_date }) => dayIn(waranty_date ?? '') },
+        { name: 'inv_num', head: 'Purchase Invoice' },
+        { name: 'cus_name', head: 'Supplier', party: true, rest: true },
+        { name: 'grand_tot_amt', head: 'Total', kind: 'amount' },
+        { name: 'status', head: 'Status', show: row => (isCancelled(row) ? 'Cancelled' : 'Active') },
+      ],
+      record: ({ id }) => String(id),
+      empty: 'Loading...',
+      grows: true,
+      actions: [
+        { name: 'print', label: 'Print', icon: 'bi-printer', act: print },
+        { name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit, when: row => !isCancelled(row) },
+        { name: 'cancel', label: 'Cancel', icon: 'bi-x-circle', act: cancel, when: row => !isCancelled(row) },
+      ],
+    },
+    opened(shown) {
+      list = shown
+      void load()
+    },
+  })
+}

@@ -1,0 +1,4 @@
+import { warrantyReturn } from './profile.ts'
+import { returnEntry } from './return-entry.ts'
+
+await returnEntry(warrantyReturn)
