@@ -19,14 +19,18 @@ const onlyUsedIcons = {
   },
 }
 
-/** What later folders add to a screen, or to all of them, runs before the screen itself: its hooks are in place when the page starts. */
+/**
+ * A screen begins with what every screen wears: the same for all, it comes in few parts. Then what later folders add to the screen runs, so that its
+ * hooks are in place when the page starts.
+ */
 const addOns = {
   name: 'add-ons',
   setup(build) {
     build.onLoad({ filter: /(\.screen|\/every-screen)\.ts$/ }, ({ path }) => {
       const screen = basename(path).replace(/(\.screen)?\.ts$/, '')
-      const added = sources.filter(file => basename(file) === `${screen}.addon.ts`).map(file => `import ${JSON.stringify(resolve(file))};`)
-      return { contents: added.join('') + readFileSync(path, 'utf8'), loader: 'ts' }
+      const frame = path.endsWith('.screen.ts') ? ['src/frame/page/every-screen.ts'] : []
+      const first = [...frame, ...sources.filter(file => basename(file) === `${screen}.addon.ts`)].map(file => `import ${JSON.stringify(resolve(file))};`)
+      return { contents: first.join('') + readFileSync(path, 'utf8'), loader: 'ts' }
     })
   },
 }
@@ -42,7 +46,7 @@ const amountBoxStyles = {
   },
 }
 
-/** One script for each `NAME.screen.ts`, one for what every screen wears, and what they share in chunks. Tests have screens of their own, in `test/`. */
+/** One script for each `NAME.screen.ts`, and what they share in chunks. Tests have screens of their own, in `test/`. */
 export async function buildPages(outdir = 'build/page', rooms = ['page']) {
   const screens = sources
     .filter(file => file.endsWith('.screen.ts') && rooms.includes(basename(dirname(file))))
@@ -53,7 +57,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
   const phones = await build({ ...common, entryPoints: { 'mobile-scanner': 'src/frame/page/mobile-scanner.ts' }, format: 'iife', target: 'es2020' })
   const pages = await build({
     ...common,
-    entryPoints: [...screens, { in: 'src/frame/page/every-screen.ts', out: 'every-screen' }, { in: 'src/frame/page/look.css', out: 'look' }],
+    entryPoints: [...screens, { in: 'src/frame/page/look.css', out: 'look' }],
     splitting: true,
     format: 'esm',
     sourcemap: 'linked',

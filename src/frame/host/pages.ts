@@ -41,8 +41,8 @@ export function pageFiles(folder: string) {
     const type = types[extname(name)]
     if (type) return existsSync(join(folder, name)) ? { body: readFileSync(join(folder, name)), type, headers: once } : undefined
     if (!existsSync(join(folder, `${name}.js`))) return
-    const sheets = ['look.css', 'every-screen.css', `${name}.css`].filter(sheet => existsSync(join(folder, sheet)))
-    return { body: pageTemplate(name, built, partsOf(['every-screen.js', `${name}.js`]), sheets), type: 'text/html; charset=utf-8' }
+    const sheets = ['look.css', `${name}.css`].filter(sheet => existsSync(join(folder, sheet)))
+    return { body: pageTemplate(name, built, partsOf([`${name}.js`]), sheets), type: 'text/html; charset=utf-8' }
   }
   return (path: string) => {
     const found = kept.get(path) ?? load(path)

@@ -83,7 +83,6 @@ export function pageTemplate(name: string, built: ReadonlySet<string>, parts: st
 ${sheets.map(sheet => html`<link rel="stylesheet" href="/${sheet}">`)}
 <link rel="preload" as="font" type="font/woff2" href="/inter-latin-wght-normal.woff2" crossorigin>
 ${parts.map(part => html`<link rel="modulepreload" href="/${part}">`)}
-<script type="module" src="/every-screen.js"></script>
 <script type="module" src="/${name}.js"></script>
 </head>
 <body data-screen="${name}" data-kind="${screen?.kind}" data-built="${[...built].join(' ')}">${!screen?.bare && frame()}<main class="page" id="page"></main></body>
