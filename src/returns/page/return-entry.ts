@@ -262,8 +262,8 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     const typed = filter.value.trim()
     if (!typed) return list.narrow(undefined)
     if (exchange) {
-      const named = lines.filter(({ of }) => [of.brand_name, of.model_name, of.prod_name, of.variant].join(' ').toLowerCase().includes(typed.toLowerCase()))
-      if (named.length > 0) return list.narrow({ stays: line => named.includes(line) })
+      const stays = ({ of }: ReturnLine) => [of.brand_name, of.model_name, of.prod_name, of.variant].join(' ').toLowerCase().includes(typed.toLowerCase())
+      if (lines.some(stays)) return list.narrow({ stays })
     }
     const here = new Map(lines.map(({ of }) => [of.prod_id, { id: of.prod_id, prod_name: of.prod_name, barcode: of.barcode ?? '', batch_id: null }]))
     const found = new Set(
