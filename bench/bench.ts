@@ -8,6 +8,7 @@ import { longSheet } from './long-sheet.ts'
 import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
 import { pendingBills } from './pending.ts'
+import { goodsThatComeBack } from './returns.ts'
 import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
 import { stockAndLabels } from './stock.ts'
@@ -99,6 +100,7 @@ const rows: Row[] = [
   ...onPaper(trial),
   ...stockAndLabels(trial, large),
   ...pendingBills(large),
+  ...(await goodsThatComeBack(large)),
   screen('advance', 'input:focus'),
   screen('expense', 'input:focus'),
   screen('journal_entry', 'input:focus'),

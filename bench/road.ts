@@ -19,6 +19,26 @@ export async function atCloud({ cloud, host }: Trial, endpoint: string, fields: 
   return { text, took: performance.now() - from }
 }
 
+/** Reads a text as JSON from a server that does nothing else; answers the milliseconds. */
+export async function plainServer(browser: Trial['browser'], text: string) {
+  const plain = createServer((request, response) => {
+    const [type, body] = request.url === '/answer' ? ['application/json', text] : ['text/html', '<!doctype html><title>Plain</title>']
+    response.writeHead(200, { 'content-type': type }).end(body)
+  })
+  await new Promise<void>(done => plain.listen(0, '127.0.0.1', done))
+  plain.unref()
+  const reader = await browser.newPage()
+  await reader.goto(`http://127.0.0.1:${(plain.address() as AddressInfo).port}`)
+  return async () => {
+    await reader.bringToFront()
+    return reader.evaluate(async () => {
+      const from = performance.now()
+      await (await fetch('/answer')).json()
+      return performance.now() - from
+    })
+  }
+}
+
 export async function roadOfARequest(trial: Trial, large: Trial): Promise<Row[]> {
   const { browser, page, origin, host } = trial
   async function asked(name: string) {
@@ -36,14 +56,7 @@ export async function roadOfARequest(trial: Trial, large: Trial): Promise<Row[]>
   const { ask } = host
   host.ask = async (name, ...asked) => (name === 'products' ? packed({ answer: products }) : ask(name, ...asked))
 
-  const plain = createServer((request, response) => {
-    const [type, body] = request.url === '/products' ? ['application/json', text] : ['text/html', '<!doctype html><title>Plain</title>']
-    response.writeHead(200, { 'content-type': type }).end(body)
-  })
-  await new Promise<void>(done => plain.listen(0, '127.0.0.1', done))
-  plain.unref()
-  const reader = await browser.newPage()
-  await reader.goto(`http://127.0.0.1:${(plain.address() as AddressInfo).port}`)
+  const fromPlain = await plainServer(browser, text)
 
   return [
     {
@@ -57,14 +70,7 @@ export async function roadOfARequest(trial: Trial, large: Trial): Promise<Row[]>
       go: () => asked('products'),
       against: {
         what: 'the same bytes from a plain server',
-        async go() {
-          await reader.bringToFront()
-          return reader.evaluate(async () => {
-            const from = performance.now()
-            await (await fetch('/products')).json()
-            return performance.now() - from
-          })
-        },
+        go: fromPlain,
       },
       limit: 2,
       goes: 5,

@@ -262,6 +262,7 @@ export async function practiceCloud({
       response.destroy()
     })
   })
+  server.keepAliveTimeout = 0 // on a busy PC it would close a connection just as the host asks on it again
   await new Promise<void>(done => server.listen(port, '127.0.0.1', done))
 
   return {

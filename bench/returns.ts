@@ -1,0 +1,80 @@
+// Goods come back from a customer of many bills.
+import type { Row } from './bench.ts'
+import { atCloud, plainServer } from './road.ts'
+import type { Trial } from './trial.ts'
+
+/** So many of the walk-in customer's bills have 20,000 lines. */
+const BILLS = 6_470
+
+/** Runs in the page: from the press that picks the customer until the first line takes a quantity. */
+async function pickUntilTyped() {
+  const from = performance.now()
+  document.querySelector<HTMLElement>('#customerDropdown .suggest-row')!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))
+  while (!document.querySelector('#returnTableBody input.cell')) await new Promise(done => setTimeout(done))
+  const box = document.querySelector<HTMLInputElement>('#returnTableBody input.cell')!
+  box.focus()
+  box.value = '1'
+  box.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  await new Promise(done => requestAnimationFrame(() => setTimeout(done)))
+  if (document.querySelector('#grandTotal')!.textContent === '0.00') throw new Error('The line took no quantity')
+  const time = performance.now() - from
+  box.value = ''
+  box.dispatchEvent(new InputEvent('input', { bubbles: true })) // or leaving the page asks
+  return time
+}
+
+export async function goodsThatComeBack(large: Trial): Promise<Row[]> {
+  const { cloud, page, origin } = large
+  const db = cloud.books()
+  const [walkIn] = await db.query<{ id: number }>('SELECT * FROM cus_mas WHERE id = 1000')
+  const { id: _, ...like } = walkIn!
+  const customerId = await db.insert('cus_mas', { ...like, cus_name: 'Zenith of Twenty Thousand' })
+  await db.query(
+    'UPDATE bill_mas SET cus_id = ? WHERE id IN (SELECT id FROM bill_mas WHERE cus_id = 1000 AND id > 10000 ORDER BY id LIMIT ?) RETURNING 1',
+    customerId,
+    BILLS,
+  )
+  const { text } = await atCloud(large, 'getInvoiceForSalesReturn_desk', { invoiceId: 0, customerId })
+  const plain = await plainServer(large.browser, text)
+
+  async function picked() {
+    await page.bringToFront()
+    await page.goto(`${origin}/sales_return`)
+    await large.stocked() // or the pick, and the next opening, meet a busy host
+    await page.type('#customerSearch', 'zenith of')
+    await page.waitForSelector('#customerDropdown .suggest-row')
+    return page.evaluate(pickUntilTyped)
+  }
+  const invoice = [...'b/1116'] as ('b' | '/' | '1' | '6')[]
+  return [
+    {
+      what: 'A customer picked until the first of 20,000 sold lines takes a quantity',
+      go: picked,
+      against: { what: 'the same answer from a plain server', go: plain },
+      limit: 2,
+      goes: 3,
+    },
+    {
+      what: 'A quantity typed among 20,000 sold lines',
+      async go() {
+        if (!(await page.$('#returnTableBody input.cell'))) await picked()
+        await page.focus('#returnTableBody input.cell')
+        const time = await large.presses('1')
+        await page.keyboard.press('Backspace')
+        return time
+      },
+      limit: 16,
+      goes: 10,
+    },
+    {
+      what: 'A key in the invoice box of a return, 150,000 bills',
+      async go() {
+        if (!(await page.$('#returnTableBody'))) await picked()
+        await page.focus('#invoiceSearch')
+        return large.presses(invoice.shift() ?? 'Backspace')
+      },
+      limit: 16,
+      goes: 10,
+    },
+  ]
+}
