@@ -1,6 +1,7 @@
 // Fixed assets on a purchase: they stand on its lines as products do, and their value goes to their blocks.
 import type { Product } from '../../masters/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
+import { noSellingPrices } from '../../trade/rules/saved-bill.ts'
 import type { AssetItem } from '../operations.ts'
 
 const noProduct = {
@@ -15,12 +16,7 @@ const noProduct = {
   batch_id: null,
   cp: 0,
   mrp: 0,
-  disc_ret: 0,
-  disc_dis: 0,
-  disc_wh: 0,
-  ret_sel_price: 0,
-  dis_sel_price: 0,
-  wh_sel_price: 0,
+  ...noSellingPrices,
   barcode: '',
 }
 

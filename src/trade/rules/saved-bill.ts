@@ -6,6 +6,8 @@ import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts
 import { type BillingItem, withFigures } from './line.ts'
 import type { BillTotals } from './trade-math.ts'
 
+export const noSellingPrices = { disc_ret: 0, disc_dis: 0, disc_wh: 0, ret_sel_price: 0, dis_sel_price: 0, wh_sel_price: 0 }
+
 /** A product that is no longer in the list, as far as the saved line tells of it. */
 function goneProduct(line: SavedLine): Product {
   const half = savedRate(line) / 2
@@ -28,12 +30,7 @@ function goneProduct(line: SavedLine): Product {
     cp: 0,
     prod_price: line.price,
     mrp: line.mrp ?? 0,
-    disc_ret: 0,
-    disc_dis: 0,
-    disc_wh: 0,
-    ret_sel_price: 0,
-    dis_sel_price: 0,
-    wh_sel_price: 0,
+    ...noSellingPrices,
     barcode: line.barcode ?? '',
     ...(line.block_id && { block_id: line.block_id }),
   }
