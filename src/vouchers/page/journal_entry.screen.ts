@@ -77,7 +77,7 @@ const form: Editor<JournalRow, Typed> = {
   focus: () => lines.focus(),
 }
 
-const year = await ask('getActiveFYdate')
+const asked = ask('getActiveFYdate')
 const period = periodBoxes(() => page.reload())
 let saved: { id: number; vch_no: string; warning?: string } | undefined
 const page = voucherPage<JournalRow, Typed>({
@@ -142,6 +142,7 @@ const page = voucherPage<JournalRow, Typed>({
 })
 
 addKeys([{ key: 'Alt+R', label: 'Remove line', when: () => !the('#createJv').hidden, act: lines.removeLine }])
+const year = await asked
 period.placed(isDay(year.from_dt?.slice(0, 10)) ? year.from_dt!.slice(0, 10) : financialYear(startYear(today(new Date()))).from)
 await page.reload()
 await page.openNamed(async open => open())
