@@ -22,7 +22,7 @@ test('a picture is fitted, kept on this PC and shown behind Home; the page under
     }),
   )
   writeFileSync(join(folder, 'list.txt'), 'no picture')
-  await page.click('[data-tab=theme]')
+  await page.locator('[data-tab=theme]').click() // once the screen has drawn it
   const picker = (await page.$('.own-part input'))! as unknown as { uploadFile(...files: string[]): Promise<void> }
   await picker.uploadFile(...files, join(folder, 'list.txt'))
   await page.waitForFunction(() => document.querySelector('.swal2-html-container')?.textContent === 'Not an image, or larger than 25 MB: list.txt')

@@ -1,6 +1,6 @@
 // All warranty returns, in a pop-up of their page: printed, opened again, cancelled.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
@@ -20,7 +20,10 @@ async function print({ id }: WarrantyRow) {
 
 export function warrantyList() {
   let list: ListTable<WarrantyRow>
-  const load = async () => list.show(await ask('getAllWarrantyReturns'), { anew: true, empty: 'No warranty returns found' })
+  async function load() {
+    const rows = await must('getAllWarrantyReturns').catch(() => undefined)
+    list.show(rows ?? [], { anew: true, empty: rows ? 'No warranty returns found' : 'The list could not be read' })
+  }
   const edit = ({ id }: WarrantyRow) => guardEditDelete(() => go('warranty_return', { edit: id }))
   const cancel = ({ id }: WarrantyRow) =>
     guardEditDelete(async () => {
