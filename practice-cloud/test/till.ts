@@ -1,7 +1,12 @@
 // A counter that speaks to the practice cloud as the Sales page does: the same requests in the same order.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { openCloud } from '../../src/core/host/cloud.ts'
+import type { Host } from '../../src/core/host/host.ts'
 import type { Session } from '../../src/core/host/session.ts'
+import { openUnfinished } from '../../src/toolkit/host/unfinished.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import type { Request } from '../answers.ts'
 import { practiceCloud } from '../server.ts'
@@ -131,14 +136,13 @@ export async function openTill() {
       ),
     )
 
-  return {
-    cloud,
-    db,
-    ask,
-    must,
-    sell,
-    balances,
-    /** The same cloud as the host's own work speaks to it. */
-    host: openCloud(cloud.base, login),
-  }
+  /** The same cloud as the host's own work speaks to it. */
+  const host = openCloud(cloud.base, login)
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  /** What the PC keeps of saves that were cut off. Another one is the same PC after a new start. */
+  const openSaves = () =>
+    openUnfinished({ folder, session: { ...login, onChange: () => {} }, cloud: { asNow: () => host, login: host.login }, tell: () => {} } as unknown as Host)
+
+  return { cloud, db, ask, must, sell, balances, host, openSaves }
 }

@@ -134,8 +134,6 @@ export interface RefundRecord extends Refund {
   items: object[]
 }
 
-/** The kinds that are refunded. */
-export type RefundedKind = 'salesReturn' | 'purchaseReturn'
 /** A product that is returned. So many pieces of it move with each that its bill names. */
 export interface Goods {
   prod_id: number
@@ -143,7 +141,7 @@ export interface Goods {
   pieces: number
 }
 export interface ReturnToSave {
-  kind: RefundedKind
+  kind: 'salesReturn' | 'purchaseReturn' | 'warrantyReturn'
   /** What the page calls a new one. */
   draft: string
   party: string
@@ -188,7 +186,6 @@ export interface SavedWarrantyReturn {
     variant?: string | null
   })[]
 }
-export type WarrantyRecord = Omit<ReturnRecord, 'salesrt_date' | 'ret_inv_num_manual'> & { waranty_date: string }
 
 const succeeded = ({ success }: ApiReply) => success === true
 const saves = { send: (data: ReturnRecord) => ({ data }), answer: (reply: ApiReply) => reply as unknown as ReturnSaved }
@@ -197,7 +194,7 @@ const unsaved = { done: succeeded, otherwise: (message: string, reply: ApiReply)
 export const returns = {
   /** Saves the lines and moves the goods; then says how it is refunded. */
   saveReturn: local<ReturnSaved, ReturnToSave>('write', refused),
-  refundReturn: local<Accepted, { kind: RefundedKind; refund: RefundRecord }>('write', refused),
+  refundReturn: local<Accepted, { kind: Exclude<ReturnToSave['kind'], 'warrantyReturn'>; refund: RefundRecord }>('write', refused),
 
   getInvoiceList: read<ReturnableBill[]>('getInvoiceList_desk', { otherwise: [] }),
   getInvoiceForSalesReturn: read<ForReturn | null, WhichBills>('getInvoiceForSalesReturn_desk', { otherwise: null }),
@@ -222,7 +219,11 @@ export const returns = {
   }),
   getWarrantyReturnDetail: read<SavedWarrantyReturn | null, number>('getWarrantyReturnDetail', { send: sales_rt_id => ({ sales_rt_id }), otherwise: null }),
   getAllWarrantyReturns: read<WarrantyRow[]>('getAllWarrantyReturns_desk', { otherwise: [] }),
-  saveWarrantyReturnMasSub: write<ReturnSaved, WarrantyRecord>('saveWarrantyReturnMasSub', { ...unsaved, answer: saves.answer }),
+  saveWarrantyReturnMasSub: write<ReturnSaved, ReturnRecord>('saveWarrantyReturnMasSub', {
+    ...unsaved,
+    send: ({ salesrt_date: waranty_date, ...record }) => ({ ...record, waranty_date }),
+    answer: saves.answer,
+  }),
   cancelWarrantyReturn: write<Accepted, number>('cancelWarrantyReturn', { ...unsaved, send: sales_rt_id => ({ sales_rt_id }), answer: accepted }),
 
   /** What is there of a product, in all its batches. */

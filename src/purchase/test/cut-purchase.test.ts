@@ -1,11 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { disagreements } from '../../books/agree.ts'
-import type { Host } from '../../core/host/host.ts'
-import { openUnfinished } from '../../toolkit/host/unfinished.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { SalePayment } from '../../trade/operations.ts'
 import { purchaseWork } from '../host/work.ts'
@@ -15,9 +10,7 @@ const day = today(new Date())
 const page = { tell: () => {} }
 
 async function openDesk() {
-  const { cloud, db, host } = await openTill()
-  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const { cloud, db, openSaves } = await openTill()
   const [supplier] = await db.query<{ id: number; tax_type: number }>('SELECT id, tax_type FROM cus_mas WHERE cus_cat = 1 LIMIT 1')
   const line = { prod_id: 1, qty: 4, free_qty: 0, price: 50, productDiscount: 0, discPercentage: 0, groupDiscount: 0, serial_num: '' }
   const asked: PurchaseToSave = {
@@ -36,8 +29,7 @@ async function openDesk() {
   })
   /** Another one on the same folder is the same PC after a new start. */
   const start = () => {
-    const session = { getSecureCode: () => 'NIVRA1', onChange: () => {} }
-    const unfinished = openUnfinished({ folder, session, cloud: { asNow: () => host, login: host.login }, tell: () => {} } as unknown as Host)
+    const unfinished = openSaves()
     return { unfinished, ...purchaseWork(unfinished) }
   }
   const made = () => db.query("SELECT id FROM pur_order_mas WHERE inv_num = 'CUT/1' AND del_flag = 0")

@@ -1,32 +1,65 @@
-// Saving a return: its lines, with which the server moves the goods, then its refund. Both are kept in its record until the refund stands.
+// Saving a return: its lines, with which the server moves the goods, then its refund, where it has one. Its record is kept until all of it stands.
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Kind, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
 import { type Accepted, Refusal, refused } from '../../toolkit/rules/operations.ts'
+import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { type Goods, type RefundRecord, type ReturnRecord, type ReturnSaved, type ReturnToSave, returns, type SavedReturn } from '../operations.ts'
-import { dayIn, headersIn, numberOf } from '../rules/return-copy.ts'
+import { billsIn, dayIn, headersIn, isCancelled, numberOf } from '../rules/return-copy.ts'
 import { shortOf } from '../rules/return-lines.ts'
+import { asReturn } from '../rules/warranty-copy.ts'
 
 export interface ReturnKept {
   asked?: ReturnRecord
   goods?: Goods[]
   refund?: RefundRecord
-  /** The newest return of the same bills before this one was sent: one like it may have been there already. */
+  /** The newest return before this one was sent: one like it may have been there already. */
   latest?: number
 }
 type Record = SaveRecord<ReturnKept>
 
-const kinds = {
-  salesReturn: { screen: 'sales_return', read: returns.getExistingSalesReturn, save: returns.saveSalesReturnMasSub, refund: returns.saveSalesReturnAcc },
+interface SavedKind {
+  screen: ScreenName
+  read: (cloud: UserCloud, id: number) => Promise<SavedReturn | null>
+  /** The ids of those that one of an earlier try can be among, the newest first. */
+  like: (cloud: UserCloud, asked: ReturnRecord) => Promise<number[]>
+  save: typeof returns.saveSalesReturnMasSub
+  /** None where goods are exchanged. */
+  refund?: typeof returns.saveSalesReturnAcc
+  /** Where goods leave the stock. */
+  inStock?: typeof returns.checkStockAvailableForReturn
+}
+
+const readBy = (row: typeof returns.getExistingSalesReturn): Pick<SavedKind, 'read' | 'like'> => ({
+  read: (cloud, salesReturnId) => cloud.must(row, { salesReturnId }),
+  async like(cloud, { inv_id }) {
+    const saved = await cloud.must(row, { invoiceId: 0, customerId: 0, invoiceIds: inv_id.split(',').map(Number) })
+    return saved ? [headersIn(saved)[0]!.id] : []
+  },
+})
+const kinds: { [Name in ReturnToSave['kind']]: SavedKind } = {
+  salesReturn: {
+    screen: 'sales_return',
+    ...readBy(returns.getExistingSalesReturn),
+    save: returns.saveSalesReturnMasSub,
+    refund: returns.saveSalesReturnAcc,
+  },
   purchaseReturn: {
     screen: 'purchase_return',
-    read: returns.getExistingpurchaseReturn,
+    ...readBy(returns.getExistingpurchaseReturn),
     save: returns.savepurchaseReturnMasSub,
     refund: returns.savepurchaseReturnAcc,
     inStock: returns.checkStockAvailableForReturn,
   },
-} as const
+  warrantyReturn: {
+    screen: 'warranty_return',
+    read: async (cloud, id) => asReturn(await cloud.must(returns.getWarrantyReturnDetail, id)),
+    like: async cloud => (await cloud.must(returns.getAllWarrantyReturns, undefined)).map(({ id }) => id).sort((one, other) => other - one),
+    save: returns.saveWarrantyReturnMasSub,
+    inStock: returns.checkStockAvailableForReturn,
+  },
+}
 
 /** What can't be read counts as not there. */
 const inStock = (cloud: UserCloud, row: typeof returns.checkStockAvailableForReturn) => async (prod_id: number) => {
@@ -51,50 +84,50 @@ const contentOfSaved = (saved: SavedReturn | null) =>
 
 export function savedReturn(name: keyof typeof kinds) {
   const kind = kinds[name]
-  const read = (cloud: UserCloud, salesReturnId: number) => cloud.must(kind.read, { salesReturnId })
-  async function newest(cloud: UserCloud, { inv_id }: ReturnRecord) {
-    const saved = await cloud.must(kind.read, { invoiceId: 0, customerId: 0, invoiceIds: inv_id.split(',').map(Number) })
-    return saved ? headersIn(saved)[0]!.id : 0
+  async function readStanding(cloud: UserCloud, id: number | null) {
+    const saved = id ? await kind.read(cloud, id) : null
+    return saved && !isCancelled(saved) ? saved : null
   }
 
-  /** Whether the return with this id is the new one that a save without an answer has made. */
+  /** Whether the return with this id is the new one that a save without an answer has made. It may have been cancelled since. */
   async function isMade(cloud: UserCloud, record: Record, id: number) {
     const sent = record.last('return')
     if (sent?.fate !== 'sent' || sent.was !== '' || id <= (record.now.own.latest ?? 0)) return false
-    return contentOfSaved(await read(cloud, id)) === sent.is && record.told('return', sent.is!) === 'stands'
+    return contentOfSaved(await kind.read(cloud, id)) === sent.is && record.told('return', sent.is!) === 'stands'
   }
   async function findMade(cloud: UserCloud, record: Record) {
     const { id, own } = record.now
     if (id || record.last('return')?.fate !== 'sent') return id
-    const made = await newest(cloud, own.asked!)
-    if (made && record.isFree(made) && (await isMade(cloud, record, made))) {
-      record.change({ id: made })
-      return made
+    for (const id of await kind.like(cloud, own.asked!)) {
+      if (!record.isFree(id) || !(await isMade(cloud, record, id))) continue
+      record.change({ id })
+      return id
     }
     record.told('return', '')
     return null
   }
 
   async function save(cloud: UserCloud, record: Record, { party, goods, asked }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
-    const id = asked.edit_id ?? (await findMade(cloud, record))
-    const before = id ? await read(cloud, id) : null
-    if (id && !before) return refused('This return no longer exists')
+    const before = await readStanding(cloud, asked.edit_id ?? (await findMade(cloud, record)))
+    if (asked.edit_id && !before) return refused('This return no longer exists')
     const found = contentOfSaved(before)
     record.told('return', found)
-    const short = 'inStock' in kind && (await shortOf(goods, { wanted: asked.items, taken: before?.sub ?? [] }, inStock(cloud, kind.inStock)))
+    const short = kind.inStock && (await shortOf(goods, { wanted: asked.items, taken: before?.sub ?? [] }, inStock(cloud, kind.inStock)))
     if (short) return { success: false, isShort: true, message: `${short.name} available stock is only ${plainNumber(short.available)}` }
-    const sent = { ...asked, ...(id && { edit_id: id }) }
-    const latest = id ? undefined : await newest(cloud, asked)
+    const [header] = before ? headersIn(before) : []
+    const sent = { ...asked, ...(header && { edit_id: header.id }), ...(before && !kind.refund && { inv_id: billsIn(before).join(',') }) }
     record.change({
+      id: header?.id ?? null,
       party,
-      number: before ? numberOf(headersIn(before)[0]!) : '',
+      number: header ? numberOf(header) : '',
       amount: asked.grand_tot_amt,
-      own: { asked: sent, goods, latest, refund: undefined },
+      own: { asked: sent, goods, latest: header ? undefined : (await kind.like(cloud, asked))[0], refund: undefined },
     })
     try {
       const note = { mark: 'return', needs: 'sales_rt_id', was: found, is: contentOf(sent) }
       const saved = (await writeSteps(cloud, record, write => write('The return', kind.save, sent, note))) as unknown as ReturnSaved
-      record.change({ id: saved.sales_rt_id!, number: numberOf(saved), why: 'Its refund is not entered yet.' })
+      if (kind.refund) record.change({ id: saved.sales_rt_id!, number: numberOf(saved), why: 'Its refund is not entered yet.' })
+      else record.end()
       return saved
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
@@ -107,7 +140,7 @@ export function savedReturn(name: keyof typeof kinds) {
   async function refund(cloud: UserCloud, record: Record, asked: RefundRecord): Promise<Accepted> {
     record.change({ own: { refund: asked } })
     try {
-      await writeSteps(cloud, record, write => write('The refund', kind.refund, asked, { mark: 'refund' }))
+      await writeSteps(cloud, record, write => write('The refund', kind.refund!, asked, { mark: 'refund' }))
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       record.change({ why: error.message })
@@ -121,13 +154,12 @@ export function savedReturn(name: keyof typeof kinds) {
     screen: kind.screen,
     isMade,
     async complete(cloud, record) {
-      const id = await findMade(cloud, record)
-      const saved = id ? await read(cloud, id) : null
+      const saved = await readStanding(cloud, await findMade(cloud, record))
       const now = contentOfSaved(saved)
       record.told('return', now)
       const sent = record.last('return')
       const { asked, goods = [], refund: split } = record.now.own
-      const isWritten = sent?.fate === 'stands'
+      const isWritten = sent?.fate === 'stands' && sent.was !== sent.is // what it says beside its goods can't be told: it is sent again
       if (now !== (isWritten ? sent.is : sent?.was)) {
         record.end()
         return { success: true, message: `This return was ${saved ? 'changed' : 'deleted'} meanwhile. It stays as it is there.` }
@@ -136,6 +168,7 @@ export function savedReturn(name: keyof typeof kinds) {
         const answer = await save(cloud, record, { party: record.now.party, goods, asked: asked! })
         if (!answer.success) return { success: false, message: answer.message ?? '' }
       }
+      if (!kind.refund) return { success: true }
       if (!split) return { success: true, opens: { editReturn: record.now.id! } }
       const { success, message = '' } = await refund(cloud, record, split)
       return success ? { success: true } : { success: false, message }

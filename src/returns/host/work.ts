@@ -1,14 +1,14 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import type { returns } from '../operations.ts'
+import type { ReturnToSave, returns } from '../operations.ts'
 import { savedReturn } from './save-return.ts'
 
 export const returnsWork = (unfinished: Unfinished): WorkOf<typeof returns> => {
-  const open = (name: 'salesReturn' | 'purchaseReturn') => {
+  const open = (name: ReturnToSave['kind']) => {
     const { own, save, refund } = savedReturn(name)
     return { keep: unfinished.kind(name, own), save, refund }
   }
-  const kinds = { salesReturn: open('salesReturn'), purchaseReturn: open('purchaseReturn') }
+  const kinds = { salesReturn: open('salesReturn'), purchaseReturn: open('purchaseReturn'), warrantyReturn: open('warrantyReturn') }
   return {
     saveReturn: ({ kind, draft, ...sent }, from) =>
       kinds[kind].keep({ id: sent.asked.edit_id ?? null, draft }, from, (cloud, record) => kinds[kind].save(cloud, record, sent)),

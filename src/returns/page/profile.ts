@@ -6,11 +6,10 @@ import type { ReturnCopy } from '../../print/rules/return-note.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { plainNumber } from '../../toolkit/rules/inr.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
-import type { ForReturn, RefundRecord, ReturnableBill, ReturnRow, ReturnSaved, ReturnToSave, SavedReturn, WhichBills } from '../operations.ts'
-import { asBooked, asPriced, shortOf } from '../rules/return-lines.ts'
+import type { ForReturn, RefundRecord, ReturnableBill, ReturnRow, ReturnToSave, SavedReturn, WhichBills } from '../operations.ts'
+import { asBooked, asPriced } from '../rules/return-lines.ts'
 import { asReturn } from '../rules/warranty-copy.ts'
 import { warrantyList } from './warranty-list.ts'
 
@@ -20,6 +19,7 @@ export interface Catalogue {
 }
 
 export interface ReturnProfile {
+  kind: ReturnToSave['kind']
   screen: ScreenName
   /** The party's side in the party list. */
   side: number
@@ -40,7 +40,6 @@ export interface ReturnProfile {
   billText: (bill: ReturnableBill) => string
   lines: (which: WhichBills) => Promise<ForReturn | null>
   saved: (which: Partial<WhichBills> & { salesReturnId?: number }) => Promise<SavedReturn | null>
-  save: (record: Omit<ReturnToSave, 'kind'>) => Promise<ReturnSaved>
   figures: typeof asBooked
   /** Goods under warranty are exchanged: their returns have a narration and no refund, and are found again in a pop-up of the page. */
   exchange?: { list: () => unknown }
@@ -68,6 +67,7 @@ const refunded = {
 }
 
 export const salesReturn: RefundedProfile = {
+  kind: 'salesReturn',
   screen: 'sales_return',
   rk: 'sales-return',
   side: 0,
@@ -86,7 +86,6 @@ export const salesReturn: RefundedProfile = {
   billText: ({ inv_num }) => inv_num,
   lines: which => must('getInvoiceForSalesReturn', which),
   saved: which => must('getExistingSalesReturn', which),
-  save: record => ask('saveReturn', { kind: 'salesReturn', ...record }),
   refund: refund => ask('refundReturn', { kind: 'salesReturn', refund }),
   all: () => must('getAllSalesReturns'),
   print: copy => ask('print-sales-return-template5', copy),
@@ -94,6 +93,7 @@ export const salesReturn: RefundedProfile = {
 }
 
 export const purchaseReturn: RefundedProfile = {
+  kind: 'purchaseReturn',
   screen: 'purchase_return',
   rk: 'purchase-return',
   side: 1,
@@ -112,7 +112,6 @@ export const purchaseReturn: RefundedProfile = {
   billText: ({ inv_num, cus_name }) => `${inv_num} - ${cus_name}`,
   lines: which => must('getInvoiceForpurchaseReturn', which),
   saved: which => must('getExistingpurchaseReturn', which),
-  save: record => ask('saveReturn', { kind: 'purchaseReturn', ...record }),
   refund: refund => ask('refundReturn', { kind: 'purchaseReturn', refund }),
   all: () => must('getAllPurchaseReturns'),
   print: copy => ask('print-purchase-return-template5', copy),
@@ -131,6 +130,7 @@ async function warrantyLines({ invoiceId, customerId, invoiceIds }: WhichBills) 
 }
 
 export const warrantyReturn: ReturnProfile = {
+  kind: 'warrantyReturn',
   screen: 'warranty_return',
   side: 1,
   words: {
@@ -146,18 +146,7 @@ export const warrantyReturn: ReturnProfile = {
   bills: purchaseReturn.bills,
   billText: purchaseReturn.billText,
   lines: warrantyLines,
-  async saved({ salesReturnId = 0 }) {
-    const saved = await must('getWarrantyReturnDetail', salesReturnId)
-    return saved?.mas ? asReturn(saved) : null
-  },
-  async save({ goods, asked }) {
-    const before = asked.edit_id ? await ask('getWarrantyReturnDetail', asked.edit_id) : undefined
-    if (before === null) return { success: false, message: warrantyReturn.words.unread[1] }
-    const short = await shortOf(goods, { wanted: asked.items, taken: before?.items ?? [] }, prod_id => ask('checkStockAvailableForReturn', { prod_id }))
-    if (short) return { success: false, isShort: true, message: `${short.name} available stock is only ${plainNumber(short.available)}` }
-    const { salesrt_date: waranty_date, ...record } = asked
-    return ask('saveWarrantyReturnMasSub', { ...record, waranty_date, inv_id: before?.mas.inv_id ?? record.inv_id })
-  },
+  saved: async ({ salesReturnId = 0 }) => asReturn(await must('getWarrantyReturnDetail', salesReturnId)),
   figures: asPriced,
   exchange: { list: warrantyList },
   taxNeedsGstin: true,

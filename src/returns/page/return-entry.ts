@@ -24,7 +24,7 @@ import { whenScanned } from '../../trade/page/scanner.ts'
 import { productFinder } from '../../trade/rules/find-product.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import type { ForReturn, ReturnableBill, SavedReturn, WhichBills } from '../operations.ts'
-import { billsIn, dayIn, headersIn, numberOf, refundIn, returnCopy } from '../rules/return-copy.ts'
+import { billsIn, dayIn, headersIn, isCancelled, numberOf, refundIn, returnCopy } from '../rules/return-copy.ts'
 import { bound, type ReturnLine, returnLines, returnRecord } from '../rules/return-lines.ts'
 import { printCopy } from './print-copy.ts'
 import type { Catalogue, RefundedProfile, ReturnProfile } from './profile.ts'
@@ -320,7 +320,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
       ...(numberBox && { ret_inv_num_manual: isTyped ? numberBox.value.trim() : '' }),
     }
     const goods = [...new Map(chosen().map(({ of }) => [of.prod_id, { prod_id: of.prod_id, name: of.prod_name, pieces: of.pieces ?? 1 }])).values()]
-    const saved = await ui.busy('Please wait...', () => profile.save({ draft, party: customer!.cus_name, goods, asked: record }))
+    const saved = await ui.busy('Please wait...', () => ask('saveReturn', { kind: profile.kind, draft, party: customer!.cus_name, goods, asked: record }))
     if (saved.isShort) return ui.alert('Stock Not Available', saved.message)
     if (exchange) {
       if (!saved.success) return ui.alert('Error', saved.message || 'Failed to save warranty return', 'error')
@@ -357,7 +357,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     const ofBills = (ids: number[]): WhichBills =>
       ids.length > 1 ? { invoiceId: 0, customerId: 0, invoiceIds: ids } : { invoiceId: ids[0] ?? 0, customerId: 0 }
     const saved = await profile.saved(header ? { salesReturnId: header } : ofBills(asked))
-    if (saved && headersIn(saved).some(({ del_flag }) => Number(del_flag) === 1)) {
+    if (saved && isCancelled(saved)) {
       await ui.alert('Cancelled', "This warranty return is cancelled and can't be edited.")
       return true
     }

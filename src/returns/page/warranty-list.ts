@@ -36,9 +36,9 @@ export function warrantyList() {
       })
       if (!isSure) return
       const { success, message } = await ui.busy('Please wait...', () => ask('cancelWarrantyReturn', id))
-      if (!success) return ui.alert('Error', message || 'Failed to cancel warranty return', 'error')
-      ui.toast('Warranty Return Cancelled')
-      await load()
+      if (success) ui.toast('Warranty Return Cancelled')
+      else await ui.alert('Error', message || 'Failed to cancel warranty return', 'error')
+      await load() // one that got no answer may be cancelled all the same
     })
 
   return listPopup<WarrantyRow>({

@@ -65,6 +65,7 @@ export function returnCopy({ number, date, customer, lines, refund, total }: Cop
 }
 
 export const headersIn = ({ mas }: SavedReturn): ReturnHeader[] => (Array.isArray(mas) ? mas : mas ? [mas] : [])
+export const isCancelled = (saved: SavedReturn) => headersIn(saved).some(({ del_flag }) => Number(del_flag) === 1)
 export const dayIn = (stored: string) => stored.slice(0, 10)
 /** The bills that it was taken against. */
 export const billsIn = (saved: SavedReturn) => [...new Set(headersIn(saved).map(({ inv_id }) => Number(inv_id)))].filter(Boolean)

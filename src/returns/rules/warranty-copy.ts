@@ -4,11 +4,14 @@ import type { SavedReturn, SavedWarrantyReturn } from '../operations.ts'
 import { dayIn } from './return-copy.ts'
 
 /** Its id is its number. It has a header for each of its purchases, as returns that are refunded do. */
-export function asReturn({ mas, items }: SavedWarrantyReturn): SavedReturn {
+export function asReturn(saved: SavedWarrantyReturn | null): SavedReturn | null {
+  if (!saved?.mas) return null
+  const { mas, items } = saved
+  const bills = mas.inv_id.split(',').map(Number)
   const header = { ...mas, salesrt_date: mas.waranty_date, purchase_return_inv_num: `WR No ${mas.id}` }
   return {
-    mas: mas.inv_id.split(',').map(bill => ({ ...header, inv_id: Number(bill) })),
-    sub: items.map(item => ({ ...item, inv_id: item.invoice_id ?? 0 })),
+    mas: bills.map(inv_id => ({ ...header, inv_id })),
+    sub: items.map(item => ({ ...item, inv_id: item.invoice_id ?? bills[0]! })),
   }
 }
 
