@@ -1,11 +1,10 @@
 // Repair jobs on customers' devices: taken in and corrected on the left, found again on the right, with a slip for the customer.
 import { type PartyPopup, partyPopup } from '../../masters/page/party-popup.ts'
 import { student } from '../../masters/rules/party.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { latest } from '../../toolkit/page/latest.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -77,14 +76,12 @@ const list = listTable<JobSheetRow>({
 })
 const cursor = listCursor(list, { active: () => !topModal(), leave: () => search.focus(), search, open: { label: 'Open', act: ({ id }) => open(id) } })
 
-const reload = latest(
-  () => ask('getJobSheets', { fromDate: from.value(), toDate: to.value(), search: search.value.trim() }),
-  jobs => {
-    list.show(jobs, { anew: true })
-    const { id } = form.collect()
-    if (jobs.some(job => job.id === id)) cursor.start(`jobsheet:${id}`)
-  },
-)
+async function reload() {
+  const jobs = must('getJobSheets', { fromDate: from.value(), toDate: to.value(), search: search.value.trim() })
+  if (!(await list.read(jobs, { anew: true }))) return
+  const open = `jobsheet:${form.collect().id}`
+  if (list.holds(open)) cursor.start(open)
+}
 
 /** Whoever can bring a device: students have other papers. */
 let parties = (await ask('getCustomers')).filter(({ cus_cat }) => Number(cus_cat) !== student)

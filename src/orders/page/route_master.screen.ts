@@ -1,6 +1,6 @@
 // Delivery routes: their list, the stops of one of them in the order of travel, and where they lie.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -40,6 +40,8 @@ const heads = { route_name: the<HTMLInputElement>('#route_name'), route_desc: th
 const start = { lat: the<HTMLInputElement>('#route_lat'), lng: the<HTMLInputElement>('#route_lng') }
 
 let routes: Route[] = []
+/** Why they could not be read. */
+let fault = ''
 let route: EditedRoute = noRoute
 /** What the next click on the map places. */
 let picking: Stop | undefined
@@ -73,7 +75,7 @@ function drawList() {
         locations.length > 0 &&
         html`<span class="muted way" title="${locations.map(({ loc_name }) => loc_name).join(' → ')}">${locations.map(({ loc_name }) => loc_name).join(' → ')}</span>`
       }</li>`,
-  )}${found.length === 0 && html`<li class="nothing">${routes.length > 0 ? 'No match' : html`No routes yet — click <b>New Route</b>`}</li>`}`.text
+  )}${found.length === 0 && html`<li class="nothing">${routes.length > 0 ? 'No match' : fault || html`No routes yet — click <b>New Route</b>`}</li>`}`.text
 }
 
 function drawLocations() {
@@ -152,7 +154,13 @@ async function leadTo(chosen?: Route) {
 }
 
 async function reload(id?: number) {
-  routes = await ask('routeList')
+  try {
+    routes = await must('routeList')
+    fault = ''
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    fault = `The list could not be read. ${error.message}`
+  }
   const chosen = routes.find(route => route.id === id)
   if (chosen) open(chosen)
   else drawList()

@@ -35,7 +35,6 @@ const locationChoice = choice({ id: 'locationFilter', says: 'Location', choices:
 const edit = ({ id }: OrderRow) => go('so_order', { edit: id })
 
 async function view({ id, so_num }: OrderRow) {
-  const items = await ui.busy('Loading...', () => ask('getSalesOrderDetails', id))
   const amount = (name: 'price' | 'discount_prod' | 'tot_price', head: string) => ({ name, head, kind: 'amount' as const })
   await listPopup<OrderItem>({
     id: 'soItemsModal',
@@ -52,7 +51,7 @@ async function view({ id, so_num }: OrderRow) {
       record: ({ prod_id }) => `product:${prod_id}`,
       empty: 'No items found',
     },
-    entries: items,
+    entries: must('getSalesOrderDetails', id),
   })
 }
 

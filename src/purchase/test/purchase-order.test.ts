@@ -37,7 +37,10 @@ test('an order goes to its supplier by mail, is corrected, and becomes a purchas
     await page.locator(`.row-menu ::-p-text(${entry})`).click()
   }
   const file = `PurchaseOrder_${offered!.replaceAll('/', '_')}.pdf`
+  cloud.misbehave('poList_desk', 'refuse', 1)
   await page.click('#poListBtn')
+  await page.waitForSelector('#poListBody ::-p-text(The list could not be read)')
+  await page.click('#poListLoadBtn')
   await fromList('Download PDF')
   await page.waitForSelector('::-p-text(PDF saved)')
   const [, saved] = desktop.asked.at(-1) as [string, string]

@@ -5,6 +5,7 @@ import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.t
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
+import type { ListTable } from '../../toolkit/page/list-table.ts'
 import { choice, day, party } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
@@ -49,18 +50,19 @@ const amount = (name: keyof AdvanceReportRow & string, head: string, sum: true |
 })
 
 async function showDays({ party_id, category, name }: AdvanceReportRow) {
-  const days = await ask('getAdvancePartyDetail', { party_id, category, ...asked })
   const figure = (field: keyof AdvanceDayRow, head: string, look: string, sign = ''): Column<AdvanceDayRow> => ({
     name: field,
     head,
     kind: 'amount',
     show: row => html`<span class="${look}">${sign}${whole(Number(row[field]))}</span>`,
   })
-  const rows = days.map(dayCells)
+  let list: ListTable<AdvanceDayRow>
+  const rows = () => list.rows().map(dayCells)
   await listPopup<AdvanceDayRow>({
     id: 'advanceDetails',
     title: `Advance Details - ${name}`,
-    entries: days,
+    entries: must('getAdvancePartyDetail', { party_id, category, ...asked }),
+    opened: shown => void (list = shown),
     list: {
       columns: [
         { name: 'date', head: 'Date', show: ({ date }) => formatDisplayDate(date) },
@@ -74,7 +76,7 @@ async function showDays({ party_id, category, name }: AdvanceReportRow) {
       empty: 'No advance entries for this party in the selected period',
     },
     buttons: [
-      { id: 'advanceDaysCsv', label: 'Excel', act: () => download(reportCsv([dayHeads, ...rows]), `${name}_Advance.csv`) },
+      { id: 'advanceDaysCsv', label: 'Excel', act: () => download(reportCsv([dayHeads, ...rows()]), `${name}_Advance.csv`) },
       {
         id: 'advanceDaysPrint',
         label: 'PDF',
@@ -83,7 +85,7 @@ async function showDays({ party_id, category, name }: AdvanceReportRow) {
             reportPageMarkup({
               title: name,
               columns: dayHeads.map((head, at) => ({ head, align: at ? 'right' : 'left' })),
-              rows: rows.map(cells => ({ cells })),
+              rows: rows().map(cells => ({ cells })),
             }),
           ),
       },

@@ -20,10 +20,6 @@ async function print({ id }: WarrantyRow) {
 
 export function warrantyList() {
   let list: ListTable<WarrantyRow>
-  async function load() {
-    const rows = await must('getAllWarrantyReturns').catch(() => undefined)
-    list.show(rows ?? [], { anew: true, empty: rows ? 'No warranty returns found' : 'The list could not be read' })
-  }
   const edit = ({ id }: WarrantyRow) => guardEditDelete(() => go('warranty_return', { edit: id }))
   const cancel = ({ id }: WarrantyRow) =>
     guardEditDelete(async () => {
@@ -38,14 +34,14 @@ export function warrantyList() {
       const { success, message } = await ui.busy('Please wait...', () => ask('cancelWarrantyReturn', id))
       if (success) ui.toast('Warranty Return Cancelled')
       else await ui.alert('Error', message || 'Failed to cancel warranty return', 'error')
-      await load() // one that got no answer may be cancelled all the same
+      await list.read(must('getAllWarrantyReturns')) // one that got no answer may be cancelled all the same
     })
 
   return listPopup<WarrantyRow>({
     id: 'allReturnsModal',
     title: 'Warranty Returns',
     wide: true,
-    entries: [],
+    entries: must('getAllWarrantyReturns'),
     list: {
       bodyId: 'allReturnsTableBody',
       number: false,
@@ -58,7 +54,7 @@ export function warrantyList() {
         { name: 'status', head: 'Status', show: row => (isCancelled(row) ? 'Cancelled' : 'Active') },
       ],
       record: ({ id }) => String(id),
-      empty: 'Loading...',
+      empty: 'No warranty returns found',
       grows: true,
       actions: [
         { name: 'print', label: 'Print', icon: 'bi-printer', act: print },
@@ -66,9 +62,6 @@ export function warrantyList() {
         { name: 'cancel', label: 'Cancel', icon: 'bi-x-circle', act: cancel, when: row => !isCancelled(row) },
       ],
     },
-    opened(shown) {
-      list = shown
-      void load()
-    },
+    opened: shown => void (list = shown),
   })
 }

@@ -45,7 +45,7 @@ await productEntries<Boxes, BagSummary, BagRow>({
       { name: 't_bag', head: 'Bags Remaining', kind: 'count' },
       { name: 'us_bag', head: 'Bags Used', kind: 'count' },
     ],
-    load: prod_id => ask('getBagDetailsByProduct', prod_id),
+    load: prod_id => must('getBagDetailsByProduct', prod_id),
     async edit({ id }) {
       const bag = await ask('getBagById', id)
       return bag ? { b_name: bag.b_name, product: '', b_date: bag.b_date.slice(0, 10), t_plate: String(bag.t_plate), n_bag: String(bag.t_bag) } : undefined

@@ -139,7 +139,7 @@ export async function productEntries<Boxes extends { product: string }, Summary 
       const { success } = await ui.busy('Deleting…', () => entries.remove(entry))
       if (!success) return ui.alert('Error', entries.notRemoved, 'error')
       ui.toast('Deleted!', 'success', entries.removed)
-      shown.show(await read())
+      await shown.read(read())
       await page.reload()
     }
     await listPopup<Entry>({
@@ -154,7 +154,7 @@ export async function productEntries<Boxes extends { product: string }, Summary 
           { name: 'delete', label: 'Delete', look: 'danger', act: entry => guardEditDelete(() => remove(entry)) },
         ],
       },
-      entries: await read(),
+      entries: read(),
       opened: list => void (shown = list),
     })
   }

@@ -41,7 +41,7 @@ await productEntries<Boxes, ProductionSummary, ProductionRow>({
       { name: 'plate_count', head: 'Plates remaining', kind: 'count' },
       { name: 'sel_pllltt', head: 'Plates sold', kind: 'count' },
     ],
-    load: prod_id => ask('getProductionEntriesByProduct', prod_id),
+    load: prod_id => must('getProductionEntriesByProduct', prod_id),
     question: { title: 'Confirm Delete', text: 'This production entry will be removed.', yes: 'Yes, Delete' },
     remove: ({ id, prod_id, plate_count }) => ask('deleteProductionEntryWithBagAdjust', { id, prod_id, plate_count }),
     removed: 'Entry removed successfully.',

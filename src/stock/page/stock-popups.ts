@@ -4,7 +4,7 @@ import type { StockDay } from '../../books/stock-register.ts'
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
@@ -89,6 +89,6 @@ export async function openBatches({ prod_id, name }: Pick<Wanted, 'prod_id' | 'n
       record: ({ batch_no, barcode }) => `batch:${batch_no}/${barcode}`,
       empty: 'No batches found for this product.',
     },
-    entries: await ui.busy('Please wait...', () => ask('getStockBatchBreakup', { prod_id })),
+    entries: must('getStockBatchBreakup', { prod_id }),
   })
 }

@@ -1,7 +1,6 @@
 // A tab of the stock page: a day, all products with boxes to type into, and a save that tells of every row that didn't go through.
 import { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { latest } from '../../toolkit/page/latest.ts'
 import { type ListBox, listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -43,17 +42,7 @@ export function stockTab<Row, Name extends string>(options: StockTab<Row, Name>)
   })
   boxes.on(list)
 
-  const load = latest(
-    async () => {
-      try {
-        return { rows: await options.read(date.value), fault: undefined }
-      } catch (error) {
-        if (!(error instanceof Unanswered)) throw error
-        return { rows: undefined, fault: error.message }
-      }
-    },
-    ({ rows, fault }) => (rows ? list.show(rows) : list.unread(fault!)),
-  )
+  const load = () => list.read(options.read(date.value))
 
   return {
     list,

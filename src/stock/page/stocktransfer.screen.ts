@@ -179,9 +179,7 @@ const history = listTable<TransferRow>({
 })
 const historyCursor = listCursor(history, { active: () => !isCreating(), leave: () => {}, open: { label: 'View', act: view } })
 
-async function loadHistory() {
-  history.show(await ask('getStockTransfers'))
-}
+const loadHistory = () => history.read(must('getStockTransfers'))
 
 async function view({ id }: TransferRow) {
   const transfer = await ui.busy('Please wait...', () => ask('getStockTransferById', id))

@@ -24,7 +24,8 @@ interface ListPopup<Row> {
   about?: Markup
   note?: Markup
   list: Omit<ListTableOptions<Row>, 'into'>
-  entries: readonly Entry<Row>[]
+  /** What it lists, or what is being read for it. */
+  entries: readonly Entry<Row>[] | Promise<readonly Entry<Row>[]>
   buttons?: PopupButton[]
   opened?: (list: ListTable<Row>) => void
 }
@@ -39,7 +40,8 @@ export async function listPopup<Row>({ id, title, wide, about, note, list: liste
   </div></div>`.text
   document.body.append(modal)
   const list = listTable<Row>({ ...listed, into: the('.popup-list', modal) })
-  list.show(entries)
+  if (entries instanceof Promise) void list.read(entries)
+  else list.show(entries)
   for (const { id, act } of buttons) the(`#${id}`, modal).addEventListener('click', async () => (await act()) === true && closeModal(modal))
   const closed = openModal(modal)
   const main = buttons.find(({ main }) => main)

@@ -12,9 +12,11 @@ import { grouped } from '../rules/inr.ts'
 import { type Entry, isLine, type Line, narrowed, recordsBelow, recordsOf, type Sort, sorted, unfolded } from '../rules/list-lines.ts'
 import { nameSearch } from '../rules/names.ts'
 import { screenAt } from '../rules/screens.ts'
+import { Unanswered } from './ask.ts'
 import { createdLine, readCreated } from './created-lines.ts'
 import { the } from './dom.ts'
 import { type RowAction, rowMenu } from './row-menu.ts'
+import { ui } from './ui.ts'
 import './list-table.css'
 
 const rowsAPage = 20
@@ -130,6 +132,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   let created: Column<Row> | undefined
   /** Said when there is nothing to show. */
   let nothing = empty
+  /** How often it was read: only the newest answer counts. */
+  let readings = 0
   const told: (() => unknown)[] = []
 
   into.innerHTML =
@@ -513,6 +517,25 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     unread(why: string) {
       nothing = `The list could not be read. ${why}`
       draw()
+    },
+    /** Shows the records once they are read; when they can't be, the user is told. Answers whether they stand there now. */
+    async read(reading: Promise<readonly Entry<Row>[]>, how?: { anew?: boolean }) {
+      const mine = ++readings
+      if (entries.length === 0) {
+        nothing = 'Loading…'
+        draw()
+      }
+      try {
+        const read = await reading
+        if (mine === readings) list.show(read, how)
+        return mine === readings
+      } catch (error) {
+        if (!(error instanceof Unanswered)) throw error
+        if (mine !== readings) return false
+        list.unread(error.message)
+        ui.toast('The list could not be read', 'error', error.message)
+        return false
+      }
     },
     setColumns(changed: Column<Row>[]) {
       columns = changed
