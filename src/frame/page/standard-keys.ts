@@ -46,6 +46,12 @@ const searchBox = () =>
 const dates = () => own<HTMLInputElement>('input:is([type=date], [id*=date i], [data-for*=date i])').filter(box => !box.disabled && rendered(box))
 const year = () => firstUsable(['#fySelect', 'select[id*=fy i]', 'select[id*=year i]'])
 
+/** Of a list's rows the marked one is meant. */
+const printing = () => {
+  const ofRow = own('tr.current button').find(button => button.checkVisibility() && matches(/\bprint\b/i, button.textContent))
+  return ofRow ?? written(/\bprint\b/i)() ?? (isReport() ? () => print() : undefined)
+}
+
 /** A report without a button for it runs when a date changes. */
 function run() {
   if (!isReport()) return
@@ -75,7 +81,7 @@ const actions = {
   go: { key: 'G', label: 'Generate', says: 'Generate', places: ['#generateInvoiceBtn'], seek: run },
   excel: { key: 'E', label: 'Export Excel', says: 'Export to Excel', places: ['#excelBtn'], seek: written(/excel/i) },
   pdf: { key: 'D', label: 'Export PDF', says: 'Export as PDF', places: ['#pdfBtn'], seek: written(/pdf/i) },
-  print: { key: 'P', label: 'Print', says: 'Print', places: ['#printBtn'], seek: () => written(/\bprint\b/i)() ?? (isReport() ? () => print() : undefined) },
+  print: { key: 'P', label: 'Print', says: 'Print', places: ['#printBtn'], seek: printing },
   date1: {
     key: '1',
     label: 'Date',

@@ -89,8 +89,8 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   whole?: (listed: R) => Promise<R>
   /** Reads one by its id, for lists of a period; nothing when it is gone. */
   read?: (id: number) => Promise<R | null>
-  /** Answers true, or the words of a refusal. */
-  save: (entry: Saved, isNew: boolean) => Promise<true | string>
+  /** Answers true, or the words of a refusal, which may have a title of their own. */
+  save: (entry: Saved, isNew: boolean) => Promise<true | string | Fault>
   /** After a save the form stays for the next one. */
   staysInForm?: true
   /** What follows a save. False: the list, as usual. */
@@ -245,7 +245,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (saved === undefined) return
     if (saved !== true) {
       void reload() // what stands in the way may be new there
-      return ui.alert(titles.notSaved, saved || texts.notSaved, 'error')
+      return tell(typeof saved === 'string' ? { title: titles.notSaved, text: saved || texts.notSaved, icon: 'error' } : saved)
     }
     if (options.saved && options.saved(entry, isNew) !== false) return
     const changed = editing && options.list.record(editing)

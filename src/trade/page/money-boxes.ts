@@ -55,7 +55,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     showTicks: () => box(names[0]!).closest('.pay-ways')!.classList.toggle('by-tick', isEmpty()),
     placed({ isUsed, fill }: Used<W>) {
       const fillWhole = (way: W) => {
-        if (fill(way) === false) return false
+        if (fill(way) === false) return
         focusQuietly(box(way))
         box(way).select()
       }
@@ -63,7 +63,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
         const { name, key } = ways[way]
         if (!key) continue
         the(`[data-pay-fill=${way}]`, the(`#${way}Way`)).addEventListener('click', () => fillWhole(way))
-        addKeys([{ key, layer: 'payment', label: `All ${name}`, when: isUsed, act: () => fillWhole(way) }])
+        addKeys([{ key, layer: 'payment', label: `All ${name}`, when: isUsed, act: () => void fillWhole(way) }])
       }
     },
   }

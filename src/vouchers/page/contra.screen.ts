@@ -123,7 +123,15 @@ const page = voucherPage<Contra, ContraEntry>({
   },
   date: 'contra_date',
   form,
-  lists: [{ tab: 'List', pane: 'listContra', search: 'contraSearch', body: 'contraTableBody', boxes: period.markup }],
+  lists: [
+    {
+      tab: 'List',
+      pane: 'listContra',
+      search: 'contraSearch',
+      body: 'contraTableBody',
+      boxes: html`${period.markup}<button type="button" class="btn btn-quiet" id="contra_date_clear">Clear</button>`,
+    },
+  ],
   list: {
     columns: [
       { name: 'contra_stat', head: 'Type', value: ({ contra_stat }) => kinds[contra_stat] },
@@ -157,5 +165,9 @@ const page = voucherPage<Contra, ContraEntry>({
 })
 
 period.placed('', '')
+the('#contra_date_clear').addEventListener('click', () => {
+  dateBox('contra_from_date').value = dateBox('contra_to_date').value = ''
+  void page.reload()
+})
 await page.reload()
 await page.openNamed(async open => open())

@@ -3,6 +3,7 @@ import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
+import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -66,15 +67,13 @@ function showSums() {
   the('#toPay b').textContent = money(total() - applied)
 }
 
-/** Credit gets what the others leave of another total. */
+/** As much of the advance as was typed, as far as it and the total go; credit gets what the others leave. */
 function follow() {
   const { cash, bank, provision } = part.boxes.typed()
-  setOff(applied)
+  applied = toPaise(Math.max(Math.min(Number(box('expAdvApply').value) || 0, Number(advance?.rem_adv_amt) || 0, total()), 0))
   part.boxes.box('credit').value = Math.max(toPaise(total() - applied - cash - bank - provision), 0).toFixed(2)
   showSums()
 }
-
-const setOff = (amount: number) => (applied = toPaise(Math.max(Math.min(amount, Number(advance?.rem_adv_amt) || 0, total()), 0)))
 
 function showAdvance(found: typeof advance, used = 0) {
   advance = found
@@ -103,17 +102,14 @@ const form: Editor<ExpenseRow, Expense> = {
       free: true,
       async pick({ id, name, type, per_id }) {
         head = type === 'mas' ? id : (per_id ?? UNMAPPED)
+        goOnFromChoice(description)
         const found = await ask('getAdvanceByName', name)
         if (description.value !== name) return
         showAdvance(found ?? undefined)
         follow()
       },
     })
-    box('exp_amt').addEventListener('input', follow)
-    box('expAdvApply').addEventListener('input', () => {
-      setOff(Number(box('expAdvApply').value) || 0)
-      follow()
-    })
+    for (const id of ['exp_amt', 'expAdvApply']) box(id).addEventListener('input', follow)
   },
   async fill(row) {
     const expense = row as unknown as Expense
@@ -125,11 +121,13 @@ const form: Editor<ExpenseRow, Expense> = {
     box('exp_amt').value = String(expense.exp_amt || '')
     party.put(expense.cus_id, expense.exp_cus_name || expense.cus_name || '')
     fileBox.put(expense.invoice_doc)
-    const used = Number(expense.adv_inv_amt) || 0
-    const [found] = await Promise.all([used > 0 && expense.adv_id ? ask('getAdvanceById', expense.adv_id) : null, tax.put(expense), part.fill(expense)])
-    // Its own part is free for it again.
-    showAdvance(found ? { ...found, rem_adv_amt: toPaise(Number(found.rem_adv_amt) + used) } : undefined, used)
+    const used = expense.adv_id ? Number(expense.adv_inv_amt) || 0 : 0
+    showAdvance(used > 0 ? { id: expense.adv_id, adv_name: '', rem_adv_amt: used } : undefined, used)
+    await Promise.all([tax.put(expense), part.fill(expense)])
     showSums()
+    const found = used > 0 && (await ask('getAdvanceById', expense.adv_id))
+    // Its own part is free for it again.
+    if (found && editing === expense) showAdvance({ ...found, rem_adv_amt: toPaise(Number(found.rem_adv_amt) + used) }, applied)
   },
   reset() {
     const day = dateBox('exp_date').value

@@ -73,8 +73,9 @@ export function journalLines({ journal, changed, done }: { journal: () => number
     const chosen = { type: false, bill: false }
     /** The bill or advance that the line has made when it was saved before. */
     let made: number | null = null
-    /** To be chosen once the list of bills is there. */
+    /** To be chosen once the list of bills is there, or that of owners. */
     let keeps = ''
+    let person = ''
 
     const amount = () => toPaise(Number(amountBox().value) || 0)
     const setAmount = (sum: number) => void (amountBox().value = sum ? toPaise(sum).toFixed(2) : '')
@@ -102,14 +103,13 @@ export function journalLines({ journal, changed, done }: { journal: () => number
 
     async function fillOwners(kind: 'party' | 'employee') {
       const people = kind === 'employee' ? await employees() : ledgers.filter(({ src }) => src === 'party')
-      const { value } = owner
+      if (rule()?.owner !== kind) return // another ledger meanwhile
       owner.title = `The ${kind} this line is for`
       owner.innerHTML = html`<option value="">${people.length > 0 ? `Pick the ${kind}…` : `No ${kind}s`}</option>${people.map(
         ({ id, name }) => html`<option value="${id}">${name}</option>`,
       )}`.text
-      owner.value = ownerWanted || value
+      owner.value = person
     }
-    let ownerWanted = ''
 
     /** Shows what belongs to the type of reference. */
     function refresh() {
@@ -136,7 +136,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
     function setLedger(next: TypedLine['ledger'], note = next?.group ?? '') {
       ledger = next
       made = null
-      keeps = ''
+      keeps = person = ''
       list.settle(next?.name ?? '')
       the('.second', row).textContent = note
       the('.line-ref', row).hidden = !keepsReferences(next)
@@ -201,6 +201,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
       chosen.type = true
       refresh()
     })
+    owner.addEventListener('change', () => void (person = owner.value))
     bill.addEventListener('change', () => {
       chosen.bill = true
       keeps = bill.value
@@ -250,7 +251,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
         no.value = saved.ref_type === refTypes.newRef ? (saved.ref_no ?? '') : ''
         if (saved.ref_type === refTypes.against) keeps = String(saved.ref_acc_id)
         if (saved.ref_type === refTypes.newRef) made = saved.ref_acc_id
-        ownerWanted = saved.ref_party_id ? String(saved.ref_party_id) : ''
+        if (saved.ref_party_id) person = String(saved.ref_party_id)
         refresh()
       },
     }

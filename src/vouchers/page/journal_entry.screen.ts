@@ -77,6 +77,15 @@ const form: Editor<JournalRow, Typed> = {
   focus: () => lines.focus(),
 }
 
+const print = Object.assign(document.createElement('button'), {
+  id: 'printBtn',
+  type: 'button',
+  className: 'btn btn-quiet',
+  textContent: 'Print',
+  hidden: true,
+})
+print.addEventListener('click', () => printJournal(editing!.id))
+
 const asked = ask('getActiveFYdate')
 const period = periodBoxes(() => page.reload())
 let saved: { id: number; vch_no: string; warning?: string } | undefined
@@ -90,11 +99,12 @@ const page = voucherPage<JournalRow, Typed>({
     deleting: 'Please wait...',
     notSaved: 'Failed to save journal voucher',
     missing: { title: 'Not found', text: 'This journal voucher could not be opened.', icon: 'error' },
-    delete: 'This journal voucher will be removed',
+    delete: '',
     deleted: '',
     titles: { delete: 'Delete?', notDeleted: 'Not deleted' },
   },
   date: 'jv_date',
+  anyDay: true,
   before: html`<label>Number</label><b id="jv_no_label"></b>`,
   after: html`<span class="muted" id="jv_day"></span>`,
   form,
@@ -135,12 +145,15 @@ const page = voucherPage<JournalRow, Typed>({
     })
     return false
   },
+  filled: row => void (print.hidden = !row),
+  loses: async ({ vch_no }) => html`Journal No. ${vch_no} will be removed`,
   remove: async ({ id }) => {
     const { success, message } = await ask('jvDelete', id)
     return success || message || ''
   },
 })
 
+the('#cancelEditBtn').before(print)
 addKeys([{ key: 'Alt+R', label: 'Remove line', when: () => !the('#createJv').hidden, act: lines.removeLine }])
 const year = await asked
 period.placed(isDay(year.from_dt?.slice(0, 10)) ? year.from_dt!.slice(0, 10) : financialYear(startYear(today(new Date()))).from)

@@ -1,6 +1,7 @@
 // Income that is no sale: its type, its GST, and how it came in. What stays on credit is collected later.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -102,7 +103,11 @@ const form: Editor<Row, OtherIncome> = {
       rows: typesFor,
       text: ({ income_name }) => income_name,
       line: ({ id, income_name }) => (id ? html`${income_name}` : html`Add "${income_name}" as new income type`),
-      pick: row => (row.id ? setType(row) : void manageTypes(row.income_name)),
+      pick(row) {
+        if (!row.id) return manageTypes(row.income_name)
+        setType(row)
+        goOnFromChoice(name)
+      },
       free: true,
       wrap: true,
     })

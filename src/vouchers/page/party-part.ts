@@ -2,6 +2,7 @@
 import { partyPopup } from '../../masters/page/party-popup.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -26,7 +27,10 @@ export function partyPart(side: 'Customer' | 'Supplier') {
         rows: typed => (typed.trim() ? ask('searchCustomers', typed.trim()) : []),
         text: ({ cus_name }) => cus_name,
         key: ({ id }) => id,
-        pick: ({ id, cus_name }) => put(id, cus_name),
+        pick({ id, cus_name }) {
+          put(id, cus_name)
+          goOnFromChoice(box())
+        },
         free: true,
         wrap: true,
       })

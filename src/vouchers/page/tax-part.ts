@@ -43,6 +43,7 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
       ready = begin()
       for (const select of [type(), rate()])
         select.addEventListener('change', () => {
+          if (type().value === '') rate().value = NO_TAX
           show()
           changed()
         })

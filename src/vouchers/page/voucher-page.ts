@@ -3,6 +3,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
+import type { Fault } from '../../toolkit/page/record-form.ts'
 import { type RecordPageOptions, recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
@@ -19,6 +20,8 @@ interface Listed {
 export interface VoucherPageOptions<Row extends Listed, Entry> extends Omit<RecordPageOptions<Row, Entry>, 'gate' | 'boxes' | 'listed'> {
   /** The id of its date box. */
   date: string
+  /** It takes later days than today, too. */
+  anyDay?: true
   /** Around the date. */
   before?: Markup
   after?: Markup
@@ -34,7 +37,7 @@ let draft = crypto.randomUUID()
 export const dateBox = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
 
-export function voucherPage<Row extends Listed, Entry>({ date, before, after, dayOf, amountOf, totalAt, ...options }: VoucherPageOptions<Row, Entry>) {
+export function voucherPage<Row extends Listed, Entry>({ date, anyDay, before, after, dayOf, amountOf, totalAt, ...options }: VoucherPageOptions<Row, Entry>) {
   const { form } = options.ids
   const head = (_day: string, rows: readonly Row[]) => ({
     text: html`${formatDisplayDate(dayOf(rows[0]!))} <span class="muted">${rows.length === 1 ? '1 entry' : `${rows.length} entries`}</span>`,
@@ -47,17 +50,17 @@ export function voucherPage<Row extends Listed, Entry>({ date, before, after, da
       draft = crypto.randomUUID()
       options.filled?.(row)
     },
-    boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}" required data-until-today>${after}`,
+    boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}" required${!anyDay && html` data-until-today`}>${after}`,
     listed: rows => grouped(rows, row => dayOf(row).slice(0, 10), head),
   })
-  focusFlow('.page-head', [{ at: `#${date}`, Enter: `#${form} .form-control` }])
+  focusFlow('.page-head', [{ at: `#${date}`, Enter: `#${form} :is(.form-control, .form-select, .cell)` }])
   return page
 }
 
 /** Saves a voucher with the ledger heads that it moves. True, or why it isn't done. */
-export async function saveVoucher<Kind extends VoucherKind>(voucher: { kind: Kind; voucher: Vouchers[Kind]; party: string }): Promise<true | string> {
+export async function saveVoucher<Kind extends VoucherKind>(voucher: { kind: Kind; voucher: Vouchers[Kind]; party: string }): Promise<true | string | Fault> {
   const answer = await ask('saveVoucher', { ...voucher, draft } as VoucherToSave)
-  return answer.success || answer.message
+  return answer.success || (answer.title ? { title: answer.title, text: answer.message, icon: 'error' } : answer.message)
 }
 
 export const saidSaved = (text: string) => ui.toast('Saved', 'success', text, 1200)

@@ -14,7 +14,8 @@ test('an advance is entered, stands in the ledgers and the list of its day, is c
       )
     )[0]
 
-  await page.locator('[data-for=cus_id]').click()
+  await page.waitForFunction(() => document.activeElement?.id === 'adv_date')
+  await page.keyboard.press('Enter') // to the customer
   await page.keyboard.type('gane')
   await page.keyboard.press('Enter') // and on to the amount
   await page.keyboard.type('1500')

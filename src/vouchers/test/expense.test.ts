@@ -29,6 +29,7 @@ test('an expense goes by Enter from its date to the next one; it sets off what w
   await page.keyboard.type('18%')
   await enter()
   await page.locator('#expAdvApply').fill('500.50')
+  for (const typed of ['1', '1000']) await page.locator('#exp_amt').fill(typed) // the advance outlasts an amount that is typed anew
   await page.locator('#exp_cash').fill('300')
   await page.locator('#saveBtn').click()
   await page.waitForFunction(isSaved)
