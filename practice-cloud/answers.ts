@@ -1,6 +1,6 @@
 // How the practice cloud's subsystems are written: tables, first rows, and an answer for each endpoint.
 import type { Database } from '../src/books/database.ts'
-import type { ApiReply } from '../src/toolkit/rules/operations.ts'
+import { type ApiReply, Refusal } from '../src/toolkit/rules/operations.ts'
 import type { Table } from './tables.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: requests come from outside; each answer reads the fields it knows
@@ -60,3 +60,9 @@ export const refuse = (message: string, status = 400, beside: object = {}): ApiR
 
 /** A key or a password: a list of an empty text would read as one, and match who has none. */
 export const isText = (given: unknown): given is string => typeof given === 'string' && given !== ''
+
+/** Of several records that are saved at once, a refusal names the one that it is about. */
+export const namedIn = <T>(name: string, saving: Promise<T>) =>
+  saving.catch((error: unknown) => {
+    throw error instanceof Refusal ? new Refusal(`${name}: ${error.message}`) : error
+  })

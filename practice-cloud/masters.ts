@@ -6,7 +6,7 @@ import { student } from '../src/masters/rules/party.ts'
 import { storedTime } from '../src/toolkit/rules/calendar.ts'
 import { nameSearch } from '../src/toolkit/rules/names.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
-import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, namedIn, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
 import { seedMasters } from './seed/masters.ts'
 import { columns, useOf } from './tables.ts'
@@ -59,9 +59,8 @@ export const masters: Subsystem = {
     },
     async bulkImportCustomers({ rows }, { db }) {
       for (const { error_description, opening_debit, opening_credit, ...customer } of rows) {
-        await saveParty(db, { ...customer, opening: { side: 'sales', debit: opening_debit, credit: opening_credit } }).catch(error => {
-          throw error instanceof Refusal ? new Refusal(`${customer.cus_name}: ${error.message}`) : error
-        })
+        const opening = { side: 'sales', debit: opening_debit, credit: opening_credit }
+        await namedIn(customer.cus_name, saveParty(db, { ...customer, opening }))
       }
       return done()
     },

@@ -5,7 +5,7 @@ import { activeYear } from '../src/books/years.ts'
 import { addDays, storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
-import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { done, namedIn, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
 import { listedParties } from './masters.ts'
 import { seedProducts } from './seed/products.ts'
@@ -169,7 +169,7 @@ export const productMaster: Subsystem = {
       for (const { row_no, error, tax_name, Barcode, ...row } of rows) {
         const barcode = String(Barcode ?? '').trim()
         const id = await products.add(db, { ...productOf(row), create_date: storedTime(new Date()) })
-        await addBatch(db, { ...row, barcode, barcode_type: barcode ? 'manual' : 'none' }, id)
+        await namedIn(row.prod_name, addBatch(db, { ...row, barcode, barcode_type: barcode ? 'manual' : 'none' }, id))
       }
       return done()
     },

@@ -35,6 +35,7 @@ test('a product is entered, sold and corrected on the bill; entered again it is 
   await choose('q_tax_id', '12')
   await page.click('[data-step-next]')
   await fill({ q_cost_price: '200', q_prod_price: '250' })
+  await page.keyboard.press('ArrowUp') // leads to the box before, and changes no price
   await save()
   await page.waitForFunction(() => document.querySelector('#productQuickModalLabel')!.textContent === 'Add Another Batch')
   expect(await value('q_cost_price')).toBe('')
@@ -52,6 +53,7 @@ test('a product is entered, sold and corrected on the bill; entered again it is 
   await fill({ q_prod_price: '300' })
   await save()
   await closed()
+  await page.waitForFunction(() => document.activeElement!.id === 'productSearch')
   await page.waitForFunction(() => document.querySelector('#roundedGrandTotal')!.textContent === '336.00')
   const batches = () =>
     db.query('SELECT cp, prod_price FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE prod_name = ? ORDER BY b.id', 'Amul Butter 500 g')
@@ -84,6 +86,9 @@ test('a customer is entered and corrected on the bill, which is then theirs', as
   await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
   expect(await told()).toBe('Required: Customer name is required')
   await page.type('#q_cus_name', 'Ravi Stores', { delay: 10 })
+  await page.type('#q_gst_num', '33AABCS1429B1A5', { delay: 10 })
+  await page.keyboard.press('Tab')
+  expect(await told()).toBe('Invalid GST: Please enter a valid GST number')
   await page.type('#q_gst_num', '33AABCS1429B1Z5', { delay: 10 })
   await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
   await page.waitForSelector('#customerQuickModal', { hidden: true })
@@ -92,13 +97,14 @@ test('a customer is entered and corrected on the bill, which is then theirs', as
   await till.add('Madhur Pure Sugar', 1)
   expect(await page.$eval('#igstChip', chip => (chip as HTMLElement).hidden)).toBe(false)
 
+  await db.update('cus_mas', { cus_name: 'Ravi Stores' }, { p_class: 'A' }) // as workbooks have it
   await page.click('[data-edit-party]')
   await page.waitForFunction(() => (document.querySelector('#q_cus_name') as HTMLInputElement).value === 'Ravi Stores')
   await page.type('#q_cus_phone', '9845012345', { delay: 10 })
   await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
   await page.waitForSelector('#customerQuickModal', { hidden: true })
   await page.waitForFunction(() => document.querySelector('#customerDetails')!.textContent!.includes('9845012345'))
-  expect(await db.query('SELECT cus_phone, state_name, cus_cat FROM cus_mas WHERE cus_name = ?', 'Ravi Stores')).toEqual([
-    { cus_phone: '9845012345', state_name: 'Tamil Nadu', cus_cat: 0 },
+  expect(await db.query('SELECT cus_phone, state_name, cus_cat, p_class FROM cus_mas WHERE cus_name = ?', 'Ravi Stores')).toEqual([
+    { cus_phone: '9845012345', state_name: 'Tamil Nadu', cus_cat: 0, p_class: 'A' },
   ])
 })

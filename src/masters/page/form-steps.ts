@@ -2,6 +2,7 @@
 import { focusQuietly, usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
 export interface FormStep {
@@ -43,25 +44,38 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     save.classList.toggle('q-step-hide', now !== last)
   }
 
-  const firstIn = (panel: HTMLElement) => [...panel.querySelectorAll<HTMLElement>(formStops)].find(stop => stop.tabIndex >= 0 && usable(stop))
+  /** The fields of the step. */
+  const stops = () => [...panels[now]!.querySelectorAll<HTMLElement>(formStops)].filter(stop => stop.tabIndex >= 0 && usable(stop))
+  function put(stop: HTMLElement | undefined) {
+    if (!stop) return
+    focusQuietly(stop)
+    if (stop instanceof HTMLInputElement) stop.select()
+  }
   function go(step: number) {
     show(step)
-    const first = firstIn(panels[now]!)
-    if (!first) return
-    focusQuietly(first)
-    if (first instanceof HTMLInputElement) first.select()
+    put(stops()[0])
   }
 
   /** The next field of the step; after its last one the next step, and in the end the button that saves. */
   function onward(from: HTMLElement) {
-    const later = [...panels[now]!.querySelectorAll<HTMLElement>(formStops)].find(
-      stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING && stop.tabIndex >= 0 && usable(stop),
-    )
+    const later = stops().find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING)
     if (later) return later
     if (now === last) return save
     go(now + 1)
   }
-  focusFlow(`#${form.getAttribute('id')}`, [{ at: 'input, select', Enter: onward }]) // `form.id` would be the box of that name
+  /** The field before; from a step's first one the last of the step before. */
+  function backward(from: HTMLElement) {
+    const earlier = stops().findLast(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING)
+    if (earlier) return earlier
+    show(now - 1)
+    return stops().at(-1)
+  }
+  // `form.id` would be the box of that name. In choices and dates the arrows have work of their own.
+  focusFlow(`#${form.getAttribute('id')}`, [
+    { at: 'input:not([type=radio], [type=date], [data-for])', Enter: onward, ArrowDown: onward, ArrowUp: backward },
+    { at: 'input, select', Enter: onward },
+  ])
+  addKeys([{ key: 'Shift+Tab', when: () => now > 0 && document.activeElement === stops()[0], act: () => put(backward(stops()[0]!)) }])
 
   back.addEventListener('click', () => go(now - 1))
   next.addEventListener('click', () => go(now + 1))

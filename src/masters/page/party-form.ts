@@ -10,6 +10,16 @@ import type { Party } from '../operations.ts'
 import { priceTypes, stateDigits, stateOfGstin, student, taxTypeBetween, usualState } from '../rules/party.ts'
 import './masters.css'
 
+/** How promising a party is. Manufacturers have words of their own for it, and a party that came in from a workbook may have another one. */
+function potentiality(isManufacturer: boolean, own = '') {
+  const usual = [
+    { value: '', text: '-' },
+    { value: 'Quality Plate', text: isManufacturer ? 'A' : 'Quality Plate' },
+    { value: 'Scrap Plate', text: isManufacturer ? 'B' : 'Scrap Plate' },
+  ]
+  return usual.some(({ value }) => value === own) ? usual : [...usual, { value: own, text: own }]
+}
+
 /** What the boxes hold; code and name of the state come from the state master. */
 type Boxes = Omit<Party, 'state_code' | 'state_name' | 'class_name'>
 
@@ -26,6 +36,7 @@ const fields: Field<Boxes>[] = [
   { name: 'gst_num', label: 'GSTIN', blockId: 'gstFieldContainer' },
   { name: 'cus_email', label: 'E-mail', wide: 4 },
   { name: 'cus_pan', label: 'PAN', blockId: 'panFieldContainer' },
+  { name: 'p_class', label: 'Potentiality', kind: 'choice', options: potentiality(false) },
   { name: 'st_id', id: 'state_id', label: 'State', kind: 'choice', start: 0, required: true, blockId: 'stateContainer' },
   {
     name: 'tax_type',
@@ -42,13 +53,6 @@ const fields: Field<Boxes>[] = [
   { name: 'cus_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Customer', labelPurchase: 'Supplier' } },
 ]
 
-const potentiality = (isManufacturer = false) => [
-  { value: '', text: '-' },
-  { value: 'Quality Plate', text: isManufacturer ? 'A' : 'Quality Plate' },
-  { value: 'Scrap Plate', text: isManufacturer ? 'B' : 'Scrap Plate' },
-]
-const classField: Field<Boxes> = { name: 'p_class', label: 'Potentiality', kind: 'choice', options: potentiality() }
-
 interface PartyFormOptions {
   /** Keeps the ids apart on a page that has other forms. */
   prefix?: string
@@ -64,21 +68,28 @@ export function partyForm({ prefix = '', needs = [], classed = false }: PartyFor
   let org: Organisation = {}
   /** Of the party in the form; the switch tells customers from suppliers only. */
   let isStudent = false
+  const gst = () => hasGst(org.org_gst)
+  /** Without GST these boxes are hidden, and nobody could put them right. */
+  const ifGst =
+    (check: Check<Boxes>): Check<Boxes> =>
+    party =>
+      gst() && check(party)
   const stateOf = ({ st_id }: Pick<Party, 'st_id'>) => states.find(({ id }) => id === Number(st_id))
 
   const checks: Check<Boxes>[] = [
-    ({ gst_num }) =>
-      gst_num !== '' && !gstin.valid(gst_num) && { title: 'Invalid GST', text: 'Please enter a valid GST number', field: 'gst_num', icon: 'error' },
-    party =>
-      party.gst_num !== '' &&
-      stateDigits(stateOf(party)?.st_code) !== party.gst_num.slice(0, 2) && {
-        title: 'State Mismatch',
-        text: 'GST state code does not match selected state',
-        field: 'st_id',
-      },
+    ifGst(({ gst_num }) => !gstin.valid(gst_num) && { title: gstin.title, text: gstin.text, field: 'gst_num', icon: 'error' }),
+    ifGst(
+      party =>
+        party.gst_num !== '' &&
+        stateDigits(stateOf(party)?.st_code) !== party.gst_num.slice(0, 2) && {
+          title: 'State Mismatch',
+          text: 'GST state code does not match selected state',
+          field: 'st_id',
+        },
+    ),
     ({ cus_email }) =>
       !/^([^\s@]+@[^\s@]+\.[^\s@]+)?$/.test(cus_email.trim()) && { title: 'Invalid Email', text: 'Please enter valid email address', field: 'cus_email' },
-    ({ cus_pan }) => cus_pan !== '' && !pan.valid(cus_pan) && { title: 'Invalid PAN', text: 'Please enter valid PAN number', field: 'cus_pan' },
+    ifGst(({ cus_pan }) => !pan.valid(cus_pan) && { title: pan.title, text: 'Please enter valid PAN number', field: 'cus_pan' }),
     ({ cus_pin }) => !pin.valid(cus_pin) && { title: pin.title, text: pin.text, field: 'cus_pin' },
     async ({ id, cus_name, cus_phone, gst_num, cus_email, cus_cat }) =>
       (await ask('checkCustomerDuplicate', { id, cus_name, cus_phone, gst_num, cus_email, cus_cat })) && {
@@ -87,13 +98,17 @@ export function partyForm({ prefix = '', needs = [], classed = false }: PartyFor
         field: 'cus_name',
       },
   ]
-  const own = fields.map(field => (needs.includes(field.name) ? { ...field, required: true } : field))
-  const form = recordForm(classed ? [...own, classField] : own, { prefix, checks })
+  const own = fields.filter(({ name }) => classed || name !== 'p_class')
+  const form = recordForm(
+    own.map(field => (needs.includes(field.name) ? { ...field, required: true } : field)),
+    { prefix, checks },
+  )
 
   /** GST between the two states; without our state nothing changes. */
   function setTaxType(ours: string | number | undefined, theirs: string | undefined) {
     if (hasGst(ours) && theirs) form.box('tax_type').value = String(taxTypeBetween(ours!, theirs))
   }
+  const offerClasses = (own?: string) => classed && form.setOptions('p_class', potentiality(Number(org.org_type) === orgTypes.manufacturer, own))
   const ourState = () => org.state_code || org.org_gst?.slice(0, 2)
   /** A new party starts in the company's own state. */
   function chooseOwnState() {
@@ -109,10 +124,9 @@ export function partyForm({ prefix = '', needs = [], classed = false }: PartyFor
      */
     async begin() {
       ;[org, states] = await Promise.all([must('getOrganisation'), must('getStates')])
-      const gst = hasGst(org.org_gst)
       const school = Number(org.org_type) === orgTypes.school && org.org_type !== undefined
       form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))])
-      for (const name of ['gst_num', 'cus_pan', 'tax_type', 'st_id'] as const) form.showField(name, gst)
+      for (const name of ['gst_num', 'cus_pan', 'tax_type', 'st_id'] as const) form.showField(name, gst())
       for (const name of ['roll_no', 'class_id', 'father_name'] as const) form.showField(name, school)
       if (school) {
         const classes = (await must('getClasses')).map(({ id, class_name }) => ({ value: id, text: class_name }))
@@ -128,16 +142,17 @@ export function partyForm({ prefix = '', needs = [], classed = false }: PartyFor
         setTaxType(org.org_gst, number.slice(0, 2))
       })
       form.box('st_id').addEventListener('change', () => setTaxType(ourState(), stateOf(form.collect())?.st_code))
-      if (classed) form.setOptions('p_class', potentiality(Number(org.org_type) === orgTypes.manufacturer))
-      return { gst, school }
+      return { gst: gst(), school }
     },
     fill(party: Party) {
+      offerClasses(party.p_class)
       form.fill(party)
       isStudent = Number(party.cus_cat) === student
       form.showField('cus_cat', !isStudent)
     },
     /** What kind a new party is follows from the screen on which it is entered. */
     reset() {
+      offerClasses()
       form.reset()
       isStudent = false
       form.showField('cus_cat', false)

@@ -7,6 +7,7 @@ import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { gstin } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Party } from '../operations.ts'
 import { partyForm } from './party-form.ts'
@@ -54,7 +55,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
   let saved: SavedParty | undefined
 
   /** The company's facts and the lists; without them no party can be saved rightly. */
-  let begun: Promise<unknown> | undefined
+  let begun: ReturnType<typeof form.begin> | undefined
   const ready = () =>
     (begun ??= form.begin().catch(error => {
       begun = undefined
@@ -114,6 +115,11 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
     event.preventDefault()
     void save()
   })
+  const gstNumber = form.box('gst_num') as HTMLInputElement
+  gstNumber.addEventListener('blur', ({ relatedTarget }) => {
+    const isLeft = isOpen(modal.id) && document.activeElement !== gstNumber && !(relatedTarget instanceof HTMLButtonElement) // saving checks it, too
+    if (isLeft && !gstin.valid(gstNumber.value)) void ui.alert(gstin.title, gstin.text, 'error')
+  })
   focusFlow(`#${ids.form}`, [{ at: 'input, select', Enter: along(formStops) }])
   addKeys([{ key: 'Alt+S', label: 'Save', group: `This ${word.toLowerCase()}`, when: () => isOpen(modal.id), act: () => element.requestSubmit() }])
 
@@ -121,8 +127,8 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
     /** For a new party, which may start from what is known of it. Answers what was saved, once the pop-up has closed. */
     create: (start?: Partial<Party>) =>
       orTold(async () => {
-        await ready()
-        return open(undefined, start)
+        const { gst } = await ready()
+        return open(undefined, { ...start, ...(!gst && { st_id: 0 }) })
       }),
     /** For a saved one, as the server has it now. */
     edit: (id: Party['id']) =>

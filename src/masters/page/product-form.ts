@@ -99,7 +99,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   }
 
   const checks: Check<Boxes>[] = [
-    ({ hsn_code }) => facts.gst && !isHsn(hsn_code) && { title: 'Invalid HSN', text: 'The HSN code has 4 to 8 digits.', field: 'hsn_code' },
+    ({ hsn_code }) => facts.gst && !onlyBatch && !isHsn(hsn_code) && { title: 'Invalid HSN', text: 'The HSN code has 4 to 8 digits.', field: 'hsn_code' },
     boxes => hasBatch(boxes) && batchFault(part, onlyBatch ? 'batch' : 'product')(boxes),
     boxes => !onlyBatch && nameFault(boxes),
     boxes => hasBatch(boxes) && freeBarcode(part, () => batchOf?.id ?? editing?.id)(boxes),
@@ -216,7 +216,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     markup: steppedMarkup([
       {
         title: 'Product',
-        body: html`${form.line('id', ...identity)}${form.line('prod_name', 'prod_code', 'hsn_code', 'uom_id')}${form.line('prod_cat')}`,
+        body: html`${form.line(...identity)}${form.line('id', 'prod_name', 'prod_code', 'hsn_code', 'uom_id')}${form.line('prod_cat')}`,
       },
       {
         title: 'Tax & prices',

@@ -79,6 +79,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
     empty: 'No services found',
     notSaved: 'Failed to save service.',
     deleting: 'Deleting…',
+    missing: { title: 'Not Found', text: 'This service could not be loaded.', icon: 'error' },
     delete: "You won't be able to revert this!",
     deleted: 'Service has been deleted successfully.',
     titles: { notSaved: 'Save Failed', deleted: 'Deleted!' },
@@ -103,6 +104,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
       code.startNew()
     },
   },
+  searchedFirst: true,
   lists: [{ tab: 'List', pane: 'serviceList', search: 'serviceSearch', body: 'serviceTableBody' }],
   list: {
     columns: serviceColumns(gst),

@@ -23,7 +23,8 @@ const prices: (keyof BatchPrices)[] = ['prod_price', 'cp', 'mrp', 'ret_sel_price
 /** The price stands in its batch, which is saved only when it changes. */
 export const hasOtherPrice = (service: Product, amount: number) => prices.some(price => Number(service[price]) !== amount)
 
-const unknown: Pick<Product, 'hsn_code' | 'uom_id' | 'uom' | 'barcode' | 'loose_stat' | 'sales_uom_id' | 'sales_uom_name' | 'loose_count'> = {
+const unknown: Partial<Product> = {
+  ...{ brand_name: null, category: null, model_name: null, variant: null, prod_img: null },
   hsn_code: '',
   uom_id: 0,
   uom: '',

@@ -32,9 +32,9 @@ test('a service is entered at one price, which its corrections change in one sav
   await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value === '')
 
   await page.click('[data-pane=serviceList]')
-  await (await page.waitForSelector('#serviceTableBody tr ::-p-text(Home delivery)'))!.evaluate(cell =>
-    cell.closest('tr')!.querySelector<HTMLElement>('[data-action=edit]')!.click(),
-  )
+  await page.waitForSelector('#serviceTableBody tr:first-child ::-p-text(Home delivery)')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
   await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value === 'Home delivery')
   await page.type('#prod_name', ' in town')
   await page.click('#service_amount', { count: 3 })

@@ -80,6 +80,8 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   more?: Markup
   lists: ListPane<R>[]
   list: Omit<ListTableOptions<R>, 'into' | 'title' | 'tools' | 'file' | 'bodyId' | 'search' | 'empty'>
+  /** A list opens at its search box, and Enter on a row edits its record. */
+  searchedFirst?: true
   /** What a list shows of its records: groups with their heads. */
   listed?: (records: readonly R[]) => readonly Entry<R>[]
   gate: Gate
@@ -146,7 +148,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       empty: texts.empty,
       actions: [...(options.remove ? usualActions : []), ...(options.list.actions ?? [])],
     })
-    const cursor = listCursor(list, { active: () => !section.hidden, leave: () => tab.focus() })
+    const open = options.searchedFirst && { label: 'Edit', act: usualActions[0]!.act }
+    const cursor = listCursor(list, { active: () => !section.hidden, leave: () => tab.focus(), open })
     const bringsIn = sheet
       ? [
           { key: 'Alt+I', label: 'Import', act: sheet.bringIn },
@@ -198,7 +201,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     }
     if (pane === ids.create) return form.focus()
     ;(document.activeElement as HTMLElement | null)?.blur()
-    panes.find(({ section }) => !section.hidden)!.cursor.start(rk)
+    const { search, cursor } = panes.find(({ section }) => !section.hidden)!
+    options.searchedFirst && !rk ? search.focus() : cursor.start(rk)
   }
   const openForm = () => open(ids.create)
   const openList = (rk?: string) => {

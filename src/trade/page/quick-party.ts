@@ -30,9 +30,13 @@ export function showQuickParty(bill: Bill) {
   }
 
   const button = the('#addQuickCustomerBtn')
-  button.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays where it is needed afterwards
+  const card = the('#customerDetails')
+  const isPencil = ({ target }: Event) => (target as Element).closest('[data-edit-party]') !== null
+  // The cursor stays where it is needed afterwards.
+  button.addEventListener('mousedown', event => event.preventDefault())
+  card.addEventListener('mousedown', event => isPencil(event) && event.preventDefault())
   button.addEventListener('click', () => void create())
-  the('#customerDetails').addEventListener('click', ({ target }) => (target as Element).closest('[data-edit-party]') && guardEditDelete(edit))
+  card.addEventListener('click', event => isPencil(event) && guardEditDelete(edit))
   addKeys([
     {
       key: 'F3',

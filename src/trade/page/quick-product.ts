@@ -63,9 +63,11 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (entered) productBox.take(entered)
     use(the(bought === undefined ? '#productSearch' : `[data-field=prod_price][data-index="${bought}"]`))
   }
-  const edit = (index: number) => {
+  async function edit(index: number) {
     const line = bill.now.lines[index]
-    return line && opened().edit(line.id)
+    if (!line) return
+    await opened().edit(line.id)
+    use(the('#productSearch'))
   }
 
   lineTools.unshift({
