@@ -79,7 +79,7 @@ export const billingAddons: Subsystem = {
       const lines = await db.query<{ prod_id: number }>(
         `SELECT d.prod_id, d.price, m.gst_price_mode, d.productDiscount / d.qty AS disc_per_unit, d.disc_percentage, d.mrp, m.inv_num, m.inv_date
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id
-         WHERE m.cus_id = ? AND m.id <> ? AND m.del_flag = 0 AND d.del_flag = 0 AND d.qty > 0 ORDER BY m.inv_date, m.id, d.id`,
+         WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 AND d.qty > 0 ORDER BY m.inv_date, m.id, d.id`,
         Number(cus_id),
         Number(exclude_bill_id),
       )
@@ -89,7 +89,7 @@ export const billingAddons: Subsystem = {
       const lines = await db.query<HistoryLine>(
         `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price, p.prod_name, p.uom
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id JOIN prod_mas p ON p.id = d.prod_id
-         WHERE m.cus_id = ? AND m.id <> ? AND m.del_flag = 0 AND d.del_flag = 0 ORDER BY m.inv_date DESC, m.id DESC, d.id`,
+         WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 ORDER BY m.inv_date DESC, m.id DESC, d.id`,
         Number(cus_id),
         Number(exclude_bill_id),
       )
@@ -105,8 +105,9 @@ export const billingAddons: Subsystem = {
     async reassignWalkinInvoice_desk({ inv_id, new_cus_id }, { db }) {
       const [bill] = await db.query<{ cus_id: number }>('SELECT cus_id FROM bill_mas WHERE id = ? AND del_flag = 0', Number(inv_id))
       if (bill?.cus_id !== 1000) return refuse('Only a bill of the walk-in customer can be moved')
-      await db.update('bill_mas', { id: Number(inv_id) }, { cus_id: Number(new_cus_id) })
-      await db.update('acc_mas', { inv_id: Number(inv_id), cus_id: 1000 }, { cus_id: Number(new_cus_id) })
+      const cus_id = Number(new_cus_id)
+      await db.update('bill_mas', { id: Number(inv_id) }, { cus_id })
+      for (const linked of ['acc_mas', 'exp_mas']) await db.update(linked, { inv_id: Number(inv_id), cus_id: 1000 }, { cus_id })
       return done()
     },
     getInvoiceList_desk: async (_request, { db }) => done(await listed(db, 'sale')),

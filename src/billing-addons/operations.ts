@@ -1,5 +1,5 @@
 // What the counter knows beyond the bill on the screen: the bills beside it, and what its customer had before.
-import { type Accepted, accepted, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { both, local, read } from '../toolkit/rules/operations.ts'
 import type { Kind, Step } from './rules/adjacent.ts'
 import type { BuyHistory } from './rules/buy-history.ts'
 import type { LastPrice } from './rules/last-price.ts'
@@ -20,13 +20,7 @@ export interface OfCustomer {
 export const billingAddons = {
   getAdjacentInvoice: local<{ id: number } | null, Step & { kind: Kind }>('read', null),
   /** The newest first. */
-  getWalkinContacts: read<WalkinContact[]>('getWalkinContacts_desk', { otherwise: [] }),
-  /** Makes a saved walk-in bill another customer's, with its accounts. */
-  reassignWalkinInvoice: write<Accepted, { inv_id: number; new_cus_id: number }>('reassignWalkinInvoice_desk', {
-    done: both,
-    answer: accepted,
-    otherwise: refused,
-  }),
+  getWalkinContacts: local<WalkinContact[]>('read', []),
   getPartyBuyHistory: read<BuyHistory, OfCustomer>('getPartyBuyHistory_desk', {
     done: both,
     answer: ({ summary, products, bills }) => ({ summary: summary ?? {}, products: products ?? [], bills: bills ?? [] }) as BuyHistory,

@@ -65,6 +65,12 @@ export interface InvoiceReportFilter {
 /** With the sales order that it bills, which the host closes once the bill stands. */
 export type SaleToSave = BillToSave<SalesInvoice & { orderId?: number | null }>
 
+/** A saved bill of the walk-in customer, and the customer whose it becomes. */
+export interface BillMove {
+  inv_id: number
+  new_cus_id: number
+}
+
 const numberOf = ({ data }: ApiReply) => String((data as { invoiceNumber?: unknown } | null)?.invoiceNumber ?? '')
 const nextNumber = (endpoint: string) => read<string>(endpoint, { answer: numberOf, otherwise: '' })
 
@@ -171,6 +177,8 @@ export const billing = {
 
   /** Records the split, uses and makes advances, clears older bills and moves the ledger heads, in an order that can be taken up again. */
   saveSalePayment: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
+  /** Makes a saved walk-in bill another customer's, with its accounts. */
+  reassignWalkinInvoice: local<Accepted, BillMove>('write', refused),
   getAccMasByInvoice: read<SavedHeader | null, number>('getAccMasByInvoice_desk', { send: inv_id => ({ inv_id }), otherwise: null }),
   getAccMasById: read<SavedHeader | null, number>('getAccMasById_desk', { send: accMasId => ({ accMasId }), otherwise: null }),
   insertAccMas: write<Inserted, AccountsHeader & { inv_id: number }>('insertAccMas_desk', inserted),

@@ -7,6 +7,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { leaveFor } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
+import { emptyPage } from '../../trade/page/fresh-bill.ts'
 
 export interface CopyWords {
   /** What is copied: "invoice". */
@@ -17,15 +18,14 @@ export interface CopyWords {
 }
 
 export function installDuplicate(bill: Bill, { document, number, title }: CopyWords) {
-  const address = new URL(location.href)
-  const edit = address.searchParams.get('edit')
+  const address = new URLSearchParams(location.search)
+  const edit = address.get('edit')
   const say = (text: string, icon: 'info' | 'success') => ui.toast(text, icon, '', 2600)
 
   async function duplicate() {
     if (!edit) return say(`Open a saved ${document} first (PgUp) to duplicate it`, 'info')
     if (topModal()) return
-    const next = new URL(address)
-    for (const field of ['edit', 'performaEdit', 'dupNo', 'pgOrder']) next.searchParams.delete(field)
+    const next = emptyPage()
     next.searchParams.set('duplicate', edit)
     if (bill.now.number.trim()) next.searchParams.set('dupNo', bill.now.number.trim())
     await leaveFor(next, {
@@ -45,7 +45,7 @@ export function installDuplicate(bill: Bill, { document, number, title }: CopyWo
   }
   addKeys([{ key: 'Alt+J', label: edit ? `Duplicate ${document}` : undefined, says: `Duplicate ${document}`, group: 'Go to', act: () => void duplicate() }])
   publish({ duplicateCurrentInvoice: duplicate })
-  if (!address.searchParams.has('duplicate')) return
-  const from = address.searchParams.get('dupNo')
+  if (!address.has('duplicate')) return
+  const from = address.get('dupNo')
   say(`Duplicated${from ? ` from ${from}` : ''} — new ${number} & today's date`, 'success')
 }

@@ -111,6 +111,7 @@ export function installHistory(bill: Bill) {
     ticked = new Set()
     typed = new Map()
     search.value = ''
+    taken = product.value
     say('')
     dock.hidden = false
     dock.classList.toggle('blink', byItself)
@@ -278,13 +279,14 @@ export function installHistory(bill: Bill) {
 
   /** What is typed into the bill's own search is looked for here too. */
   const product = the<HTMLInputElement>('#productSearch')
+  let taken = ''
   function takeOver() {
-    if (!shown || isAdding || search.value === product.value) return
-    search.value = product.value
-    if (search.value.trim()) tab = 'items'
+    if (!shown || isAdding || product.value === taken) return
+    search.value = taken = product.value
+    if (taken.trim()) tab = 'items'
     draw(true)
   }
-  product.addEventListener('input', takeOver)
+  for (const type of ['input', 'focus']) product.addEventListener(type, takeOver)
 
   const step = (by: 1 | -1) => () => {
     const boxes: HTMLInputElement[] = [search, ...quantities()]
@@ -326,8 +328,8 @@ export function installHistory(bill: Bill) {
     clearTimeout(waiting)
     waiting = setTimeout(() => {
       if (isAdding || when()) return
-      search.value = product.value
       draw()
+      takeOver()
     }, 400) // after a scan, not in its way
   })
   const leave = () => {

@@ -57,7 +57,7 @@ export function installLastPrices(bill: Bill) {
     const prices = await pricesOf(Number(party.id)).catch(console.error)
     await new Promise(done => setTimeout(done)) // the lines take the prices of the customer's type first
     if (!prices || bill.now.party !== party) return
-    const lines = bill.now.lines.map(line => (line.customerPrice?.awaits ? priced(line, prices) : line))
+    const lines = bill.now.lines.map(line => (line.customerPrice?.awaits && isUntouched(line) ? priced(line, prices) : line))
     if (lines.every((line, place) => line === bill.now.lines[place])) return
     const before = bill.now.lines
     bill.change({ lines })
@@ -68,7 +68,7 @@ export function installLastPrices(bill: Bill) {
   }
 
   bill.lineAdded.on(({ index, line }) => {
-    if (!isOn || line.part === 1) return
+    if (!isOn || line.block_id || line.part === 1) return
     const marked = { ...line, customerPrice: { usual: priceOf(line), awaits: true as const } }
     if (known?.id !== Number(bill.now.party?.id)) {
       void settle()

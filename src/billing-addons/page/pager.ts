@@ -7,6 +7,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { leaveFor } from '../../toolkit/page/unsaved.ts'
 import type { Bill } from '../../trade/page/bill.ts'
+import { emptyPage } from '../../trade/page/fresh-bill.ts'
 import type { Kind, Step } from '../rules/adjacent.ts'
 
 const words: Record<Kind, { one: string; fresh: string; leave: string }> = {
@@ -21,8 +22,8 @@ const keepsKeys = () => document.activeElement?.matches('textarea, select, [data
 
 export function installPager(bill: Bill, kind: Kind) {
   const { one, fresh, leave } = words[kind]
-  const address = new URL(location.href)
-  const invoiceId = Number(address.searchParams.get('edit')) || null
+  const address = new URLSearchParams(location.search)
+  const invoiceId = Number(address.get('edit')) || null
   const date = the<HTMLInputElement>('#invoiceDate')
   let isPicked = false
   for (const type of ['input', 'change']) date.addEventListener(type, event => void (isPicked ||= event.isTrusted || '__userPick' in event))
@@ -34,13 +35,12 @@ export function installPager(bill: Bill, kind: Kind) {
 
   const step = once(async (direction: Step['direction']) => {
     const baseDate = isPicked && !invoiceId && /^\d{4}-\d\d-\d\d$/.test(date.value) ? date.value : undefined
-    const byDate = baseDate !== undefined || (invoiceId !== null && address.searchParams.get('pgOrder') === 'date')
+    const byDate = baseDate !== undefined || (invoiceId !== null && address.get('pgOrder') === 'date')
     if (direction === 'next' && !invoiceId && !baseDate) return say(fresh)
     try {
       const target = await must('getAdjacentInvoice', { invoiceId, direction, kind, ...(byDate && { order: 'date', baseDate }) })
       if (!target && (baseDate || direction === 'prev')) return say(missing(direction, baseDate))
-      const next = new URL(address)
-      for (const field of ['edit', 'pgOrder', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo']) next.searchParams.delete(field)
+      const next = emptyPage()
       if (target) next.searchParams.set('edit', String(target.id))
       if (target && byDate) next.searchParams.set('pgOrder', 'date')
       await leaveFor(

@@ -52,6 +52,7 @@ async function pick(bill: SaleBill) {
         key: ({ id }) => id,
         most: 50,
         nothing: 'No customer found',
+        best: true,
         wrap: true,
         eager: true,
         pick(party) {

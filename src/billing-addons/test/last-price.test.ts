@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 import type { Product } from '../../masters/operations.ts'
-import { newLine, type Pricing } from '../../trade/rules/line.ts'
+import { forCustomerType, newLine, type Pricing } from '../../trade/rules/line.ts'
 import { atLastPrice, awaiting, isUntouched } from '../rules/last-price.ts'
 
 const exclusive: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
@@ -23,27 +23,36 @@ test('another customer brings the usual price back, but never over what was type
   expect([isUntouched(line), isUntouched({ ...line, prod_price: 90 }), isUntouched({ ...line, qty: 9 })]).toEqual([true, false, true])
 })
 
-test('a customer gets the price of the last time; when it could not be asked, with the next line', async () => {
+test('the price for another type of customer is a usual one too', () => {
+  const mrpBill = { ...exclusive, inclusive: true, mrpPricing: true }
+  const line = atLastPrice(newLine({ ...soap, disc_wh: 20 }, 1, null, mrpBill), undefined, 18, mrpBill)
+  const forWholesaler = forCustomerType(line, { ...mrpBill, customerType: 2 })
+  expect(forWholesaler.discPercentage).toBe(20)
+  expect([isUntouched(forWholesaler), isUntouched({ ...forWholesaler, discPercentage: 5 })]).toEqual([true, false])
+})
+
+test('a customer gets the price of the last time; when it could not be asked, with the next line. What is typed meanwhile stays', async () => {
   const till = await openTill('home')
-  const { page, cloud, origin } = till
+  const { page, cloud, db, origin } = till
+  const paid = { 8: 21, 3: 700, 7: 90 } // for the salt, the rice and the dal
+  for (const [prod_id, price] of Object.entries(paid)) await db.update('bill_det', { prod_id: Number(prod_id) }, { price })
   await till.setting('party_last_price_enabled', '1')
   await page.goto(`${origin}/billing`)
-  await till.party('Ganesh')
-  await till.add('Tata Salt', 1)
-  await till.setCell(1, 'prod_price', 21)
-  await till.generate()
-  await till.press('j')
-  await till.pay()
-  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
 
   const price = (row: number) => page.$eval(`#billingTableBody tr:nth-child(${row}) [data-field=prod_price]`, box => (box as HTMLInputElement).value)
   cloud.misbehave('getPartyLastPrices_desk', 'drop')
-  await till.party('Ganesh')
+  await till.party('Kaveri')
+  await till.add('India Gate Classic', 1)
+  await till.setCell(1, 'prod_price', 850)
   await till.add('Tata Salt', 1)
-  expect(await price(1)).not.toBe('21.00')
+  expect(await price(2)).not.toBe('21.00')
   cloud.behave()
-  await till.add('Madhur Pure Sugar', 1)
-  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#billingTableBody [data-field=prod_price]')!.value === '21.00')
+  await till.add('Chana Dal', 1)
+  await expect.poll(() => price(3)).toBe('90.00')
+  await page.keyboard.type('85') // the cursor has stood there since before it changed
+  await page.keyboard.press('Tab')
+  expect([await price(1), await price(2), await price(3)]).toEqual(['850.00', '21.00', '85.00'])
   await till.party('Walk')
-  await expect.poll(() => price(1)).not.toBe('21.00')
+  await expect.poll(() => price(2)).not.toBe('21.00')
+  expect(await price(3)).toBe('85.00')
 })

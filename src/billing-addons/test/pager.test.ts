@@ -28,6 +28,7 @@ test('Page Up opens the latest bill, Alt+J copies it, and what was typed is aske
     if (held) await page.keyboard.up(held)
   }
   const [last] = await db.query<{ id: number; inv_num: string }>('SELECT id, inv_num FROM bill_mas WHERE del_flag = 0 ORDER BY id DESC LIMIT 1')
+  await db.update('bill_mas', { id: last!.id }, { existingPerformaId: 1 })
   await page.waitForSelector('.sc-row[data-key=PageUp]')
   await press('PageDown')
   await page.waitForSelector(".say-toast ::-p-text(You're on a new bill)")
@@ -47,4 +48,5 @@ test('Page Up opens the latest bill, Alt+J copies it, and what was typed is aske
   await page.waitForSelector(`.say-toast ::-p-text(Duplicated from ${last!.inv_num})`)
   await page.waitForSelector('#billingTableBody tr')
   expect(await text('#generateInvoiceBtn')).toContain('Generate bill')
+  expect(await text('#addQuataion')).not.toContain('Update') // the copy is not the proforma's bill
 })

@@ -39,3 +39,40 @@ test('what a walk-in customer pays too much becomes the advance of a new custome
   expect(await db.query('SELECT adv_amt FROM adv_pay WHERE cus_id = ? AND del_flag = 0', customer!.id)).toEqual([{ adv_amt: 500 - bill!.grand_tot_amt }])
   expect(await wrong()).toEqual([])
 })
+
+test('a bill that moves to a known customer keeps its figures, and its payment is completed though the line was cut at both', async () => {
+  const till = await openTill('home')
+  const { page, cloud, db, origin } = till
+  await db.update('bill_det', { prod_id: 3 }, { price: 21 }) // what the customer paid last time is another price
+  await till.setting('party_last_price_enabled', '1')
+  await page.goto(`${origin}/billing`)
+  await till.party('Walk')
+  await till.add('India Gate Classic', 3)
+  await till.generate()
+  await till.enter({ cash: 50_000 })
+  await till.press('s')
+  await page.waitForSelector('.option-card[value=create]')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#walkinTarget')
+  cloud.misbehave('reassignWalkinInvoice_desk', 'lost')
+  await page.keyboard.sendCharacter('Kaveri')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup ::-p-text(Extra Amount Found)')
+  cloud.misbehave('insertAccMas_desk', 'drop')
+  await page.keyboard.press('Enter')
+  expect(await till.told()).toContain('No Answer')
+  cloud.behave()
+  void page.goto(`${origin}/home`).catch(() => {})
+  await till.told()
+  await page.locator('#unfinishedModal [data-complete]').click()
+  await page.waitForSelector('#unfinishedModal', { hidden: true })
+
+  const [bill] = await db.query('SELECT id, cus_id, grand_tot_amt AS inv_amt, tot_cgst, tot_sgst FROM bill_mas ORDER BY id DESC LIMIT 1')
+  const { id, ...figures } = bill as { id: number; cus_id: number }
+  const { cus_id } = figures
+  expect(cus_id).not.toBe(1000)
+  expect(await db.query('SELECT cus_id, inv_amt, tot_cgst, tot_sgst FROM acc_mas WHERE inv_id = ?', id)).toEqual([figures])
+  expect(await db.query('SELECT cus_id FROM adv_pay WHERE inv_id = ?', id)).toEqual([{ cus_id }])
+  expect(await till.wrong()).toEqual([])
+})

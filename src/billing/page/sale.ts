@@ -37,6 +37,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   face: ({ estimate, opened }) => faces[opened === 'challan' ? opened : estimate ? 'estimate' : 'bill'],
 
   own: newSale,
+  alone: { proformaId: null },
   withParty: (party, { contact, transport }) => ({
     contact: isWalkIn(party) ? contact : noContact,
     transport: { ...transport, ...shipTo(party) },

@@ -139,6 +139,7 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
     showConfirmButton: yes !== undefined,
     confirmButtonText: yes,
     showCancelButton: no !== '',
+    allowOutsideClick: no !== '',
     cancelButtonText: no,
     preConfirm: () => read(swal.getPopup()!, pressed),
     didOpen(popup) {

@@ -111,7 +111,7 @@ export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start:
       const { untaxed } = pricing()
       change({ party, customerType: null, ...side.withParty(party, state) })
       await bill.partyChanged.run(party)
-      if (keepsLines) return change({ lines })
+      if (keepsLines) return change({ lines: lines.map(line => ({ ...line, customerPrice: undefined })) })
       reprice()
       if (pricing().untaxed !== untaxed) change({ lines: state.lines.map(line => withFigures(line, pricing())) })
     },

@@ -3,8 +3,15 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
 const busy = '.modal.show, .swal2-container'
-/** Fields of the address that name a document. */
-const documents = ['edit', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay', 'from']
+/** Fields of the address that name a document, and the order in which it was come to. */
+const documents = ['edit', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay', 'pgOrder']
+
+/** The address of this page with no document on it. */
+export function emptyPage() {
+  const address = new URL(location.href)
+  for (const field of documents) address.searchParams.delete(field)
+  return address
+}
 
 /** What the page was still saying: the fresh one goes on with it, so that nobody waits for it to be read. */
 const lastWords = 'lastWords'
@@ -32,8 +39,8 @@ export const freshBill = {
   reload() {
     if (asked) return
     asked = true
-    const address = new URL(location.href)
-    for (const field of documents) address.searchParams.delete(field)
+    const address = emptyPage()
+    address.searchParams.delete('from')
     const look = () => {
       if (document.querySelector(busy)) return void setTimeout(look, 250)
       sessionStorage.setItem(lastWords, JSON.stringify([...document.querySelectorAll('.say-toast b')].map(word => word.textContent)))

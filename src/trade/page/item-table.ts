@@ -40,6 +40,14 @@ export function showItemTable(bill: Bill) {
     return row
   }
 
+  /** What a line becomes while the user types into it, a last price that comes late, waits for him; what he has only marked stays so. */
+  function fillBox(box: HTMLInputElement, value: string) {
+    const isHere = box === document.activeElement
+    if (isHere && box.value !== box.defaultValue) return
+    box.defaultValue = box.value = value
+    if (isHere) box.select()
+  }
+
   function fillRow(row: HTMLTableRowElement, line: BillingItem, index: number) {
     for (const [place, column] of columns.entries()) {
       const cell = row.cells[place]!
@@ -49,7 +57,7 @@ export function showItemTable(bill: Bill) {
       }
       const box = cell.firstElementChild as HTMLInputElement
       box.dataset.index = String(index)
-      box.value = column.value(line)
+      fillBox(box, column.value(line))
     }
   }
 
@@ -106,6 +114,7 @@ export function showItemTable(bill: Bill) {
     const box = event.target as HTMLInputElement
     if (!box.dataset.field) return // a side's own box
     const index = indexOf(box)
+    box.defaultValue = box.value // it is taken now
     const typed = box.value.trim() === '' ? Number.NaN : Number(box.value)
     typedAt = index
     if (!bill.editCell(index, box.dataset.field as LineCell, typed)) fillRow(rows[index]!, bill.now.lines[index]!, index)

@@ -18,7 +18,11 @@ interface Opener {
 export const openers: Opener[] = [
   { asked: address => address.get('edit'), previews: false, open: (bill, id) => openSaved(bill, () => bill.side.read(id)) },
   // A copy is a new bill: its own number, today's date, paid afresh.
-  { asked: address => address.get('duplicate'), previews: true, open: (bill, id) => openSaved(bill, () => bill.side.read(id), { copied: true }) },
+  {
+    asked: address => address.get('duplicate'),
+    previews: true,
+    open: (bill, id) => openSaved(bill, () => bill.side.read(id), { copied: true, own: bill.side.alone }),
+  },
 ]
 
 export function askedToOpen(address: URLSearchParams) {

@@ -212,6 +212,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
     Object.assign(due!, { party })
     the('#payTitle').textContent = party.cus_name
     updateCreditOptionVisibility()
+    void profile.advances(due!).then(advances.offer)
     await readDebt()
     return split
   }

@@ -25,6 +25,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   /** What it knows beyond every document, as a new one has it, and what another party changes in that. */
   own: Own
   withParty(party: Party, now: Own): Partial<Own>
+  /** The other documents that it belongs to, as a copy has them: none. */
+  alone?: Partial<Own>
 
   catalogue: {
     /** This PC's copy at once; `fresh` gets the server's, which `wanted` may decline. */

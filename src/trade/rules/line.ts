@@ -104,7 +104,12 @@ export function newLine(product: Product, qty: number, batchId: number | null, p
 export function forCustomerType(line: BillingItem, pricing: Pricing): BillingItem {
   if (!pricing.mrpPricing || line.part === 1 || !(line.mrp > 0) || line.customerPrice?.own) return line
   const { discPercentage, perUnit } = typeDiscount(line, line.prod_price, pricing.customerType)
-  return withFigures({ ...line, discPercentage, productDiscount: toPaise(perUnit * line.qty) }, pricing)
+  const { customerPrice } = line
+  const usual = customerPrice && { ...customerPrice.usual, discPercentage, perUnit }
+  return withFigures(
+    { ...line, discPercentage, productDiscount: toPaise(perUnit * line.qty), ...(usual && { customerPrice: { ...customerPrice, usual } }) },
+    pricing,
+  )
 }
 
 /** A line whose product was corrected: what was typed gives way to its new prices. Lines of another batch, and parts of a fixed asset, keep theirs. */

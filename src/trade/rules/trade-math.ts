@@ -45,7 +45,7 @@ export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true):
 
 /** What the customer pays for the line; on an inclusive bill exactly what was typed, so it never drifts by a paisa. */
 export const inclusiveFigure = (line: PricedLine & { amount: number }, inclusive: boolean, taxed: boolean) =>
-  inclusive ? netOf(line) : line.amount + (line.amount * (taxed ? lineRate(line) : 0)) / 100
+  inclusive ? netOf(line) : toPaise(line.amount + (line.amount * (taxed ? lineRate(line) : 0)) / 100)
 
 export interface BillTotals {
   /** Group discounts and the overall discount together; on orders also what the lines have. */

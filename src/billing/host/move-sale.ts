@@ -1,0 +1,24 @@
+// A walk-in bill that is saved becomes a customer's, with its accounts. Its record follows, so that its payment can still be cut off and completed.
+import type { UserCloud } from '../../core/host/cloud.ts'
+import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
+import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
+import { moneyOf } from '../../trade/host/save-payment.ts'
+import { type BillMove, billing } from '../operations.ts'
+import { contentOfSaved } from './made-bill.ts'
+import type { SaleKept } from './save-sale.ts'
+
+export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, { inv_id, new_cus_id }: BillMove): Promise<Accepted> {
+  const read = () => cloud.must(billing.getInvoiceById, { invoiceId: inv_id })
+  const [bill, old] = await Promise.all([read(), cloud.must(billing.getOldInvoiceDetails, inv_id)])
+  const [was, is] = [bill, bill && { ...bill, customer_id: new_cus_id }].map(contentOfSaved)
+  record.told('bill', was!)
+  record.change({ own: { found: was, known: record.now.own.known ?? moneyOf(old) } })
+  if (was === is) return { success: true } // an earlier try got no answer
+
+  const place = record.note({ what: "The bill's customer", mark: 'bill', was, is })
+  await record.safe()
+  const reply = await cloud.userApi('reassignWalkinInvoice_desk', { inv_id, new_cus_id })
+  if (reply.status === undefined) record.told('bill', contentOfSaved(await read()))
+  else record.ended(place, both(reply) ? 'stands' : 'refused')
+  return record.last('bill')?.fate === 'stands' ? { success: true } : refused(reply.message ?? '')
+}
