@@ -61,6 +61,13 @@ export interface RefundedProfile extends ReturnProfile {
   print: (copy: ReturnCopy) => Promise<PrintReply>
 }
 
+/** Lines that don't say whether their price has GST in it are priced as the company's settings say. */
+async function priced(loaded: ForReturn | null) {
+  if (!loaded?.items.some(({ gst_price_mode }) => gst_price_mode == null)) return loaded
+  const { gstPriceMode } = settingsOf(await must('getSettings'))
+  return { ...loaded, items: loaded.items.map(item => ({ ...item, gst_price_mode: item.gst_price_mode ?? Number(gstPriceMode) })) }
+}
+
 const refunded = {
   most: (most: string) => ['Invalid Return', `Maximum return allowed is ${most}`] as const,
   unread: ['Not Found', "Could not load this return's details."] as const,
@@ -84,7 +91,7 @@ export const salesReturn: RefundedProfile = {
   figures: asBooked,
   bills: () => ask('getInvoiceList'),
   billText: ({ inv_num }) => inv_num,
-  lines: which => must('getInvoiceForSalesReturn', which),
+  lines: which => must('getInvoiceForSalesReturn', which).then(priced),
   saved: which => must('getExistingSalesReturn', which),
   refund: refund => ask('refundReturn', { kind: 'salesReturn', refund }),
   all: () => must('getAllSalesReturns'),
@@ -110,7 +117,7 @@ export const purchaseReturn: RefundedProfile = {
   figures: asBooked,
   bills: () => ask('getpurInvoiceList'),
   billText: ({ inv_num, cus_name }) => `${inv_num} - ${cus_name}`,
-  lines: which => must('getInvoiceForpurchaseReturn', which),
+  lines: which => must('getInvoiceForpurchaseReturn', which).then(priced),
   saved: which => must('getExistingpurchaseReturn', which),
   refund: refund => ask('refundReturn', { kind: 'purchaseReturn', refund }),
   all: () => must('getAllPurchaseReturns'),
@@ -118,15 +125,6 @@ export const purchaseReturn: RefundedProfile = {
   nextNumber: ret_date => ask('getNextPurchaseReturnInvNum', { ret_date }),
   taxNeedsGstin: true,
   catalogue: fresh => cachedFirst('getBillingpurchaseDataother', {}, fresh),
-}
-
-/** Priced as the purchase was, else as the company's settings say. */
-async function warrantyLines({ invoiceId, customerId, invoiceIds }: WhichBills) {
-  const [loaded, settings] = await Promise.all([
-    must('getInvoiceForWarrantyReturn', { invoiceId: invoiceIds?.join(',') ?? invoiceId, customerId }),
-    must('getSettings').then(settingsOf),
-  ])
-  return loaded && { ...loaded, items: loaded.items.map(item => ({ ...item, gst_price_mode: item.gst_price_mode ?? Number(settings.gstPriceMode) })) }
 }
 
 export const warrantyReturn: ReturnProfile = {
@@ -145,7 +143,8 @@ export const warrantyReturn: ReturnProfile = {
   },
   bills: purchaseReturn.bills,
   billText: purchaseReturn.billText,
-  lines: warrantyLines,
+  lines: ({ invoiceId, customerId, invoiceIds }) =>
+    must('getInvoiceForWarrantyReturn', { invoiceId: invoiceIds?.join(',') ?? invoiceId, customerId }).then(priced),
   saved: async ({ salesReturnId = 0 }) => asReturn(await must('getWarrantyReturnDetail', salesReturnId)),
   figures: asPriced,
   exchange: { list: warrantyList },

@@ -25,7 +25,7 @@ import { productFinder } from '../../trade/rules/find-product.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import type { ForReturn, ReturnableBill, SavedReturn, WhichBills } from '../operations.ts'
 import { billsIn, dayIn, headersIn, isCancelled, numberOf, refundIn, returnCopy } from '../rules/return-copy.ts'
-import { bound, type ReturnLine, returnLines, returnRecord } from '../rules/return-lines.ts'
+import { bound, type ReturnLine, refundedLine, returnLines, returnRecord } from '../rules/return-lines.ts'
 import { printCopy } from './print-copy.ts'
 import type { Catalogue, RefundedProfile, ReturnProfile } from './profile.ts'
 import { refundPopup } from './refund-popup.ts'
@@ -53,8 +53,8 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
         <button type="button" class="btn btn-primary" id="${take.id}"><span>${take.says}</span> <span class="key">ALT+G</span></button></div></div>
     <div class="filters"><input type="search" class="form-control party" id="customerSearch" placeholder="${words.party}" aria-label="${words.party}">
       <input type="search" class="form-control" id="invoiceSearch" placeholder="Invoice" aria-label="Invoice">
-      <input type="date" class="form-control" id="returnDate" aria-label="Return date" data-until-today>
       ${profile.nextNumber && html`<input type="text" class="form-control" id="returnInvNum" aria-label="Return number" placeholder="Return number" autocomplete="off">`}
+      <input type="date" class="form-control" id="returnDate" aria-label="Return date" data-until-today>
       ${exchange && html`<input type="text" class="form-control" id="warrantyNarration" aria-label="Narration" placeholder="Narration" autocomplete="off">`}
       <input type="search" class="form-control list-search" id="productFilterInput" placeholder="Product or barcode" aria-label="Product" autocomplete="off">
       <span class="return-party muted" id="customerDetails"></span></div>
@@ -110,20 +110,26 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     the('#grandTotal').textContent = money(rounded)
   }
 
+  /** Says the most that can go back, once typing pauses: a code that was scanned into the box is taken out again. */
+  let outside: ReturnType<typeof setTimeout>
+  function bringBack(line: ReturnLine) {
+    const typed = typedOf(line)
+    const box = list.body.querySelector<HTMLInputElement>(`tr[data-rk="${keyOf(line)}"] input`)
+    if (!box || typed === line.return_qty) return
+    write(box, plainNumber(line.return_qty))
+    if (typed > line.most) void ui.alert(...words.most(plainNumber(line.most)))
+  }
+  const typedOf = (line: ReturnLine) => parseCurrency(boxes.textsOf(line).qty, true)
+
   const refunded = (...columns: Column<ReturnLine>[]) => (exchange ? [] : columns)
   const boxes = listBoxes<ReturnLine, 'qty'>({
     record: keyOf,
     columns: { qty: { says: 'Return quantity', start: ({ saved_qty }) => (saved_qty ? plainNumber(saved_qty) : ''), hint: () => '0' } },
     last: takeButton,
     changed(line): undefined {
-      const typed = parseCurrency(boxes.textsOf(line).qty, true)
-      const quantity = Math.min(Math.max(typed, 0), line.most)
-      if (quantity !== typed) {
-        const box = list.body.querySelector<HTMLInputElement>(`tr[data-rk="${keyOf(line)}"] input`)
-        if (typed > line.most) void ui.alert(...words.most(plainNumber(line.most)))
-        if (box) write(box, plainNumber(quantity))
-        return
-      }
+      const quantity = Math.min(Math.max(typedOf(line), 0), line.most)
+      clearTimeout(outside)
+      outside = setTimeout(bringBack, pause, line)
       Object.assign(line, figures.back(line, quantity))
       if (quantity > 0) going.add(line)
       else going.delete(line)
@@ -199,13 +205,14 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
       the(`${takeButton} span`).textContent = header ? 'Update Warranty Return' : take.says
     }
     showNumber()
-    const { cus_addr, gst_num, state } = customer ?? {}
-    the('#customerDetails').textContent = customer ? `Address: ${cus_addr || '-'} · GST: ${gst_num || '-'} · State: ${state || '-'}` : words.details
+    const { cus_name, cus_addr, gst_num, state } = customer ?? {}
+    the('#customerDetails').textContent = customer
+      ? `${cus_name} · Address: ${cus_addr || '-'} · GST: ${gst_num || '-'} · State: ${state || '-'}`
+      : words.details
     the('#customerDetails').title = the('#customerDetails').textContent!
     parties.settle(customer?.cus_name ?? partyBox.value)
     if (header?.inv_num) bills.settle(header.inv_num)
-    filter.value = ''
-    list.narrow(undefined)
+    narrow()
     // What is opened again stands first: nobody looks for it among forty bills.
     list.show(saved ? [...chosen(), ...lines.filter(line => !going.has(line))] : lines, { anew: true, empty: loaded ? 'No items' : undefined })
     popup?.hold(saved ? { ...refundIn(saved), bank_ref_no: saved.acc?.bank_ref_no ?? '' } : { in_cash: 0, in_bank: 0, in_credit: 0 })
@@ -215,10 +222,16 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   // ---- whose goods, and from which bills
 
   const load = latest(
-    (which: WhichBills | undefined) => (which ? profile.lines(which) : Promise.resolve(undefined)),
-    loaded => loaded !== null && place(loaded),
+    (read: () => Promise<{ loaded?: ForReturn | null; saved?: SavedReturn }>) => read(),
+    ({ loaded, saved }) => loaded !== null && place(loaded, saved),
   )
-  const loadNew = (which?: WhichBills) => load(which).catch((error: Error) => void ui.toast('Not loaded', 'error', error.message))
+  /** What is typed or pressed ahead of the lines waits for them. */
+  let loading: Promise<unknown> = Promise.resolve()
+  function loadNew(which?: WhichBills) {
+    filter.value = ''
+    loading = load(async () => ({ loaded: which && (await profile.lines(which)) })).catch((error: Error) => void ui.toast('Not loaded', 'error', error.message))
+    return loading
+  }
 
   let everybody: readonly Party[] | undefined
   let findParty = (_typed: string): readonly Party[] => []
@@ -246,6 +259,8 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     eager: true,
     pick: bill => void loadNew({ invoiceId: bill.id, customerId: 0 }),
   })
+  // A name that was typed and not chosen is nobody's.
+  partyBox.addEventListener('blur', () => void loading.then(() => customer && document.activeElement !== partyBox && parties.settle(customer.cus_name)))
   partyBox.addEventListener('input', () => partyBox.value.trim() === '' && customer && void loadNew().then(() => bills.settle('')))
   billBox.addEventListener('input', () => {
     if (billBox.value.trim() !== '' || !customer) return
@@ -282,6 +297,8 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     const isHere = product && lines.some(({ of }) => of.prod_id === product.id)
     filter.value = isHere ? product.prod_name : ''
     narrow()
+    filter.focus()
+    filter.select()
     if (!product) await ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
     else if (!isHere) await ui.alert('Not In This List', `${product.prod_name} isn't part of this invoice's return list.`, 'info')
   })
@@ -303,13 +320,14 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
         tot_sgst: isBetween ? 0 : sgst,
         tot_igst: isBetween ? cgst + sgst : 0,
         ...before,
-        items: chosen().map(({ of, ...line }) => ({ ...of, ...line })),
+        items: chosen().map(refundedLine),
       })
     })
   /** The tax that the return held before its last save. */
   let before = { old_cgst: 0, old_sgst: 0 }
 
   const save = once(async () => {
+    await loading
     const sold = customer?.inv_date?.slice(0, 10)
     if (!sold && exchange) return ui.alert(words.early.title, 'Please select a supplier or purchase invoice first')
     if (!sold || !date.value || date.value < sold) return ui.alert(words.early.title, words.early.text)
@@ -351,31 +369,31 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   const asks = (name: string) => new URLSearchParams(location.search).get(name) ?? ''
 
   /** A saved return, which the address names by one of its headers or by its bills. */
-  async function openSaved() {
+  async function readSaved() {
     const asked = asks('edit').split(',').map(Number).filter(Boolean)
     const header = Number(asks(exchange ? 'edit' : 'editReturn'))
     const ofBills = (ids: number[]): WhichBills =>
       ids.length > 1 ? { invoiceId: 0, customerId: 0, invoiceIds: ids } : { invoiceId: ids[0] ?? 0, customerId: 0 }
-    const saved = await profile.saved(header ? { salesReturnId: header } : ofBills(asked))
-    if (saved && isCancelled(saved)) {
-      await ui.alert('Cancelled', "This warranty return is cancelled and can't be edited.")
-      return true
+    const unanswered = (error: unknown) => {
+      if (error instanceof Unanswered) return null
+      throw error
     }
-    const against = saved ? billsIn(saved) : []
-    const loaded = against.length > 0 ? await profile.lines(ofBills(against)) : null
-    if (saved && loaded) place(loaded, saved)
-    return saved !== null && loaded !== null
+    const saved = await profile.saved(header ? { salesReturnId: header } : ofBills(asked)).catch(unanswered)
+    const isOver = saved !== null && isCancelled(saved)
+    const against = saved && !isOver ? billsIn(saved) : []
+    const loaded = against.length > 0 ? await profile.lines(ofBills(against)).catch(unanswered) : null
+    if (saved && loaded) return { loaded, saved }
+    await ui.alert(...(isOver ? (['Cancelled', "This warranty return is cancelled and can't be edited."] as const) : words.unread))
+    return { loaded: null }
   }
   async function open() {
+    filter.value = ''
     place(undefined)
     parties.settle('')
     bills.settle('')
     if (!asks('edit') && !asks('editReturn')) return partyBox.focus()
-    const isThere = await openSaved().catch(error => {
-      if (error instanceof Unanswered) return false
-      throw error
-    })
-    if (!isThere) await ui.alert(...words.unread)
+    loading = load(readSaved)
+    await loading
   }
 
   the(takeButton).addEventListener('click', save)
@@ -383,10 +401,15 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   else the('#downloadReturnPdfBtn').addEventListener('click', once(copy))
   const inColumn = () => (list.body.contains(document.activeElement) ? document.activeElement!.closest('tr') : null)
   const first = () => list.body.querySelector<HTMLElement>('input.cell') ?? the(takeButton)
-  /** The first of what is looked for, without waiting for the typist. */
-  const found = () => {
-    narrow()
-    return first()
+  /** To the first of what is looked for, without waiting for the typist. */
+  function toFound() {
+    const looked = filter.value
+    void loading.then(() => {
+      filter.value = looked
+      narrow()
+      list.body.querySelector<HTMLElement>('input.cell')?.focus()
+    })
+    return undefined
   }
   /** Like a column of a sheet: it is left at its ends. */
   const walk = (by: number) => () => {
@@ -420,7 +443,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   ])
   focusFlow('#page', [
     { at: '#returnDate', Enter: first },
-    { at: '#productFilterInput', Enter: found, ArrowDown: found },
+    { at: '#productFilterInput', Enter: toFound, ArrowDown: toFound },
   ])
 
   const opened = open()

@@ -4,6 +4,7 @@ import { disagreements } from '../../books/agree.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { scan } from '../../test/scan.ts'
 import type { BillLine, ReturnRow } from '../operations.ts'
 import { back, bound, returnLines, returnRecord, returnTotals, shortOf } from '../rules/return-lines.ts'
 import { listedReturns } from '../rules/return-rows.ts'
@@ -84,18 +85,23 @@ test('goods come back at the counter, are refunded, found again and corrected, a
   await page.waitForSelector('#customerSearch:focus')
   await page.type('#customerSearch', 'ganesh')
   await page.waitForSelector('#customerDropdown [data-value]')
+  cloud.misbehave('getInvoiceForSalesReturn_desk', 'far', 1)
   await page.keyboard.press('Enter')
-  await page.waitForSelector('#returnTableBody [data-rk]')
   await page.type('#productFilterInput', 'tat')
-  await page.keyboard.press('Enter') // to the line that was looked for
+  await page.keyboard.press('Enter') // to the line that was looked for, ahead of the lines
+  await page.waitForSelector('#returnTableBody input:focus')
   await page.keyboard.type('99')
   expect(await told(page)).toMatch(/^Invalid Return: Maximum return allowed is \d+$/)
   await page.keyboard.press('Backspace')
   await page.keyboard.type('2')
+  await new Promise(done => setTimeout(done, 100)) // a person's hand goes to the scanner
+  await scan(page, /\((\d+)\)/.exec(await text('#returnTableBody .rest'))![1]!)
+  await page.waitForSelector('#productFilterInput:focus')
   expect(await text('#grandTotal')).toBe('58.00')
   await press(page, 'Alt+g')
   await page.waitForSelector('#retCash:focus')
   expect(await page.$eval('#retCredit', box => (box as HTMLInputElement).value)).toBe('58.00')
+  await page.keyboard.press('Escape')
   await page.keyboard.type('70')
   await press(page, 'Alt+s')
   expect(await told(page)).toBe('Amount mismatch: Cash + Bank + Credit must equal total amount')

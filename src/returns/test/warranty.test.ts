@@ -136,6 +136,7 @@ test('goods go back under warranty; the return is found in its list, corrected, 
   await said('Warranty Return Cancelled')
   expect([(await newest()).del_flag, await disagreements(db)]).toEqual([1, []])
 
+  await page.waitForSelector(`#allReturnsTableBody [data-rk="${made.id}"] ::-p-text(Cancelled)`)
   cloud.misbehave('cancelWarrantyReturn', 'lost', 1)
   await (await page.$(`#allReturnsTableBody [data-rk="${first.id}"] ::-p-text(Cancel)`))!.click()
   for (const answer of ['cancel it', 'OK']) await (await page.waitForSelector(`.swal2-confirm ::-p-text(${answer})`, { visible: true }))!.click()

@@ -2,6 +2,10 @@
 import Modal from 'bootstrap/js/dist/modal'
 import { focusQuietly, usable } from './controls.ts'
 
+// Esc and a press beside a pop-up that stays don't take the cursor out of its box either.
+document.addEventListener('hidePrevented.bs.modal', event => event.preventDefault())
+document.addEventListener('mousedown', event => (event.target as Element).classList.contains('modal') && event.preventDefault())
+
 /**
  * Puts the cursor into the first box and answers once the pop-up has closed, with the cursor back where it was. One that is open already
  * stays as it is. `stays`: neither Esc nor a press beside it closes it.
