@@ -48,6 +48,8 @@ export interface Subsystem {
   indexes?: Record<string, string[]>
   /** The first rows of a new company. */
   seed(db: Database, company: Company): Promise<void>
+  /** By table, the first rows that came later: companies that have none yet get them too. */
+  seedLater?: Record<string, (db: Database) => Promise<void>>
   /** Endpoints that answer before anyone is logged in. */
   open?: Record<string, Answer>
   answers: Record<string, Answer>

@@ -118,6 +118,8 @@ const furnish = (books: BooksFile, company: Company) =>
   books.unwatched(async () => {
     const unfilled = subsystems.filter(({ tables, indexes }) => books.createTables(tables, indexes))
     for (const subsystem of unfilled) await subsystem.seed(books.db, company)
+    for (const [table, seed] of subsystems.flatMap(({ seedLater = {} }) => Object.entries(seedLater)))
+      if ((await books.db.query(`SELECT id FROM ${table} LIMIT 1`)).length === 0) await seed(books.db)
   })
 
 /** Books of another version are kept under another name, and a new company begins. */

@@ -88,16 +88,23 @@ const withParties = `SELECT c.id, c.cus_name, MAX(sales) AS sales, MAX(purchases
   ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name ORDER BY c.cus_name`
 const nothing: Answer = () => done({ per_id: 0, debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 })
 
-/** By block, what can be bought, and what it loses in a year. */
-const seededAssets: Record<string, [name: string, percent: number][]> = {
+/** By block, what can be bought, what it loses in a year, and what one is worth. */
+const seededAssets: Record<string, [name: string, percent: number, price: number][]> = {
   'Furniture & Fittings': [
-    ['Steel Shelf', 10],
-    ['School Bench', 10],
+    ['Steel Shelf', 10, 4_500],
+    ['School Bench', 10, 3_200],
   ],
   Computers: [
-    ['Laptop', 40],
-    ['Receipt Printer', 40],
+    ['Laptop', 40, 42_000],
+    ['Receipt Printer', 40, 9_800],
   ],
+}
+
+async function seedAssets(db: Database) {
+  for (const [block_name, items] of Object.entries(seededAssets)) {
+    const block_id = await db.insert('block_mas', { block_name, status: 1, acc_map_id: groups.fixedAssets })
+    for (const [item_name, dep_rate, prod_price] of items) await db.insert('block_sub', { block_id, item_name, dep_rate, prod_price, cgst: 9, sgst: 9 })
+  }
 }
 
 /** No screen asks for these lists of a year. */
@@ -108,12 +115,8 @@ export const statements: Subsystem = {
     block_mas: columns({ whole: 'status acc_map_id', money: 'blk_amt', text: 'block_name' }),
     block_sub: columns({ keeps: { tax_id: 'assets' }, whole: 'block_id black_sub_mas_id', money: 'dep_rate cgst sgst prod_price', text: 'item_name' }),
   },
-  async seed(db) {
-    for (const [block_name, items] of Object.entries(seededAssets)) {
-      const block_id = await db.insert('block_mas', { block_name, status: 1, acc_map_id: groups.fixedAssets })
-      for (const [item_name, dep_rate] of items) await db.insert('block_sub', { block_id, item_name, dep_rate, cgst: 9, sgst: 9 })
-    }
-  },
+  async seed() {},
+  seedLater: { block_sub: seedAssets },
 
   answers: {
     sendBalanceSheetTallyAlert_desk: () => done(),

@@ -14,9 +14,12 @@ test('books go on as they were left; those of another version are put aside, and
   }
   const first = await open()
   await first.books().insert('class_mas', { class_name: 'Kept' })
+  const assets = 'SELECT item_name FROM block_sub'
+  const seeded = await first.books().query(assets)
+  await first.books().remove('block_sub', {}) // an earlier Nivra had none
   await first.close()
   const second = await open()
-  expect(await second.classes()).toBe(1)
+  expect([await second.classes(), await second.books().query(assets)]).toEqual([1, seeded])
   await second.close()
 
   const books = openBooks(join(folder, 'NIVRA1.db'))

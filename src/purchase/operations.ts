@@ -8,6 +8,7 @@ import type {
   Inserted,
   OldInvoiceDetails,
   OpenAdvance,
+  PartyCard,
   PaymentAnswer,
   SalePayment,
   SaveAnswer,
@@ -183,10 +184,7 @@ export const purchase = {
     answer: accepted,
     otherwise: message => ({ success: false, message: message || 'Unknown error' }),
   }),
-  getpurchaseCustomerDetails: read<
-    { cus_phone?: string | null; cus_address: string | null; gst_number: string | null } | null,
-    { customerId: number | string }
-  >('getpurchaseCustomerDetails_desk', { otherwise: null }),
+  getpurchaseCustomerDetails: read<PartyCard | null, { customerId: number | string }>('getpurchaseCustomerDetails_desk', { otherwise: null }),
   'generatepurchase-invoice': write<({ success: true } & PurchaseNumbers) | { success: false; error: string }, PurchaseRecord>(
     'generatepurchase_invoice_desk',
     {

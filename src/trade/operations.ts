@@ -26,9 +26,11 @@ export interface StockOnHand {
 }
 
 export interface PartyCard {
-  cus_phone: string | null
+  cus_phone?: string | null
   cus_address: string | null
   gst_number: string | null
+  /** A supplier's tells it too. */
+  state?: string | null
 }
 
 /** A saved line, with what its product is called now. */

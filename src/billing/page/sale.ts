@@ -64,7 +64,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     const prices = bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]
     return [place, product, qty, unit, ...(bill.facts.freeQuantity ? [free] : []), ...prices, percent, discount, tax, amount]
   },
-  joins: 'batch',
+  joins: 'plain',
   order: 'added',
   showsLineDiscounts: false,
   latestDay: 'today',

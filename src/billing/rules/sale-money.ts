@@ -40,6 +40,7 @@ export const saleMoney: Money = {
       yes: 'Save it so',
       no: 'Change',
     }),
+    mismatch: 'Amount Mismatch',
     walkIn: due => `A walk-in customer can't pay more than the bill: ₹ ${money(due)}.`,
     advance: number => `Excess from Invoice ${number}`,
     notKept: why => `The invoice saved, but the customer's advance couldn't be updated (${why}). Please check and re-save.`,

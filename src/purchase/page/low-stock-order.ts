@@ -27,5 +27,5 @@ export async function orderLowStock(bill: PurchaseOrder) {
   bill.change({ source: 1 })
   the('#poLowStockText').textContent = says
   the('#poLowStockBanner').hidden = false
-  if (!supplier) the('#customerSearch').focus()
+  the(supplier ? '#productSearch' : '#customerSearch').focus()
 }

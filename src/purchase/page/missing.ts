@@ -9,7 +9,7 @@ import './purchase.css'
 
 const fields: { box: string; label: string; isThere: (now: PurchaseBill['now']) => boolean }[] = [
   { box: '#customerSearch', label: 'Supplier', isThere: ({ party }) => Boolean(party?.id) },
-  { box: '#invoiceNo', label: 'Invoice number', isThere: ({ number }) => number !== '' },
+  { box: '#invoiceNo', label: 'Invoice number', isThere: ({ number }) => number.trim() !== '' },
   { box: '#invoiceDate', label: 'Invoice date', isThere: ({ date }) => date !== '' },
   { box: '#productSearch', label: 'At least one item', isThere: ({ lines }) => lines.length > 0 },
 ]
@@ -22,14 +22,14 @@ export function sayMissing(bill: PurchaseBill) {
     const labels = missing().map(({ label }) => label)
     generate.title = labels.length > 0 ? `Missing: ${labels.join(', ')}` : ''
     for (const { box, isThere } of fields) if (isThere(bill.now)) the(box).classList.remove('is-invalid')
-    if (bill.now.number) document.querySelector('.number-missing')?.remove()
+    if (bill.now.number.trim()) document.querySelector('.number-missing')?.remove()
   }
 
   async function tell() {
     const lacks = missing()
     if (lacks.length === 0) return generate.click()
     for (const { box } of lacks) the(box).classList.add('is-invalid')
-    if (!bill.now.number && !document.querySelector('.number-missing'))
+    if (!bill.now.number.trim() && !document.querySelector('.number-missing'))
       the('.head-boxes').insertAdjacentHTML('beforeend', '<small class="bad number-missing">Enter the supplier\'s invoice number</small>')
     await ui.alert('Cannot generate purchase entry', html`Please fill:${lacks.map(({ label }) => html`<br><b>${label}</b>`)}`)
     the(lacks[0]!.box).focus()

@@ -30,7 +30,7 @@ export async function purchaseOfOrder(bill: Bill, poId: number) {
   const { products, customers } = bill.catalogue
   const party = customers.find(({ id }) => Number(id) === Number(order.cus_id))
   if (party) await bill.setParty(party)
-  bill.change({ inclusive: Number(order.gst_price_mode) === 1 })
+  bill.setInclusive(Number(order.gst_price_mode) === 1)
   const { lines, gone } = purchaseLines(order.items, products, bill.pricing())
   const overallDiscount = Number(order.discount_amt) || 0
   bill.change({ lines: [...bill.now.lines, ...lines], ...(overallDiscount > 0 && { overallDiscount, discountReason: order.discount_reason ?? '' }) })

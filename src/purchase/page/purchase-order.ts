@@ -9,7 +9,7 @@ import { isOffered, offerNumber } from '../../trade/page/number-box.ts'
 import type { Side } from '../../trade/page/side.ts'
 import type { SavedPurchaseOrder } from '../operations.ts'
 import { newOrder, type OrderRecord, type OrderState, orderAsBill, orderFromSaved, orderRecord } from '../rules/purchase-order.ts'
-import { purchase, purchasePricing } from './purchase.ts'
+import { purchasePricing } from './purchase.ts'
 
 export type PurchaseOrder = Bill<OrderState, OrderRecord>
 
@@ -39,7 +39,9 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
     fresh: async () => freshCopy(await shelf(), {}),
     hasStock: false,
   },
-  card: purchase.card,
+  /** The list of suppliers knows it too. */
+  card: async ({ id, cus_addr, gst_num, state_name }) =>
+    (await ask('getpurchaseCustomerDetails', { customerId: id })) ?? { cus_address: cus_addr, gst_number: gst_num, state: state_name },
 
   pricing: now => ({ ...purchasePricing(now), rates: ['cp', 'prod_price'] }),
   columns(bill) {

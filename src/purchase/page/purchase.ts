@@ -48,7 +48,7 @@ async function assetCatalogue(): Promise<Catalogue> {
 /** Companies that want it number the papers of suppliers that have no number. */
 async function previewNumber(bill: PurchaseBill) {
   const { purchase_auto_inv_enabled } = settingsOf(await ask('getSettings'))
-  if (purchase_auto_inv_enabled) offerNumber(bill, invDate => ask('getlastpurchaseinvoicenumber', { invDate }))
+  if (purchase_auto_inv_enabled) offerNumber(bill, async invDate => (await ask('getlastpurchaseinvoicenumber', { invDate })) || bill.now.offered)
 }
 
 export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<typeof asBill>> = {
@@ -74,10 +74,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     again: ({ salesType }, before) => (salesType === before.salesType ? undefined : salesType === 1 ? assetCatalogue : () => goods()),
     hasStock: false,
   },
-  async card({ id }) {
-    const card = await must('getpurchaseCustomerDetails', { customerId: id })
-    return card && { cus_phone: '', ...card }
-  },
+  card: ({ id }) => must('getpurchaseCustomerDetails', { customerId: id }),
 
   pricing: purchasePricing,
   columns(bill) {

@@ -14,13 +14,13 @@ const noProduct = {
   sales_uom_name: '',
   loose_count: 0,
   batch_id: null,
-  cp: 0,
   mrp: 0,
   ...noSellingPrices,
   barcode: '',
 }
 
-export const asProduct = (item: AssetItem): Product => ({ ...noProduct, ...item })
+/** Another one is likely to cost what it is worth. */
+export const asProduct = (item: AssetItem): Product => ({ ...noProduct, cp: item.prod_price, ...item })
 
 /** Lines from before the switch was turned: goods on a purchase of assets, or assets on one of goods. */
 export const ofOtherKind = ({ lines, salesType }: Pick<BillState, 'lines' | 'salesType'>) =>

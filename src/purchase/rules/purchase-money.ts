@@ -17,6 +17,8 @@ export const purchaseHeads: HeadRow<Posted>[] = [
   { head: heads.advancePaid, name: 'Supplier advance', amount: ({ advance }) => -advance, ifChanged: true },
 ]
 
+const noAdvance = "Walk-in can't hold an advance — select the supplier, or enter only the bill amount"
+
 export const purchaseMoney: Money = {
   heads: purchaseHeads,
   accounts: {
@@ -32,16 +34,20 @@ export const purchaseMoney: Money = {
     advanceSide: 'purchase',
   },
   words: {
-    beyond: () => html`⚠️ Extra amount detected.<br>This will be booked as <b>Supplier Advance</b>.`,
+    beyond: (amount, isWalkIn) =>
+      html`⚠️ Extra amount detected. ₹<b>${amount.toFixed(2)}</b><br>${isWalkIn ? `${noAdvance}.` : html`This will be booked as <b>Supplier Advance</b>.`}`,
     isMeant: (_cleared, kept) => ({
       text: html`₹${kept.toFixed(2)} more than the bill total will be added to the supplier's advance. Do you want to continue?`,
       yes: 'Yes, Continue',
       no: 'No, Let Me Fix It',
     }),
-    walkIn: (_due, beyond) => `₹${money(beyond)} is more than the bill. Walk-in can't hold an advance — select the supplier, or enter only the bill amount.`,
+    mismatch: 'Amount Mismatch!',
+    change: 'Please match the amount',
+    walkIn: (_due, beyond) => `₹${money(beyond)} is more than the bill. ${noAdvance}.`,
     advance: number => `Excess from Purchase ${number}`,
     notKept: why => `The purchase saved, but the supplier's advance couldn't be updated (${why}). Please check and re-save.`,
   },
   advanceBoxes: 'each',
   staysTyped: true,
+  sharing: html`Walk-in supplier — credit is not allowed. Amount is in <b>Cash</b>; change Cash or Bank and the other adjusts.`,
 }

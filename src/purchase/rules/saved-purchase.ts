@@ -19,7 +19,13 @@ export const asBill = (saved: SavedPurchase) => ({
 export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: Catalogue) {
   const party = catalogue?.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer
   const bill = billFromSaved(saved, catalogue, !hasGst(party?.gst_num))
-  const lines = bill.lines.map((line, place) => ({ ...line, cp: line.prod_price, groupDiscount: Number(saved.items[place]!.groupDiscount) || 0 }))
+  // The goods are in a batch already: picked again, a product joins its line.
+  const lines = bill.lines.map((line, place) => ({
+    ...line,
+    batch_id: null,
+    cp: line.prod_price,
+    groupDiscount: Number(saved.items[place]!.groupDiscount) || 0,
+  }))
   const onGroups = new Map(lines.map(line => [rateGroup(line), line.groupDiscount]))
   const given = [...onGroups.values()].reduce((sum, discount) => sum + discount, 0)
   return {

@@ -26,6 +26,7 @@ test('assets are bought into their blocks; corrected, they take the difference a
   await till.add('Tata Salt', 1)
   await turn('Laptop')
   await till.add('Laptop', 2)
+  expect(await till.text('[data-field=prod_price]')).toBe('42000.00')
   await till.setCell(1, 'prod_price', 40_000)
   await page.click('#generateInvoiceBtn')
   expect(await till.told()).toMatch(/^Asset Purchase: .*: Tata Salt 1 kg$/)

@@ -88,6 +88,50 @@ test('a purchase is numbered by the company, keeps the paper, and lines of one r
   expect(await page.$eval('.file-name', name => name.textContent)).toBe('Invoice Attached')
 })
 
+test('Enter alone leads through a purchase, also to what is missing; a walk-in supplier gets cash and bank, which share the amount', async () => {
+  const till = await openTill('purchaseorder')
+  const { page } = till
+  const type = (text: string) => page.keyboard.type(text, { delay: 100 })
+  const goes = async (to: string) => {
+    await page.keyboard.press('Enter')
+    await page.waitForFunction(at => document.activeElement!.matches(at), {}, to)
+  }
+  const add = async (qty: string, to: string) => {
+    await page.waitForSelector('#productSearch:placeholder-shown')
+    await type('Tata Salt')
+    await page.waitForSelector('#productDropdown [role=option]')
+    await goes('#quantityInput')
+    await type(qty)
+    await goes(to)
+  }
+  await type('Walk')
+  await page.waitForSelector('#customerDropdown [role=option]')
+  await goes('#productSearch')
+  await add('0.1', '[data-field=prod_price]')
+  await goes('#productSearch')
+  await add('0.2', '#productSearch') // it joins its line, whose rate is checked already
+  expect(await till.text('[data-field=qty]')).toBe('0.3')
+  await page.$eval('[data-field=qty]', box => Object.assign(box, { value: '10' }).dispatchEvent(new Event('change', { bubbles: true })))
+  await goes('#overallDiscountInput')
+  await goes('#invoiceNo')
+  await type('K7')
+  for (const to of ['#customerSearch', '#productSearch', '#overallDiscountInput', '#generateInvoiceBtn']) await goes(to)
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#accountingModal.show')
+  const boxes = async () => [await till.text('#cashInput'), await till.text('#bankInput1'), await till.text('#creditInput')]
+  expect(await boxes()).toEqual(['255.00', '0', '0'])
+  await type('200')
+  expect(await boxes()).toEqual(['200', '55.00', '0'])
+  await till.enter({ bank: 300 })
+  await till.press('s')
+  expect(await till.told()).toContain("Amount Mismatch!: ₹45.00 is more than the bill. Walk-in can't hold an advance")
+  await till.pay({ bank: 100 })
+  expect(await till.db.query('SELECT in_cash, in_bank, in_credit FROM pur_acc_det ORDER BY id DESC LIMIT 1')).toEqual([
+    { in_cash: 155, in_bank: 100, in_credit: 0 },
+  ])
+  expect(await till.wrong()).toEqual([])
+})
+
 const day = '2026-12-01'
 const line = (changes: Partial<BillingItem>) => ({ id: 1, qty: 1, free_qty: 0, prod_price: 0, productDiscount: 0, amount: 0, ...changes }) as BillingItem
 

@@ -7,7 +7,7 @@ document.addEventListener('hidePrevented.bs.modal', event => event.preventDefaul
 document.addEventListener('mousedown', event => (event.target as Element).classList.contains('modal') && event.preventDefault())
 
 /**
- * Puts the cursor into the first box and answers once the pop-up has closed, with the cursor back where it was. One that is open already
+ * Puts the cursor into the first box, where typing replaces what it holds, and answers once the pop-up has closed, with the cursor back where it was. One that is open already
  * stays as it is. `stays`: neither Esc nor a press beside it closes it.
  * Pop-ups don't fade: while one does, Bootstrap takes no call to open or close it, and the page can stay dimmed with nothing on it.
  */
@@ -19,6 +19,7 @@ export async function openModal(modal: HTMLElement, { stays = false } = {}) {
     Modal.getOrCreateInstance(modal, { backdrop: stays ? 'static' : true, keyboard: !stays }).show()
     const first = [...modal.querySelectorAll<HTMLElement>('input, select, textarea')].find(usable)
     if (first) focusQuietly(first)
+    if (first instanceof HTMLInputElement) first.select()
   }
   await closed
   if (before instanceof HTMLElement) focusQuietly(before)

@@ -16,11 +16,16 @@ const cells = ['qty', 'free_qty', 'prod_price', 'mrp', 'discPercentage', 'produc
 export function installBillKeys(bill: Bill, table: ItemTable, productBox: ProductBox) {
   const { words, screen, list, payments } = bill.side
   const kind = words.document.toLowerCase()
+  /** To the button that saves, or to what it waits for. */
+  const onward = () => {
+    const { party, number } = bill.now
+    return [generate, !party ? '#customerSearch' : number.trim() ? product : '#invoiceNo']
+  }
   focusFlow('#page', [
-    { at: '#invoiceDate', Enter: '#customerSearch' },
-    { at: `${product}:placeholder-shown`, Enter: ['#overallDiscountInput', generate] }, // no more lines
-    { at: '#overallDiscountInput', Enter: () => (bill.now.overallDiscount > 0 ? '#overallDiscountReason' : generate) },
-    { at: '#overallDiscountReason, #specialNote', Enter: generate },
+    { at: '#invoiceNo, #invoiceDate', Enter: '#customerSearch' },
+    { at: `${product}:placeholder-shown`, Enter: () => ['#overallDiscountInput', ...onward()] }, // no more lines
+    { at: '#overallDiscountInput', Enter: () => (bill.now.overallDiscount > 0 ? '#overallDiscountReason' : onward()) },
+    { at: '#overallDiscountReason, #specialNote', Enter: onward },
     { at: '[data-field=prod_price], [data-field=mrp], [data-field=displayPrice]', Enter: product },
     { at: '[data-field]', Enter: inRow(cells, product), ArrowUp: above(product), ArrowDown: below },
     { at: 'input, select', Enter: along(`input:not([type=checkbox]), #addItemBtn, ${generate}`) },
@@ -30,7 +35,8 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
   async function removeHere() {
     const index = table.here!
     const line = bill.now.lines[index]!
-    if (!(await ui.ask({ title: 'Remove item?', text: line.prod_name, yes: 'Remove', no: 'Cancel', icon: 'warning' }))) return
+    const isSure = !payments || (await ui.ask({ title: 'Remove item?', text: line.prod_name, yes: 'Remove', no: 'Cancel', icon: 'warning' }))
+    if (!isSure) return
     bill.removeLine(bill.now.lines.indexOf(line))
     the(product).focus()
   }

@@ -80,7 +80,11 @@ export function showItemTable(bill: Bill) {
       changed.push(index)
     }
     drawn = lines
-    foot.innerHTML = lines.length > 0 ? html`<tr>${columns.map(({ sum, left }) => html`<td class="${!left && 'amount'}">${sum?.(lines)}</td>`)}</tr>`.text : ''
+    foot.innerHTML = (
+      lines.length > 0
+        ? html`<tr>${columns.map(({ sum, left }) => html`<td class="${!left && 'amount'}">${sum?.(lines)}</td>`)}</tr>`
+        : html`<tr><td class="no-lines" colspan="${columns.length}">No items added</td></tr>`
+    ).text
     arrange()
     if (changed.length === 1) point(changed[0]!)
   }

@@ -68,8 +68,8 @@ export function columnsOf(bill: Bill) {
   const igst = betweenStates(bill.now)
   const rate = (line: BillingItem) => {
     const percent = lineRate(line)
-    const split = igst ? 'IGST' : `${line.cgst} + ${line.sgst}`
-    return html`<span class="${percent === 0 && 'muted'}" title="${igst ? 'IGST' : 'CGST + SGST'}">${percent}%</span>${percent > 0 && html`<span class="second">${split}</span>`}`
+    const [split, says] = igst ? ['IGST', `IGST ${percent}%`] : [`${line.cgst} + ${line.sgst}`, `CGST ${line.cgst}% + SGST ${line.sgst}%`]
+    return html`<span class="${percent === 0 && 'muted'}" title="${says}">${percent}%</span>${percent > 0 && html`<span class="second">${split}</span>`}`
   }
   const inclusive = (line: BillingItem) => inclusiveFigure(line, pricing.inclusive, !pricing.untaxed)
   const sumOf = (lines: readonly BillingItem[], figure: (line: BillingItem) => number) => lines.reduce((sum, line) => sum + (figure(line) || 0), 0)
@@ -103,8 +103,12 @@ export function columnsOf(bill: Bill) {
       says: pricing.discountOn === 'line' ? 'Discount of the line' : 'Discount a unit',
     },
     tax: { head: 'GST', width: 62, show: rate },
-    /** By its name, where it has one. */
-    namedTax: { head: 'GST', width: 62, show: line => taxName.html(line.id, lineRate(line), rate(line)) },
+    /** By its name, where it has one; a dash where none is charged. */
+    namedTax: {
+      head: 'GST',
+      width: 62,
+      show: line => (pricing.untaxed ? html`<span class="muted">—</span>` : taxName.html(line.id, lineRate(line), rate(line))),
+    },
     amount: {
       head: 'Amount',
       width: 122,

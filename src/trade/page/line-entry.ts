@@ -37,7 +37,7 @@ export async function addProduct(bill: Bill, { product, qty, batchId = null, rat
   }
   if (joins === 'refused') return void ui.toast('Already there', 'warning', `${product.prod_name} is on this ${words.document.toLowerCase()}.`)
   const line = bill.now.lines[same]!
-  bill.putLine(same, editLine(line, 'qty', line.qty + qty, bill.pricing()).line)
+  bill.putLine(same, editLine(line, 'qty', Number((line.qty + qty).toFixed(3)), bill.pricing()).line)
   return same
 }
 

@@ -28,7 +28,7 @@ export const openers: Opener[] = [
 export function askedToOpen(address: URLSearchParams) {
   for (const { asked, previews, open } of openers) {
     const id = Number(asked(address)) || 0
-    if (id) return { previews, open: (bill: Bill) => open(bill, id) }
+    if (id > 0) return { previews, open: (bill: Bill) => open(bill, id) }
   }
 }
 
@@ -41,10 +41,10 @@ interface Opening {
 }
 
 /** Answers whether it is on the page now; the user knows why not. */
-export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.document, ...opening }: Opening = {}) {
+export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.title, ...opening }: Opening = {}) {
   const saved = await read().catch((error: Error) => error)
   if (saved instanceof Error) return void (await ui.alert(`${document} Not Opened`, saved.message, 'error'))
-  if (!saved) return void (await ui.alert(`${document} Not Found`, `This ${document.toLowerCase()} no longer exists.`, 'error'))
+  if (!saved) return void (await ui.alert('Not Found', `This ${document.toLowerCase()} could not be loaded.`, 'error'))
   await fillBill(bill, saved, opening)
   focusQuietly(the('#productSearch')) // what is typed now must not replace the customer
   return true

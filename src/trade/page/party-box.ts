@@ -14,9 +14,12 @@ export const partyBox = ({ party }: Words, more?: Markup) => html`<div class="bi
   <div class="party-search"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><button type="button" class="new-one" id="addQuickCustomerBtn" tabindex="-1">New <kbd>F3</kbd></button><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
   <div class="party-card" id="customerDetails"></div>${more}</div>`
 
-const card = ({ cus_phone, gst_number, cus_address }: PartyCard, { party }: Words) => html`<div>${[cus_phone, gst_number].filter(Boolean).join(' · ') || '-'}
-    <button type="button" class="icon-row" data-edit-party tabindex="-1" title="Edit ${party}"><i class="bi bi-pencil"></i></button></div>
-  <div class="muted" title="${cus_address}">${cus_address}</div>`
+function card({ cus_phone, gst_number, cus_address, state }: PartyCard, { buys, words }: Bill['side']) {
+  const edit = html`<button type="button" class="icon-row" data-edit-party tabindex="-1" title="Edit ${words.party}"><i class="bi bi-pencil"></i></button>`
+  if (buys)
+    return html`<div title="${cus_address}">Address: ${cus_address || '-'}</div><div class="muted">GST: ${gst_number || '-'} · State: ${state || '-'} ${edit}</div>`
+  return html`<div>${[cus_phone, gst_number].filter(Boolean).join(' · ') || '-'} ${edit}</div><div class="muted" title="${cus_address}">${cus_address}</div>`
+}
 
 export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   const box = the<HTMLInputElement>('#customerSearch')
@@ -50,7 +53,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     const say = (content: Markup) => isCurrent(party) && (details.innerHTML = content.text)
     try {
       const found = await asked
-      say(found ? card(found, bill.side.words) : html`<span class="bad">No details found</span>`)
+      say(found ? card(found, bill.side) : html`<span class="bad">No details found</span>`)
     } catch (error) {
       console.error(error)
       say(html`<span class="bad">Error loading details</span>`)

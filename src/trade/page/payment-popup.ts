@@ -45,7 +45,7 @@ export interface Payment {
   bankRef?: string
 }
 
-export interface PaymentProfile extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped'> {
+export interface PaymentProfile extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'sharing'> {
   /** The company lets advances be used by themselves. */
   autoAdvance: boolean
   advances(due: Due): Promise<OpenAdvance[]>
@@ -72,6 +72,7 @@ const markup = html`<div class="modal pay" id="accountingModal" tabindex="-1" da
     <div class="amount"><span class="pay-total">₹ <span id="payTotal"></span></span><span class="badge-soft" id="appliedAdvance" hidden></span></div></div>
   <div class="modal-body">
     ${boxes.markup}
+    <p class="pay-sharing" id="sharing" hidden></p>
     <div id="partyNotes"></div>
     <div class="pay-second"><div><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>${advanceSection}</div>
     <div class="pay-notes" aria-live="polite"><div id="oldBalance" hidden></div><div id="extraAdvance" hidden></div></div>
@@ -84,9 +85,10 @@ const isOthers = ({ party, old }: Due) => old?.cus_id !== undefined && old.cus_i
 
 export type PaymentPopup = ReturnType<typeof paymentPopup>
 
-export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...profile }: PaymentProfile) {
+export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sharing, ...profile }: PaymentProfile) {
   the('#page').insertAdjacentHTML('beforeend', markup.text)
   const modal = the('#accountingModal')
+  if (sharing) the('#sharing').innerHTML = sharing.text
   const bank = the<HTMLSelectElement>('#bankDropdown')
   const banks = fillBanks(bank)
   let due: Due | undefined
@@ -120,7 +122,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
     the('#appliedAdvance').hidden = applied <= 0
     the('#appliedAdvance').textContent = `Advance used ₹ ${money(applied)}`
     const { stillOwed, advance } = extraOf(needed(), typed(), owed)
-    the('.pay-notes', modal).hidden = !hasCredit()
+    the('.pay-notes', modal).hidden = !hasCredit() && !sharing
     const balance = the('#oldBalance')
     balance.hidden = owed <= 0.001
     balance.className = stillOwed > 0.001 ? 'owed' : 'cleared'
@@ -128,13 +130,14 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
       stillOwed > 0.001 ? html`🔴 Old balance pending.<br>Old Balance Remaining: ₹<b>${stillOwed.toFixed(2)}</b>` : html`✅ Old balance cleared!`
     ).text
     the('#extraAdvance').hidden = advance <= 0.001
-    the('#extraAdvance').innerHTML = words.beyond(advance).text
+    the('#extraAdvance').innerHTML = words.beyond(advance, !hasCredit()).text
     boxes.showTicks()
   }
 
   /** A walk-in customer has no account to leave anything on. */
   function updateCreditOptionVisibility() {
     the('#creditWay').hidden = !hasCredit()
+    the('#sharing').hidden = hasCredit() || !sharing
     if (hasCredit()) return
     boxes.box('credit').value = '0'
   }
@@ -150,11 +153,10 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
 
   /** All on credit, less the advance; a walk-in bill in cash. Accounts that are changed are entered anew, or stand there as they were. */
   function resetAccountingFields() {
-    const isChanged = Boolean(due?.old?.acc_id)
     const before = staysTyped && due?.old ? typedBefore(due.old) : undefined
-    boxes.box('cash').value = before ? before.cash.toFixed(2) : isChanged || hasCredit() ? '0' : total().toFixed(2)
-    boxes.box('bank').value = before ? before.bank.toFixed(2) : '0'
-    boxes.box('credit').value = before ? before.credit.toFixed(2) : isChanged || !hasCredit() ? '0' : Math.max(total() - advances.now.applied, 0).toFixed(2)
+    const { cash, bank, credit } = before ?? { cash: 0, bank: 0, credit: due?.old?.acc_id ? 0 : needed() }
+    const starts = hasCredit() ? { cash, bank, credit } : { cash: cash + credit, bank, credit: 0 }
+    for (const way of boxes.names) boxes.box(way).value = starts[way] === 0 ? '0' : starts[way].toFixed(2)
     boxes.tick()
     updateCreditOptionVisibility()
   }
@@ -169,12 +171,12 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
     showNotes()
   }
 
-  /** Until the user types there, the cash of a walk-in bill is what the bank didn't get. */
+  /** Until the user types there, the cash of a walk-in bill is what the bank didn't get; where they share it, each gets what the other didn't. */
   let cashTyped = false
-  for (const way of ['cash', 'bank'] as const)
+  for (const [way, other] of [['cash', 'bank'] as const, ['bank', 'cash'] as const])
     boxes.box(way).addEventListener('input', () => {
       cashTyped ||= way === 'cash'
-      if (!hasCredit() && !cashTyped) boxes.box('cash').value = Math.max(total() - amountIn('bank'), 0).toFixed(2)
+      if (!hasCredit() && (sharing || !cashTyped)) boxes.box(other).value = Math.max(needed() - amountIn(way), 0).toFixed(2)
       advances.cover()
       if (boxes.isEmpty()) showNotes()
       else fillCredit()
@@ -203,10 +205,10 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
     }
     const split = moneySplit(toPay, parts)
     if (!split)
-      return refuse('Amount Mismatch', `Cash, bank and credit come to ₹ ${money(parts.cash + parts.bank + parts.credit)}, but ₹ ${money(toPay)} is to be paid.`)
+      return refuse(words.mismatch, `Cash, bank and credit come to ₹ ${money(parts.cash + parts.bank + parts.credit)}, but ₹ ${money(toPay)} is to be paid.`)
     const extra = receivedIn(split.excess)
     if (extra === 0 || hasCredit()) return split
-    if (!overpaid) return refuse('Amount Mismatch', words.walkIn(toPay, extra))
+    if (!overpaid) return refuse(words.mismatch, words.walkIn(toPay, extra), 'error')
     const party = await overpaid(due!, extra)
     if (!party) return false
     Object.assign(due!, { party })
@@ -232,7 +234,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
     if (!split) return false
     const { excess, ...parts } = split
     const beyond = spendExcess(excess, receivedIn(excess) > 0 ? await debt.catch(readDebt) : 0)
-    if (!(await extraIsMeant(beyond))) return false
+    if (!(await extraIsMeant(beyond))) return words.change ? refuse(words.mismatch, words.change, 'error') : false
     const payment = { split: parts, ...beyond, advances: advances.now, org_bank_id: Number(bank.value), bankRef: BankRef.get(bank) }
     const isSaved = await profile.save(due, payment)
     wasTried = !isSaved
@@ -281,7 +283,13 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, ...
 
   saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true))
   focusFlow('#accountingModal', [{ at: 'input', Enter: along('#cashInput, #bankInput1, #creditInput, .btn-primary') }])
-  boxes.placed({ isUsed, fill: way => (way === 'credit' && !hasCredit() ? false : setFullAmountToField(way)) })
+  boxes.placed({
+    isUsed,
+    fill(way) {
+      if (way !== 'credit' || hasCredit()) return setFullAmountToField(way)
+      return sharing ? setFullAmountToField('cash') : false
+    },
+  })
 
   function readDebt() {
     const now = due!

@@ -33,7 +33,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const quantity = the<HTMLInputElement>('#quantityInput')
   const addButton = the<HTMLButtonElement>('#addItemBtn')
   const anyStock = the<HTMLInputElement>('#skipStockCheck')
-  const { catalogue, checksStock, words } = bill.side
+  const { buys, catalogue, checksStock, payments, words } = bill.side
   const party = words.party.toLowerCase()
   const inStock = the('#chosenProduct')
   anyStock.parentElement!.hidden = checksStock !== true || !bill.facts.stockChecked
@@ -68,7 +68,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const prices = ladder(bill.facts.showMrp)
   const list = suggest<Found>(box, {
     id: 'productDropdown',
-    rows: typed => bill.lookUp(() => find().search(typed)),
+    rows: typed => bill.lookUp(() => find().search(typed, !buys)), // what is bought comes at the price of today
     text: product => product.prod_name,
     key: product => product.id,
     most: 50,
@@ -106,12 +106,15 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     }
     if (addButton.disabled) return
     addButton.disabled = true // a key that bounces adds once
+    const before = bill.now.lines.length
     const index = await add(Number(quantity.value))
     validate()
     const { staysAfterAdd } = entry
     entry.staysAfterAdd = false
     const isWaiting = [quantity, addButton, document.body].includes(document.activeElement as HTMLElement)
-    if (index !== undefined && isWaiting && !staysAfterAdd) table.goTo(index, bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
+    if (index === undefined || !isWaiting || staysAfterAdd) return
+    if (payments && bill.now.lines.length > before) table.goTo(index, bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
+    else box.focus()
   }
 
   function clear() {

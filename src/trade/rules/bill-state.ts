@@ -28,4 +28,4 @@ export interface BillState {
 export const betweenStates = ({ party }: Pick<BillState, 'party'>) => Number(party?.tax_type) === 1
 
 /** What a bill needs before it can be saved or printed. */
-export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number && date && lines.length > 0)
+export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number.trim() && date && lines.length > 0)

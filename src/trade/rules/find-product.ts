@@ -36,20 +36,20 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
   const byId = new Map(products.map(product => [product.id, product]))
   const withCode = barcodes(products)
   const batchesWithCode = barcodes(batches)
-  const fromBatches = (code: string) =>
+  const fromBatches = (code: string, pins = true) =>
     batchesWithCode(code).flatMap(({ batch_id, prod_id, ...prices }: B): FoundIn<P>[] => {
       const product = byId.get(prod_id)
-      return product ? [{ ...product, ...prices, fromBatch: batch_id }] : []
+      return product ? [pins ? { ...product, ...prices, fromBatch: batch_id } : product] : []
     })
 
   return {
-    /** What the user typed: part of a name or its initials, or a whole barcode that is in no name. */
-    search(typed: string): readonly FoundIn<P>[] {
+    /** What the user typed: part of a name or its initials, or a whole barcode that is in no name. `pins`: that of a batch names it too. */
+    search(typed: string, pins = true): readonly FoundIn<P>[] {
       byName ??= nameSearch<FoundIn<P>>(products, ({ prod_name }) => prod_name)
       const named = byName(typed)
       const code = plain(typed)
       if (!code || (named[0] && lower(named[0].prod_name).includes(code))) return named
-      const coded = new Map([...fromBatches(code), ...withCode(code)].map(found => [found.id, found])) // a product's own barcode pins no batch
+      const coded = new Map([...fromBatches(code, pins), ...withCode(code)].map(found => [found.id, found])) // a product's own barcode pins no batch
       return coded.size > 0 ? [...coded.values()] : named
     },
     /** The code of a batch or of a product, or a product's number. */

@@ -112,13 +112,17 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
   )
 }
 
-/** A line whose product was corrected: what was typed gives way to its new prices. Lines of another batch, and parts of a fixed asset, keep theirs. */
+/**
+ * A line whose product was corrected: what was typed gives way to its new prices. On a sale lines of another batch, and parts of a fixed asset, keep
+ * theirs. What is bought takes the cost price whatever its batch, and keeps its discount.
+ */
 export function ofCorrected(line: BillingItem, product: Product, pricing: Pricing): BillingItem {
   const { batch_id, ecom_batch_id, qty, free_qty, serial_num } = line
   const fresh = newLine(product, qty, batch_id, pricing)
-  if (line.part !== 1 && (batch_id === null || batch_id === product.batch_id)) return { ...fresh, ecom_batch_id, free_qty, serial_num }
   const { prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count } = fresh
-  return withFigures({ ...line, prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count }, pricing)
+  const corrected = withFigures({ ...line, prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count }, pricing)
+  if (pricing.rates?.includes('cp')) return editLine(corrected, 'prod_price', Number(product.cp ?? fresh.prod_price), pricing).line
+  return line.part !== 1 && (batch_id === null || batch_id === product.batch_id) ? { ...fresh, ecom_batch_id, free_qty, serial_num } : corrected
 }
 
 export type LineCell = 'qty' | 'free_qty' | 'prod_price' | 'mrp' | 'displayPrice' | 'discPercentage' | 'productDiscount'

@@ -15,11 +15,21 @@ export function shownOrder(lines: readonly BillingItem[], order: LineOrder): num
   return [...rates].flatMap(rate => places.filter(place => rateGroup(lines[place]!) === rate))
 }
 
-/** What becomes of a product that stands on the document already: it joins the line of its batch, any line of it, or is refused. */
-export type Joins = 'batch' | 'product' | 'refused'
+/**
+ * What becomes of a product that stands on the document already: it joins the line of its batch, such a line only while nothing more is known of it,
+ * any line of the product, or is refused.
+ */
+export type Joins = 'batch' | 'plain' | 'product' | 'refused'
 
-/** The line that holds the product; -1 when there is none. Asset parts and lines with serial numbers are complete. */
+/** Asset parts and lines with serial numbers are complete. */
+const isPlain = ({ serial_num, part }: BillingItem) => !serial_num && part !== 1
+
+/** The line that holds the product; -1 when there is none. */
 export const lineOf = (lines: readonly BillingItem[], { id, batchId, block_id }: { id: number; batchId: number | null; block_id?: number }, joins: Joins) =>
   lines.findIndex(
-    line => line.id === id && line.block_id === block_id && (joins !== 'batch' || (line.batch_id === batchId && !line.serial_num && line.part !== 1)),
+    line =>
+      line.id === id &&
+      line.block_id === block_id &&
+      (joins === 'product' || joins === 'refused' || line.batch_id === batchId) &&
+      (joins !== 'plain' || isPlain(line)),
   )

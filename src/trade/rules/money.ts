@@ -23,14 +23,20 @@ export interface Money {
   advanceBoxes: 'one' | 'each'
   /** What was received for a saved document stands in the boxes again. Elsewhere it is entered anew. */
   staysTyped: boolean
+  /** A walk-in party has no credit: cash and bank share the amount, and this says so. Elsewhere only the cash follows, until it is typed. */
+  sharing?: Markup
 }
 
 /** What is said of money that the document doesn't need. */
 export interface MoneyWords {
   /** While it is typed. */
-  beyond(amount: number): Markup
+  beyond(amount: number, isWalkIn: boolean): Markup
   /** Before it is saved: a part clears older documents, the rest is kept. */
   isMeant(cleared: number, kept: number): { text: Markup; yes: string; no: string }
+  /** Above whatever doesn't fit. */
+  mismatch: string
+  /** Said when it wasn't meant. */
+  change?: string
   /** Of a walk-in party, which has no account for it. */
   walkIn(due: number, beyond: number): string
   /** What the advance is called that it becomes, and why it could not be changed. */

@@ -20,7 +20,8 @@ test('lines stand as they were added, the newest on top, or by rate with the new
 test.each([
   ['of its batch', 'batch', { id: 1, batchId: 6 }, 2],
   ['of none, from another batch', 'batch', { id: 1, batchId: null }, -1],
-  ['of none, for its serial numbers are given', 'batch', { id: 3, batchId: null }, -1],
+  ['of none, for its serial numbers are given', 'plain', { id: 3, batchId: null }, -1],
+  ['of its batch, whatever its serial numbers', 'batch', { id: 3, batchId: null }, 3],
   ['whatever its batch', 'product', { id: 1, batchId: null }, 0],
   ['that is there already, which refuses it', 'refused', { id: 3, batchId: null }, 3],
 ] as const)('a product joins the line %s', (_, joins, product, line) => {

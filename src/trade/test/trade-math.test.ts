@@ -76,6 +76,12 @@ describe('pricing by customer type', () => {
     expect(ofCorrected(sold, dearer, mrpBill)).toMatchObject({ prod_name: 'Soap XL', prod_price: 200, productDiscount: 60, free_qty: 1, serial_num: 'S1' })
     expect(ofCorrected({ ...sold, batch_id: 3 }, dearer, mrpBill)).toMatchObject({ prod_name: 'Soap XL', prod_price: 100, productDiscount: 30, cgst: 6 })
   })
+  test('on a purchase it brings its cost price, whatever the batch, and the line keeps its discount', () => {
+    const buys: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false, rates: ['cp'], discountOn: 'line' }
+    const bought = editLine({ ...newLine({ ...soap, cp: 50 }, 2, 3, buys), groupDiscount: 7 }, 'discPercentage', 10, buys).line
+    const corrected = ofCorrected(bought, { ...soap, cp: 60, hsn_code: '3401' }, buys)
+    expect(corrected).toMatchObject({ cp: 60, prod_price: 60, hsn_code: '3401', batch_id: 3, discPercentage: 10, productDiscount: 12, groupDiscount: 7 })
+  })
   test('a part-value line of a fixed asset keeps its price', () => {
     const asset = { ...newLine(soap, 1, null, mrpBill), part: 1, productDiscount: 33 }
     expect(forCustomerType(asset, mrpBill)).toBe(asset)
