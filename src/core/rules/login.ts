@@ -1,10 +1,8 @@
 // What the login page checks and says before and after it asks the cloud.
-import type { ApiReply } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, explained } from '../../toolkit/rules/operations.ts'
 import type { Registration } from '../operations.ts'
 
 export const isSecureCode = (code: string) => /^[A-Z0-9]{6}$/.test(code)
-
-const unreachable = 'Network error: the server can’t be reached. Check the internet connection and try again.'
 
 /** A server that is down or can't be reached has refused nothing: it is not the user's mistake. */
 export const isRefusal = ({ status }: ApiReply) => status !== undefined && status < 500
@@ -12,8 +10,7 @@ export const isRefusal = ({ status }: ApiReply) => status !== undefined && statu
 /** Only a refusal has the step's own words. */
 export function whyNot(reply: ApiReply, refused: string) {
   if (isRefusal(reply)) return refused
-  const { message } = reply
-  return message === 'Network error' ? unreachable : message || refused
+  return explained(reply.message || refused)
 }
 
 export type RegistrationForm = Registration & { again: string }

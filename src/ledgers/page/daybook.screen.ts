@@ -164,9 +164,7 @@ function open(entry: DayBookEntry) {
 }
 page.list.body.addEventListener('click', event => {
   const entry = page.list.rowOf(event.target as Element)
-  if (!entry || event.defaultPrevented) return
-  page.cursor.start(recordOf(entry))
-  void open(entry)
+  if (entry && !event.defaultPrevented) void open(entry)
 })
 
 ownDocumentKeys(() => dayBookDocument(recordsOf(page.list.found()), asked, new Date()))

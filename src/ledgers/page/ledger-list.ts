@@ -30,7 +30,12 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
       for (const row of rows) row.classList.toggle('opens', list.rowOf(row) !== undefined)
     },
   })
-  listCursor(list, { active: () => !into.closest('[hidden]') && !topModal(), leave: () => search?.focus(), search, open: { label: 'Open ledger', act: open } })
+  const cursor = listCursor(list, {
+    active: () => !into.closest('[hidden]') && !topModal(),
+    leave: () => search?.focus(),
+    search,
+    open: { label: 'Open ledger', act: open },
+  })
 
   const head = ({ key, title }: Category) =>
     new Line<StatementRow>(
@@ -58,6 +63,7 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
 
   return {
     list,
+    cursor,
     show(all: readonly StatementRow[], byGroups: boolean) {
       rows = all
       grouped = byGroups

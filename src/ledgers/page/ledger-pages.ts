@@ -356,6 +356,7 @@ export function ledgerPages(profile: LedgerProfile) {
     async resume(left: Left) {
       start()
       await openRegister(left.rowData, { from: left.fromStr, to: left.toStr }, left.known)
+      entries.sheet.cursor.start(left.row)
     },
     isOpen: () => stack.length > 0,
   }
@@ -367,4 +368,6 @@ export interface Left {
   fromStr: string
   toStr: string
   known?: Known
+  /** The record of the line that was opened. */
+  row?: string
 }

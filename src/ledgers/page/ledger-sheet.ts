@@ -87,9 +87,7 @@ export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, to
 
   list.body.addEventListener('click', event => {
     const row = list.rowOf(event.target as Element)
-    if (!row || event.defaultPrevented) return
-    cursor.start(`${id}:${places.get(row)}`)
-    void opensHere(row)?.()
+    if (row && !event.defaultPrevented) void opensHere(row)?.()
   })
   the('.back', element).addEventListener('click', back)
   /** Of a filtered list only what it shows is summed. */

@@ -2,6 +2,7 @@
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { forgetReturn, takeReturn } from '../../toolkit/page/return-trip.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { financialYear, nearest, startYear, today } from '../../toolkit/rules/calendar.ts'
@@ -20,7 +21,7 @@ const from = financialYear(startYear(now)).from
 show(html`<div class="page-head report-head"><h1>Ledger</h1><div class="head-boxes">
     <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate" value="${from}">
     <label for="toDate">To</label><input type="date" class="form-control" id="toDate" value="${now}">
-    <input type="search" class="form-control list-search" id="ledgerSearch" placeholder="Search ledgers" autocomplete="off"></div></div>
+    <input type="search" class="form-control list-search" id="ledgerSearch" placeholder="Search ledgers" autocomplete="off" data-kbd-autofocus></div></div>
   <section class="ledger-list" id="ledgerList"></section>`)
 
 const [fromBox, toBox, search] = ['#fromDate', '#toDate', '#ledgerSearch'].map(box => the<HTMLInputElement>(box)) as [
@@ -71,7 +72,8 @@ const load = latest(
     ui.toast('The ledgers could not be read', 'error', fault)
   },
 )
-for (const box of [fromBox, toBox]) box.addEventListener('change', () => load())
+for (const box of [fromBox, toBox]) box.addEventListener('change', () => fromBox.value && toBox.value && load())
+leaveBoxes('.head-boxes input', () => list.cursor.start())
 
 const left = takeReturn<Left & { stmt?: Partial<Period> }>('ledger_account')
 forgetReturn()

@@ -89,7 +89,7 @@ export function register({ screen, joinsReturns, state, chosen, back }: Register
   })
   const left = () => {
     const { ledger, period, known } = shown!
-    return { ...state(), rowData: { ...ledger, held: undefined }, fromStr: period.from, toStr: period.to, known }
+    return { ...state(), rowData: { ...ledger, held: undefined }, fromStr: period.from, toStr: period.to, known, row: currentRow()?.dataset.rk }
   }
 
   /** The balance brought down is no entry of the period. */
@@ -153,7 +153,7 @@ export function register({ screen, joinsReturns, state, chosen, back }: Register
     refresh()
   }
 
-  const currentRow = () => sheet.list.body.querySelector<HTMLElement>('tr.current')
+  const currentRow = (): HTMLElement | null => sheet.list.body.querySelector('tr.current')
   const current = () => sheet.list.rowOf(currentRow())
   const toggle = (line: Line) => void (picked.delete(line) || picked.add(line))
 

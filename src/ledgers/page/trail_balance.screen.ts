@@ -83,6 +83,7 @@ const load = latest(
   ({ fault, ...read }) => {
     shown = read
     list.show(read.lines, read.byGroups)
+    list.cursor.start()
     for (const button of files) button.disabled = fault !== ''
     if (!fault) return
     list.list.unread(fault)

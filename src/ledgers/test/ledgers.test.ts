@@ -52,6 +52,7 @@ test('from the trial balance a figure leads to its months, its entries and the b
   await page.waitForFunction(() => location.pathname === '/trail_balance')
   await shown(page, 'Closing Balance')
   expect(await text(page, '#bsVoucherClosingBalanceDebit')).toBe(closing)
+  expect(await text(page, '#bsVoucherRegisterBody .current')).toContain('To Sales')
   await alt(page, 'b')
   await shown(page, 'The list could not be read')
   expect(await page.$eval('#excelBtn', button => (button as HTMLButtonElement).disabled)).toBe(true)
@@ -134,6 +135,8 @@ test('the day book opens an entry and is found as it was left; it says when newe
   const row = await current()
   expect(row).toMatch(/^3/)
   expect(row).toContain('Sale')
+  await press(page, 'ArrowDown') // the cursor is there, and not in a box
+  expect(await current()).toMatch(/^4/)
   expect(await page.$eval('#fromDate', box => (box as HTMLInputElement).value)).toBe('2000-01-01')
   expect(new Set(await files())).toEqual(new Set([true]))
 

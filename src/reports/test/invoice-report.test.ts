@@ -28,6 +28,14 @@ test('a saved bill is found without the mouse, by customer or amount, and opened
   await page.waitForFunction(wanted => location.pathname === '/billing' && location.search === wanted, {}, `?edit=${bill!.id}`)
 })
 
+test('the keys go on from the row that was clicked', async () => {
+  const { page } = await openScreen('invoiceReport')
+  await until(page, 'Showing')
+  await page.click('#invoiceTableBody tr:nth-child(3)')
+  await page.keyboard.press('ArrowDown')
+  expect(await page.$eval('tr.current', row => row.textContent)).toMatch(/^4/)
+})
+
 test('what is cancelled is listed and counts for nothing; estimates come when they are asked for', async () => {
   const { page, cloud, origin } = await openScreen('login')
   const db = cloud.books()

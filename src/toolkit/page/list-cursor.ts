@@ -31,11 +31,15 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
   const current = () => list.body.querySelector<HTMLElement>('tr.current')
   const buttons = () => [...(current()?.querySelectorAll<HTMLElement>('button:not([disabled])') ?? [])]
 
-  function mark(row: HTMLElement | undefined) {
+  function point(row: HTMLElement | null | undefined) {
     onButtons = false
     for (const marked of list.body.querySelectorAll('.current')) marked.classList.remove('current')
-    if (list.body.contains(document.activeElement)) (document.activeElement as HTMLElement).blur()
     row?.classList.add('current')
+  }
+
+  function mark(row: HTMLElement | undefined) {
+    point(row)
+    if (list.body.contains(document.activeElement)) (document.activeElement as HTMLElement).blur()
     row?.scrollIntoView({ block: 'nearest' })
   }
 
@@ -142,6 +146,12 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     if (!current() && !begins.includes(event.key)) return
     if ((event.key === 'Enter' || event.key === ' ') && !onButtons && document.activeElement instanceof HTMLButtonElement) return // it presses the button
     if (key() !== false) consume(event)
+  })
+
+  // The keys go on from the row that was clicked. One that folds has been drawn anew by now.
+  list.body.addEventListener('click', ({ target }) => {
+    const row = (target as Element).closest<HTMLElement>('tr[data-place]')
+    if (row) point(row.isConnected ? row : list.body.querySelector<HTMLElement>(`tr[data-fold="${CSS.escape(keyOf(row) ?? '')}"]`))
   })
 
   const intoList = () => {

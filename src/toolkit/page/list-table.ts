@@ -171,10 +171,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
 
   function drawHead() {
-    table.classList.toggle(
-      'tall',
-      shownColumns().some(({ second }) => second),
-    )
+    table.classList.toggle('tall', createdAt()?.kind === 'date' || shownColumns().some(({ second }) => second))
     head.innerHTML = html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shownColumns().map(
       column =>
         html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}"${sortMark(column)}>${column.head}</th>`,

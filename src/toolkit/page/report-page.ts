@@ -16,6 +16,7 @@ import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { latest } from './latest.ts'
+import { leaveBoxes } from './leave-boxes.ts'
 import { type ListCursorOptions, listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
 import type { ReportFilter } from './report-filters.ts'
@@ -93,17 +94,10 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   for (const [, box] of boxes) box.placed?.(loadAnew)
   if (readsSearch) search!.addEventListener('input', loadAnew)
 
-  const inFilter = () => document.activeElement?.matches('.filters :is(input, select)') ?? false
-  const leaveFilter = () => (document.activeElement as HTMLElement).blur()
-  async function toList() {
-    leaveFilter() // which may change it
+  leaveBoxes('.filters :is(input, select)', async () => {
     await loading
-    if (!inFilter()) cursor.start()
-  }
-  addKeys([
-    { key: 'Enter', when: () => inFilter() && (searchesByFilter || document.activeElement !== search), act: () => void toList() },
-    { key: 'Escape', when: inFilter, act: leaveFilter },
-  ])
+    if (document.activeElement === document.body) cursor.start()
+  })
   if (create) {
     the('#newBtn').addEventListener('click', () => create.act())
     addKeys([{ key: 'Alt+N', label: create.label, group: 'Go to', act: '#newBtn' }])

@@ -35,6 +35,7 @@ export function takeReturn<State>(page: ScreenName): State | undefined {
   const trip = waiting<State>()
   if (trip?.page !== page) return
   localStorage.removeItem(key)
+  document.body.dataset.kbdNofocus = '' // the keys go on from the row that was opened
   return trip
 }
 

@@ -1,6 +1,7 @@
 // What the page says to the user and asks of them. Texts are always text, never markup.
 import type { SweetAlertIcon, SweetAlertOptions } from 'sweetalert2'
 import { html, type Markup } from '../rules/html.ts'
+import { explained } from '../rules/operations.ts'
 import { focusQuietly } from './controls.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
@@ -40,7 +41,7 @@ function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey }: Keyboard
   return answer ? answer.click() : toFocus
 }
 
-const said = (text: string | Markup): Pick<SweetAlertOptions, 'html'> => ({ html: (typeof text === 'string' ? html`${text}` : text).text })
+const said = (text: string | Markup): Pick<SweetAlertOptions, 'html'> => ({ html: (typeof text === 'string' ? html`${explained(text)}` : text).text })
 const look: SweetAlertOptions = {
   buttonsStyling: false,
   returnFocus: false,
@@ -197,6 +198,8 @@ function toast(title: string, icon: keyof typeof signs = 'success', text = '', l
   const corner = document.querySelector('.toasts') ?? document.body.appendChild(Object.assign(document.createElement('div'), { className: 'toasts' }))
   const word = Object.assign(document.createElement('div'), { className: `say-toast ${icon}`, role: 'status' })
   word.innerHTML = html`<i class="bi ${signs[icon]}"></i><b>${title}</b>${text && html`<span>${text}</span>`}`.text
+  const same = [...corner.children].find(({ innerHTML }) => innerHTML === word.innerHTML)
+  same?.remove() // pressed twice, said once
   corner.append(word)
   setTimeout(() => word.remove(), lasts)
 }

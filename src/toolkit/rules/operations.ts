@@ -10,6 +10,10 @@ export interface ApiReply {
   [field: string]: unknown
 }
 
+/** What users read when the cloud gave no answer: it is not their mistake. */
+export const explained = (message: string) =>
+  message === 'Network error' ? 'Network error: the server can’t be reached. Check the internet connection and try again.' : message
+
 /** The commonest answer of a write: done, or refused with words for the user. */
 export interface Accepted {
   success: boolean
