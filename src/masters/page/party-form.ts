@@ -60,9 +60,11 @@ interface PartyFormOptions {
   needs?: readonly (keyof Boxes)[]
   /** How promising the party is can be chosen too. */
   classed?: boolean
+  /** It is a supplier, whose GSTIN counts also where the company has none: it decides whether GST is paid to him. */
+  supplier?: boolean
 }
 
-export function partyForm({ prefix = '', needs = [], classed = false }: PartyFormOptions = {}) {
+export function partyForm({ prefix = '', needs = [], classed = false, supplier = false }: PartyFormOptions = {}) {
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []
   let org: Organisation = {}
@@ -126,7 +128,8 @@ export function partyForm({ prefix = '', needs = [], classed = false }: PartyFor
       ;[org, states] = await Promise.all([must('getOrganisation'), must('getStates')])
       const school = Number(org.org_type) === orgTypes.school && org.org_type !== undefined
       form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))])
-      for (const name of ['gst_num', 'cus_pan', 'tax_type', 'st_id'] as const) form.showField(name, gst())
+      for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || supplier)
+      for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
       for (const name of ['roll_no', 'class_id', 'father_name'] as const) form.showField(name, school)
       if (school) {
         const classes = (await must('getClasses')).map(({ id, class_name }) => ({ value: id, text: class_name }))
@@ -136,7 +139,7 @@ export function partyForm({ prefix = '', needs = [], classed = false }: PartyFor
       chooseOwnState()
       form.box('gst_num').addEventListener('input', () => {
         const number = form.box('gst_num').value
-        if (!gstin.complete(number)) return
+        if (!gst() || !gstin.complete(number)) return
         const state = stateOfGstin(number, states)
         if (state) form.box('st_id').value = String(state.id)
         setTaxType(org.org_gst, number.slice(0, 2))

@@ -35,7 +35,7 @@ const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefi
 export type PartyPopup = ReturnType<typeof partyPopup>
 
 export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }: PartyPopupOptions) {
-  const form = partyForm({ prefix: ids.prefix, needs, classed: true })
+  const form = partyForm({ prefix: ids.prefix, needs, classed: true, supplier: cus_cat === 1 })
   document.body.insertAdjacentHTML(
     'beforeend',
     html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>

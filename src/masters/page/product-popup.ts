@@ -18,7 +18,10 @@ export interface ProductPopupOptions {
   facts: ProductFacts
   /** Those that the page knows. */
   products: () => readonly Product[]
-  /** Told of each saved product with its first, new or changed batch, as lists will show it; the pop-up may stay open for the next one. */
+  /**
+   * Told of each saved product with its first, new or changed batch, as lists will show it; the pop-up may stay open for the next one, which begins
+   * empty when this answers true.
+   */
   saved: (product: Product, how: Task) => unknown
   /** Boxes of the page's own, above the buttons. */
   more?: Markup
@@ -73,10 +76,11 @@ export function productPopup({ facts, products, saved, more, existing }: Product
     const { row } = answer
     if (!row) return ui.alert('Failed', answer.message || 'Could not save the product. Please try again.', 'error')
     ui.toast(words[now].done, 'success', row.prod_name)
-    saved(row, now)
+    const isPlaced = saved(row, now) === true
     if (now !== 'new') return closeModal(modal)
     if (facts.severalBatches) return addBatch(row)
-    begin('new', form.next)
+    begin('new', isPlaced ? form.reset : form.next)
+    if (isPlaced) form.focus()
   })
 
   async function open() {

@@ -27,6 +27,7 @@ test.each([
 
   await enter('Amul Butter 500 g')
   await page.waitForSelector('#billingTableBody tr')
+  if (!severalBatches) await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#q_prod_name')!.value === '') // the next one begins empty
   await page.keyboard.press('Escape')
   await page.waitForSelector('#productQuickModal', { hidden: true })
   expect(await line()).toEqual([['6', '', '200.00']])

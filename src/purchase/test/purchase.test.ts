@@ -132,6 +132,21 @@ test('Enter alone leads through a purchase, also to what is missing; a walk-in s
   expect(await till.wrong()).toEqual([])
 })
 
+test('a company without a GSTIN enters that of its supplier on the way, and pays him GST', async () => {
+  const till = await openTill('login')
+  const { page, db, origin } = till
+  await db.update('org_mas', {}, { org_gst: '' })
+  await page.goto(`${origin}/purchaseorder`)
+  await page.waitForSelector('.sc-row[data-key=F3]')
+  await page.keyboard.press('F3')
+  await page.waitForSelector('#customerQuickModal.show')
+  for (const [box, text] of Object.entries({ cus_name: 'Nandi Mills', cus_addr: 'Mill Road', gst_num: '29AAGFD5540B1ZX' })) await page.type(`#q_${box}`, text)
+  await page.click('#saveCustomerBtn')
+  await page.waitForSelector('#customerQuickModal', { hidden: true })
+  await till.add('Maggi', 10)
+  expect([await till.text('#customerDetails'), await till.text('#roundedGrandTotal')]).toEqual([expect.stringContaining('GST: 29AAGFD5540B1ZX'), '519.00'])
+})
+
 const day = '2026-12-01'
 const line = (changes: Partial<BillingItem>) => ({ id: 1, qty: 1, free_qty: 0, prod_price: 0, productDiscount: 0, amount: 0, ...changes }) as BillingItem
 

@@ -40,20 +40,26 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   )
 
   /** On offer at once, as it was saved; the whole catalogue follows. */
-  async function saved(product: Product, how: Task) {
-    const qty = buysAtOnce && how !== 'edit' ? takeQuantity() : 0
-    if (how !== 'edit') entered = qty > 0 ? undefined : product
+  async function offer(product: Product) {
     const { products, batches, customers } = await bill.lookUp(() => bill.catalogue)
+    if (bill.now.salesType === 1) return // fixed assets are on offer
     const { id: prod_id, batch_id } = product
     bill.setCatalogue({
       customers,
       products: [product, ...products.filter(({ id }) => id !== prod_id)],
       batches: batch_id ? [{ ...product, prod_id, batch_id }, ...batches.filter(batch => batch.batch_id !== batch_id)] : batches,
     })
-    if (qty > 0) await buy(bill, product, qty)
-    if (how === 'edit')
-      bill.change({ lines: bill.now.lines.map(line => (line.id === prod_id && !line.block_id ? ofCorrected(line, product, bill.pricing()) : line)) })
     refresh().catch(error => console.error(error)) // what is there stays
+  }
+
+  /** Answers whether it is on the document already. */
+  function saved(product: Product, how: Task) {
+    const qty = buysAtOnce && how !== 'edit' ? takeQuantity() : 0
+    if (how !== 'edit') entered = qty > 0 ? undefined : product
+    else bill.change({ lines: bill.now.lines.map(line => (line.id === product.id && !line.block_id ? ofCorrected(line, product, bill.pricing()) : line)) })
+    void offer(product)
+    if (qty > 0) void buy(bill, product, qty)
+    return qty > 0
   }
 
   async function create() {
