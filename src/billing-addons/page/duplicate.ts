@@ -47,5 +47,10 @@ export function installDuplicate(bill: Bill, { document, number, title }: CopyWo
   publish({ duplicateCurrentInvoice: duplicate })
   if (!address.has('duplicate')) return
   const from = address.get('dupNo')
-  say(`Duplicated${from ? ` from ${from}` : ''} — new ${number} & today's date`, 'success')
+  let isCopied = false
+  bill.whenChanged(({ lines }) => {
+    if (isCopied || lines.length === 0) return
+    isCopied = true
+    say(`Duplicated${from ? ` from ${from}` : ''} — new ${number} & today's date`, 'success')
+  })
 }

@@ -7,6 +7,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { use } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -85,8 +86,11 @@ export function installHistory(bill: Bill) {
         : 'Loading buying history…'
     the('.pbh-quick', dock).hidden = button('addTicked').hidden = tab !== 'items'
     const { scrollTop } = body
+    const cursor = document.activeElement
+    const place = body.contains(cursor) ? idAt(cursor!) : undefined
     body.innerHTML = (now ? view[tab](now, choices()) : hasFailed ? failure : html`<p class="muted">Loading…</p>`).text
     body.scrollTop = fromTop ? 0 : scrollTop
+    if (place) body.querySelector<HTMLElement>(`[data-id="${place}"] .cell`)?.focus({ preventScroll: true })
     drawFoot()
   }
   function drawFoot() {
@@ -310,7 +314,7 @@ export function installHistory(bill: Bill) {
         at.click()
       },
     },
-    { key: 'Alt+7', label: 'Buying history', says: 'Customer buying history', group: 'This bill', act: () => void toggle() },
+    { key: 'Alt+7', label: 'Buying history', says: 'Customer buying history', group: 'This bill', when: () => !topModal(), act: () => void toggle() },
   ])
 
   the('.party-marks').insertAdjacentHTML(

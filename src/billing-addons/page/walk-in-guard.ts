@@ -4,7 +4,6 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn, walkIn } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
@@ -83,10 +82,7 @@ export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: E
 
   payment.whenOverpaid(async ({ id }, extra) => {
     const party = await target(extra)
-    if (!party) {
-      focusQuietly(the('#cashInput'))
-      return
-    }
+    if (!party) return
     const { success, message } = await ui.busy('Saving…', () => ask('reassignWalkinInvoice', { inv_id: id, new_cus_id: Number(party.id) }))
     if (!success) {
       await ui.alert('Could not move the bill', message || 'Please try again.', 'error')

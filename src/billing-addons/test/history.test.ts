@@ -55,4 +55,9 @@ test('the history opens beside the bill and leaves the cursor alone; the last bi
   await page.click('#buyHistoryBtn')
   await page.waitForSelector('.pbh-row')
   expect(await cursor()).toBe('pbhSearch')
+  await page.keyboard.sendCharacter('Chana')
+  await page.click('[data-does=addRow]')
+  await page.waitForSelector('.pbh-row ::-p-text(In bill)')
+  await page.waitForNetworkIdle() // until it has followed the bill's lines
+  expect(await text('#pbhSearch')).toBe('Chana')
 })

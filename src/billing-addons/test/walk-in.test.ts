@@ -50,6 +50,10 @@ test('a bill that moves to a known customer keeps its figures, and its payment i
   await till.add('India Gate Classic', 3)
   await till.generate()
   await till.enter({ cash: 50_000 })
+  await page.click('#saveaccInvoiceBtn')
+  await page.waitForSelector('.option-card:focus')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#cashInput:focus') // to enter only what the bill comes to
   await till.press('s')
   await page.waitForSelector('.option-card[value=create]')
   await page.keyboard.press('ArrowDown')

@@ -38,7 +38,7 @@ export interface LineTool {
 
 export const lineTools: LineTool[] = [
   {
-    name: 'info',
+    name: 'prod-info-icon',
     icon: 'bi-info-circle',
     says: () => 'What is known of this product',
     fits: line => !line.block_id,

@@ -210,7 +210,10 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     if (extra === 0 || hasCredit()) return split
     if (!overpaid) return refuse(words.mismatch, words.walkIn(toPay, extra), 'error')
     const party = await overpaid(due!, extra)
-    if (!party) return false
+    if (!party) {
+      cursor = boxes.box('cash')
+      return false
+    }
     Object.assign(due!, { party })
     the('#payTitle').textContent = party.cus_name
     updateCreditOptionVisibility()
@@ -243,12 +246,14 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
   }
 
   let saving = false
+  /** Where the user goes on when nothing was saved. */
+  let cursor: Element | null = null
   /** What the server doesn't take may be left: the host keeps what is booked, and the document can be paid later. */
   let wasTried = false
   async function finish({ id, before = async () => true, next }: Finish) {
     if (saving || !due || isStopped(modal)) return
     const paid = due
-    const cursor = document.activeElement
+    cursor = document.activeElement
     const content = the('.modal-content', modal)
     const busy = (on: boolean) => {
       saving = content.inert = on

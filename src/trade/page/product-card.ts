@@ -30,7 +30,7 @@ export function showProductCard(line: Partial<BillingItem> | undefined, row: Ele
   opened = new AbortController()
   const options = { signal: opened.signal, capture: true }
   const outside = ({ target }: Event) => !card?.contains(target as Node)
-  document.addEventListener('click', event => outside(event) && !(event.target as Element).closest('.icon-row.info') && hideProductCard(), options)
+  document.addEventListener('click', event => outside(event) && !(event.target as Element).closest('.prod-info-icon') && hideProductCard(), options)
   addEventListener('scroll', event => outside(event) && hideProductCard(), options)
   addEventListener('resize', hideProductCard, options)
 }
