@@ -84,7 +84,8 @@ async function headsIn(db: Database, span: Span, ofBalanceSheet: boolean): Promi
 
 /** What the ledgers that are no heads are called, and in which group they stand. */
 const named: Record<OtherLedger, string> = {
-  income: `SELECT id, income_name AS name, ${groupIds.indirectIncomes} AS group_id FROM income_mas`,
+  income: `SELECT id, income_name AS name, ${groupIds.indirectIncomes} AS group_id FROM income_mas UNION ALL
+    SELECT 0, 'Income without a type', ${groupIds.indirectIncomes}`,
   investment: 'SELECT id, invest_type_name AS name, bal_map AS group_id FROM invest_type_mas',
   block: 'SELECT id, block_name AS name, acc_map_id AS group_id FROM block_mas',
   gain: `SELECT id, block_name AS name, ${groupIds.indirectIncomes} AS group_id FROM block_mas`,

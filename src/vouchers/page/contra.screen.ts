@@ -8,6 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Contra, ContraEntry } from '../operations.ts'
 import { dateBox, periodBoxes, saidSaved, setToday, voucherPage } from './voucher-page.ts'
+import '../../trade/page/money-boxes.css'
 
 const kinds = ['Cash → Bank', 'Bank → Cash', 'Bank → Bank']
 

@@ -29,5 +29,11 @@ test('other income of a new type is entered; what stays on credit needs its cust
     'SELECT t.income_name, d.in_cash, d.in_credit, o.cus_id FROM other_income o JOIN other_income_det d ON d.other_id = o.id JOIN income_mas t ON t.id = o.inc_id ORDER BY o.id DESC LIMIT 1',
   )
   expect(income).toEqual({ income_name: 'Parking fees', in_cash: 400, in_credit: 600.5, cus_id: 1001 })
+
+  // One without a type stands in the statements all the same.
+  await page.locator('#other_amt').fill('70')
+  await page.locator('#in_cash').fill('70')
+  await page.locator('#saveBtn').click()
+  await page.waitForFunction(() => document.querySelector('[data-pane=listIncome]')!.textContent!.includes('4 records'))
   expect(await disagreements(db)).toEqual([])
 })
