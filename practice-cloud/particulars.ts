@@ -69,6 +69,8 @@ export const kinds: Record<string, Kind> = {
     particulars: [goods('po_det', 'bill_mas_id'), text('spec_note', 'Remarks'), sum('discount_amt', 'Discount')],
   },
   purchase: { table: 'pur_order_mas', made: 'created_at', particulars: [] },
+  'sales-return': { table: 'sales_return_mas', made: 'created_at', particulars: [goods('sales_return_sub', 'sales_rt_id')] },
+  'purchase-return': { table: 'purchase_return_mas', made: 'created_at', particulars: [goods('purchase_return_sub', 'sales_rt_id')] },
   expense: { table: 'exp_mas', made: 'exp_date', particulars: [] },
   advance: { table: 'adv_pay', made: 'adv_date', particulars: [] },
   journal: { table: 'jv_mas', made: 'jv_date', particulars: [] },

@@ -53,8 +53,7 @@ export interface ReturnProfile {
 
 /** Returns that give money back. */
 export interface RefundedProfile extends ReturnProfile {
-  /** By which the server keeps its versions. */
-  rk: string
+  kind: 'salesReturn' | 'purchaseReturn'
   words: ReturnProfile['words'] & { none: string }
   refund: (record: RefundRecord) => Promise<Accepted>
   all: () => Promise<ReturnRow[]>
@@ -76,7 +75,6 @@ const refunded = {
 export const salesReturn: RefundedProfile = {
   kind: 'salesReturn',
   screen: 'sales_return',
-  rk: 'sales-return',
   side: 0,
   words: {
     party: 'Customer',
@@ -102,7 +100,6 @@ export const salesReturn: RefundedProfile = {
 export const purchaseReturn: RefundedProfile = {
   kind: 'purchaseReturn',
   screen: 'purchase_return',
-  rk: 'purchase-return',
   side: 1,
   words: {
     party: 'Supplier',

@@ -15,7 +15,8 @@ export interface ReturnFilter {
 export interface ListedReturn extends Omit<ReturnRow, 'inv_id'> {
   /** The bills, joined by commas. */
   against: string
-  count: number
+  /** Its headers. */
+  ids: number[]
 }
 
 const amounts = ['tot_amt', 'tot_cgst', 'tot_sgst', 'grand_tot_amt'] as const
@@ -34,6 +35,6 @@ export function listedReturns(rows: readonly ReturnRow[], { fromDate, toDate, pa
     ...Object.fromEntries(amounts.map(amount => [amount, toPaise(own.reduce((sum, row) => sum + (Number(row[amount]) || 0), 0))])),
     against: own.map(({ inv_id }) => inv_id).join(','),
     inv_num: own.flatMap(({ inv_num }) => inv_num || []).join(', '),
-    count: own.length,
+    ids: own.map(({ id }) => id),
   }))
 }

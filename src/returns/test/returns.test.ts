@@ -54,12 +54,12 @@ test('a return over several bills is one row; looked for by one of them, it show
   const rows = [row(1, 0, 'A1', 5), row(2, 2, 'A1', 10), row(3, 2, 'B7', 20)]
   const all = { fromDate: '', toDate: '', party: 'rs', search: '' }
   const shown = (search: string) =>
-    listedReturns(rows, { ...all, search }).map(({ against, inv_num, grand_tot_amt, count }) => [against, inv_num, grand_tot_amt, count])
+    listedReturns(rows, { ...all, search }).map(({ against, inv_num, grand_tot_amt, ids }) => [against, inv_num, grand_tot_amt, ids])
   expect(shown('')).toEqual([
-    ['11', 'A1', 5, 1],
-    ['12,13', 'A1, B7', 30, 2],
+    ['11', 'A1', 5, [1]],
+    ['12,13', 'A1, B7', 30, [2, 3]],
   ])
-  expect(shown('b7')).toEqual([['13', 'B7', 20, 1]])
+  expect(shown('b7')).toEqual([['13', 'B7', 20, [3]]])
   expect(listedReturns(rows, { ...all, toDate: '2026-12-09' })).toEqual([])
 })
 
@@ -114,6 +114,7 @@ test('goods come back at the counter, are refunded, found again and corrected, a
   await page.waitForSelector('#reportTableBody [data-rk]')
   await page.type('#customerSearch', 'gps')
   await page.waitForFunction(() => document.querySelectorAll('#reportTableBody [data-rk]').length === 1)
+  await page.waitForSelector('#reportTableBody ::-p-text(Created: )')
   for (const key of ['Enter', 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
   cloud.misbehave('getPrintInvoiceMeta', 'refuse', 1)
   await (await page.waitForSelector('.row-menu ::-p-text(Download Copy)'))!.click()

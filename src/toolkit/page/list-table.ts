@@ -181,7 +181,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
     const shown = shownCell(column, row)
     const second = column.second?.(row)
-    const hangs = column.kind === 'date' && 'hangs'
+    const hangs = column.kind === 'date' && !column.wide && 'hangs'
     const made = column === created && createdLine(record(row)) // undefined: it is still to be read
     const under = html`${second && html`<span class="second ${hangs}">${second}</span>`}${
       made !== false && made !== '' && html`<span class="second created ${hangs}">${made}</span>`
