@@ -11,9 +11,9 @@ import './billing.css'
 
 export const customerBox = html`
   <div class="walkin" id="walkinContactFields" hidden>
-    <div><label for="walkinPhone">Phone</label><input class="form-control" id="walkinPhone" inputmode="tel" autocomplete="off"></div>
-    <div><label for="walkinName">Name</label><input class="form-control" id="walkinName" autocomplete="off"></div>
-    <div class="wide"><label for="walkinAddr">Address</label><input class="form-control" id="walkinAddr" autocomplete="off"></div>
+    <input class="form-control" id="walkinPhone" placeholder="Phone" aria-label="Phone" inputmode="tel" autocomplete="off">
+    <input class="form-control" id="walkinName" placeholder="Name" aria-label="Name" autocomplete="off">
+    <input class="form-control wide" id="walkinAddr" placeholder="Address" aria-label="Address" autocomplete="off">
   </div>
   <div class="party-marks"><span id="partyMoney"></span>${customerType}</div>`
 

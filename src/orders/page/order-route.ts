@@ -6,7 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Route } from '../operations.ts'
 import type { SalesOrder } from './sales-order.ts'
 
-export const routeBox = html`<div class="order-route"><label for="soRoute">Route</label><select class="form-select" id="soRoute"><option value="">— No route —</option></select></div>`
+export const routeBox = html`<div class="order-route labelled"><label for="soRoute">Route</label><select class="form-select" id="soRoute"><option value="">— No route —</option></select></div>`
 
 /** A saved order names what has left its route meanwhile. */
 function withOwn(routes: readonly Route[], { routeId, locationId, saved }: SalesOrder['now']): Route[] {

@@ -28,8 +28,8 @@ openers.push({
 })
 
 await openTradePage(purchaseOrder, {
-  besideParty: html`<div class="order-terms"><div><label for="expDate">Expected delivery</label><input class="form-control" type="date" id="expDate"></div>
-    <div><label for="poRemarks">Remarks / terms</label><input class="form-control" id="poRemarks" autocomplete="off"></div></div>`,
+  besideParty: html`<div class="order-terms"><div class="labelled"><label for="expDate">Expected delivery</label><input class="form-control" type="date" id="expDate"></div>
+    <input class="form-control" id="poRemarks" placeholder="Remarks / terms" aria-label="Remarks / terms" autocomplete="off"></div>`,
   actions: html`<span class="muted order-hint" id="poMailHint" hidden></span>
     <button type="button" class="btn btn-quiet" id="poListBtn" data-always>Orders <span class="key">ALT+L</span></button> <button type="button" class="btn btn-quiet" id="poNewBtn" data-always>New <span class="key">ALT+N</span></button>
     <span class="of-saved" hidden><button type="button" class="btn btn-quiet" id="poConvertBtn">Convert to purchase</button></span> ${copyButtons}`,

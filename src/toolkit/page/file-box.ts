@@ -53,7 +53,7 @@ async function remove() {
 }
 
 export const fileBox = {
-  markup: html`<div><label for="invoiceUpload">Invoice</label><div class="file-box"><input type="hidden" id="uploadedInvoiceBase64">
+  markup: html`<div class="labelled"><label for="invoiceUpload">Invoice</label><div class="file-box"><input type="hidden" id="uploadedInvoiceBase64">
     <input type="file" id="invoiceUpload" accept="image/*,application/pdf,.pdf" tabindex="-1" hidden>
     <button type="button" class="file-choose"><i class="bi bi-paperclip"></i><span class="file-name">Upload Invoice</span></button>
     <span id="invoicePreviewActions" hidden><button type="button" class="icon-row given" id="previewInvoiceBtn" title="Preview" tabindex="-1"><i class="bi bi-eye"></i></button><button

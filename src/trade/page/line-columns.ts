@@ -102,11 +102,11 @@ export function columnsOf(bill: Bill) {
       value: line => orBlank(shownDiscount(line, pricing)),
       says: pricing.discountOn === 'line' ? 'Discount of the line' : 'Discount a unit',
     },
-    tax: { head: 'GST', width: 62, show: rate },
+    tax: { head: 'GST', width: 74, show: rate },
     /** By its name, where it has one; a dash where none is charged. */
     namedTax: {
       head: 'GST',
-      width: 62,
+      width: 74,
       show: line => (pricing.untaxed ? html`<span class="muted">—</span>` : taxName.html(line.id, lineRate(line), rate(line))),
     },
     amount: {

@@ -11,7 +11,7 @@ import type { Words } from './side.ts'
 
 /** `more`: what the side adds beside the card. */
 export const partyBox = ({ party }: Words, more?: Markup) => html`<div class="bill-party">
-  <div class="party-search"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><button type="button" class="new-one" id="addQuickCustomerBtn" tabindex="-1">New <kbd>F3</kbd></button><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
+  <div class="party-search labelled"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><button type="button" class="new-one" id="addQuickCustomerBtn" tabindex="-1">New <kbd>F3</kbd></button><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
   <div class="party-card" id="customerDetails"></div>${more}</div>`
 
 function card({ cus_phone, gst_number, cus_address, state }: PartyCard, { buys, words }: Bill['side']) {

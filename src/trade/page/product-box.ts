@@ -12,9 +12,9 @@ import type { ItemTable } from './item-table.ts'
 import { whenScanned } from './scanner.ts'
 
 export const productBox = html`<div class="product-entry">
-  <div class="grow"><label for="productSearch">Product, barcode or initials <kbd>Alt+I</kbd></label><button type="button" class="new-one" id="addQuickItemBtn" tabindex="-1">New <kbd>F4</kbd></button><span class="muted" id="chosenProduct"></span>
+  <div class="grow labelled"><label for="productSearch">Product, barcode or initials <kbd>Alt+I</kbd></label><button type="button" class="new-one" id="addQuickItemBtn" tabindex="-1">New <kbd>F4</kbd></button><span class="muted" id="chosenProduct"></span>
     <input class="form-control" id="productSearch" autocomplete="off" placeholder="Scan or type"></div>
-  <div><label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off" value="1"></div>
+  <div class="labelled"><label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off" value="1"></div>
   <label class="tick" hidden><input type="checkbox" class="form-check-input" id="skipStockCheck"> Skip stock check</label>
   <button type="button" class="btn btn-quiet" id="addItemBtn" disabled>Add <span class="key">ENTER</span></button></div>`
 

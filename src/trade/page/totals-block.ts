@@ -19,9 +19,9 @@ export const totalsBlock = html`<div class="bill-foot">
   </div>
   <div class="bill-totals" id="billTotals">
     <div class="figure-row"><span>Taxable</span>${figure('grandSubtotal')}</div>
-    <div class="figure-row" id="taxLabel"><span>GST</span><span>${tax('cgstChip', 'CGST', 'totalCGST')}${tax('sgstChip', 'SGST', 'totalSGST')}${tax('igstChip', 'IGST', 'totalIGST')}</span></div>
-    <div class="figure-row"><span>Discount</span>${figure('discountInput')}</div>
-    <div class="figure-row"><span>Round off</span>${figure('roundingDifference')}</div>
+    <div class="figure-row" id="taxLabel">${tax('cgstChip', 'CGST', 'totalCGST')}${tax('sgstChip', 'SGST', 'totalSGST')}${tax('igstChip', 'IGST', 'totalIGST')}</div>
+    <div class="figure-row less"><span>Discount</span>${figure('discountInput')}</div>
+    <div class="figure-row rounds"><span>Round off</span>${figure('roundingDifference')}</div>
     <div class="figure-row grand"><span>Total</span><span class="amount">₹ ${figure('roundedGrandTotal')}</span></div>
     <div hidden>${figure('totalTax')}${figure('grandTotal')}</div>
   </div></div>`
