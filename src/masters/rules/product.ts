@@ -99,16 +99,16 @@ const batchKeys = [
 export const batchIn = (product: ProductToSave) => Object.fromEntries(batchKeys.map(key => [key, product[key]])) as Omit<BatchToSave, 'prod_id' | 'batch_id'>
 
 /** A saved product as it is sent to be saved. */
-export const asSent = ({ manufacture_stat = 0, ecom_stat = 0, ...product }: Product): ProductToSave => ({
+export const asSent = ({ manufacture_stat = 0, ecom_stat = 0, spec_stat = 0, ...product }: Product): ProductToSave => ({
   ...product,
   batch_no: product.batch_no ?? '',
   expire: product.expire ?? '',
   barcode_type: barcodeType(product),
   manufacture: manufacture_stat,
   is_ecommerce: ecom_stat,
-  is_special: false,
-  is_expenditure: false,
-  is_income: false,
+  is_special: isService(product),
+  is_expenditure: isService(product) && Number(spec_stat) === 0,
+  is_income: isService(product) && Number(spec_stat) === 1,
   opening_qty: null,
   opening_amt: null,
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a service is entered at one price, which its corrections change in one save', async () => {
+test('a service is entered at one price, which its corrections change in one save or not at all', async () => {
   const { page, cloud } = await openScreen('services')
   const told = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
   const closed = () => page.waitForSelector('.swal2-container', { hidden: true })
@@ -39,6 +39,13 @@ test('a service is entered at one price, which its corrections change in one sav
   await page.type('#prod_name', ' in town')
   await page.click('#service_amount', { count: 3 })
   await page.keyboard.type('900')
+  const before = await services()
+  cloud.misbehave('updateProductBatch_desk', 'refuse', 1)
+  await page.click('#saveServiceBtn')
+  await told('Do you want to continue?')
+  await page.keyboard.press('Enter')
+  await answer('Save Failed')
+  expect(await services()).toEqual(before)
   await page.click('#saveServiceBtn')
   await answer('Do you want to continue?')
   await expect.poll(services).toMatchObject([{ prod_name: 'Home delivery in town', cp: 900, mrp: 900, ret_sel_price: 900 }])
