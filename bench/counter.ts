@@ -86,7 +86,10 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens }
     },
     {
       what: 'The empty pop-up of a product, 100,000 products',
-      go: () => page.evaluate(enterProduct),
+      async go() {
+        if (!(await page.$('#addQuickItemBtn'))) await opens('billing', 'input:focus')
+        return page.evaluate(enterProduct)
+      },
       limit: 100,
     },
     {
