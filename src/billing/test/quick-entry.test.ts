@@ -90,6 +90,7 @@ test('a customer is entered and corrected on the bill, which is then theirs', as
   await page.keyboard.press('Tab')
   expect(await told()).toBe('Invalid GST: Please enter a valid GST number')
   await page.type('#q_gst_num', '33AABCS1429B1Z5', { delay: 10 })
+  till.cloud.misbehave('addCustomer_desk', 'lost', 1)
   await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
   await page.waitForSelector('#customerQuickModal', { hidden: true })
   await page.waitForSelector('[data-edit-party]')

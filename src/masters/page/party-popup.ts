@@ -1,4 +1,5 @@
 // The pop-up in which a party is entered or corrected without leaving the document that needs it.
+import { askLater } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
@@ -29,6 +30,8 @@ export interface SavedParty {
   party?: Party
   parties: Party[]
 }
+
+void askLater('getStates') // kept for the pop-up, which opens at once then: nobody waits before typing a name
 
 const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefix: 'q_' }
 
@@ -76,11 +79,15 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
   const save = once(async () => {
     const party = { ...form.party(), cus_name: form.party().cus_name.trim() }
     if (!(await isFilled()) || !(await form.approved(party))) return
-    const done = await ui.busy('Saving…', () => ask(isEdit ? 'updateCustomer' : 'addCustomer', party))
-    if (!done) return ui.alert('Error', `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`, 'error')
+    const [done, parties] = await ui.busy('Saving…', async () => [
+      await ask(isEdit ? 'updateCustomer' : 'addCustomer', party),
+      await ask('getPartyList', cus_cat),
+    ])
+    const found = parties.find(({ id, cus_name }) => (isEdit ? Number(id) === Number(party.id) : cus_name === party.cus_name))
+    const isThere = done || (!isEdit && found) // the name was free: only the answer was lost
+    if (!isThere) return ui.alert('Error', `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`, 'error')
     ui.toast(`${word} ${isEdit ? 'Updated' : 'Added'}`, 'success', party.cus_name, 1200)
-    const parties = await ask('getPartyList', cus_cat)
-    saved = { parties, party: parties.find(({ id, cus_name }) => (isEdit ? Number(id) === Number(party.id) : cus_name === party.cus_name)) }
+    saved = { parties, party: found }
     closeModal(modal)
   })
 

@@ -23,6 +23,8 @@ export interface ProductPopupOptions {
    * empty when this answers true.
    */
   saved: (product: Product, how: Task) => unknown
+  /** Told when a save failed: it may have been done all the same. */
+  unsaved: () => unknown
   /** Boxes of the page's own, above the buttons. */
   more?: Markup
   /** What else can be done with a product that exists already. */
@@ -44,7 +46,7 @@ const markup = (boxes: Markup, more?: Markup) => html`<div class="modal" id="pro
 
 export type ProductPopup = ReturnType<typeof productPopup>
 
-export function productPopup({ facts, products, saved, more, existing }: ProductPopupOptions) {
+export function productPopup({ facts, products, saved, unsaved, more, existing }: ProductPopupOptions) {
   const form = productForm(facts, products, { prefix: 'q_', barcode: 'none', existing, asBatch: product => begin('batch', () => form.toBatch(product, true)) })
   document.body.insertAdjacentHTML('beforeend', markup(form.markup, more).text)
   const modal = the('#productQuickModal')
@@ -74,7 +76,10 @@ export function productPopup({ facts, products, saved, more, existing }: Product
     const now = task
     const answer = await ui.busy('Saving…', () => form.save(product))
     const { row } = answer
-    if (!row) return ui.alert('Failed', answer.message || 'Could not save the product. Please try again.', 'error')
+    if (!row) {
+      unsaved()
+      return ui.alert('Failed', answer.message || 'Could not save the product. Please try again.', 'error')
+    }
     ui.toast(words[now].done, 'success', row.prod_name)
     const isPlaced = saved(row, now) === true
     if (now !== 'new') return closeModal(modal)

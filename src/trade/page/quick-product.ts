@@ -27,17 +27,18 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   }
   function opened() {
     if (popup) return popup
-    popup = productPopup({ facts, products: () => bill.catalogue.products, saved, ...(buysAtOnce && { more: quantityBox, existing }) })
+    popup = productPopup({ facts, products: () => bill.catalogue.products, saved, unsaved: refresh, ...(buysAtOnce && { more: quantityBox, existing }) })
     if (buysAtOnce) labelsFollow()
     return popup
   }
   /** What was entered while the pop-up was open. */
   let entered: Product | undefined
 
-  const refresh = latest(
+  const renew = latest(
     () => bill.side.catalogue.fresh?.(bill.now.date) ?? Promise.resolve(undefined),
     fresh => fresh && bill.setCatalogue(fresh),
   )
+  const refresh = () => void renew().catch(error => console.error(error)) // what is there stays
 
   /** On offer at once, as it was saved; the whole catalogue follows. */
   async function offer(product: Product) {
@@ -49,7 +50,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       products: [product, ...products.filter(({ id }) => id !== prod_id)],
       batches: batch_id ? [{ ...product, prod_id, batch_id }, ...batches.filter(batch => batch.batch_id !== batch_id)] : batches,
     })
-    refresh().catch(error => console.error(error)) // what is there stays
+    refresh()
   }
 
   /** Answers whether it is on the document already. */
