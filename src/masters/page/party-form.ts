@@ -71,7 +71,7 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
   /** Of the party in the form; the switch tells customers from suppliers only. */
   let isStudent = false
   const gst = () => hasGst(org.org_gst)
-  /** Without GST these boxes are hidden, and nobody could put them right. */
+  /** A company without GST takes as it is what it may not even see. */
   const ifGst =
     (check: Check<Boxes>): Check<Boxes> =>
     party =>
