@@ -24,7 +24,8 @@ export interface Suggestions<Row> {
   line?: (row: Row) => Markup
   /** Others find the row by this, as the `data-value` of its line. */
   key?: (row: Row) => string | number
-  pick: (row: Row) => unknown
+  /** `leaving`: Tab took it and goes on by itself. */
+  pick: (row: Row, leaving: boolean) => unknown
 
   /** The list's element id while it is open. */
   id?: string
@@ -45,6 +46,8 @@ export interface Suggestions<Row> {
   free?: boolean
   /** Of what fits a typed text, the first is marked at once. */
   best?: true
+  /** Tab takes a row as Enter does. */
+  tabTakes?: true
   /** What Enter does when there is no row to take. Otherwise an open list keeps it, and a closed or free one leaves it to the page. */
   enter?: () => unknown
 }
@@ -67,12 +70,13 @@ interface Keys {
   up(): unknown
   enter(): unknown
   escape(): unknown
+  tab(): unknown
 }
 const boxes = new WeakMap<Element, Keys>()
 const here = () => boxes.get(document.activeElement!)
 
 addKeys(
-  Object.entries({ ArrowDown: 'down', ArrowUp: 'up', Enter: 'enter', Escape: 'escape' } as const).map(([key, does]) => ({
+  Object.entries({ ArrowDown: 'down', ArrowUp: 'up', Enter: 'enter', Escape: 'escape', Tab: 'tab' } as const).map(([key, does]) => ({
     key,
     layer: 'popup',
     when: () => here() !== undefined,
@@ -198,11 +202,11 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     if (line) take(Number(line.dataset.index))
   }
 
-  function take(index: number) {
+  function take(index: number, leaving = false) {
     const row = found[index]!
     close()
     settle(of.text(row))
-    of.pick(row)
+    of.pick(row, leaving)
   }
 
   function settle(text: string) {
@@ -223,6 +227,11 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       return of.enter ? of.enter() : fresh() && !of.free
     },
     escape: () => (list ? close() : false),
+    tab() {
+      const index = of.tabTakes ? taken() : -1
+      if (index >= 0) take(index, true)
+      return false
+    },
   })
 
   box.autocomplete = 'off'

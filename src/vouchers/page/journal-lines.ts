@@ -171,15 +171,17 @@ export function journalLines({ journal, changed, done }: { journal: () => number
       most: 300,
       text: ({ name }) => name,
       line: ({ name, group }) => html`<span>${name}</span><small>${group}</small>`,
-      pick(picked) {
+      pick(picked, leaving) {
         setLedger(picked)
         const box = toAmount()
+        if (leaving) return
         box.focus()
         box.select()
       },
       nothing: 'No matching ledger',
       eager: true,
       best: true,
+      tabTakes: true,
     })
     name.addEventListener('input', () => {
       if (ledger && name.value !== ledger.name) ledger = undefined

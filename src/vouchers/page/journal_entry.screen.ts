@@ -154,7 +154,11 @@ const page = voucherPage<JournalRow, Typed>({
 })
 
 the('#cancelEditBtn').before(print)
-addKeys([{ key: 'Alt+R', label: 'Remove line', when: () => !the('#createJv').hidden, act: lines.removeLine }])
+const isInBox = () => document.activeElement instanceof HTMLInputElement
+addKeys([
+  { key: 'Alt+R', label: 'Remove line', when: () => !the('#createJv').hidden, act: lines.removeLine },
+  { key: 'Delete', when: () => !the('#listJv').hidden && !isInBox(), act: '#listJv tr.current [data-action=delete]' },
+])
 const year = await asked
 period.placed(isDay(year.from_dt?.slice(0, 10)) ? year.from_dt!.slice(0, 10) : financialYear(startYear(today(new Date()))).from)
 await page.reload()

@@ -3,14 +3,14 @@ import { disagreements } from '../../books/agree.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { collected, type TypedLine } from '../rules/journal.ts'
 
-test('a journal is typed by Enter alone, settles the oldest bill, and opens again as it was', async () => {
+test('a journal is typed without a mouse, settles the oldest bill, and opens again as it was', async () => {
   const { page, cloud } = await openScreen('journal_entry')
   const db = cloud.books()
   const enter = () => page.keyboard.press('Enter')
   const isAt = (selector: string) => page.waitForFunction(wanted => document.activeElement?.matches(wanted), {}, selector)
   await isAt('.ledger')
-  await page.keyboard.type('rent')
-  await enter()
+  await page.keyboard.type('ren')
+  await page.keyboard.press('Tab')
   await page.keyboard.type('100.50')
   await enter()
   await isAt('tr:nth-child(2) .ledger') // it is on the other side, with what is missing
