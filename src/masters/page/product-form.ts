@@ -245,6 +245,8 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
         ['uom_id', !facts.education],
         ['prod_cat', facts.manufacturer],
         ['opening_qty', facts.openingStock],
+        ['manufacture_stat', prefix === ''], // on the way only what a bill needs is entered
+        ['ecom_stat', prefix === ''],
       ]
       for (const [name, on] of shown) form.showField(name, on)
       ;(form.box('prod_name') as HTMLInputElement).readOnly = facts.namedByIdentity

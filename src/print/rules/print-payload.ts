@@ -2,13 +2,9 @@
 
 import { type BillContent, type Billed, figuresOf, namedOn } from '../../billing/rules/sales-invoice.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import type { BillingItem } from '../../trade/rules/line.ts'
+import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import { type BillTotals, totalInWords } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine } from './document.ts'
-
-/** The unit that the customer bought by: pieces, of a product that is sold loose. */
-const soldBy = ({ loose_stat, sales_uom_name, sales_uom_id, uom, uom_id }: BillingItem) =>
-  Number(loose_stat) === 1 ? { uom: sales_uom_name || uom || '', uom_id: sales_uom_id || uom_id || 0 } : { uom: uom || '', uom_id: uom_id || 0 }
 
 const printedLine = (line: BillingItem): PrintedLine => ({
   prod_id: line.id,

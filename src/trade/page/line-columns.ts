@@ -5,7 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../rules/bill-state.ts'
-import { type BillingItem, type LineCell, shownDiscount, unitDiscount } from '../rules/line.ts'
+import { type BillingItem, type LineCell, shownDiscount, soldBy, unitDiscount } from '../rules/line.ts'
 import { inclusiveFigure, lineRate } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import { showProductCard } from './product-card.ts'
@@ -82,7 +82,7 @@ export function columnsOf(bill: Bill) {
       head: '',
       width: 48,
       left: true,
-      show: line => html`<span class="muted unit">${!isService(line) && (Number(line.loose_stat) === 1 ? line.sales_uom_name : line.uom)}</span>`,
+      show: line => html`<span class="muted unit">${!isService(line) && soldBy(line).uom}</span>`,
     },
     free: { head: 'Free', width: 66, field: 'free_qty', value: line => orBlank(line.free_qty, String), says: 'Free quantity', sum: counted('free_qty') },
     mrp: { head: 'MRP', width: 92, field: 'mrp', value: line => orBlank(line.mrp), says: 'MRP' },

@@ -27,7 +27,14 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   }
   function opened() {
     if (popup) return popup
-    popup = productPopup({ facts, products: () => bill.catalogue.products, saved, unsaved: refresh, ...(buysAtOnce && { more: quantityBox, existing }) })
+    const manufacturer = facts.manufacturer && bill.side.buys === true // what is entered on a sale is sold
+    popup = productPopup({
+      facts: { ...facts, manufacturer },
+      products: () => bill.catalogue.products,
+      saved,
+      unsaved: refresh,
+      ...(buysAtOnce && { more: quantityBox, existing }),
+    })
     if (buysAtOnce) labelsFollow()
     return popup
   }

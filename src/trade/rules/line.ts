@@ -22,6 +22,10 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   customerPrice?: { usual: UnitPrice; own?: UnitPrice; awaits?: true }
 }
 
+/** The unit that the customer bought by: pieces, of a product that is sold loose. */
+export const soldBy = ({ loose_stat, sales_uom_name, sales_uom_id, uom, uom_id }: BillingItem) =>
+  Number(loose_stat) === 1 ? { uom: sales_uom_name || uom || '', uom_id: sales_uom_id || uom_id || 0 } : { uom: uom || '', uom_id: uom_id || 0 }
+
 /** What one unit costs a customer. */
 export interface UnitPrice {
   prod_price: number
