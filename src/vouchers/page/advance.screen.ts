@@ -11,7 +11,7 @@ import { rests } from '../../trade/rules/money-split.ts'
 import type { Advance, AdvanceRow, Payee } from '../operations.ts'
 import { type AdvanceType, advanceTypes, payeeId, typeOf, useNote, whyFixed } from '../rules/advance.ts'
 import { moneyPart } from './money-part.ts'
-import { dateBox, saidSaved, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
+import { dateBox, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
 const query = new URLSearchParams(location.search)
 const buttons: Record<AdvanceType, { id: string; label: string; key: string; says: string }> = {
@@ -96,7 +96,7 @@ const missing: Record<AdvanceType, { title: string; text: string; icon: 'warning
 }
 
 let editing: number | null = null
-const form: Editor<AdvanceRow, Advance> = {
+const form: Editor<Advance> = {
   markup,
   placed() {
     part.placed()
@@ -121,8 +121,7 @@ const form: Editor<AdvanceRow, Advance> = {
       wrap: true,
     })
   },
-  fill(row) {
-    const advance = row as unknown as Advance
+  fill(advance) {
     const { cus_id, adv_stat, per_sub_id, description, adv_amt } = advance
     editing = advance.id
     showType(typeOf(per_sub_id))
@@ -130,7 +129,7 @@ const form: Editor<AdvanceRow, Advance> = {
     dateBox('adv_date').value = advance.adv_date.slice(0, 10)
     the<HTMLInputElement>('#adv_descr').value = description ?? ''
     the<HTMLInputElement>('#adv_amt').value = String(adv_amt)
-    const name = advance.adv_name || row.name || ''
+    const name = advance.adv_name || page.lists[0]!.rows().find(({ id }) => id === advance.id)?.name || ''
     payee = type === 'pay' ? { id: cus_id, name, type: adv_stat === 1 ? 'mas' : 'customer' } : undefined
     the<HTMLInputElement>('#adv_name').value = type === 'pay' ? name : ''
     if (type !== 'pay') void parties.then(() => (partyBox().value = String(cus_id)))
@@ -170,7 +169,7 @@ const form: Editor<AdvanceRow, Advance> = {
   focus: () => dateBox('adv_date').focus(),
 }
 
-const page = voucherPage<AdvanceRow, Advance>({
+const page = voucherPage<AdvanceRow, Advance, Advance>({
   title: 'Advance Payment',
   ids: { form: 'advanceForm', create: 'create', save: 'saveBtn', cancel: 'cancelEditBtn' },
   texts: {
@@ -203,20 +202,14 @@ const page = voucherPage<AdvanceRow, Advance>({
   amountOf: ({ adv_amt }) => adv_amt,
   totalAt: 'adv_amt',
   load: () => must('getAdvances', advanceTypes[type]),
-  read: id => must('getAdvanceById', id) as Promise<AdvanceRow | null>,
+  read: id => must('getAdvanceById', id),
   fixed: whyFixed,
   save: advance => {
     const party = type === 'pay' ? (advance.adv_name ?? '') : (partyBox().selectedOptions[0]?.text ?? '')
     return saveVoucher({ kind: 'advance', voucher: advance, party })
   },
-  saved() {
-    saidSaved('Advance saved successfully.')
-    return false
-  },
-  remove: async ({ id }) => {
-    const { success, message } = await ask('deleteAdvance', id)
-    return success || message || ''
-  },
+  says: 'Advance saved successfully.',
+  remove: id => ask('deleteAdvance', id),
 })
 
 addKeys(types.map(name => ({ key: buttons[name].key, label: buttons[name].label, says: buttons[name].says, act: () => void choose(name) })))

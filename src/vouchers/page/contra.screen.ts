@@ -7,7 +7,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Contra, ContraEntry } from '../operations.ts'
-import { dateBox, periodBoxes, saidSaved, setToday, voucherPage } from './voucher-page.ts'
+import { dateBox, periodBoxes, setToday, voucherPage, whyNot } from './voucher-page.ts'
 import '../../trade/page/money-boxes.css'
 
 const kinds = ['Cash → Bank', 'Bank → Cash', 'Bank → Bank']
@@ -150,19 +150,10 @@ const page = voucherPage<Contra, ContraEntry>({
     return (await must('getContras')).filter(({ contra_date }) => contra_date.slice(0, 10) >= from_date && (!to_date || contra_date.slice(0, 10) <= to_date))
   },
   read: async id => (await must('getContras')).find(contra => contra.id === id) ?? null,
-  save: async (contra, isNew) => {
-    const { success, message } = await ask(isNew ? 'addContra' : 'updateContra', contra)
-    return success || message || ''
-  },
+  save: async (contra, isNew) => whyNot(await ask(isNew ? 'addContra' : 'updateContra', contra)),
   staysInForm: true,
-  saved() {
-    saidSaved('Contra saved successfully.')
-    return false
-  },
-  remove: async ({ id }) => {
-    const { success, message } = await ask('deleteContra', id)
-    return success || message || ''
-  },
+  says: 'Contra saved successfully.',
+  remove: id => ask('deleteContra', id),
 })
 
 period.placed('', '')

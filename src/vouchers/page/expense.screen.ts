@@ -17,7 +17,7 @@ import { moneyPart } from './money-part.ts'
 import { partyPart } from './party-part.ts'
 import { printExpense } from './print-vouchers.ts'
 import { taxPart } from './tax-part.ts'
-import { dateBox, periodBoxes, saidSaved, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
+import { dateBox, periodBoxes, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
 /** The head of what no other head was chosen for. */
 const UNMAPPED = 7
@@ -84,7 +84,7 @@ function showAdvance(found: typeof advance, used = 0) {
   the('#expAdvRem').textContent = money(found?.rem_adv_amt)
 }
 
-const form: Editor<ExpenseRow, Expense> = {
+const form: Editor<Expense> = {
   markup,
   placed() {
     party.placed()
@@ -111,8 +111,7 @@ const form: Editor<ExpenseRow, Expense> = {
     })
     for (const id of ['exp_amt', 'expAdvApply']) box(id).addEventListener('input', follow)
   },
-  async fill(row) {
-    const expense = row as unknown as Expense
+  async fill(expense) {
     editing = expense
     head = expense.per_sub_id || UNMAPPED
     dateBox('exp_date').value = expense.exp_date.slice(0, 10)
@@ -179,7 +178,7 @@ const form: Editor<ExpenseRow, Expense> = {
 }
 
 const period = periodBoxes(() => page.reload())
-const page = voucherPage<ExpenseRow, Expense>({
+const page = voucherPage<ExpenseRow, Expense, Expense>({
   title: 'Expense',
   ids: { form: 'expenseForm', create: 'create', save: 'saveBtn', cancel: 'cancelEditBtn' },
   texts: {
@@ -211,21 +210,15 @@ const page = voucherPage<ExpenseRow, Expense>({
   amountOf: totalOf,
   totalAt: 'amount',
   load: () => must('getExpenses', period.now()),
-  read: id => must('getExpenseById', id) as Promise<ExpenseRow | null>,
+  read: id => must('getExpenseById', id),
   keep: async ({ id }, doing) =>
     doing === 'delete' && (await ask('checkexpenseAdjusted', id))
       ? { title: 'Cannot Delete', text: 'Outstanding adjusted. Not able to Delete. Contact admin.' }
       : undefined,
   save: expense => saveVoucher({ kind: 'expense', voucher: expense, party: expense.exp_cus_name || expense.exp_descr }),
   staysInForm: true,
-  saved() {
-    saidSaved('Expense saved successfully.')
-    return false
-  },
-  remove: async ({ id }) => {
-    const { success, message } = await ask('deleteExpense', id)
-    return success || message || ''
-  },
+  says: 'Expense saved successfully.',
+  remove: id => ask('deleteExpense', id),
 })
 
 period.placed(today(new Date()))

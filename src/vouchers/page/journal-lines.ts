@@ -18,7 +18,7 @@ const rowMarkup = html`<td><input class="side-box" readonly title="D = Dr, C = C
   <td class="wide"><input class="cell ledger" placeholder="Select ledger"><i class="second"></i></td>
   <td class="wide"><div class="line-ref" hidden>
     <select class="cell ref-type" title="Type of reference" data-no-search="true">${refNames.slice(1).map((name, at) => html`<option value="${at + 1}">${name}</option>`)}</select>
-    <select class="cell ref-owner" data-no-search="true" hidden></select>
+    <select class="cell ref-owner" hidden></select>
     <input class="cell ref-no" placeholder="Bill / reference name" maxlength="100" autocomplete="off">
     <select class="cell ref-bill" title="The bill this line settles" data-no-search="true" hidden></select></div></td>
   <td><input class="cell amount" data-side="1" inputmode="decimal" autocomplete="off" aria-label="Debit amount"></td>

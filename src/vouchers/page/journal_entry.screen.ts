@@ -44,14 +44,14 @@ async function showDay() {
   if (!editing) the('#jv_no_label').textContent = await ask('jvNextNumber', value)
 }
 
-const form: Editor<JournalRow, Typed> = {
+const form: Editor<JournalVoucher, Typed> = {
   markup,
   placed() {
     lines.placed()
     dateBox('jv_date').addEventListener('change', showDay)
   },
-  fill(row) {
-    editing = row as unknown as JournalVoucher
+  fill(journal) {
+    editing = journal
     dateBox('jv_date').value = editing.jv_date.slice(0, 10)
     the('#jv_no_label').textContent = editing.vch_no
     narration().value = editing.narration
@@ -89,7 +89,7 @@ print.addEventListener('click', () => printJournal(editing!.id))
 const asked = ask('getActiveFYdate')
 const period = periodBoxes(() => page.reload())
 let saved: { id: number; vch_no: string; warning?: string } | undefined
-const page = voucherPage<JournalRow, Typed>({
+const page = voucherPage<JournalRow, Typed, JournalVoucher>({
   title: 'Journal',
   ids: { form: 'journalForm', create: 'createJv', save: 'saveBtn', cancel: 'cancelEditBtn' },
   texts: {
@@ -128,7 +128,7 @@ const page = voucherPage<JournalRow, Typed>({
   },
   async read(id) {
     const [journal] = await Promise.all([must('jvGet', id), lines.loaded])
-    return journal as JournalRow | null
+    return journal
   },
   async save({ lines, ...journal }) {
     const answer = await ask('jvSave', { ...journal, lines: lines as Exclude<Collected, string> })
@@ -147,10 +147,7 @@ const page = voucherPage<JournalRow, Typed>({
   },
   filled: row => void (print.hidden = !row),
   loses: async ({ vch_no }) => html`Journal No. ${vch_no} will be removed`,
-  remove: async ({ id }) => {
-    const { success, message } = await ask('jvDelete', id)
-    return success || message || ''
-  },
+  remove: id => ask('jvDelete', id),
 })
 
 the('#cancelEditBtn').before(print)

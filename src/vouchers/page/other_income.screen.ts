@@ -14,9 +14,7 @@ import { moneyPart } from './money-part.ts'
 import { partyPart } from './party-part.ts'
 import { printIncome } from './print-vouchers.ts'
 import { taxPart } from './tax-part.ts'
-import { dateBox, saidSaved, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
-
-type Row = OtherIncome & { id: number }
+import { dateBox, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
 /** The type that says nothing by itself. */
 const OTHERS = 7
@@ -27,7 +25,7 @@ const party = partyPart('Customer')
 const tax = taxPart({ amount, inOne: false, changed: () => follow() })
 const total = () => toPaise(amount() + tax.now().cgst + tax.now().sgst)
 
-let editing: Row | undefined
+let editing: OtherIncome | undefined
 let type: IncomeType | undefined
 
 const part = moneyPart({
@@ -90,7 +88,7 @@ async function typesFor(typed: string): Promise<IncomeType[]> {
   return types.some(({ income_name }) => sameName(income_name, typed)) ? found : [...found, { id: 0, income_name: typed.trim() }]
 }
 
-const form: Editor<Row, OtherIncome> = {
+const form: Editor<OtherIncome> = {
   markup,
   placed() {
     party.placed()
@@ -160,7 +158,7 @@ const form: Editor<Row, OtherIncome> = {
   focus: () => dateBox('other_date').focus(),
 }
 
-const page = voucherPage<Row, OtherIncome>({
+const page = voucherPage<OtherIncome & { id: number }, OtherIncome, OtherIncome>({
   title: 'Other Income',
   ids: { form: 'incomeForm', create: 'createIncome', save: 'saveBtn', cancel: 'cancelBtn' },
   texts: {
@@ -192,21 +190,15 @@ const page = voucherPage<Row, OtherIncome>({
   amountOf: ({ other_amt }) => Number(other_amt),
   totalAt: 'other_amt',
   load: () => must('getOtherIncome'),
-  read: id => must('getOtherIncomeById', id) as Promise<Row | null>,
+  read: id => must('getOtherIncomeById', id),
   keep: async ({ id }, doing) => {
     const [title, word] = doing === 'edit' ? ['Cannot Update', 'Update'] : ['Cannot Delete', 'delete']
     return (await ask('checkotherAdjusted', id)) ? { title, text: `Payment adjusted. Not able to ${word}. Contact admin.` } : undefined
   },
   save: income => saveVoucher({ kind: 'otherIncome', voucher: income, party: income.other_cus_name || (type?.income_name ?? 'Other income') }),
   staysInForm: true,
-  saved() {
-    saidSaved('Income Saved.')
-    return false
-  },
-  remove: async ({ id }) => {
-    const { success, message } = await ask('deleteOtherIncome', id)
-    return success || message || ''
-  },
+  says: 'Income Saved.',
+  remove: id => ask('deleteOtherIncome', id),
 })
 
 await page.reload()

@@ -4,11 +4,12 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import type { Fault } from '../../toolkit/page/record-form.ts'
-import { type RecordPageOptions, recordPage } from '../../toolkit/page/record-page.ts'
+import { type Editor, type RecordPageOptions, recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/list-lines.ts'
+import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { VoucherKind, Vouchers, VoucherToSave } from '../operations.ts'
 import '../../trade/page/trade.css'
 import './voucher.css'
@@ -17,7 +18,11 @@ interface Listed {
   id: number
 }
 
-export interface VoucherPageOptions<Row extends Listed, Entry> extends Omit<RecordPageOptions<Row, Entry>, 'gate' | 'boxes' | 'listed'> {
+/** `Whole`: an entry as it is read by its id, where that tells other things than its row of the list. */
+export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
+  extends Omit<RecordPageOptions<Row, Entry>, 'gate' | 'boxes' | 'listed' | 'form' | 'read' | 'remove'> {
+  form: Editor<Whole, Entry>
+  read: (id: number) => Promise<Whole | null>
   /** The id of its date box. */
   date: string
   /** It takes later days than today, too. */
@@ -29,22 +34,38 @@ export interface VoucherPageOptions<Row extends Listed, Entry> extends Omit<Reco
   amountOf: (row: Row) => number
   /** The column under which the total of a day stands. */
   totalAt: string
+  /** Said after a save. */
+  says?: string
+  remove: (id: number) => Promise<Accepted>
 }
 
 /** What a new entry is called until it has an id: the next try goes on with it. */
 let draft = crypto.randomUUID()
 
 export const dateBox = (id: string) => the<HTMLInputElement>(`#${id}`)
+/** True, or the words of a refusal. */
+export const whyNot = ({ success, message }: Accepted) => success || message || ''
 export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
 
-export function voucherPage<Row extends Listed, Entry>({ date, anyDay, before, after, dayOf, amountOf, totalAt, ...options }: VoucherPageOptions<Row, Entry>) {
+export function voucherPage<Row extends Listed, Entry, Whole = Row>({
+  date,
+  anyDay,
+  before,
+  after,
+  dayOf,
+  amountOf,
+  totalAt,
+  says,
+  remove,
+  ...options
+}: VoucherPageOptions<Row, Entry, Whole>) {
   const { form } = options.ids
   const head = (_day: string, rows: readonly Row[]) => ({
     text: html`${formatDisplayDate(dayOf(rows[0]!))} <span class="muted">${rows.length === 1 ? '1 entry' : `${rows.length} entries`}</span>`,
     cells: (shown: readonly Row[]) => ({ [totalAt]: shown.reduce((sum, row) => sum + amountOf(row), 0) }),
   })
   const page = recordPage<Row, Entry>({
-    ...options,
+    ...(options as unknown as RecordPageOptions<Row, Entry>),
     gate: guardEditDelete,
     filled(row) {
       draft = crypto.randomUUID()
@@ -52,6 +73,13 @@ export function voucherPage<Row extends Listed, Entry>({ date, anyDay, before, a
     },
     boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}" required${!anyDay && html` data-until-today`}>${after}`,
     listed: rows => grouped(rows, row => dayOf(row).slice(0, 10), head),
+    remove: async ({ id }) => whyNot(await remove(id)),
+    ...(says && {
+      saved() {
+        ui.toast('Saved', 'success', says, 1200)
+        return false
+      },
+    }),
   })
   focusFlow('.page-head', [{ at: `#${date}`, Enter: `#${form} :is(.form-control, .form-select, .cell)` }])
   return page
@@ -62,8 +90,6 @@ export async function saveVoucher<Kind extends VoucherKind>(voucher: { kind: Kin
   const answer = await ask('saveVoucher', { ...voucher, draft } as VoucherToSave)
   return answer.success || (answer.title ? { title: answer.title, text: answer.message, icon: 'error' } : answer.message)
 }
-
-export const saidSaved = (text: string) => ui.toast('Saved', 'success', text, 1200)
 
 /** The period of a list that isn't read whole. */
 export function periodBoxes(changed: () => unknown, [first, last] = ['from_date', 'to_date']) {
