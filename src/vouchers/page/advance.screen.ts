@@ -74,7 +74,7 @@ function showType(chosen: AdvanceType) {
 async function choose(chosen: AdvanceType) {
   showType(chosen)
   await ui.busy('Please wait...', page.reload)
-  dateBox('adv_date').focus()
+  the('#create').hidden ? page.openList() : form.focus()
 }
 
 /** Who gets or gives it, or what is missing. */
@@ -184,10 +184,6 @@ const page = voucherPage<AdvanceRow, Advance, Advance>({
     titles: { agree: 'Yes, delete', notSaved: 'Not saved', notDeleted: 'Not deleted' },
   },
   date: 'adv_date',
-  before: html`<div class="tabs" role="group">${types.map(
-    name =>
-      html`<button type="button" class="tab" id="${buttons[name].id}" tabindex="-1"${!offered.includes(name) && html` hidden`}>${buttons[name].label}</button>`,
-  )}</div>`,
   form,
   lists: [{ tab: 'Advance LIST', pane: 'list', search: 'advanceSearch', body: 'advanceTableBody' }],
   list: {
@@ -212,6 +208,14 @@ const page = voucherPage<AdvanceRow, Advance, Advance>({
   remove: id => ask('deleteAdvance', id),
 })
 
+// They stand beside both tabs: the list shows the advances of a type, too.
+the('[role=tablist]').insertAdjacentHTML(
+  'afterend',
+  html`<div class="tabs" role="group">${types.map(
+    name =>
+      html`<button type="button" class="tab" id="${buttons[name].id}" tabindex="-1"${!offered.includes(name) && html` hidden`}>${buttons[name].label}</button>`,
+  )}</div>`.text,
+)
 addKeys(types.map(name => ({ key: buttons[name].key, label: buttons[name].label, says: buttons[name].says, act: () => void choose(name) })))
 for (const name of types) the(`#${buttons[name].id}`).addEventListener('click', () => void choose(name))
 

@@ -41,8 +41,8 @@ export function partyPart(side: 'Customer' | 'Supplier') {
       }
       the('#addPartyBtn').addEventListener('click', create)
       addKeys([
-        { key: 'Alt+C', label: 'Party', act: () => box().focus() },
-        { key: 'Alt+A', label: 'New party', act: () => void create() },
+        { key: 'Alt+C', label: 'Party', act: '#cus_autocomplete' },
+        { key: 'Alt+A', label: 'New party', act: '#addPartyBtn' },
       ])
     },
     put,
