@@ -11,7 +11,7 @@ export const completePurchase = completing<PurchaseToSave, PurchaseKept, SavedPu
   contentOf: (saved, { now }) => contentOfSaved(saved, now.own.asked?.bill.autoInvNum),
   tell: (record, now) => record.told('bill', now),
   save: savePurchase,
-  leave: async (_cloud, record) => record.change({ own: { lacksStock: false } }), // the other PC has seen to it
+  leave: async (_cloud, record) => record.change({ own: { isFollowed: true } }), // the other PC has seen to it
   pay: payPurchase,
   finish,
 })

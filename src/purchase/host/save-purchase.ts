@@ -15,8 +15,8 @@ import { contentOf, contentOfSaved, findMade } from './made-purchase.ts'
 
 /** What the record of a purchase keeps. */
 export interface PurchaseKept extends TradeKept<PurchaseToSave> {
-  /** Its stock is still to be written. It is set, not added: sent again, it does no harm. */
-  lacksStock?: boolean
+  /** Its stock and its order are written, which follow it. They are set, not added: sent again, they do no harm. */
+  isFollowed?: boolean
 }
 
 export async function savePurchase(cloud: UserCloud, record: SaveRecord<PurchaseKept>, asked: PurchaseToSave): Promise<SaveAnswer> {
@@ -37,13 +37,13 @@ export async function savePurchase(cloud: UserCloud, record: SaveRecord<Purchase
     party: asked.party,
     number: bill.invNum,
     amount: bill.totals.grandTotal,
-    own: { asked: { ...asked, bill }, found, payment: undefined, isPaid: undefined, known: moneyOf(old), lacksStock: true },
+    own: { asked: { ...asked, bill }, found, payment: undefined, isPaid: undefined, known: moneyOf(old), isFollowed: false },
   })
 
   let saved: PurchaseNumbers
   try {
     saved = await writeSteps(cloud, record, async write => {
-      const { stock: _rows, blocks = {}, ...sent } = bill
+      const { stock: _rows, blocks = {}, orderId: _order, ...sent } = bill
       const note = { mark: 'bill', needs: 'invoiceId', was: found, is: contentOf(bill), says: old?.acc_id ? changeOf('block', held, blocks) : {} }
       return (await write('The purchase', purchase['generatepurchase-invoice'], sent, note)) as unknown as PurchaseNumbers
     })
@@ -54,7 +54,7 @@ export async function savePurchase(cloud: UserCloud, record: SaveRecord<Purchase
   }
   const { invoiceId: id, invNum_pass: number, respNum } = saved
   record.change({ id, number: number || bill.invNum, why: 'The purchase is not paid yet.' })
-  return { success: true, invoiceId: id, number, respNum, old, held: [], left: await bringStock(cloud, record) }
+  return { success: true, invoiceId: id, number, respNum, old, held: [], left: await follow(cloud, record) }
 }
 
 /** Unanswered questions don't forbid it: the server has the last word. */
@@ -73,22 +73,23 @@ async function whyNot(cloud: UserCloud, { invoiceId, customerId, invNum, autoInv
   return other?.exists ? { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' } : undefined
 }
 
-/** Brings the stock to what the purchase says. It stands whatever becomes of it; answers what failed. */
-async function bringStock(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
+/** Brings the stock to what the purchase says, and completes its order. It stands whatever becomes of them; answers what failed. */
+async function follow(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
   const { id, own } = record.now
-  if (!own.lacksStock) return []
-  const { bill, names } = own.asked!
+  if (own.isFollowed || !own.asked) return [] // without it only the payment was saved
+  const { bill, names } = own.asked
   const pur_id = id!
   const { written, gone } = stockChanges(bill.stock, await cloud.must(purchase.getOldpurchaseQty, pur_id))
   const failed: string[] = []
-  const send = async (prod_id: number, sent: Promise<ApiReply>) =>
-    void (isDone(await sent) || failed.push(`the stock of ${names[prod_id] ?? `product ${prod_id}`}`))
+  const send = async (what: string, sent: Promise<ApiReply>) => void (isDone(await sent) || failed.push(what))
+  const stockOf = (prod_id: number) => `the stock of ${names[prod_id] ?? `product ${prod_id}`}`
   await Promise.all([
-    ...written.map(row => send(row.prod_id, cloud.send(purchase.saveStockRowpurchase, { pur_id, ...row }))),
-    ...gone.map(prod_id => send(prod_id, cloud.send(purchase.deleteStockRowpurchase, { pur_id, prod_id }))),
+    ...written.map(row => send(stockOf(row.prod_id), cloud.send(purchase.saveStockRowpurchase, { pur_id, ...row }))),
+    ...gone.map(prod_id => send(stockOf(prod_id), cloud.send(purchase.deleteStockRowpurchase, { pur_id, prod_id }))),
+    bill.orderId && send('its order', cloud.send(purchase.poSetStatus, { poId: bill.orderId, status: 1, purId: pur_id })),
   ])
-  if (failed.length === 0) record.change({ own: { lacksStock: false } })
+  if (failed.length === 0) record.change({ own: { isFollowed: true } })
   return failed
 }
 
-export const { pay: payPurchase, finish } = settling<PurchaseKept>(purchaseMoney, bringStock)
+export const { pay: payPurchase, finish } = settling<PurchaseKept>(purchaseMoney, follow)

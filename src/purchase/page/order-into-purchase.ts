@@ -3,26 +3,15 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { Bill } from '../../trade/page/bill.ts'
 import { purchaseLines } from '../rules/purchase-order.ts'
+import type { PurchaseBill } from './purchase.ts'
 import './purchase-order.css'
 
-/** What is saved on this page completes the order, also when it had to be entered by hand. */
-function completeOnce(bill: Bill, poId: number) {
-  let isCompleted = false
-  bill.saved.first(async ({ invoiceId }) => {
-    if (isCompleted || bill.now.salesType === 1) return // assets are none of the ordered goods
-    const { success, message } = await ask('poSetStatus', { poId, status: 1, purId: invoiceId })
-    isCompleted = success
-    if (!success) await ui.alert('Order Not Completed', `The purchase is saved, but its order could not be marked Completed. ${message ?? ''}`)
-  })
-}
-
-export async function purchaseOfOrder(bill: Bill, poId: number) {
+export async function purchaseOfOrder(bill: PurchaseBill, poId: number) {
   const address = new URL(location.href)
   address.searchParams.delete('fromPo') // loaded again, the page is an empty one
   history.replaceState(history.state, '', address)
-  completeOnce(bill, poId)
+  bill.change({ orderId: poId }) // what is saved on this page completes it, also when it had to be entered by hand
 
   const order = await ask('poGet', { poId })
   if (!order) return ui.alert('Purchase Order not found', 'It may have been deleted.', 'error')

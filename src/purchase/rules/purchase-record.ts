@@ -42,8 +42,10 @@ export interface PurchaseState {
   /** The supplier's paper as it was saved. */
   paper: string
   offered: string
+  /** The order that it is made of: saving it completes that. */
+  orderId: number | null
 }
-export const newPurchase: PurchaseState = { paper: '', offered: '' }
+export const newPurchase: PurchaseState = { paper: '', offered: '', orderId: null }
 
 type Beside = Pick<PurchaseRecord, 'autoInvNum' | 'uploaded_invoice_base64'>
 

@@ -60,15 +60,17 @@ test('an order goes to its supplier by mail, is corrected, and becomes a purchas
   await isFresh()
   expect(await latest()).toMatchObject({ id: order.id, inv_num: 'MY-7' })
 
-  cloud.misbehave('poSetStatus_desk', 'refuse')
+  cloud.misbehave('poSetStatus_desk', 'refuse', 1)
   await page.goto(`${origin}/purchaseorder?fromPo=${order.id}`)
   await page.waitForSelector('#billingTableBody tr')
   await page.click('#invoiceNo')
   await page.keyboard.type('DCD/90', { delay: 100 })
   await page.click('#generateInvoiceBtn')
-  expect(await till.told()).toContain('could not be marked Completed')
+  expect(await till.told()).toContain('The purchase is saved. Save it once more to complete its order.')
   await page.waitForSelector('#accountingModal.show')
   expect(await latest()).toMatchObject({ po_status: 0 })
+  await till.pay({ credit: Number(await till.text('#creditInput')) })
+  expect(await latest()).toMatchObject({ po_status: 1, pur_id: expect.any(Number) })
   const [line] = await db.query(
     'SELECT price FROM pur_order_det WHERE prod_id = (SELECT id FROM prod_mas WHERE prod_name LIKE ?) ORDER BY id DESC LIMIT 1',
     'Tata Salt%',

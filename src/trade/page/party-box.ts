@@ -15,10 +15,12 @@ export const partyBox = ({ party }: Words, more?: Markup) => html`<div class="bi
   <div class="party-card" id="customerDetails"></div>${more}</div>`
 
 function card({ cus_phone, gst_number, cus_address, state }: PartyCard, { buys, words }: Bill['side']) {
-  const edit = html`<button type="button" class="icon-row" data-edit-party tabindex="-1" title="Edit ${words.party}"><i class="bi bi-pencil"></i></button>`
-  if (buys)
-    return html`<div title="${cus_address}">Address: ${cus_address || '-'}</div><div class="muted">GST: ${gst_number || '-'} · State: ${state || '-'} ${edit}</div>`
-  return html`<div>${[cus_phone, gst_number].filter(Boolean).join(' · ') || '-'} ${edit}</div><div class="muted" title="${cus_address}">${cus_address}</div>`
+  const known = (text: string) => html`<span title="${text}">${text}</span>
+    <button type="button" class="icon-row" data-edit-party tabindex="-1" title="Edit ${words.party}"><i class="bi bi-pencil"></i></button>`
+  return buys
+    ? html`<div title="${cus_address}">Address: ${cus_address || '-'}</div>
+      <div class="muted known">${known(`GST: ${gst_number || '-'} · State: ${state || '-'}`)}</div>`
+    : html`<div class="known">${known([cus_phone, gst_number].filter(Boolean).join(' · ') || '-')}</div><div class="muted" title="${cus_address}">${cus_address}</div>`
 }
 
 export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
