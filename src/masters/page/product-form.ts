@@ -170,6 +170,11 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     use(form.box('cp'))
   }
 
+  function settle(batch: Product | Batch) {
+    part.settle(batch)
+    if (Number(batch.mrp)) part.settlePrices(batch) // without an MRP its selling price is all it has
+  }
+
   const focus = () => {
     steps?.first()
     use(form.box(facts.namedByIdentity ? 'brand_name' : 'prod_name'))
@@ -300,7 +305,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
         opening_qty: '',
         low_stock_qty: '',
       })
-      part.settle(product)
+      settle(product)
       showLoose()
       lock(!batchToo)
       steps?.first()
@@ -328,7 +333,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     showBatch(batch: Batch) {
       const { cp, prod_price, mrp, disc_ret, disc_dis, disc_wh, batch_no, expire } = batch
       form.put({ ...form.collect(), cp, prod_price, mrp, disc_ret, disc_dis, disc_wh, batch_no, expire })
-      part.settle(batch)
+      settle(batch)
     },
 
     approved: () => form.approved(form.collect()),
