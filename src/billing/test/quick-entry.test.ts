@@ -95,6 +95,7 @@ test('a customer is entered and corrected on the bill, which is then theirs', as
   await page.waitForSelector('#customerQuickModal', { hidden: true })
   await page.waitForSelector('[data-edit-party]')
   expect(await text('#customerSearch')).toBe('Ravi Stores')
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('productSearch')
   await till.add('Madhur Pure Sugar', 1)
   expect(await page.$eval('#igstChip', chip => (chip as HTMLElement).hidden)).toBe(false)
 

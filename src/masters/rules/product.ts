@@ -78,7 +78,6 @@ export const isHsn = (code: string) => /^\d{4,8}$/.test(code)
 
 /** Older rows don't say how they got their barcode; its form tells. */
 export function barcodeType({ barcode, barcode_type }: Pick<Batch, 'barcode' | 'barcode_type'>): BarcodeType {
-  if (barcode_type === 'manual' || barcode_type === 'none') return barcode_type
   if (!barcode) return 'none'
   return barcode_type || (/^[A-Z0-9]{3}-[A-Z0-9]{4}-[A-Z0-9]{4}$/.test(barcode) ? 'auto' : 'manual')
 }

@@ -76,7 +76,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const productEntry = showProductBox(bill, table)
   showQuickProduct(bill, productEntry, productFacts(org, settings))
   showPartyBox(bill, { picked: productEntry.next })
-  const enterParty = showQuickParty(bill)
+  const enterParty = showQuickParty(bill, productEntry.next)
   showActions(bill)
   const payment = side.payments && takePayments(bill, { autoAdvance: settings.advance_auto_apply }, side.payments)
   installBillKeys(bill, table, productEntry)

@@ -9,7 +9,8 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from './bill.ts'
 
-export function showQuickParty(bill: Bill) {
+/** `picked` goes on to the goods, as after a pick from the list. */
+export function showQuickParty(bill: Bill, picked: () => unknown) {
   const word = bill.side.buys ? 'Supplier' : 'Customer'
   let popup: PartyPopup | undefined
   const opened = () => (popup ??= partyPopup({ word, cus_cat: bill.side.buys ? 1 : 0, needs: bill.side.buys || bill.facts.manufacturer ? ['cus_addr'] : [] }))
@@ -19,7 +20,9 @@ export function showQuickParty(bill: Bill) {
     if (!saved) return
     const catalogue = await bill.lookUp(() => bill.catalogue)
     if (saved.parties.length > 0) bill.setCatalogue({ ...catalogue, customers: saved.parties })
-    if (saved.party) await bill.setParty(saved.party)
+    if (!saved.party) return
+    if (document.activeElement === the('#customerSearch')) picked()
+    await bill.setParty(saved.party)
   }
 
   const create = async () => take(await opened().create())
