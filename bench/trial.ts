@@ -1,9 +1,13 @@
 // A shop to measure in, with a user who is logged in and one window.
+import { fork } from 'node:child_process'
 import type { KeyInput } from 'puppeteer-core'
+import type { PracticeCloud } from '../practice-cloud/server.ts'
+import type { Database } from '../src/books/database.ts'
 import { pageFiles } from '../src/frame/host/pages.ts'
 import { openBrowser } from '../src/shell/browser.ts'
 import { openHidden } from '../src/shell/hidden.ts'
 import { openNivra } from '../src/test/nivra.ts'
+import type { Call } from './cloud.ts'
 
 export type Trial = Awaited<ReturnType<typeof openTrial>>
 
@@ -15,12 +19,41 @@ declare global {
   }
 }
 
+type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'close'> & { books: () => Database }
+
+/** The practice cloud in its own process. */
+async function openCloud(busy = false): Promise<Cloud> {
+  const server = fork('build/cloud.mjs', busy ? ['busy'] : [], { serialization: 'advanced' })
+  const waiting: ((answer: never) => void)[] = []
+  const opened = new Promise<string>(done => waiting.push(done))
+  server.on('message', ({ id, answer }: { id: number; answer: never }) => waiting[id]!(answer))
+  const call =
+    (name: Call['name']) =>
+    (...given: unknown[]) =>
+      new Promise<never>(done => server.send({ id: waiting.push(done) - 1, name, given }))
+  const books: Database = {
+    query: call('query'),
+    insert: call('insert'),
+    update: call('update'),
+    add: call('add'),
+    remove: call('remove'),
+    transaction: work => work(books), // nobody else writes meanwhile
+  }
+  return {
+    base: await opened,
+    books: () => books,
+    misbehave: (...given) => void call('misbehave')(...given),
+    behave: () => void call('behave')(),
+    close: async () => void server.kill(),
+  }
+}
+
 export async function openTrial({ busy }: { busy?: boolean } = {}) {
   const pages = pageFiles('build/page')
   const hidden = openHidden(pages)
   const browser = await openBrowser({ headless: true })
   const file = (path: string) => (path === '/blank' ? blank : pages(path))
-  const nivra = await openNivra({ browser, hidden, file, origin: 'https://bench.nivra.localhost', as: 1, busy })
+  const nivra = await openNivra({ browser, hidden, file, origin: 'https://bench.nivra.localhost', as: 1, cloud: await openCloud(busy) })
   const { page, origin } = nivra
   await page.emulateFocusedPage(true)
 

@@ -8,6 +8,18 @@ import type { Trial } from './trial.ts'
 
 const ROWS = 5000
 
+/** Runs in the page. */
+const untilPreviewed = () =>
+  new Promise<number>(done => {
+    const from = performance.now()
+    const watch = new MutationObserver(() => {
+      if (!document.querySelector('#previewTableBody tr')) return
+      watch.disconnect()
+      done(performance.now() - from)
+    })
+    watch.observe(document, { childList: true, subtree: true })
+  })
+
 export function productWorkbook({ page, folder, opens, stocked }: Trial): Row {
   const file = join(folder, 'products.xlsx')
   async function write() {
@@ -25,10 +37,10 @@ export function productWorkbook({ page, folder, opens, stocked }: Trial): Row {
     what: `A workbook of ${ROWS} products until its preview, 100,000 products`,
     async go() {
       const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('.head-tools ::-p-text(Import)')])
-      const from = performance.now()
+      await new Promise(done => setTimeout(done, 1000)) // nobody finds a file sooner
+      const previewed = page.evaluate(untilPreviewed)
       await chooser.accept([file])
-      await page.waitForSelector('#previewTableBody tr')
-      const time = performance.now() - from
+      const time = await previewed
       await page.click('#previewModal .btn-close')
       await page.waitForSelector('#previewModal', { hidden: true })
       return time

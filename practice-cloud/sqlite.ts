@@ -21,10 +21,25 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
   store.pragma('journal_mode = WAL')
   store.pragma('synchronous = NORMAL')
   const prepared = new Map<string, Sqlite.Statement>()
+  const selects = new Map<string, { raw: Sqlite.Statement<unknown[], Value[]>; names: string[] }>()
   const statement = (sql: string) => {
     let known = prepared.get(sql)
     if (!known) prepared.set(sql, (known = store.prepare(sql)))
     return known
+  }
+  /** Rows as values, put together here one column after the other: half the time of having them built one by one. */
+  function select<R = Row>(sql: string, values: unknown[]) {
+    let known = selects.get(sql)
+    if (!known) {
+      const raw = store.prepare<unknown[], Value[]>(sql).raw()
+      selects.set(sql, (known = { raw, names: raw.columns().map(({ name }) => name) }))
+    }
+    const { raw, names } = known
+    const found = raw.all(...values)
+    const blank: Row = Object.fromEntries(names.map(name => [name, null]))
+    const rows = found.map(() => ({ ...blank }))
+    for (const [place, name] of names.entries()) for (let row = 0; row < rows.length; row++) rows[row]![name] = found[row]![place] as Value
+    return rows as R[]
   }
   const bound = (value: unknown) => (value === undefined ? null : typeof value === 'boolean' ? Number(value) : value) as Value
   const columnsOf = new Map<string, Set<string>>()
@@ -52,7 +67,7 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
       .map(name => `${column(table, name)} IS ?`)
       .join(' AND ') || '1'
   const matched = (where: object) => Object.values(where).map(bound)
-  const rows = (table: string, where: object) => statement(`SELECT * FROM "${table}" WHERE ${matching(table, where)}`).all(...matched(where)) as Row[]
+  const rows = (table: string, where: object) => select(`SELECT * FROM "${table}" WHERE ${matching(table, where)}`, matched(where))
   let watched = true
 
   function change(table: string, where: object, sql: string, amounts: Value[]) {
@@ -64,7 +79,7 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
 
   let depth = 0
   const db: Database = {
-    query: async <R>(sql: string, ...given: Value[]) => statement(sql).all(...given) as R[],
+    query: async <R>(sql: string, ...given: Value[]) => select<R>(sql, given),
     async insert(table, row) {
       const { names, values } = fields(table, row)
       const { lastInsertRowid } = statement(`INSERT INTO "${table}" (${names}) VALUES (${'?, '.repeat(names.length - 1)}?)`).run(values)
@@ -105,6 +120,7 @@ export function openBooks(file: string | Buffer, watcher: Watcher = () => {}) {
     /** Makes the tables and columns that aren't there yet; answers whether none of the tables was. */
     createTables(tables: Record<string, Table>, indexes: Record<string, string[]> = {}) {
       let isNew = true
+      selects.clear() // their rows may get more columns
       for (const [table, { columns }] of Object.entries(tables)) {
         const known = readColumns(table)
         columnsOf.delete(table)

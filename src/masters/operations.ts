@@ -241,6 +241,8 @@ export const masters = {
   getClasses: read<SchoolClass[]>('getClasses_desk', { otherwise: [] }),
 
   getProducts: read<Product[]>('getProducts_desk', { otherwise: [] }),
+  /** The user looks for a workbook of products: its names will be compared with those in use. */
+  expectProductSheet: local<void>('read', undefined),
   /** The cells of a workbook of products, and the names in it that products have already. The file comes as base64. */
   readProductSheet: local<{ cells: SheetCell[][]; inUse: string[] }, string>('read', { cells: [], inUse: [] }),
   getAllProducts: read<Pick<Product, 'id' | 'prod_name'>[]>('getAllProducts_desk', { otherwise: [] }),

@@ -2,26 +2,27 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Browser } from 'puppeteer-core'
-import { practiceCloud } from '../../practice-cloud/server.ts'
+import type { PracticeCloud } from '../../practice-cloud/server.ts'
+import type { Database } from '../books/database.ts'
 import { type OpenHost, openHost } from '../host.ts'
 import { recordedDesktop, recordedPrinters } from '../shell/desktop/recorded.ts'
 import type { Hidden } from '../shell/hidden.ts'
 import { type Answers, openWindows } from '../shell/windows.ts'
 
-interface Wanted extends Pick<Answers, 'file'> {
+type Cloud = Pick<PracticeCloud, 'base' | 'close'> & { books: () => Pick<Database, 'query' | 'update'> }
+
+interface Wanted<Its extends Cloud> extends Pick<Answers, 'file'> {
   browser: Browser
   hidden: Hidden
   origin: string
   /** The id of the user who is logged in. */
   as: number | null
-  /** A large shop, with years of trade. */
-  busy?: boolean
+  cloud: Its
 }
 
-/** A whole Nivra of its own, in a browser that others may share: host, practice cloud, user-data folder, and one window. */
-export async function openNivra({ browser, hidden, file, origin, as, busy }: Wanted) {
+/** A whole Nivra of its own, in a browser that others may share: host, user-data folder, and one window. It closes its cloud, too. */
+export async function openNivra<Its extends Cloud>({ browser, hidden, file, origin, as, cloud }: Wanted<Its>) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
-  const cloud = await practiceCloud({ busy })
   const desktop = recordedDesktop(folder)
   const printers = recordedPrinters()
   const page = await browser.newPage()

@@ -34,7 +34,7 @@ test('company code, password and one-time password lead Home, and the PC remembe
   expect(new URL(page.url()).pathname).toBe('/home')
 
   const beforeLogin = cloud.log.filter(({ endpoint }) => /^(validate|login|verify)/.test(endpoint))
-  expect(beforeLogin.map(({ endpoint, reply }) => [endpoint, reply!.success])).toEqual([
+  expect(beforeLogin.map(({ endpoint, success }) => [endpoint, success])).toEqual([
     ['validateSecureCode', false],
     ['validateSecureCode', true],
     ['login_desk', false],

@@ -4,6 +4,7 @@ import type { State } from '../../core/operations.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
 import { readSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
+import { same } from '../../toolkit/rules/used-values.ts'
 import { masters, type Product } from '../operations.ts'
 import { asSent, batchIn } from '../rules/product.ts'
 import { productTemplate, writtenIn } from '../rules/product-sheet.ts'
@@ -18,6 +19,12 @@ type SaveFile = (proposal: Proposal, make: (file: string) => unknown) => Promise
 export const mastersWork = ({ cloud }: Host, save: SaveFile): WorkOf<typeof masters> => {
   /** The server's words about the latest refused party, for the screens that show them. */
   let lastCustomerSaveMessage = ''
+  /** What the next workbook's products can't be called. */
+  let namesInUse: Promise<Set<string>> | undefined
+  async function askNames() {
+    const reply = await cloud.userApi('getAllProducts_desk', {}).catch(() => undefined) // the server itself refuses a name that is taken
+    return new Set(((reply?.data ?? []) as Pick<Product, 'prod_name'>[]).map(({ prod_name }) => same(prod_name)))
+  }
   const saveParty = async (endpoint: string, customer: object) => {
     const { status, message } = await cloud.userApi(endpoint, { customer })
     lastCustomerSaveMessage = status === 200 ? '' : (message ?? '')
@@ -40,17 +47,12 @@ export const mastersWork = ({ cloud }: Host, save: SaveFile): WorkOf<typeof mast
       const rows = sheet.rows.map(cells => ({ cells: cells.map(value => ({ value })) }))
       return { success: Boolean(await save({ name, kind: 'Excel Files' }, file => writeWorkbook(file, { ...sheet, rows, frozen: rows.length }))) }
     },
+    expectProductSheet: () => void (namesInUse = askNames()),
     async readProductSheet(file) {
-      const listed = cloud.userApi('getAllProducts_desk', {}).catch(() => undefined) // meanwhile; the server itself refuses a name that is taken
+      const listed = namesInUse ?? askNames()
+      namesInUse = undefined
       const cells = await readSheet(Buffer.from(file, 'base64'))
-      const products = ((await listed)?.data ?? []) as Pick<Product, 'prod_name'>[]
-      return {
-        cells,
-        inUse: writtenIn(
-          cells,
-          products.map(({ prod_name }) => prod_name),
-        ),
-      }
+      return { cells, inUse: writtenIn(cells, await listed) }
     },
     updateProductAndBatch: ({ product, before }) =>
       writeSteps(cloud.asNow(), unkept, async write => {

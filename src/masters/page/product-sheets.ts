@@ -24,9 +24,9 @@ export function productSheets(activeTab: string, saved: () => unknown) {
   return sheetImport<ProductLine>({
     texts: { title: 'Import Products', unread: 'Import Failed', saved: 'Products imported successfully' },
     template: async () => ask('downloadProductTemplate', await asked()),
+    expect: () => ask('expectProductSheet'),
     async read(file) {
-      const reading = file.then(file => must('readProductSheet', file))
-      const [{ cells, inUse }, company, uoms, taxes] = await Promise.all([reading, asked(), ask('getUoms'), ask('getTaxes')])
+      const [{ cells, inUse }, company, uoms, taxes] = await Promise.all([must('readProductSheet', file), asked(), ask('getUoms'), ask('getTaxes')])
       const facts = productSheetFacts(company)
       return { columns: columns(facts), lines: productLines(recordsIn(productSheet, cells) ?? [], facts, { inUse, uoms, taxes }) }
     },

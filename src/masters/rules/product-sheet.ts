@@ -1,6 +1,7 @@
 // Products that come in from a workbook: its template, and what each of its rows will be.
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { type Sheet, type SheetCell, type SheetLine, type SheetRecord, templateOf, textIn } from '../../toolkit/rules/sheet-import.ts'
+import { same } from '../../toolkit/rules/used-values.ts'
 import type { ProductRow, ProductTemplate, Tax, Uom } from '../operations.ts'
 
 type Name = 'name' | 'hsn' | 'uom' | 'price' | 'cost' | 'tax' | 'barcode'
@@ -52,14 +53,12 @@ export interface ProductLine extends SheetLine {
   product: ProductRow
 }
 
-const same = (text: string) => text.trim().toLowerCase()
 const price = (text: string) => (/^(\d+\.?\d*|\.\d+)$/.test(text) ? Number(text) : 0)
 
 /** Which of the names stand in a sheet: of a large shop's products few do. */
-export function writtenIn(cells: readonly SheetCell[][], names: readonly string[]) {
-  const texts = new Set(cells.flat().map(cell => same(String(cell))))
-  return names.filter(name => texts.has(same(name)))
-}
+export const writtenIn = (cells: readonly SheetCell[][], names: ReadonlySet<string>) => [
+  ...new Set(cells.flatMap(row => row.map(cell => same(String(cell))).filter(text => names.has(text)))),
+]
 
 /** The number that the first row goes by at the server. */
 const firstRow = 7

@@ -1,7 +1,6 @@
 // What the tax form tells while a rate is typed. The server holds the rules; this only warns.
+import { same } from '../../toolkit/rules/used-values.ts'
 import type { TaxName, TaxRow } from '../operations.ts'
-
-const same = (name: string) => name.trim().toLowerCase()
 
 /** A rate without a name of its own is called by its value. */
 export const usualName = (digits: string) => (digits ? `${Number(digits)}%` : '')

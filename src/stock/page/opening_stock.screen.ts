@@ -151,7 +151,7 @@ const bringIn = once(async () => {
   if (typed > 0 && !(await ui.ask({ title: 'Unsaved quantities', text, yes: 'Continue', no: 'Cancel', loses: true }))) return
   let cells: SheetCell[][] | undefined
   try {
-    cells = await chooseSheet(file => ui.busy('Reading Excel...', () => cellsIn(file)))
+    cells = await chooseSheet(cellsIn)
   } catch (error) {
     return ui.alert('Could not read Excel', error instanceof Unanswered ? error.message : 'Check the file and try again.', 'error')
   }

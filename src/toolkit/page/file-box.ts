@@ -1,5 +1,6 @@
 // The supplier's own invoice, kept with its entry: a picture or a PDF, which can be looked at and taken away again. The hidden box holds it as a data URL.
 import { html } from '../rules/html.ts'
+import { dataUrl } from './data-url.ts'
 import { the } from './dom.ts'
 import { openModal } from './open-modal.ts'
 import { ui } from './ui.ts'
@@ -8,15 +9,7 @@ import './file-box.css'
 const holder = () => the<HTMLInputElement>('#uploadedInvoiceBase64')
 const picker = () => the<HTMLInputElement>('#invoiceUpload')
 
-function read(file: File): Promise<string | undefined> {
-  const reader = new FileReader()
-  const read = new Promise<void>((done, failed) => Object.assign(reader, { onload: done, onerror: failed }))
-  reader.readAsDataURL(file)
-  return read.then(
-    () => reader.result as string,
-    () => void ui.alert('Error', 'Failed to read the invoice file.', 'error'),
-  )
-}
+const read = (file: File) => dataUrl(file).catch(() => void ui.alert('Error', 'Failed to read the invoice file.', 'error'))
 
 function hold(value: string, name: string) {
   holder().value = value

@@ -2,6 +2,7 @@
 // data URL.
 import { html } from '../rules/html.ts'
 import { fitted } from '../rules/pictures.ts'
+import { dataUrl } from './data-url.ts'
 import { the } from './dom.ts'
 import { ui } from './ui.ts'
 
@@ -41,13 +42,7 @@ function reducedPicture(file: File): Promise<string | undefined> {
 /** A JPG as it is. */
 async function wholeJpg(file: File) {
   if (!/\.jpe?g$/i.test(file.name) || !['', 'image/jpeg'].includes(file.type)) return void ui.alert('JPG Only', 'Please choose a .jpg/.jpeg image.', 'error')
-  const reader = new FileReader()
-  const read = new Promise((done, failed) => Object.assign(reader, { onload: done, onerror: failed }))
-  reader.readAsDataURL(new Blob([file], { type: 'image/jpeg' }))
-  return read.then(
-    () => reader.result as string,
-    () => void ui.alert('Read Failed', 'Could not read that image file.', 'error'),
-  )
+  return dataUrl(new Blob([file], { type: 'image/jpeg' })).catch(() => void ui.alert('Read Failed', 'Could not read that image file.', 'error'))
 }
 
 const jpgOnly = '.jpg,.jpeg'

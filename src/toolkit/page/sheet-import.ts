@@ -4,16 +4,17 @@ import { html, type Markup } from '../rules/html.ts'
 import type { Accepted } from '../rules/operations.ts'
 import type { SheetLine } from '../rules/sheet-import.ts'
 import { must, Unanswered } from './ask.ts'
+import { dataUrl } from './data-url.ts'
 import { listPopup } from './list-popup.ts'
 import { once } from './once.ts'
 import type { Fault } from './record-form.ts'
 import { ui } from './ui.ts'
 
 /** The cells of a workbook's first sheet. */
-export const cellsIn = async (file: Promise<string>) => must('readSheet', await file)
+export const cellsIn = (file: string) => must('readSheet', file)
 
 /** Lets the user choose a workbook; answers what `reading` makes of the file, which comes as base64, or nothing when they thought better of it. */
-export async function chooseSheet<Read>(reading: (file: Promise<string>) => Promise<Read>) {
+export async function chooseSheet<Read>(reading: (file: string) => Promise<Read>) {
   const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx' })
   const chosen = new Promise<File | undefined>(done => {
     box.addEventListener('change', () => done(box.files![0]))
@@ -22,13 +23,12 @@ export async function chooseSheet<Read>(reading: (file: Promise<string>) => Prom
   box.click()
   const file = await chosen
   if (!file) return
-  const reader = new FileReader()
-  const read = new Promise<string>((done, fail) => {
-    reader.addEventListener('load', () => done(String(reader.result).split(',')[1] ?? ''))
-    reader.addEventListener('error', () => fail(reader.error))
+  const url = await dataUrl(file).catch(() => {
+    throw new Unanswered("The file can't be read. Is it open in another program?")
   })
-  reader.readAsDataURL(file)
-  return reading(read)
+  const read = reading(url.split(',')[1] ?? '')
+  read.catch(() => {}) // the cover, which is drawn meanwhile, passes it on
+  return ui.busy('Reading Excel...', () => read)
 }
 
 const verdict = ({ faults, warning }: SheetLine) => [...faults, ...(faults.length === 0 ? [warning ?? 'Valid'] : [])].join(', ')
@@ -93,8 +93,10 @@ export async function previewSheet<Line extends SheetLine>({
 interface SheetImport<Line extends SheetLine> {
   /** Saves the workbook in which the records are entered. */
   template: () => Promise<Accepted & { canceled?: boolean }>
+  /** Runs while the user looks for the workbook. */
+  expect?: () => unknown
   /** What else it needs is asked while the workbook is read. `locked`: as long as a row is wrong, none is saved. */
-  read: (file: Promise<string>) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; locked?: boolean }>
+  read: (file: string) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; locked?: boolean }>
   /** Answers why the rows aren't saved; nothing when they are. */
   save: (lines: readonly Line[]) => Promise<Fault | undefined>
   /** What follows. */
@@ -103,7 +105,7 @@ interface SheetImport<Line extends SheetLine> {
 }
 
 /** What a master's list does with workbooks of its records. */
-export function sheetImport<Line extends SheetLine>({ template, read, save, saved, texts }: SheetImport<Line>) {
+export function sheetImport<Line extends SheetLine>({ template, expect, read, save, saved, texts }: SheetImport<Line>) {
   const answered = (title: string, work: () => Promise<unknown>) =>
     once(async () => {
       try {
@@ -120,7 +122,8 @@ export function sheetImport<Line extends SheetLine>({ template, read, save, save
       else if (!canceled) await ui.alert('Failed', message || 'Download failed', 'error')
     }),
     bringIn: answered(texts.unread, async () => {
-      const sheet = await chooseSheet(file => ui.busy('Reading Excel...', () => read(file)))
+      void expect?.()
+      const sheet = await chooseSheet(read)
       if (!sheet) return
       if (sheet.lines.length === 0) return ui.alert('Empty Excel', 'No data found', 'error')
       const take = async () => {

@@ -15,35 +15,61 @@ type Column = [name: string, values: unknown[], which?: number[]]
 
 type Row = Record<string, unknown>
 
-function column(name: string, values: unknown[]): Column {
-  const few = new Map<unknown, number>()
-  const which: number[] = []
-  for (const value of values) {
-    let place = few.get(value)
-    if (place === undefined) {
-      if (few.size === FEW || (typeof value === 'object' && value !== null)) return [name, values]
-      few.set(value, (place = few.size))
-    }
-    which.push(place)
-  }
-  return [name, [...few.keys()], few.size > 1 ? which : []]
-}
+/** A column that is being filled, row after row. */
+class Filled {
+  private readonly places = new Map<unknown, number>()
+  /** The few different values, as long as it has few; then the value of each row. */
+  private values: unknown[] = []
+  private last: unknown = this
+  private place = 0
 
-// Both directions go column by column: reading or writing one field in row after row is what the engine does fastest.
+  constructor(
+    readonly name: string,
+    private which: number[] | undefined,
+  ) {}
+
+  add(value: unknown) {
+    if (this.which && value !== this.last) this.find(value)
+    if (this.which) this.which.push(this.place)
+    else this.values.push(value)
+  }
+
+  private find(value: unknown) {
+    this.last = value
+    this.place = this.places.get(value) ?? this.values.length
+    if (this.place < this.values.length) return
+    if (this.values.length === FEW || (typeof value === 'object' && value !== null)) {
+      this.values = this.which!.map(place => this.values[place])
+      this.which = undefined
+    } else {
+      this.places.set(value, this.place)
+      this.values.push(value)
+    }
+  }
+
+  get column(): Column {
+    return this.which ? [this.name, this.values, this.values.length > 1 ? this.which : []] : [this.name, this.values]
+  }
+}
 
 function columnsOf(rows: unknown): Columns | undefined {
   if (!Array.isArray(rows) || rows.length < LONG) return
-  const names = Object.keys(rows[0] ?? {})
-  const isAlike = (row: unknown) => typeof row === 'object' && row !== null && !Array.isArray(row) && Object.keys(row).length === names.length
-  if (names.length === 0 || !rows.every(isAlike)) return
-  const columns: Columns['[columns]'] = []
-  for (const name of names) {
-    const values = rows.map((row: Row) => row[name])
-    if (values.includes(undefined)) return
-    columns.push(columns.length === 0 ? [name, values] : column(name, values)) // the first tells how many rows there are
+  const columns = Object.keys(rows[0] ?? {}).map((name, place) => new Filled(name, place === 0 ? undefined : [])) // the first tells how many rows there are
+  if (columns.length === 0) return
+  for (const row of rows) {
+    if (typeof row !== 'object' || Array.isArray(row)) return
+    let place = 0
+    for (const name in row) {
+      const column = columns[place++]
+      if (column?.name !== name || row[name] === undefined) return // rows that differ travel as they are
+      column.add(row[name])
+    }
+    if (place < columns.length) return
   }
-  return { '[columns]': columns }
+  return { '[columns]': columns.map(({ column }) => column) }
 }
+
+// Writing one field in row after row is what the engine does fastest.
 
 function rowsOf({ '[columns]': columns }: Columns) {
   const blank: Row = Object.fromEntries(columns.map(([name, values, which]) => [name, which?.length === 0 ? values[0] : null]))

@@ -1,0 +1,18 @@
+// The practice cloud in a process of its own, as `npm start` has it: what is measured shares no time with it.
+import { practiceCloud } from '../practice-cloud/server.ts'
+
+const cloud = await practiceCloud({ busy: process.argv[2] === 'busy' })
+const { query, insert, update, add, remove } = cloud.books()
+const calls = { query, insert, update, add, remove, misbehave: cloud.misbehave, behave: cloud.behave }
+
+export interface Call {
+  id: number
+  name: keyof typeof calls
+  given: unknown[]
+}
+process.on('message', async ({ id, name, given }: Call) => {
+  const answer = await (calls[name] as (...given: unknown[]) => unknown)(...given)
+  process.send!({ id, answer })
+})
+process.on('disconnect', () => process.exit())
+process.send!({ id: 0, answer: cloud.base })
