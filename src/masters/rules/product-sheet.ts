@@ -76,17 +76,18 @@ export function productLines(
     .filter(({ cells }) => Object.values(cells).some(textIn))
     .map(({ cells }, place) => {
       const prod_name = textIn(cells.name)
+      const name = same(prod_name)
       const prod_price = price(textIn(cells.price))
       const uom = uoms.get(same(textIn(cells.uom)))
       const tax = gst ? taxes.get(same(textIn(cells.tax))) : undefined
       const faults = [
         !prod_name && 'Product Name required',
-        earlier.has(same(prod_name)) && 'Duplicate Product Name in Excel',
-        prod_name && inUse.has(same(prod_name)) && 'Product already exists',
+        earlier.has(name) && 'Duplicate Product Name in Excel',
+        prod_name && inUse.has(name) && 'Product already exists',
         !prod_price && 'Invalid Selling Price',
         gst && !tax && 'Invalid Tax',
       ]
-      earlier.add(same(prod_name))
+      earlier.add(name)
       const half = Number(tax?.tax_val ?? 0) / 2
       return {
         row: place + 1,
