@@ -31,6 +31,8 @@ export interface SavedKind<V extends { id: number | null }> {
 
 export interface VoucherKept<V> {
   asked?: V
+  /** The latest one like it that was there before. */
+  latest?: number
 }
 type Record<V> = SaveRecord<VoucherKept<V>>
 
@@ -55,7 +57,7 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
   /** Whether the voucher with this id is the new one that a save without an answer has made. */
   async function isMade(cloud: UserCloud, record: Record<V>, id: number) {
     const sent = record.last('entry')
-    if (sent?.fate !== 'sent' || sent.was !== '') return false
+    if (sent?.fate !== 'sent' || sent.was !== '' || id <= (record.now.own.latest ?? 0)) return false
     return textOf(await cloud.must(kind.read, id)) === sent.is && record.told('entry', sent.is) === 'stands'
   }
 
@@ -89,7 +91,8 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
     const [held, holds] = [before ? holdings(heads, before) : {}, holdings(heads, voucher)]
     const says = Object.fromEntries(Object.keys({ ...held, ...holds }).map(head => [`head ${head}`, (holds[Number(head)] ?? 0) - (held[Number(head)] ?? 0)]))
     const isWhole = owedOf(record, 'head').every(([, by]) => by === 0)
-    record.change({ party, number: id ? `No. ${id}` : '', amount: kind.amount(voucher), own: { asked: voucher } })
+    const latest = id ? undefined : Math.max(0, ...(await kind.like(cloud, voucher)))
+    record.change({ party, number: id ? `No. ${id}` : '', amount: kind.amount(voucher), own: { asked: voucher, latest } })
     try {
       await writeSteps(cloud, record, async write => {
         const told = { mark: 'entry', was: textOf(before), is: textOf(voucher), says, needs: id ? undefined : kind.idIn }

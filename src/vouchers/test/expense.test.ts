@@ -69,18 +69,22 @@ test('ledgers that didn’t follow an expense are named, and follow when it is s
   expect(await disagreements(db)).toEqual([])
 })
 
-test('an expense whose answer was lost is not entered again', async () => {
+test('an expense without an answer is there once when it is saved again, also beside others like it', async () => {
   const { page, cloud } = await openScreen('expense')
   const db = cloud.books()
   await page.waitForFunction(() => document.activeElement?.id === 'exp_date')
-  await page.locator('#exp_amt').fill('77')
-  await page.locator('#exp_cash').fill('77')
-  cloud.misbehave('addExpenseFull_desk', 'lost', 1)
-  await page.locator('#saveBtn').click()
-  await page.waitForSelector('.swal2-popup ::-p-text(The server did not answer)')
-  await page.locator('.swal2-confirm').click()
-  await page.locator('#saveBtn').click()
-  await page.waitForFunction(isSaved)
-  expect(await db.query('SELECT id FROM exp_mas WHERE exp_amt = 77')).toHaveLength(1)
+  for (const [place, fault] of [undefined, 'lost', 'drop'].entries()) {
+    await page.locator('#exp_amt').fill('77')
+    await page.locator('#exp_cash').fill('77')
+    if (fault) {
+      cloud.misbehave('addExpenseFull_desk', fault as 'lost' | 'drop', 1)
+      await page.locator('#saveBtn').click()
+      await page.waitForSelector('.swal2-popup ::-p-text(The server did not answer)')
+      await page.locator('.swal2-confirm').click()
+    }
+    await page.locator('#saveBtn').click()
+    await page.waitForFunction(isSaved)
+    expect(await db.query('SELECT id FROM exp_mas WHERE exp_amt = 77')).toHaveLength(place + 1)
+  }
   expect(await disagreements(db)).toEqual([])
 })
