@@ -193,6 +193,11 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     if (!editing) for (const name of ['uom_id', 'sales_uom_id'] as const) choice(name).value ||= facts.usualUnit
   }
 
+  /** What an older product lacks it can go on lacking: filled in, it would give the product another name. */
+  function requireIdentity(saved?: Product) {
+    for (const name of identity) form.box(name).required = facts.namedByIdentity && (!saved || Boolean(saved[name]))
+  }
+
   function lock(locked: boolean) {
     part.lock(locked)
     the(`#${prefix}editPriceLockedNote`).hidden = !locked
@@ -206,7 +211,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
 
   async function fillOpeningStock({ id }: Product) {
     const opening = await ask('getOpeningStock', id)
-    if (editing?.id === id && opening) form.box('opening_qty').value = String(opening.qty)
+    if (editing?.id === id && opening) form.box('opening_qty').value ||= String(opening.qty)
   }
 
   async function fillLimit({ id }: Product) {
@@ -283,6 +288,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       offer()
       part.settleNew(usualBarcode)
       showLoose()
+      requireIdentity()
       lock(false)
       steps?.first()
     },
@@ -307,6 +313,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       })
       settle(product)
       showLoose()
+      requireIdentity(product)
       lock(!batchToo)
       steps?.first()
       void fillLimit(product)
