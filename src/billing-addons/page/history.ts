@@ -281,16 +281,22 @@ export function installHistory(bill: Bill) {
     drawFoot()
   })
 
-  /** What is typed into the bill's own search is looked for here too. */
   const product = the<HTMLInputElement>('#productSearch')
   let taken = ''
-  function takeOver() {
-    if (!shown || isAdding || product.value === taken) return
-    search.value = taken = product.value
-    if (taken.trim()) tab = 'items'
-    draw(true)
+  let waiting: ReturnType<typeof setTimeout>
+  /** Follows the bill's lines, and looks for what is typed into its own search: after a scan, not in its way. */
+  function followBill() {
+    if (!shown) return
+    clearTimeout(waiting)
+    waiting = setTimeout(() => {
+      if (isAdding || when()) return
+      const isOther = product.value !== taken
+      if (isOther) search.value = taken = product.value
+      if (isOther && taken.trim()) tab = 'items'
+      draw(isOther)
+    }, 250)
   }
-  for (const type of ['input', 'focus']) product.addEventListener(type, takeOver)
+  for (const type of ['input', 'focus']) product.addEventListener(type, followBill)
 
   const step = (by: 1 | -1) => () => {
     const boxes: HTMLInputElement[] = [search, ...quantities()]
@@ -325,16 +331,9 @@ export function installHistory(bill: Bill) {
   the('#buyHistoryBtn').addEventListener('click', () => void toggle())
   bill.partyChanged.on(party => void follow(party))
   bill.saved.on(() => void (kept = undefined))
-  let waiting: ReturnType<typeof setTimeout>
   bill.whenChanged((now, before) => {
-    if (!shown || (now.lines === before.lines && now.salesType === before.salesType)) return
-    if (now.salesType === 1) return close()
-    clearTimeout(waiting)
-    waiting = setTimeout(() => {
-      if (isAdding || when()) return
-      draw()
-      takeOver()
-    }, 400) // after a scan, not in its way
+    if (shown && now.salesType === 1) close()
+    else if (now.lines !== before.lines) followBill()
   })
   const leave = () => {
     if (!shown) return

@@ -143,18 +143,9 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
     allowOutsideClick: no !== '',
     cancelButtonText: no,
     preConfirm: () => read(swal.getPopup()!, pressed),
-    didOpen(popup) {
+    // Keys that come with it count already.
+    willOpen(popup) {
       const own = swal.getHtmlContainer()!
-      opened?.(popup)
-      const check = () => void (swal.getConfirmButton()!.disabled = !isReady(popup))
-      own.addEventListener('change', check)
-      check()
-      const text = own.querySelector<HTMLElement>('[contenteditable]')
-      const first = text ?? own.querySelector<HTMLElement>(':checked:not(option)') ?? own.querySelector<HTMLElement>('select, button, input')
-      first?.focus()
-      if (text) getSelection()!.selectAllChildren(text)
-      if (text) getSelection()!.collapseToEnd()
-      if (first instanceof HTMLInputElement) first.select() // what is typed takes the place of what stood there
       own.addEventListener('click', ({ target }) => {
         pressed = (target as Element).closest('button:not([data-format])')
         if (pressed) swal.clickConfirm()
@@ -169,6 +160,19 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
         event.preventDefault() // what it opens isn't answered by the same key
         swal.clickConfirm()
       })
+    },
+    didOpen(popup) {
+      const own = swal.getHtmlContainer()!
+      opened?.(popup)
+      const check = () => void (swal.getConfirmButton()!.disabled = !isReady(popup))
+      own.addEventListener('change', check)
+      check()
+      const text = own.querySelector<HTMLElement>('[contenteditable]')
+      const first = text ?? own.querySelector<HTMLElement>(':checked:not(option)') ?? own.querySelector<HTMLElement>('select, button, input')
+      if (!own.contains(document.activeElement)) first?.focus() // else the arrows have moved it already
+      if (text) getSelection()!.selectAllChildren(text)
+      if (text) getSelection()!.collapseToEnd()
+      if (first instanceof HTMLInputElement) first.select() // what is typed takes the place of what stood there
     },
   })
   return value
