@@ -197,11 +197,12 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     boxes.clear()
     going.clear()
     for (const line of lines) if (line.return_qty > 0) going.add(line)
-    date.value = header ? dayIn(header.salesrt_date) : today(new Date())
+    if (header) date.value = dayIn(header.salesrt_date)
     date.disabled = header !== undefined && !exchange
+    const isHere = document.activeElement === partyBox
     partyBox.disabled = billBox.disabled = header !== undefined && exchange !== undefined
     if (narration) {
-      narration.value = header?.narations ?? ''
+      if (header || !loaded) narration.value = header?.narations ?? ''
       the(`${takeButton} span`).textContent = header ? 'Update Warranty Return' : take.says
     }
     showNumber()
@@ -210,11 +211,13 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
       ? `${cus_name} · Address: ${cus_addr || '-'} · GST: ${gst_num || '-'} · State: ${state || '-'}`
       : words.details
     the('#customerDetails').title = the('#customerDetails').textContent!
-    parties.settle(customer?.cus_name ?? partyBox.value)
+    if (!isHere || partyBox.value === '') parties.settle(customer?.cus_name ?? '') // the next name may be typed already
+    if (isHere && partyBox.value === customer?.cus_name) partyBox.select()
     if (header?.inv_num) bills.settle(header.inv_num)
     narrow()
     // What is opened again stands first: nobody looks for it among forty bills.
     list.show(saved ? [...chosen(), ...lines.filter(line => !going.has(line))] : lines, { anew: true, empty: loaded ? 'No items' : undefined })
+    if (isHere && partyBox.disabled) first().focus()
     popup?.hold(saved ? { ...refundIn(saved), bank_ref_no: saved.acc?.bank_ref_no ?? '' } : { in_cash: 0, in_bank: 0, in_credit: 0 })
     showTotals()
   }
@@ -227,8 +230,12 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
   )
   /** What is typed or pressed ahead of the lines waits for them. */
   let loading: Promise<unknown> = Promise.resolve()
-  function loadNew(which?: WhichBills) {
+  function begin() {
     filter.value = ''
+    date.value = today(new Date())
+  }
+  function loadNew(which?: WhichBills) {
+    begin()
     loading = load(async () => ({ loaded: which && (await profile.lines(which)) })).catch((error: Error) => void ui.toast('Not loaded', 'error', error.message))
     return loading
   }
@@ -244,6 +251,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
       return everybody ? 'No Match' : words.loading
     },
     pick(party) {
+      partyBox.select() // another name takes its place
       bills.settle('')
       void loadNew({ invoiceId: 0, customerId: Number(party.id) })
     },
@@ -257,7 +265,10 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     key: bill => bill.id,
     nothing: 'No Match',
     eager: true,
-    pick: bill => void loadNew({ invoiceId: bill.id, customerId: 0 }),
+    pick(bill) {
+      billBox.select()
+      void loadNew({ invoiceId: bill.id, customerId: 0 })
+    },
   })
   // A name that was typed and not chosen is nobody's.
   partyBox.addEventListener('blur', () => void loading.then(() => customer && document.activeElement !== partyBox && parties.settle(customer.cus_name)))
@@ -387,7 +398,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     return { loaded: null }
   }
   async function open() {
-    filter.value = ''
+    begin()
     place(undefined)
     parties.settle('')
     bills.settle('')
