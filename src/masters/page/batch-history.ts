@@ -1,5 +1,5 @@
 // The batches of a saved product, newest first: the one place where its prices, barcode, batch number and expiry change.
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -79,15 +79,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     await (await labels()).promptAndPrintBarcode({ ...batch, prod_name, model_name, category })
   }
 
-  async function load({ id }: Product) {
-    try {
-      const batches = await must('getProductBatches', id)
-      if (product?.id === id) list.show(batches)
-    } catch (error) {
-      if (!(error instanceof Unanswered)) throw error
-      list.unread(error.message)
-    }
-  }
+  const load = ({ id }: Product) => list.read(must('getProductBatches', id))
 
   /** A new batch starts from the prices of the current one. */
   function openForm(batch?: Batch) {

@@ -1,5 +1,5 @@
 // Expenses that were saved without a head: each gets the one that it belongs to.
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -40,14 +40,7 @@ const list = listTable<UnmappedExpense>({
 })
 const cursor = listCursor(list, { active: () => !modal.classList.contains('show'), leave: () => {}, open: { label: 'Map', act: map } })
 
-async function load() {
-  try {
-    list.show(await must('getUnmappedExpenses'))
-  } catch (error) {
-    if (!(error instanceof Unanswered)) throw error
-    list.unread(error.message)
-  }
-}
+const load = () => list.read(must('getUnmappedExpenses'))
 
 the('form', modal).addEventListener('submit', async event => {
   event.preventDefault()
