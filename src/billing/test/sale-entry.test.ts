@@ -113,7 +113,9 @@ test('what is scanned is on the bill: again, from an older batch, without Enter,
   await at('#productSearch')
 
   await scan(now!.barcode)
-  await scan(now!.barcode)
+  await type(now!.barcode.slice(0, 3))
+  await new Promise(done => setTimeout(done, 100)) // longer than between the characters of one code
+  await scan(now!.barcode.slice(3))
   await scan(older!.barcode, '')
   const lines = await bill(2, 3)
   expect(lines.map(({ qty, batch_id, mrp, barcode }) => [qty, batch_id, mrp, barcode])).toEqual([

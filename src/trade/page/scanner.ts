@@ -24,7 +24,8 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
 
   function ended(at: number) {
     clearTimeout(quiet)
-    const { text } = burst
+    const beginning = target === search && /^\d+$/.test(held) ? held : '' // a busy PC lets a code stop in its midst
+    const text = beginning + burst.text
     const isCode = isScan(burst, at, target === search ? undefined : shortestIn(target))
     burst = noBurst
     if (!isCode) return false
