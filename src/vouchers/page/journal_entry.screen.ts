@@ -52,10 +52,11 @@ const form: Editor<JournalVoucher, Typed> = {
   },
   fill(journal) {
     editing = journal
-    dateBox('jv_date').value = editing.jv_date.slice(0, 10)
-    the('#jv_no_label').textContent = editing.vch_no
-    narration().value = editing.narration
-    lines.show(editing.lines)
+    dateBox('jv_date').value = journal.jv_date.slice(0, 10)
+    the('#jv_no_label').textContent = journal.vch_no
+    narration().value = journal.narration
+    lines.show(journal.lines)
+    lines.focus()
     void showDay()
   },
   /** The day stays for the next one. */

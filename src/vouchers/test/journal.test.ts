@@ -32,6 +32,9 @@ test('a journal is typed without a mouse, settles the oldest bill, and opens aga
   await page.goto(page.url().replace(/journal_entry.*/, `journal_entry?edit=${journal!.id}`))
   await page.waitForFunction(() => (document.querySelector('tr:nth-child(2) .ref-bill') as HTMLSelectElement | null)?.value)
   expect(await page.$eval('#jv_diff', ({ textContent }) => textContent)).toBe('Dr = Cr ✓')
+  await isAt('.ledger')
+  await enter() // it has its ledger
+  await isAt('.amount')
 })
 
 const rent = { src: 'head', id: 110, name: 'Rent', group: 'Indirect Expenses' }
