@@ -200,6 +200,17 @@ test('reads that fail empty neither the list nor a product', async () => {
   await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value.endsWith('(Iodised)'))
 })
 
+test('a product from before the settings of today is corrected as it is', async () => {
+  const { page, books, open, save, row } = await openMaster({ extra_fields_enabled: '1', mrp_enabled: '1', gstPriceMode: '1' })
+  const [salt] = await books.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name = 'Tata Salt 1 kg' AND model_name = ''")
+  await open(`?edit=${salt!.id}`)
+  await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value === 'Tata Salt 1 kg')
+  expect(await value(page, '#prod_price')).toBe('0') // bills take the MRP
+  await save()
+  await page.waitForFunction(() => document.querySelector<HTMLElement>('#createProduct')!.hidden)
+  await row('Tata Salt 1 kg')
+})
+
 test('a long list is built as it is walked through, and searched whole', async () => {
   const { page, books, open } = await openMaster()
   for (let number = 1; number <= 30; number++) await books.insert('prod_mas', { prod_name: `Steel Tumbler No ${number}`, hsn_code: '73239390', uom: 'Nos' })
