@@ -77,7 +77,9 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
   }
 
   const save = once(async () => {
-    const party = { ...form.party(), cus_name: form.party().cus_name.trim() }
+    const party = Object.fromEntries(
+      Object.entries(form.party()).map(([name, held]) => [name, typeof held === 'string' ? held.trim() : held]),
+    ) as unknown as Party
     if (!(await isFilled()) || !(await form.approved(party))) return
     const [done, parties] = await ui.busy('Saving…', async () => [
       await ask(isEdit ? 'updateCustomer' : 'addCustomer', party),
