@@ -88,7 +88,7 @@ export const printing: Subsystem = {
     async getDocStamp_desk({ doc_type, ref_num, ref_id }, { db, user }) {
       const [table, number] = stamped[doc_type] ?? []
       const [row] = table
-        ? await db.query<Request>(`SELECT * FROM ${table} WHERE (${number} = ? OR id = ?) AND del_flag = 0`, String(ref_num), Number(ref_id))
+        ? await db.query<Request>(`SELECT * FROM ${table} WHERE ${number} = ? OR id = ? ORDER BY del_flag LIMIT 1`, String(ref_num), Number(ref_id))
         : []
       return done({ ...(await made(db, table!, row)), printed_by_name: fullName(await nameOf(db, user.id)) })
     },

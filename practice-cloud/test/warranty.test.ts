@@ -40,5 +40,6 @@ test('goods under warranty leave the stock of their purchase and no money moves;
   expect(await ask('saveWarrantyReturnMasSub', record(1, id))).toMatchObject({ success: false })
   expect([await stock(), await balances()]).toEqual(before)
   expect((await must('getAllWarrantyReturns_desk')).data[0]).toMatchObject({ id, del_flag: 1 })
+  expect((await must('getDocStamp_desk', { doc_type: 'WARRANTY', ref_id: id })).data.created_by_name).not.toBe('') // its slip says who made it
   expect(await disagreements(db)).toEqual([])
 })

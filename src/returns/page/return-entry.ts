@@ -110,6 +110,7 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     the('#grandTotal').textContent = money(rounded)
   }
 
+  const typedOf = (line: ReturnLine) => parseCurrency(boxes.textsOf(line).qty, true)
   /** Says the most that can go back, once typing pauses: a code that was scanned into the box is taken out again. */
   let outside: ReturnType<typeof setTimeout>
   function bringBack(line: ReturnLine) {
@@ -119,7 +120,6 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     write(box, plainNumber(line.return_qty))
     if (typed > line.most) void ui.alert(...words.most(plainNumber(line.most)))
   }
-  const typedOf = (line: ReturnLine) => parseCurrency(boxes.textsOf(line).qty, true)
 
   const refunded = (...columns: Column<ReturnLine>[]) => (exchange ? [] : columns)
   const boxes = listBoxes<ReturnLine, 'qty'>({
