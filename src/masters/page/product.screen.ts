@@ -155,11 +155,11 @@ try {
 addKeys([
   { key: 'Ctrl+S', says: 'Save the product', act: () => the<HTMLFormElement>('#productForm').requestSubmit() },
   {
-    key: 'Escape', // empties the box that has the cursor
+    key: 'Escape', // empties the box or the choice that has the cursor
     act() {
-      const box = document.activeElement
-      if (!box?.matches('#page input:not([type=checkbox], [type=radio])') || !(box as HTMLInputElement).value) return false
-      write(box as HTMLInputElement, '')
+      const box = document.activeElement as HTMLInputElement
+      if (!box.matches('#page input:not([type=checkbox], [type=radio], [readonly])') || !box.value) return false
+      write(box.dataset.for ? the(`#${box.dataset.for}`) : box, '')
     },
   },
 ])
