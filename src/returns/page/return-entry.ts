@@ -110,15 +110,17 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     the('#grandTotal').textContent = money(rounded)
   }
 
-  const typedOf = (line: ReturnLine) => parseCurrency(boxes.textsOf(line).qty, true)
-  /** Says the most that can go back, once typing pauses: a code that was scanned into the box is taken out again. */
-  let outside: ReturnType<typeof setTimeout>
-  function bringBack(line: ReturnLine) {
-    const typed = typedOf(line)
-    const box = list.body.querySelector<HTMLInputElement>(`tr[data-rk="${keyOf(line)}"] input`)
-    if (!box || typed === line.return_qty) return
-    write(box, plainNumber(line.return_qty))
-    if (typed > line.most) void ui.alert(...words.most(plainNumber(line.most)))
+  let typing: ReturnType<typeof setTimeout>
+  /** Says the most that can go back, once typing pauses: a code that was scanned into a quantity is taken out again. */
+  function bringBack() {
+    clearTimeout(typing)
+    for (const [line, { qty }] of boxes.typed()) {
+      const typed = parseCurrency(qty, true)
+      const box = list.body.querySelector<HTMLInputElement>(`tr[data-rk="${keyOf(line)}"] input`)
+      if (!box || typed === line.return_qty) continue
+      write(box, plainNumber(line.return_qty))
+      if (typed > line.most) return ui.alert(...words.most(plainNumber(line.most)))
+    }
   }
 
   const refunded = (...columns: Column<ReturnLine>[]) => (exchange ? [] : columns)
@@ -127,9 +129,9 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     columns: { qty: { says: 'Return quantity', start: ({ saved_qty }) => (saved_qty ? plainNumber(saved_qty) : ''), hint: () => '0' } },
     last: takeButton,
     changed(line): undefined {
-      const quantity = Math.min(Math.max(typedOf(line), 0), line.most)
-      clearTimeout(outside)
-      outside = setTimeout(bringBack, pause, line)
+      const quantity = Math.min(Math.max(parseCurrency(boxes.textsOf(line).qty, true), 0), line.most)
+      clearTimeout(typing)
+      typing = setTimeout(bringBack, pause)
       Object.assign(line, figures.back(line, quantity))
       if (quantity > 0) going.add(line)
       else going.delete(line)
@@ -339,6 +341,8 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
 
   const save = once(async () => {
     await loading
+    const tooMuch = bringBack()
+    if (tooMuch) return tooMuch
     const sold = customer?.inv_date?.slice(0, 10)
     if (!sold && exchange) return ui.alert(words.early.title, 'Please select a supplier or purchase invoice first')
     if (!sold || !date.value || date.value < sold) return ui.alert(words.early.title, words.early.text)
