@@ -106,10 +106,11 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     /** Asks whether the page in the main window may be left; entries that the user gives up no longer hold it. */
     mayLeave: mainMayBeLeft,
 
-    /** Loads one of Nivra's own pages into the main window; false when the user chose to stay. */
+    /** Loads one of Nivra's own pages into the main window; false when the user chose to stay. From there no way leads back, neither to the first picture nor to another user's pages. */
     async show(address: string) {
       if (!(await mainMayBeLeft())) return false
       await tab.goto(`${origin}/${address}`)
+      await main.control.send('Page.resetNavigationHistory')
       return true
     },
 

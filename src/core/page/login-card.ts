@@ -1,5 +1,6 @@
 // The card that both roads of the login page share: its steps, its one message, and one request at a time.
 import { the } from '../../toolkit/page/dom.ts'
+import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 const roads = {
@@ -19,7 +20,7 @@ export type Step = keyof (typeof roads)['login']['steps'] | keyof (typeof roads)
 
 export const shownStep = () => the('.step.active')
 
-/** Shows a step and puts the cursor into its first box. */
+/** Shows a step and puts the cursor into its first box; what was typed ahead goes there. */
 export function showStep(step: Step) {
   const road: Road = step in roads.login.steps ? roads.login : roads.registration
   the('#heading').textContent = road.heading
@@ -32,6 +33,7 @@ export function showStep(step: Step) {
   )}`.text
   for (const pane of document.querySelectorAll('.step')) pane.classList.toggle('active', pane.id === step)
   focusStep()
+  for (const key of ahead.splice(0)) take(key)
 }
 
 const focusStep = () => shownStep().querySelector<HTMLElement>('input, .btn-primary')?.focus()
@@ -44,16 +46,29 @@ export function say(text: string, isGood = false) {
 
 let busy = false
 
+/** What is typed while the server is asked for the next step is meant for that one. */
+let ahead: string[] = []
+const isGoingOn = () => document.querySelector('.step.active .btn-primary:disabled') !== null
+function take(key: string) {
+  if (!isGoingOn()) key === 'Enter' ? pressKey(key) : document.execCommand('insertText', false, key)
+  else if (key !== 'Enter' || ahead.at(-1)?.length === 1) ahead.push(key) // Enter pressed twice answers nothing
+}
+const isTyped = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => !ctrlKey && !altKey && !metaKey && (key.length === 1 || key === 'Enter')
+addKeys([{ key: '*', layer: 'popup', when: isGoingOn, act: (event: KeyboardEvent) => isTyped(event) && void take(event.key) }])
+
 /** While a request is under way, nothing sends another: two clicks would mail two one-time passwords. */
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
   if (busy) return
   busy = button.disabled = true
+  ahead = []
+  const unused = ahead
   the('#loader').hidden = false
   try {
     return await work()
   } finally {
     busy = button.disabled = false
     the('#loader').hidden = true
+    setTimeout(() => unused.splice(0)) // no step has followed
     if (document.activeElement === document.body) focusStep() // a button that is disabled loses the cursor
   }
 }

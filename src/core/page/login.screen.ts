@@ -1,8 +1,9 @@
 // Binds this PC to a company and a user: secure code, e-mail and password, one-time password.
 import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
-import { go, isBuilt } from '../../toolkit/page/go.ts'
+import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { forgetReturn } from '../../toolkit/page/return-trip.ts'
 import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -86,10 +87,19 @@ the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
   showStep('step3')
 })
 
+/** No way leads back to the login, or to pages of whoever was here before. */
+async function enter() {
+  sessionStorage.clear()
+  forgetReturn()
+  const { needed } = await ask('getSelfRegOnboardingStatus')
+  location.replace(needed && isBuilt('onboarding') ? '/onboarding' : '/home')
+  await new Promise(() => {}) // this page goes now: nothing on it can be pressed again
+}
+
 the('#verifyBtn').addEventListener('click', async ({ currentTarget }) => {
   const reply = await request(currentTarget as HTMLButtonElement, async () => {
     const reply = await ask('verifyOtp', { otp: typed('otp'), user_id: userId })
-    if (reply.success) go((await ask('getSelfRegOnboardingStatus')).needed && isBuilt('onboarding') ? 'onboarding' : 'home')
+    if (reply.success) await enter()
     return reply
   })
   if (!reply || reply.success) return

@@ -62,6 +62,14 @@ test('a cloud that cannot be reached is not called a wrong code, password or one
   await page.waitForFunction(() => location.pathname === '/home')
 })
 
+test('who knows it by heart types on while the server is asked', async () => {
+  const { page, cloud } = await openScreen('login', { as: null })
+  cloud.misbehave('*', 'far')
+  await page.keyboard.type('nivra1\n\nasha@nivra.test\nnivra123\n')
+  await shows(page, 'step3')
+  expect([await value(page, '#secureCode'), await value(page, '#username')]).toEqual(['NIVRA1', 'asha@nivra.test'])
+})
+
 test('two presses of a button send one request', async () => {
   const { page, cloud } = await openScreen('login', { as: null })
   await page.type('#secureCode', 'nivra1')

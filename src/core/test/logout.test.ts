@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
 const says = (page: Page, title: string) => page.waitForFunction(title => document.querySelector('.swal2-title')?.textContent === title, {}, title)
@@ -17,16 +17,21 @@ test('logging out ends the login on this PC and on the server', async () => {
   await logout(page)
   await page.waitForFunction(() => location.pathname === '/login')
   expect([host.session.checkLocalLogin(), host.session.getSecureCode()]).toEqual([false, 'NIVRA1'])
+  const control = await page.createCDPSession()
+  const wayBack = async () => (await control.send('Page.getNavigationHistory')).entries
+  await vi.waitFor(async () => expect(await wayBack()).toHaveLength(1)) // none to the pages of whoever was here
   expect(await cloud.books().query('SELECT desk_auth_key FROM user_mas WHERE id = 2')).toEqual([{ desk_auth_key: null }])
 })
 
-test('without the server the login on this PC ends all the same, and the page says why it stays', async () => {
+test('without the server the login on this PC ends all the same, and the page says so before it goes', async () => {
   const { page, cloud, host } = await openScreen('home')
   cloud.misbehave('logout_desk', 'drop')
   await logout(page)
   await says(page, 'Logged out on this PC')
   expect(await page.$eval('.swal2-html-container', said => said.textContent)).toBe('The server has not confirmed it: Network error')
   expect([new URL(page.url()).pathname, host.session.checkLocalLogin()]).toEqual(['/home', false])
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => location.pathname === '/login')
 })
 
 test('who stays for unsaved entries stays logged in', async () => {

@@ -20,6 +20,7 @@ import { take } from './home-fast.ts'
 import { showNotices } from './home-notices.ts'
 import { installTrend } from './home-trend.ts'
 import { followMenu, mayOpen } from './menu.ts'
+import { readWhenOnline } from './network.ts'
 import { openTool } from './tools.ts'
 import './home.css'
 
@@ -126,7 +127,7 @@ async function applyRights() {
   notice.hidden = true
   drawTiles()
   const first = element(tiles[0]!)
-  if (!first.hidden) first.focus()
+  if (!first.hidden && document.activeElement === document.body) first.focus()
 }
 
 async function applyUser() {
@@ -189,7 +190,7 @@ the('#homeFilterBtn').addEventListener('click', () => openFilter(false))
 installTrend('dailySalesWidget', 'Sales', 'sales')
 installTrend('purWidget', 'Purchase', 'purchase')
 
-void applyRights()
 void applyUser()
-void load()
+readWhenOnline(applyRights)
+readWhenOnline(load)
 void take('notes').then(showNotices)

@@ -1,10 +1,11 @@
 // The menu of every page: the row of groups under the title bar, and the side menu (Alt+M).
 import type { MenuAccessRow } from '../../core/operations.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { orgTypes, type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { menuAccess } from '../rules/menu-access.ts'
+import { readWhenOnline } from './network.ts'
 import { register } from './standard-keys.ts'
 
 const SCROLL = 220
@@ -102,10 +103,11 @@ function installSideMenu() {
   let cameFrom: HTMLElement | null = null
 
   const show = (open: boolean) => {
+    const isElsewhere = document.activeElement !== document.body && !menu.contains(document.activeElement)
     menu.inert = !open
     button.setAttribute('aria-expanded', String(open))
     if (open) return menu.querySelector<HTMLElement>('a, button')!.focus()
-    cameFrom?.focus()
+    if (!isElsewhere) cameFrom?.focus() // a press in another box closes the menu too
     cameFrom = null
   }
   const openGroup = (toggle: Element | null, open: boolean) => {
@@ -147,6 +149,6 @@ export function installMenu() {
   installGroups()
   installScrolling()
   installSideMenu()
-  void ask('getMenuAccess').then(applyRights)
-  void applyBusinessType()
+  readWhenOnline(() => must('getMenuAccess').then(applyRights, () => {})) // without an answer everything stays as it is
+  readWhenOnline(applyBusinessType)
 }

@@ -1,11 +1,18 @@
 // Watches whether the internet can be reached, and says so when that changes.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { ui } from '../../toolkit/page/ui.ts'
+import { ui, warn } from '../../toolkit/page/ui.ts'
 import { connection, type Estimate } from '../rules/network.ts'
 
 const EVERY_MS = 15_000
 let offline = false
+
+const followers: (() => unknown)[] = []
+/** Reads now, and again when the connection is back: a page may have been opened without one. */
+export function readWhenOnline(read: () => unknown) {
+  void read()
+  followers.push(read)
+}
 
 async function check() {
   const asked = performance.now()
@@ -20,8 +27,9 @@ async function check() {
 
   if (offline === !reached) return
   offline = !reached
-  if (offline) void ui.alert('No Internet Connection', 'Please check your network. Some features may not work.')
-  else void ui.toast('Back Online', 'success', 'Internet connection restored')
+  if (offline) return void warn('No Internet Connection', 'Please check your network. Some features may not work.', '', () => offline)
+  ui.toast('Back Online', 'success', 'Internet connection restored')
+  for (const read of followers) void read()
 }
 
 export function installNetworkMonitor() {

@@ -66,6 +66,7 @@ async function load() {
 }
 
 function backToList() {
+  views++
   current = null
   showList()
 }
@@ -105,7 +106,11 @@ async function needUsers() {
   drawUsers()
 }
 
+/** Counts what was shown: an answer that comes late takes nobody from what they see by then. */
+let views = 0
+
 async function showNote(note: StickyNote | undefined) {
+  views++
   current = note
   showDetail(note ? 'Note' : 'New Note')
   const [id, date, text] = ['#sticky_id', '#sticky_date', '#sticky_notes'].map(box => the<HTMLInputElement>(box)) as [
@@ -138,10 +143,16 @@ async function did(title: string, request: () => Promise<NoteSaved>) {
   return success
 }
 
+async function listAfter(view: number) {
+  await load()
+  if (views === view) backToList()
+}
+
 const save = once(async () => {
   const text = the<HTMLTextAreaElement>('#sticky_notes').value.trim()
   if (!text) return ui.alert('Note is empty', 'Please write something before saving.')
   const note = current
+  const view = views
   const saved = await did("Couldn't save", async () => {
     if (note) {
       try {
@@ -149,22 +160,20 @@ const save = once(async () => {
       } catch (error) {
         return { success: false, error: `The users could not be read, and the note would be taken from all of them: ${(error as Error).message}` }
       }
+      if (views !== view) return { success: false, error: 'You left the note before it could be saved.' }
     }
     const ticked = [...the('#stickyAssigneeChips').querySelectorAll<HTMLInputElement>(':checked')]
     const record = { stick_date: the<HTMLInputElement>('#sticky_date').value, notes: text, assign_user_ids: ticked.map(({ value }) => Number(value)) }
     return note ? ask('updateStickyNote', { id: note.id, ...record }) : ask('addStickyNote', record)
   })
-  if (!saved) return
-  await load()
-  backToList()
+  if (saved) await listAfter(view)
 })
 
 const remove = once(async () => {
   const sure = { title: 'Delete this note?', text: "This removes it for everyone it's assigned to.", yes: 'Delete', no: 'Cancel', loses: true }
   const id = current?.id
-  if (!id || !(await ui.ask(sure)) || !(await did("Couldn't delete", () => ask('deleteStickyNote', id)))) return
-  await load()
-  backToList()
+  const view = views
+  if (id && (await ui.ask(sure)) && (await did("Couldn't delete", () => ask('deleteStickyNote', id)))) await listAfter(view)
 })
 
 const setStatus = once(async (task_status: number) => {

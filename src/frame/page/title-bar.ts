@@ -4,10 +4,12 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Asked } from '../../toolkit/rules/operations.ts'
+import { readWhenOnline } from './network.ts'
 
 export interface TitleIcon {
   id: string
@@ -54,12 +56,13 @@ export function addTitleIcon({ id, icon, title, press, key, badge }: TitleIcon):
   return button
 }
 
-export async function logout() {
+export const logout = once(async () => {
   if (!(await ui.ask({ title: 'Logout?', text: 'Are you sure you want to logout?', yes: 'Yes, Logout', no: 'Cancel' }))) return
   const { message } = await ask('logout')
-  // Who chose to stay needn't hear of it.
-  if (message) await ui.alert('Logged out on this PC', `The server has not confirmed it: ${message}`)
-}
+  if (!message) return // the login page is here, or the user chose to stay
+  await ui.alert('Logged out on this PC', `The server has not confirmed it: ${message}`)
+  location.replace('/login')
+})
 
 /** A page that is opened after that has nobody to show anything to. */
 const askWhoIsHere = async () => (await ask('getLocalUser')) ?? location.replace('/login')
@@ -97,5 +100,5 @@ export function installTitleBar() {
   }
   publish({ logout, goToSettings })
   void askWhoIsHere()
-  void showCompany()
+  readWhenOnline(showCompany)
 }

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { hashed } from '../../core/host/password.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 import { pageTemplate } from '../rules/template.ts'
 
 const built = new Set(['home', 'billing', 'customer', 'settings', 'bank_reconciliation', 'table_master'])
@@ -32,6 +33,16 @@ test('the menu follows the rights, and is worked by keys', async () => {
   await Promise.all([page.waitForNavigation(), page.keyboard.press('ArrowLeft')])
   await page.keyboard.up('Control')
   expect(page.url()).toMatch(/\/home\?backKey=1$/)
+})
+
+test('a press in another box closes the side menu, and the cursor is there', async () => {
+  const { page } = await openScreen('customer')
+  await page.waitForSelector('#cus_name:focus')
+  await press(page, 'Alt+M')
+  await page.waitForSelector('#sidebarMenu:not([inert])')
+  await page.click('#cus_email')
+  await page.waitForSelector('#sidebarMenu[inert]')
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('cus_email')
 })
 
 test('an entry that rights hide takes its group along; without an answer it stays locked', async () => {
@@ -79,18 +90,35 @@ test('Settings open with the password of the installation only', async () => {
   await page.waitForSelector('[data-settings]')
 })
 
-test('a lost connection is told once, and its return', async () => {
+test('a lost connection is told once a question is answered, and its return', async () => {
   const { page, cloud } = await openScreen('home')
   await page.waitForSelector('.net-online')
+  await page.click('#logoutBtn')
+  await page.waitForSelector('.swal2-cancel', { visible: true })
   cloud.misbehave('generate_204', 'drop')
-  await page.click('#netStatusBtn')
+  await page.evaluate(() => dispatchEvent(new Event('offline')))
+  await page.waitForFunction(() => document.querySelector('#netSpeedBadge')!.textContent === 'OFF')
+  expect(await page.$eval('.swal2-title', title => title.textContent)).toBe('Logout?')
+  await page.keyboard.press('Escape')
   await page.waitForFunction(() => document.querySelector('.swal2-title')?.textContent === 'No Internet Connection')
-  expect(await page.$eval('#netSpeedBadge', badge => badge.textContent)).toBe('OFF')
   await page.click('.swal2-confirm')
   await page.waitForSelector('.swal2-container', { hidden: true })
   cloud.behave()
   await page.click('#netStatusBtn')
   await page.waitForFunction(() => document.querySelector('.say-toast')?.textContent?.includes('Back Online'))
+})
+
+test('a page that was opened without a connection is whole once it is back', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  for (const endpoint of ['*', 'generate_204']) cloud.misbehave(endpoint, 'drop')
+  await page.goto(`${origin}/home`)
+  await page.waitForSelector('.swal2-confirm', { visible: true })
+  await page.keyboard.press('Enter')
+  cloud.behave()
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await page.waitForSelector('#dailySalesWidget:focus')
+  await page.waitForSelector('#sidebarMenu [data-menu=customer]:not(.menu-locked)')
+  await page.waitForFunction(() => document.getElementById('navbarTitle')!.textContent === 'Shree Lakshmi Traders')
 })
 
 test('logging out asks first', async () => {

@@ -70,6 +70,15 @@ test('a note is written, given to others, and taken from nobody while the users 
   expect(await (await note(page, 'Order rice'))!.evaluate(card => card.textContent)).toMatch(
     /^\s*<b>Order rice<\/b>\nfor Pongal.*by you\s*Chitra Iyer: Pending/s,
   )
+
+  // The next note is begun while the last one is still being saved.
+  await press(page, 'Alt+N')
+  await page.type('#sticky_notes', 'Call the bank')
+  await page.evaluate(() => {
+    for (const id of ['stickySaveBtn', 'stickyBackBtn', 'stickyNewBtn']) document.getElementById(id)!.click()
+  })
+  await shows(page, '#stickyListBody', 'Call the bank')
+  expect(await shown(page, '#sticky_notes')).toBe(true)
 })
 
 test("What's New lights up until it was read; a release's page opens in it, without Nivra's powers", async () => {

@@ -238,11 +238,15 @@ async function covered<T>(title: string, work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** A warning of the host. It waits for an open dialog to be answered, and comes again when another one took its place. */
-export async function warn(title: string, message: string, detail: string) {
+/**
+ * A warning that nobody asked for. It waits for an open dialog to be answered, comes again when another one took its place, and stays away once it
+ * no longer holds.
+ */
+export async function warn(title: string, message: string, detail = '', holds = () => true) {
   const swal = await kit()
   do {
     while (isOpen(swal)) await new Promise(done => setTimeout(done, 200))
+    if (!holds()) break
     await alert(title, html`${message}${detail && html`<br><small>${detail}</small>`}`)
   } while (isOpen(swal))
   return true
