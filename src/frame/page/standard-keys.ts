@@ -4,7 +4,7 @@ import { firstUsable, rendered, type Target } from '../../toolkit/page/controls.
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys, type KeyRow, labelledKeys } from '../../toolkit/page/keys.ts'
-import { isOpen, topModal } from '../../toolkit/page/modals.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import { showKeyList, toggleKeyList } from './key-list.ts'
@@ -129,7 +129,7 @@ const messageShown = () => document.querySelector('.swal2-container, .say-toast'
 
 const quietKeys: KeyRow[] = [
   // The screen behind the payment box stays as it is.
-  { key: '*', layer: 'dialog', when: () => isOpen('accountingModal'), act: event => altOnly(event) && event.key !== 'Alt', keeps: /^Alt\+/ },
+  { key: '*', layer: 'dialog', when: () => topModal()?.id === 'accountingModal', act: event => altOnly(event) && event.key !== 'Alt', keeps: /^Alt\+/ },
   // F5 and F11 belong to the window.
   { key: '*', layer: 'last', act: ({ key }: KeyboardEvent) => /^F\d+$/.test(key) && key !== 'F5' && key !== 'F11' },
   ...[...'TBLEGKMUDI'].map((letter): KeyRow => ({ key: `Ctrl+${letter}`, layer: 'last', when: () => !topModal() && !messageShown(), act: () => {} })),
