@@ -116,8 +116,8 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     clearTimeout(typing)
     for (const [line, { qty }] of boxes.typed()) {
       const typed = parseCurrency(qty, true)
-      const box = list.body.querySelector<HTMLInputElement>(`tr[data-rk="${keyOf(line)}"] input`)
-      if (!box || typed === line.return_qty) continue
+      const box = typed !== line.return_qty && list.body.querySelector<HTMLInputElement>(`tr[data-rk="${keyOf(line)}"] input`)
+      if (!box) continue
       write(box, plainNumber(line.return_qty))
       if (typed > line.most) return ui.alert(...words.most(plainNumber(line.most)))
     }
