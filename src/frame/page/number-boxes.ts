@@ -73,8 +73,22 @@ export function warnCap(message = '') {
   ui.toast(message || 'Discount / concession cannot be more than the price', 'warning')
 }
 
+/** The box that the mouse is bringing the cursor to. */
+let pressed: EventTarget | null = null
+
+function press({ target }: Event) {
+  pressed = target === document.activeElement ? null : target
+}
+
+/** A first press selects the figure, so that "5" typed into "12" makes 5, and not 512. */
+function released({ target }: Event) {
+  if (pressed !== target || !isOpen(target) || !target.matches('[inputmode=decimal], [data-inr-num]')) return
+  if (target.selectionStart === target.selectionEnd) target.select()
+}
+
 export function installNumberBoxes() {
-  for (const [name, told] of Object.entries({ focus: entered, blur: left, input: typed, change: changed })) document.addEventListener(name, told, true)
+  const listeners = { focus: entered, blur: left, input: typed, change: changed, mousedown: press, click: released }
+  for (const [name, told] of Object.entries(listeners)) document.addEventListener(name, told, true)
   addKeys([
     {
       key: '*',

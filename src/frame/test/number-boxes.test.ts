@@ -32,6 +32,10 @@ test('a lone zero makes room and comes back; an emptied money box reads 0', asyn
   await page.focus('#keep')
   expect(await value('keep')).toBe('0')
 
+  await page.click('#qty')
+  await page.keyboard.type('5') // not 35
+  expect(await value('qty')).toBe('5')
+
   for (const id of ['discount', 'qty']) {
     await page.focus(`#${id}`)
     for (let i = 0; i < 3; i++) for (const key of ['Backspace', 'Delete'] as const) await page.keyboard.press(key)

@@ -456,7 +456,13 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     { key: 'Home', when: isFree, act: () => first().focus() },
     { key: 'End', when: isFree, act: () => last().focus() },
   ])
+  /** To the first quantity, once its lines are there. */
+  function toLines() {
+    void loading.then(() => lines.length > 0 && first().focus())
+    return undefined
+  }
   focusFlow('#page', [
+    { at: '#customerSearch, #invoiceSearch', Enter: toLines },
     { at: '#returnDate', Enter: first },
     { at: '#productFilterInput', Enter: toFound, ArrowDown: toFound },
   ])

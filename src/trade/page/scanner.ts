@@ -10,8 +10,9 @@ const takesCodes = '[inputmode=decimal], [type=date], :not(input, textarea, sele
 /** No amount is this long, and no date even longer. */
 const shortestIn = (box: Element | null) => (box?.matches('[type=date]') ? 9 : 8)
 
-/** A scanner's Enter may come after its code was taken. */
+/** A scanner's Enter may come after its code was taken; behind one that ended the code a line feed may, which reads as another. */
 const enterFollows = 500
+const feedFollows = 100
 
 /** Tells of each scanned code. What it put into an amount box is taken out again. */
 export function whenScanned(search: HTMLInputElement, scanned: (code: string) => void) {
@@ -20,16 +21,17 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
   /** What the box held before. */
   let held = ''
   let quiet: ReturnType<typeof setTimeout> | undefined
-  let takenAt = Number.NEGATIVE_INFINITY
+  /** Until then an Enter is the scanner's. */
+  let isScannersUntil = 0
 
-  function ended(at: number) {
+  function ended(at: number, follows: number) {
     clearTimeout(quiet)
     const beginning = target === search && /^\d+$/.test(held) ? held : '' // a busy PC lets a code stop in its midst
     const text = beginning + burst.text
     const isCode = isScan(burst, at, target === search ? undefined : shortestIn(target))
     burst = noBurst
     if (!isCode) return false
-    takenAt = at
+    isScannersUntil = at + follows
     if (target === search) search.value = ''
     else if (target instanceof HTMLInputElement) write(target, held)
     if (topModal()) void ui.toast('Not scanned', 'warning', 'Finish what is open first.')
@@ -43,7 +45,7 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
     const at = event.target as Element
     if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
     clearTimeout(quiet)
-    takenAt = Number.NEGATIVE_INFINITY
+    isScannersUntil = 0
     if (key.length > 1 || repeat || !(at === search || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
     if (burst === noBurst || target !== at) {
       burst = noBurst
@@ -51,10 +53,10 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
       held = at instanceof HTMLInputElement ? at.value : ''
     }
     burst = withCharacter(burst, key, timeStamp)
-    quiet = setTimeout(() => ended(timeStamp + quietAfter), quietAfter)
+    quiet = setTimeout(() => ended(timeStamp + quietAfter, enterFollows), quietAfter)
   }
   document.addEventListener('keydown', heard, true)
   addKeys([
-    { key: 'Enter', layer: 'popup', act: ({ timeStamp }: KeyboardEvent) => (burst === noBurst ? timeStamp - takenAt < enterFollows : ended(timeStamp)) },
+    { key: 'Enter', layer: 'popup', act: ({ timeStamp }: KeyboardEvent) => (burst === noBurst ? timeStamp < isScannersUntil : ended(timeStamp, feedFollows)) },
   ])
 }

@@ -18,7 +18,7 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
 
   const percent = () => Number(rate().selectedOptions[0]?.dataset.percent) || 0
   const show = () => {
-    the('#taxTypeBlock').hidden = !isRegistered
+    the('#taxTypeBlock').hidden = the('#beforeTax').hidden = !isRegistered
     the('#taxRateBlock').hidden = !isRegistered || type().value === ''
   }
 
@@ -37,6 +37,8 @@ export function taxPart({ amount, inOne, changed }: { amount: () => number; inOn
     markup: html`<div id="taxTypeBlock" hidden><label for="tax_type">GST</label><select class="form-select" id="tax_type"><option value="">No GST</option>
       <option value="0">Intra State - CGST/SGST</option><option value="1">Inter State - IGST</option></select></div>
       <div id="taxRateBlock" hidden><label for="tax_id">Rate</label><select class="form-select" id="tax_id"></select></div>`,
+    /** Follows "Amount" in the label of its box. */
+    before: html`<span id="beforeTax" hidden> before GST</span>`,
     /** What the tax comes to, below the total. */
     figures: html`<div class="figure-row" id="cgstRow" hidden><span></span><span></span></div><div class="figure-row" id="sgstRow" hidden><span></span><span></span></div>`,
     placed() {
