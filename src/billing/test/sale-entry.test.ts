@@ -145,6 +145,18 @@ test('what is scanned is on the bill: again, from an older batch, without Enter,
   expect(await told()).toBe('Not on a bill yet: The bill was paid already. This belongs on another one: Sona Masoori Rice 25 kg')
 })
 
+test('whom the next bill is for is typed while this one is being closed', async () => {
+  const { page, scan, bill, code, alt, at, pay } = await openCounter({ customer: 'gps' })
+  await scan((await code('Tata Salt'))[0]!.barcode)
+  await bill(1, 1)
+  await alt('s')
+  await at('#cashInput')
+  await pay()
+  await scan('kaveri') // all at once, but no code
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === 'Kaveri Super Market')
+  await at('#productSearch')
+})
+
 test('a line takes its discount, its serial numbers and its end', async () => {
   const { page, press, type, bill, scan, code, alt, at, text, told } = await openCounter({ customer: 'gps' })
   const [salt] = await code('Tata Salt')

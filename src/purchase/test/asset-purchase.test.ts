@@ -16,7 +16,8 @@ test('assets are bought into their blocks; corrected, they take the difference a
   }
   const open = async (id: number) => {
     await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
-    await page.goto(`${origin}/purchaseorder?edit=${id}`)
+    do await page.goto(`${origin}/purchaseorder?edit=${id}`).catch(() => {})
+    while (!page.url().includes('edit=')) // the next purchase was on its way, and came instead
     await page.waitForSelector('#billingTableBody tr')
   }
   const salt = await till.stock('Tata Salt')

@@ -3,6 +3,7 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import { productFacts } from '../../masters/rules/product.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { pressKey } from '../../toolkit/page/keys.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -13,7 +14,7 @@ import { type Bill, openBill } from './bill.ts'
 import { billActions, showActions } from './bill-actions.ts'
 import { billHead, openShelves, showHead } from './bill-head.ts'
 import { installBillKeys } from './bill-keys.ts'
-import { installFreshBill } from './fresh-bill.ts'
+import { freshBill, installFreshBill } from './fresh-bill.ts'
 import { itemTable, showItemTable } from './item-table.ts'
 import { askedToOpen } from './open-saved.ts'
 import { partyBox, showPartyBox } from './party-box.ts'
@@ -43,7 +44,9 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   <div class="sheet bill-lines">${productBox}${itemTable}${totalsBlock}</div>
   ${billActions(actions)}`)
   the('#page').classList.add('with-lines') // a :has in the style sheet would be worked out again at each line
-  the('#customerSearch').focus()
+  const ahead = freshBill.typedAhead()
+  const partySearch = the<HTMLInputElement>('#customerSearch')
+  partySearch.focus()
 
   const address = new URLSearchParams(location.search)
   const date = today(new Date())
@@ -76,6 +79,9 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const productEntry = showProductBox(bill, table)
   showQuickProduct(bill, productEntry, productFacts(org, settings))
   showPartyBox(bill, { picked: productEntry.next })
+  if (ahead.name) partySearch.value = ahead.name + partySearch.value
+  const lookForParty = () => partySearch.dispatchEvent(new Event('input'))
+  if (ahead.name) lookForParty()
   const enterParty = showQuickParty(bill, productEntry.next)
   showActions(bill)
   const payment = side.payments && takePayments(bill, { autoAdvance: settings.advance_auto_apply }, side.payments)
@@ -89,6 +95,10 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   if (asked?.previews !== false) side.previewNumber?.(own)
   try {
     await stock(bill)
+    if (ahead.isMeant && partySearch.value === ahead.name && document.activeElement === partySearch) {
+      lookForParty() // there are parties now
+      pressKey('Enter')
+    }
     await asked?.open(bill)
     isOpen()
     if (address.has('pay')) await payment?.openSaved(Number(address.get('edit')))

@@ -16,6 +16,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   const { money, settled, advances, owed, finish } = payments
 
   async function save(due: Due, payment: Payment, elsewhere?: boolean): Promise<boolean> {
+    freshBill.listen()
     const { advances, ...received } = payment
     const { id, number, party, total } = due
     const { date, salesType, lines } = bill.now
