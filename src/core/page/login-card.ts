@@ -1,6 +1,6 @@
 // The card that both roads of the login page share: its steps, its one message, and one request at a time.
 import { the } from '../../toolkit/page/dom.ts'
-import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
+import { holdKeys } from '../../toolkit/page/type-ahead.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 const roads = {
@@ -33,7 +33,7 @@ export function showStep(step: Step) {
   )}`.text
   for (const pane of document.querySelectorAll('.step')) pane.classList.toggle('active', pane.id === step)
   focusStep()
-  for (const key of ahead.splice(0)) take(key)
+  typeOn()
 }
 
 const focusStep = () => shownStep().querySelector<HTMLElement>('input, .btn-primary')?.focus()
@@ -46,29 +46,22 @@ export function say(text: string, isGood = false) {
 
 let busy = false
 
-/** What is typed while the server is asked for the next step is meant for that one. */
-let ahead: string[] = []
-const isGoingOn = () => document.querySelector('.step.active .btn-primary:disabled') !== null
-function take(key: string) {
-  if (!isGoingOn()) key === 'Enter' ? pressKey(key) : document.execCommand('insertText', false, key)
-  else if (key !== 'Enter' || ahead.at(-1)?.length === 1) ahead.push(key) // Enter pressed twice answers nothing
-}
-const isTyped = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => !ctrlKey && !altKey && !metaKey && (key.length === 1 || key === 'Enter')
-addKeys([{ key: '*', layer: 'popup', when: isGoingOn, act: (event: KeyboardEvent) => isTyped(event) && void take(event.key) }])
+/** Gives what was typed ahead to the step that is shown by now. */
+let typeOn: ReturnType<typeof holdKeys> = () => {}
 
 /** While a request is under way, nothing sends another: two clicks would mail two one-time passwords. */
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
   if (busy) return
   busy = button.disabled = true
-  ahead = []
-  const unused = ahead
+  const release = button.matches('.btn-primary') ? holdKeys() : () => {} // it leads to the next step
+  typeOn = release
   the('#loader').hidden = false
   try {
     return await work()
   } finally {
     busy = button.disabled = false
     the('#loader').hidden = true
-    setTimeout(() => unused.splice(0)) // no step has followed
+    setTimeout(() => release(false)) // no step has followed
     if (document.activeElement === document.body) focusStep() // a button that is disabled loses the cursor
   }
 }

@@ -3,13 +3,25 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { holdKeys } from '../../toolkit/page/type-ahead.ts'
 import type { StickyNote } from '../operations.ts'
 import { isNews, LAST_SEEN } from '../rules/release-notes.ts'
 import { askLater, setBadge } from './title-bar.ts'
 
-/** One at a time, and none over another pop-up. */
+/** A tool that takes longer keeps the keyboard no longer. */
+const PATIENCE_MS = 1000
+
+/** One at a time, and none over another pop-up. What is typed while it opens goes into it. */
 export const openTool = once(async (open: () => Promise<unknown>) => {
-  if (!topModal()) await open()
+  if (topModal()) return
+  const typeOn = holdKeys()
+  const closed = open()
+  const shown = new Promise(done => {
+    addEventListener('shown.bs.modal', done, { once: true })
+    setTimeout(done, PATIENCE_MS)
+  })
+  await Promise.race([closed, shown]).finally(typeOn)
+  await closed
 })
 
 const tools: [button: string, key: string, says: string, open: () => Promise<unknown>][] = [

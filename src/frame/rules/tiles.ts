@@ -128,7 +128,7 @@ export const tiles: Tile[] = [
     icon: 'bi-arrow-up-right-circle',
     key: 'R',
     figure: ['credTotal', 'credamt'],
-    small: ['purchases · ', 'outTotal', 'outstandingamt', ' expenses'],
+    small: ['+ ', 'outTotal', 'outstandingamt', ' expenses'],
     opens: 'creditors',
   },
   {

@@ -12,8 +12,8 @@ test('the calculator opens by a key, keeps the keys from the screen behind, and 
   await page.waitForSelector('#productSearch')
   await page.focus('#productSearch')
   await press(page, 'Alt+Shift+C')
+  await page.keyboard.type('12.5*4') // before it is there
   await page.waitForSelector('#calculatorModal.show')
-  await page.keyboard.type('12.5*4')
   await press(page, 'Alt+H') // would lead Home
   await page.click('[data-calc="0"]')
   expect(await text(page, '#calcDisplay')).toBe('12.5×40')

@@ -1,4 +1,5 @@
-// Whoever types on while a record is saved means what they see, not the list that opens under their hands.
+// Whoever types on while the page is at work means what they see: not the list that opens under their hands, but the step that they asked for.
+import { keyName } from './key-name.ts'
 import { addKeys } from './keys.ts'
 
 /** Milliseconds without a key after which the hands have come to rest. */
@@ -21,4 +22,26 @@ export function dropTypedAhead() {
       },
     },
   ])
+}
+
+const leftAlone = ['Tab', 'Control', 'Alt', 'Shift', 'Meta', 'AltGraph']
+
+function pressAgain(event: KeyboardEvent) {
+  const { key, ctrlKey, altKey, metaKey } = event
+  const isTaken = !(document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', event))
+  if (!isTaken && key.length === 1 && !ctrlKey && !altKey && !metaKey) document.execCommand('insertText', false, key)
+}
+
+/** What is typed from now on is meant for what opens. The answer presses the keys again where the cursor is by then, or forgets them. */
+export function holdKeys() {
+  const held: KeyboardEvent[] = []
+  const act = (event: KeyboardEvent) => {
+    if (leftAlone.includes(event.key)) return false
+    if (keyName(event) !== 'Enter' || held.at(-1)?.key.length === 1) held.push(event) // pressed twice it answers nothing
+  }
+  const free = addKeys([{ key: '*', layer: 'popup', act }])
+  return (areWanted = true) => {
+    free()
+    for (const event of held.splice(0)) if (areWanted) pressAgain(event)
+  }
 }

@@ -5,6 +5,7 @@ import { explained } from '../rules/operations.ts'
 import { focusQuietly } from './controls.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
+import { holdKeys } from './type-ahead.ts'
 
 type Kit = typeof import('sweetalert2').default
 let loaded: Promise<Kit> | undefined
@@ -180,7 +181,9 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
 
 /** Asks for a password; nothing when the user left. */
 async function secret({ title, text = '', yes = 'Confirm', missing }: { title: string; text?: string; yes?: string; missing: string }) {
-  const { value } = await say<string>({
+  const typeOn = holdKeys()
+  const swal = await kit().finally(() => setTimeout(typeOn)) // the box is there by then
+  const { value } = await open<string>(swal, {
     title,
     ...said(text),
     input: 'password',
