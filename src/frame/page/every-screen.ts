@@ -26,6 +26,7 @@ import { installBack } from './back.ts'
 import { installKeyList } from './key-list.ts'
 import { installMenu } from './menu.ts'
 import { installNetworkMonitor } from './network.ts'
+import { installNewDay } from './new-day.ts'
 import { installNumberBoxes } from './number-boxes.ts'
 import { installOpeningFocus } from './opening-focus.ts'
 import { installOptionKey } from './option-key.ts'
@@ -53,6 +54,7 @@ const frame: Installer[] = [
   ['unfinished saves', installUnfinished],
   ['unsaved', installUnsaved],
   ['list filter', installListFilter],
+  ['new day', installNewDay],
 ]
 
 /** What other screens' add-ons call by name. */

@@ -1,9 +1,8 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
-import { isUnsaved } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Update } from '../../toolkit/rules/told.ts'
+import { isInUse } from './new-day.ts'
 import { toolPopup } from './tool-popup.ts'
 
 const { popup, open, close } = toolPopup({
@@ -28,9 +27,6 @@ function body({ phase, mandatory, notes, percent, fromIcon }: Update) {
 let latest: Update
 let waits = false
 
-/** A half-typed bill is saved first, and a message answered: only then the pop-up comes. */
-const isBusy = () => isUnsaved() || topModal() !== undefined || document.querySelector('.swal2-container, .offcanvas.show, .tf-dialog') !== null
-
 export async function showUpdate(update: Update) {
   latest = update
   if (update.phase === 'idle') return close()
@@ -38,7 +34,8 @@ export async function showUpdate(update: Update) {
   the('#updateBody').innerHTML = body(update).text
   if (waits || popup.classList.contains('show')) return
   waits = true
-  while (isBusy() && latest.phase !== 'idle') await new Promise(done => setTimeout(done, 500))
+  // A half-typed bill is saved first, and a message answered.
+  while (isInUse() && latest.phase !== 'idle') await new Promise(done => setTimeout(done, 500))
   waits = false
   if (latest.phase !== 'idle') void open() // with the cursor on no button: a scanner's Enter must not agree
 }

@@ -121,6 +121,30 @@ test('a page that was opened without a connection is whole once it is back', asy
   await page.waitForFunction(() => document.getElementById('navbarTitle')!.textContent === 'Shree Lakshmi Traders')
 })
 
+test('an entry page that stood open over night is opened afresh, unless something is entered on it', async () => {
+  const { page } = await openScreen('billing')
+  const sleep = () =>
+    page.evaluate(() => {
+      const Real = Date
+      globalThis.Date = class extends Real {
+        constructor(at = Real.now() + 86_400_000) {
+          super(at)
+        }
+        static override now = () => Real.now() + 86_400_000
+      } as DateConstructor
+    })
+  await page.waitForSelector('#customerSearch:focus')
+  await page.keyboard.type('Gan')
+  await sleep()
+  await page.mouse.move(500, 500)
+  expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('Gan')
+  await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
+  await page.reload()
+  await page.waitForSelector('#customerSearch:focus')
+  await sleep()
+  await Promise.all([page.waitForNavigation(), page.mouse.move(400, 400)])
+})
+
 test('logging out asks first', async () => {
   const { page, host } = await openScreen('home')
   await page.click('#logoutBtn')
