@@ -167,7 +167,7 @@ page.list.body.addEventListener('click', event => {
   if (entry && !event.defaultPrevented) void open(entry)
 })
 
-ownDocumentKeys(() => dayBookDocument(recordsOf(page.list.found()), asked, new Date()))
+ownDocumentKeys(page.list, () => dayBookDocument(recordsOf(page.list.found()), asked, new Date()))
 
 async function restore({ type, user, search, page: at, row }: State['daybook']) {
   await users

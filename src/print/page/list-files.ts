@@ -1,7 +1,7 @@
 // Every list of a screen leaves as a workbook, as a PDF, or as a file for a chat. Under a filter it is what the filter leaves.
 import { createdLine, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { filtered, filterText, isFree, shownLists } from '../../toolkit/page/list-filter.ts'
+import { arranged, filtered, filterText, isFree, shownLists } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -17,7 +17,8 @@ const isFiltered = (list: AnyList) => filtered().includes(list)
 const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
 
 /** The list as it stands, all its pages. */
-function exportList(list: AnyList, way: Way) {
+async function exportList(list: AnyList, way: Way) {
+  await list.ready()
   const about = filterText(list)
   const found = list.found()
   const count = list.count()
@@ -40,7 +41,8 @@ function exportList(list: AnyList, way: Way) {
 }
 
 /** A master's workbook: the records that its search leaves, in columns of their own. */
-function exportOwn(list: AnyList) {
+async function exportOwn(list: AnyList) {
+  await list.ready()
   const rows = recordsOf(list.found())
   const searched = list.searched()
   if (rows.length === 0) return ui.alert('Nothing to export', searched ? 'No records match the search.' : 'The list is empty.', 'info')
@@ -48,7 +50,7 @@ function exportOwn(list: AnyList) {
 }
 
 function exportAs(list: AnyList, way: Way) {
-  if (isFiltered(list)) return exportList(list, way)
+  if (arranged().includes(list)) return exportList(list, way)
   if (way === 'pdf' && list.paper) return printPage(list.paper())
   return way === 'xlsx' && list.file ? exportOwn(list) : exportList(list, way)
 }
@@ -79,10 +81,11 @@ function addButtons(list: AnyList) {
   })
 }
 
-/** True when a filter is on: what else the key or the button makes is not wanted. */
+/** True when a filter is on, or details show: what else the key or the button makes is not wanted. */
 function exportFiltered(way: Way) {
-  if (!isFree() || filtered().length === 0) return false
-  void exportList(filtered()[0]!, way)
+  const [list] = arranged()
+  if (!isFree() || !list) return false
+  void exportList(list, way)
   return true
 }
 

@@ -1,5 +1,6 @@
 // A report's own files: the browser saves a text, the print dialog takes a page.
 import { addKeys } from '../../toolkit/page/keys.ts'
+import type { AnyList } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
@@ -14,14 +15,15 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
 
 /**
  * Alt+E saves the report's own document for spreadsheet programs, Alt+D prints it. `name` is that of the file, without extension.
- * `tools`: two buttons there do the same.
+ * `tools`: two buttons there do the same. Pressed ahead of the list they wait for it.
  */
-export function ownDocumentKeys(make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
+export function ownDocumentKeys(list: AnyList, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({
     key,
     label,
     async act() {
       try {
+        await list.ready()
         await act()
       } catch (error) {
         console.error(label, error)

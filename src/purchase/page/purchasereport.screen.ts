@@ -92,5 +92,5 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
   open: { label: 'Edit', act: edit },
   create: { label: 'New Purchase', act: () => go('purchaseorder') },
 })
-ownDocumentKeys(() => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
+ownDocumentKeys(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
 await page.load()

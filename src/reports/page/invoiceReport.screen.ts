@@ -81,5 +81,5 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
   open: { label: 'Edit', act: edit },
   create: { label: 'New Invoice', act: () => go('billing') },
 })
-ownDocumentKeys(() => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
+ownDocumentKeys(page.list, () => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
 await page.load()

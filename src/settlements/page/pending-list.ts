@@ -206,6 +206,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
     <button type="button" class="btn btn-quiet" id="pdfBtn">PDF<span class="key">ALT+D</span></button>`.text
   const box = (id: string) => the<HTMLInputElement>(`#${id}`).value
   const exported = (way: 'xlsx' | 'pdf') => async () => {
+    await page.list.ready()
     const of = kind.flat ? kinds[0] : kind
     const shown = withCredits(kind.flat ? (await of.read(asked)).rows : recordsOf(page.list.found()), credits)
     if (shown.length === 0) return ui.toast('No data to export', 'info')

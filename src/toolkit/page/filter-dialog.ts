@@ -16,20 +16,7 @@ import { html, type Markup } from '../rules/html.ts'
 import { grouped } from '../rules/inr.ts'
 import { the } from './dom.ts'
 import { addKeys, type KeyRow, toFocus } from './keys.ts'
-import {
-  applyAll,
-  config,
-  fieldsIn,
-  filtered,
-  filterOf,
-  filterRoot,
-  type Kind,
-  matchesAlone,
-  setConditions,
-  setNotes,
-  shownLists,
-  sumsOf,
-} from './list-filter.ts'
+import { applyAll, clearAll, config, fieldsIn, filtered, filterOf, filterRoot, type Kind, matchesAlone, setFilter, shownLists, sumsOf } from './list-filter.ts'
 import type { AnyList } from './list-table.ts'
 import { readDetails, readFields, recordsIn } from './record-details.ts'
 import { ui } from './ui.ts'
@@ -282,7 +269,13 @@ function readConfig() {
   for (const input of dialog!.querySelectorAll<HTMLInputElement>('[data-config]')) config[input.dataset.config as keyof typeof config] = input.checked
 }
 
-const told = () => ui.toast(list.count() > 0 ? `${list.count()} of ${list.rows().length} entries match` : 'No entries match this filter', 'info')
+/** Says what is left, unless the user has gone on to another filter by then. */
+async function filter(changed: Parameters<typeof setFilter>[1]) {
+  const filtered = list
+  if (!(await setFilter(filtered, changed))) return
+  const count = filtered.count()
+  ui.toast(count > 0 ? `${count} of ${filtered.rows().length} entries match` : 'No entries match this filter', 'info')
+}
 
 /** False when something typed is wrong: the cursor stands there. */
 function approved(condition: Condition, row: Element) {
@@ -304,7 +297,7 @@ function apply() {
     const join = dialog!.querySelector<HTMLSelectElement>('[data-does=with]')?.value ?? 'replace'
     close()
     const conditions = join === 'replace' ? [condition] : [...kept.conditions, { ...condition, join: join as Condition['join'] }]
-    return void setConditions(list, conditions).then(told)
+    return void filter({ conditions })
   }
   const filled = rows.filter(row => conditionIn(row).v1.trim() || valuesOf(conditionIn(row).op) === 0)
   if (!filled.every(row => approved(conditionIn(row), row))) return
@@ -312,9 +305,8 @@ function apply() {
   const notes = pickedNotes()
   const labels = fields.filter(({ name }) => notes.includes(name)).map(({ label }) => label)
   close()
-  if (notes.join() !== kept.notes.join()) void setNotes(list, notes)
-  const applied = setConditions(list, conditions)
-  if (conditions.length > 0) return void applied.then(told)
+  if (conditions.length > 0) return void filter({ conditions, notes })
+  void setFilter(list, { conditions, notes })
   ui.toast(
     notes.length > 0
       ? `Showing ${labels.join(', ')} below each row`
@@ -358,12 +350,12 @@ const presses: Record<string, (row: Element | null) => unknown> = {
   delete: deleteRow,
   remove() {
     close()
-    void setConditions(list, [])
+    void setFilter(list, { conditions: [] })
     ui.toast('Filter removed', 'info')
   },
   removeAll() {
     close()
-    for (const other of filtered()) void setConditions(other, [])
+    clearAll()
   },
 }
 

@@ -26,13 +26,13 @@ export interface ListCursorOptions<Row> {
 }
 
 export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, search, open, foldsInPlace }: ListCursorOptions<Row>) {
-  let onButtons = false
   const rows = () => [...list.body.querySelectorAll<HTMLElement>('tr[data-place]')]
   const current = () => list.body.querySelector<HTMLElement>('tr.current')
   const buttons = () => [...(current()?.querySelectorAll<HTMLElement>('button:not([disabled])') ?? [])]
+  /** The button of the row on which the cursor stands; none when the list has been drawn anew since. */
+  const pointed = () => buttons().find(button => button.classList.contains('current'))
 
   function point(row: HTMLElement | null | undefined) {
-    onButtons = false
     for (const marked of list.body.querySelectorAll('.current')) marked.classList.remove('current')
     row?.classList.add('current')
   }
@@ -45,7 +45,6 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
 
   function markButton(button: HTMLElement | undefined) {
     if (!button) return
-    onButtons = true
     for (const marked of buttons()) marked.classList.toggle('current', marked === button)
     button.focus({ preventScroll: true })
   }
@@ -75,9 +74,9 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     }
     const isHead = keyOf(now) !== undefined
     const next = list.beside(now, by)
-    if (!isHead || (by > 0 && !onButtons)) return next ?? (isHead && foldsInPlace === 'ends' ? now : rows()[0])
+    if (!isHead || (by > 0 && !pointed())) return next ?? (isHead && foldsInPlace === 'ends' ? now : rows()[0])
     const head = headFrom(next)
-    if (head || (foldsInPlace === 'ends' && !onButtons)) return head ?? now
+    if (head || (foldsInPlace === 'ends' && !pointed())) return head ?? now
     return by > 0 ? rows()[0] : (headFrom(list.beside(now, Number.POSITIVE_INFINITY)) ?? now)
   }
 
@@ -111,29 +110,26 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     End: () => mark(rows().at(-1)),
     ArrowRight() {
       const all = buttons()
-      markButton(onButtons ? all[(all.findIndex(button => button.classList.contains('current')) + 1) % all.length] : all[0])
+      markButton(all[(all.indexOf(pointed()!) + 1) % all.length])
     },
     ArrowLeft() {
-      if (!onButtons) return toHead()
+      const button = pointed()
+      if (!button) return toHead()
       const all = buttons()
-      const now = all.findIndex(button => button.classList.contains('current'))
-      now > 0 ? markButton(all[now - 1]) : mark(current() ?? undefined)
+      button === all[0] ? mark(current()!) : markButton(all[all.indexOf(button) - 1])
     },
     Enter() {
-      if (!onButtons) {
-        const key = keyOf(current())
-        if (key !== undefined) return foldsInPlace ? mark(list.fold(key)) : enter(key)
-        const row = list.rowOf(current())
-        if (row && list.off(row)) return
-        return open && row ? void open.act(row) : markButton(buttons()[0])
-      }
-      buttons()
-        .find(button => button.classList.contains('current'))
-        ?.click()
+      const button = pointed()
+      if (button) return button.click()
+      const key = keyOf(current())
+      if (key !== undefined) return foldsInPlace ? mark(list.fold(key)) : enter(key)
+      const row = list.rowOf(current())
+      if (row && list.off(row)) return
+      return open && row ? void open.act(row) : markButton(buttons()[0])
     },
     Escape() {
-      if (!onButtons) return toHead()
-      mark(current() ?? undefined)
+      if (!pointed()) return toHead()
+      mark(current()!)
     },
     ' ': () => (foldsInPlace ? keys.Enter!() : false),
   }
@@ -144,7 +140,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     const key = event.ctrlKey || event.altKey || event.metaKey ? undefined : keys[event.key]
     if (!key || event.defaultPrevented || !active() || inTextBox() || rows().length === 0) return
     if (!current() && !begins.includes(event.key)) return
-    if ((event.key === 'Enter' || event.key === ' ') && !onButtons && document.activeElement instanceof HTMLButtonElement) return // it presses the button
+    if ((event.key === 'Enter' || event.key === ' ') && !pointed() && document.activeElement instanceof HTMLButtonElement) return // it presses the button
     if (key() !== false) consume(event)
   })
 
@@ -154,10 +150,11 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     if (row) point(row.isConnected ? row : list.body.querySelector<HTMLElement>(`tr[data-fold="${CSS.escape(keyOf(row) ?? '')}"]`))
   })
 
-  const intoList = () => {
+  const intoList = async () => {
     list.search()
     search!.blur()
-    mark(rows()[0])
+    await list.ready()
+    if (document.activeElement === document.body) mark(rows()[0])
   }
   const isOnRow = () => {
     const row = list.rowOf(current())

@@ -29,7 +29,11 @@ const now = () => today(new Date())
 export const filterOf = (list: AnyList) => filters.get(list) ?? { conditions: [], notes: [] }
 /** The lists that the user sees, and that have something to filter. */
 export const shownLists = () => lists.filter(list => list.into.checkVisibility() && list.rows().length > 0)
-export const filtered = () => [...filters].filter(([list, { conditions }]) => conditions.length > 0 && list.into.checkVisibility()).map(([list]) => list)
+const withFilter = (isMeant: (filter: Filter) => boolean) =>
+  [...filters].filter(([list, filter]) => isMeant(filter) && list.into.checkVisibility()).map(([list]) => list)
+export const filtered = () => withFilter(({ conditions }) => conditions.length > 0)
+/** With a filter, or with details below the rows: they leave the screen as they stand there. */
+export const arranged = () => withFilter(({ conditions, notes }) => conditions.length + notes.length > 0)
 
 const kindOf = (list: AnyList) => {
   const [first] = list.rows()
@@ -60,41 +64,58 @@ export function fieldsIn(list: AnyList): Field<Row>[] {
   return [...own, ...details]
 }
 
-const isDetailed = ({ field }: Condition) => field === '' || field.startsWith('details ')
-const readAll = (list: AnyList) => readDetails(list.rows().map(list.record))
+const isDetail = (field: string) => field.startsWith('details ')
 
-function narrow(list: AnyList) {
-  const { conditions } = filterOf(list)
-  if (conditions.length === 0) return list.narrow(undefined)
-  const { stays, hits } = matching(conditions, fieldsIn(list), now(), config)
-  list.narrow({ stays, ...(config.highlight && { hits }) })
-}
-
-/** Filters by the columns at once, and again when the details have come. */
-async function apply(list: AnyList) {
-  const { conditions } = filterOf(list)
-  narrow(list)
-  if (conditions.some(isDetailed) && (await readAll(list)) && filterOf(list).conditions === conditions) narrow(list)
-}
-
-export function setConditions(list: AnyList, conditions: Condition[]) {
-  const [first, ...others] = conditions
-  filters.set(list, { ...filterOf(list), conditions: first ? [{ ...first, join: 'and' }, ...others] : [] })
-  return apply(list)
-}
-
-export async function setNotes(list: AnyList, notes: string[]) {
-  filters.set(list, { ...filterOf(list), notes })
-  if (notes.length > 0) await readAll(list)
-  const fields = fieldsIn(list).filter(({ name }) => notes.includes(name))
+function narrow(list: AnyList, how?: { again: true }) {
+  const { conditions, notes } = filterOf(list)
+  const fields = fieldsIn(list)
+  const shown = fields.filter(({ name }) => notes.includes(name))
   const textOf = (value: unknown) => [value].flat().filter(Boolean).join(', ')
-  list.annotate(
-    notes.length === 0 ? undefined : row => fields.flatMap(({ label, value }) => (textOf(value(row)) ? [[label, textOf(value(row))] as const] : [])),
-  )
+  list.annotate(shown.length === 0 ? undefined : row => shown.flatMap(({ label, value }) => (textOf(value(row)) ? [[label, textOf(value(row))] as const] : [])))
+  if (conditions.length === 0) return list.narrow(undefined, how)
+  const { stays, hits } = matching(conditions, fields, now(), config)
+  list.narrow({ stays, ...(config.highlight && { hits }) }, how)
 }
 
-export const applyAll = () => void filtered().forEach(narrow)
-const clearAll = () => void filtered().forEach(list => void setConditions(list, []))
+/** What each list held when its filter was last seen to. */
+const seen = new WeakMap<AnyList, { rows: readonly Row[]; columns: readonly Row[] }>()
+
+/** Filters again once the details have come. Answers whether the filter is still the one that was asked for. */
+async function learn(list: AnyList) {
+  const filter = filterOf(list)
+  seen.set(list, { rows: list.rows(), columns: list.columns() })
+  const needsDetails = filter.notes.length > 0 || filter.conditions.some(({ field }) => field === '' || isDetail(field))
+  const haveCome = needsDetails && (await readDetails(list.rows().map(list.record)))
+  if (filterOf(list) !== filter) return false
+  if (haveCome) narrow(list, { again: true })
+  return true
+}
+
+/** Filters by the columns at once; the details of the records follow. */
+export function setFilter(list: AnyList, changed: Partial<Filter>) {
+  const { conditions, notes } = { ...filterOf(list), ...changed }
+  filters.set(list, { notes, conditions: conditions.map((condition, place) => (place === 0 ? { ...condition, join: 'and' } : condition)) })
+  narrow(list)
+  return learn(list)
+}
+
+/** The list may have other records by now, or other columns: a condition on one that is gone goes with it. */
+function follow(list: AnyList) {
+  const { conditions, notes } = filterOf(list)
+  const before = seen.get(list)
+  if (!before || conditions.length + notes.length === 0) return
+  const names = list.columns().map(({ name }) => name)
+  if (before.columns !== list.columns())
+    void setFilter(list, { conditions: conditions.filter(({ field }) => field === '' || isDetail(field) || names.includes(field)) })
+  else if (before.rows !== list.rows()) void learn(list)
+}
+
+export function applyAll() {
+  for (const list of filtered()) narrow(list)
+}
+export function clearAll() {
+  for (const list of filtered()) void setFilter(list, { conditions: [] })
+}
 
 /** How many records each condition alone matches. */
 export function matchesAlone(list: AnyList) {
@@ -169,10 +190,7 @@ function pressed({ target }: MouseEvent) {
   if (tf === 'clear') return clearAll()
   if (tf) return open(tf as Kind)
   const list = filtered()[Number(number)]!
-  void setConditions(
-    list,
-    filterOf(list).conditions.filter((_, at) => at !== Number(place)),
-  )
+  void setFilter(list, { conditions: filterOf(list).conditions.filter((_, at) => at !== Number(place)) })
 }
 
 // ---- keys
@@ -218,7 +236,10 @@ export function installListFilter() {
   whenListed(list => {
     if (lists.length === 0) requestIdleCallback(dialogs)
     lists.push(list)
-    list.whenDrawn(drawBar)
+    list.whenDrawn(() => {
+      drawBar()
+      queueMicrotask(() => follow(list))
+    })
   })
   addKeys(rows.map(row => ({ ...row, layer: 'filter' })))
   document.addEventListener('click', pressed)

@@ -132,8 +132,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   let created: Column<Row> | undefined
   /** Said when there is nothing to show. */
   let nothing = empty
-  /** How often it was read: only the newest answer counts. */
-  let readings = 0
+  /** The newest reading: only its answer counts. */
+  let reading: Promise<unknown> | undefined
   const told: (() => unknown)[] = []
 
   into.innerHTML =
@@ -396,13 +396,15 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     return rowAt(visible.findIndex(entry => isLine(entry) && entry.key === key))
   }
 
-  /** Draws as many rows as there were, at the same place. */
-  function redraw() {
+  /** Draws anew: as many rows as there were, at the same place, with the same one marked. */
+  function redraw(anew: () => void = () => draw(first)) {
     const before = end
     const { scrollTop } = scroll
-    draw(first)
+    const marked = body.querySelector<HTMLElement>('tr.current')?.dataset.rk
+    anew()
     if (isLong() && before > end) build(before - end)
     scroll.scrollTop = scrollTop
+    if (marked) body.querySelector(`tr[data-rk="${CSS.escape(marked)}"]`)?.classList.add('current')
   }
 
   /** The page's row for an entry at a place of `visible`; turns the page, or builds on, when it isn't there yet. */
@@ -496,42 +498,48 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     },
     /** Shows the records as they are now. Search, filter and sort stay, and unless the list is another one (`anew`) the place and the marked row. */
     show(changed: readonly Entry<Row>[], { anew = false, empty: says = empty }: { anew?: boolean; empty?: string } = {}) {
-      const before = end
-      const { scrollTop } = scroll
-      const marked = body.querySelector<HTMLElement>('tr.current')?.dataset.rk
       entries = changed
       records = recordsOf(changed)
       nothing = says
       finder = undefined
-      if (anew) opened.clear()
-      find(anew ? 0 : first)
-      if (anew) return
-      if (isLong() && before > end) build(before - end)
-      scroll.scrollTop = scrollTop
-      if (marked) body.querySelector(`tr[data-rk="${CSS.escape(marked)}"]`)?.classList.add('current')
+      if (!anew) return redraw(() => find(first))
+      opened.clear()
+      find()
     },
     /** The records could not be read: what is there stays, and an empty list doesn't pass for "none". */
     unread(why: string) {
       nothing = `The list could not be read. ${why}`
       draw()
     },
-    /** Shows the records once they are read; when they can't be, the user is told. Answers whether they stand there now. */
-    async read(reading: Promise<readonly Entry<Row>[]>, how?: { anew?: boolean }) {
-      const mine = ++readings
+    /**
+     * Shows the records once they are read; when they can't be, the user is told, and what stood there goes if it was for something else (`orNone`).
+     * Answers whether they stand there now.
+     */
+    async read(asked: Promise<readonly Entry<Row>[]>, { anew, orNone = false }: { anew?: boolean; orNone?: boolean } = {}) {
+      reading = asked
       if (entries.length === 0) {
         nothing = 'Loading…'
         draw()
       }
       try {
-        const read = await reading
-        if (mine === readings) list.show(read, how)
-        return mine === readings
+        const read = await asked
+        if (asked === reading) list.show(read, { anew })
+        return asked === reading
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
-        if (mine !== readings) return false
+        if (asked !== reading) return false
+        if (orNone) list.show([])
         list.unread(error.message)
         ui.toast('The list could not be read', 'error', error.message)
         return false
+      }
+    },
+    /** Ends when what was last asked for stands there: a key typed ahead of an answer is meant for that. */
+    async ready() {
+      let seen: typeof reading
+      while (seen !== reading) {
+        seen = reading
+        await seen?.catch(() => {})
       }
     },
     setColumns(changed: Column<Row>[]) {
@@ -541,16 +549,14 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       draw()
     },
     columns: () => columns,
-    narrow(by: Narrowing<Row> | undefined) {
+    /** `again`: as before, now that more is known. */
+    narrow(by: Narrowing<Row> | undefined, { again = false } = {}) {
       narrowing = by
-      find()
+      again ? redraw(() => find(first)) : find()
     },
-    /** Shows details below each row. */
     notes: () => notes,
-    annotate(by: typeof notes) {
-      notes = by
-      draw()
-    },
+    /** Shows details below each row, from the next drawing on. */
+    annotate: (by: typeof notes) => void (notes = by),
     /** The column below which files tell when a record was made. */
     createdAt,
     /** How many records are left, and what they add up to. */

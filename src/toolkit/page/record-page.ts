@@ -219,22 +219,17 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     options.filled?.(record)
   }
 
+  const { listed = (records: readonly R[]) => records } = options
+  const entriesOf = ({ holds }: (typeof panes)[number], records: readonly R[]) => listed(holds ? records.filter(holds) : records)
   function showRecords(records: readonly R[]) {
-    const { listed = records => records } = options
-    for (const { list, holds } of panes) list.show(listed(holds ? records.filter(holds) : records))
+    for (const pane of panes) pane.list.show(entriesOf(pane, records))
   }
 
   /** The records as they are now; nothing when they can't be read, which the user is told. */
   async function reload() {
-    try {
-      const records = await options.load()
-      showRecords(records)
-      return records
-    } catch (error) {
-      if (!(error instanceof Unanswered)) throw error
-      for (const { list } of panes) list.unread(error.message)
-      ui.toast('The list could not be read', 'error', error.message)
-    }
+    const reading = options.load()
+    await Promise.all(panes.map(pane => pane.list.read(reading.then(records => entriesOf(pane, records)))))
+    return reading.catch(() => undefined)
   }
 
   /** Nothing when the user was told what is wrong, or the save of an earlier press is still under way. */

@@ -12,15 +12,12 @@ import { rupees } from '../rules/columns.ts'
 import { html } from '../rules/html.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { type ScreenName, screens } from '../rules/screens.ts'
-import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
-import { latest } from './latest.ts'
 import { leaveBoxes } from './leave-boxes.ts'
 import { type ListCursorOptions, listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
 import type { ReportFilter } from './report-filters.ts'
-import { ui } from './ui.ts'
 import './report-page.css'
 
 export interface ReportPageOptions<Row, Asked> {
@@ -72,25 +69,13 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   })
   const cursor = listCursor(list, { active: () => true, leave: () => search?.focus(), search: searchesByFilter ? undefined : search, open, foldsInPlace })
 
-  const load = latest(
-    async (anew?: boolean) => {
-      const asked = Object.fromEntries([...boxes.map(([field, box]) => [field, box.value()]), ...(readsSearch ? [['search', search!.value]] : [])]) as Asked
-      try {
-        return { rows: await read(asked), fault: '', anew }
-      } catch (error) {
-        if (!(error instanceof Unanswered)) throw error
-        return { rows: [], fault: error.message, anew }
-      }
-    },
-    ({ rows, fault, anew }) => {
-      list.show(rows, { anew })
-      if (!fault) return shown?.()
-      list.unread(fault)
-      ui.toast('The list could not be read', 'error', fault)
-    },
-  )
+  async function begin(anew = false) {
+    const asked = Object.fromEntries([...boxes.map(([field, box]) => [field, box.value()]), ...(readsSearch ? [['search', search!.value]] : [])]) as Asked
+    if (await list.read(read(asked), { anew, orNone: true })) shown?.()
+  }
   let loading: Promise<void> | undefined
-  const loadAnew = () => (loading = load(true))
+  const load = (anew?: boolean) => (loading = begin(anew))
+  const loadAnew = () => load(true)
   for (const [, box] of boxes) box.placed?.(loadAnew)
   if (readsSearch) search!.addEventListener('input', loadAnew)
 
@@ -108,7 +93,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     /** Reads the rows again, for the filters as they stand. */
     load: () => load(),
     loadAnew,
-    /** Ends when what was last asked for anew stands there. */
+    /** Ends when what was last asked for stands there. */
     loaded: () => loading,
   }
 }

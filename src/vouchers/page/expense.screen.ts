@@ -222,6 +222,6 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
 })
 
 period.placed(today(new Date()))
-ownDocumentKeys(() => ({ document: expenseDocument(page.lists[0]!.rows(), period.now()), name: 'Expense_Report' }), the('.head-tools'))
+ownDocumentKeys(page.lists[0]!, () => ({ document: expenseDocument(page.lists[0]!.rows(), period.now()), name: 'Expense_Report' }), the('.head-tools'))
 await page.reload()
 await page.openNamed(async open => open())
