@@ -28,6 +28,12 @@ export interface SavedInvoice extends SavedBill, Partial<Transport> {
   walkin_addr: string | null
   /** The proforma that it was made from; 0 for none. */
   existingPerformaId?: number | null
+  /** What the tax office gave it: as an e-invoice, and for the way. */
+  irn?: string | null
+  ack_no?: string | null
+  ack_date?: string | null
+  ewb_no?: string | null
+  ewb_date?: string | null
 }
 
 /** A saved bill as lists show it. Amounts may come as text. */

@@ -100,6 +100,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   let foundFor = ''
   let settled = box.value
   let waiting: ReturnType<typeof setTimeout> | undefined
+  /** Keys that came before the rows for what was typed: they are meant for those. */
+  let ahead: { downs: number; enter: boolean } | undefined
 
   const fresh = () => list !== undefined && foundFor === box.value
   const taken = () => (!fresh() ? -1 : marked < 0 && found.length === 1 && !of.free ? 0 : marked)
@@ -113,8 +115,18 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     stopWaiting()
     const holds = box.value
     const answer = of.rows(typed)
-    if (answer instanceof Promise) void answer.then(rows => document.activeElement === box && box.value === holds && show(rows, holds))
-    else show(answer, holds)
+    ahead = undefined
+    if (!(answer instanceof Promise)) return show(answer, holds)
+    const keys = { downs: 0, enter: false }
+    ahead = keys
+    void answer.then(rows => {
+      if (ahead !== keys) return
+      ahead = undefined
+      if (document.activeElement !== box || box.value !== holds) return
+      show(rows, holds)
+      if (keys.downs > 0) mark(keys.downs - 1)
+      if (keys.enter && taken() >= 0) take(taken())
+    })
   }
 
   function show(rows: readonly Row[], holds: string) {
@@ -160,6 +172,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
 
   function close() {
     stopWaiting()
+    ahead = undefined
     opened.abort()
     list?.remove()
     list = undefined
@@ -216,7 +229,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
 
   boxes.set(box, {
     down() {
-      if (!list) look()
+      if (!list && !ahead) look()
+      if (ahead) return void ahead.downs++
       mark(marked + 1)
     },
     up: () => (list ? mark(marked < 0 ? -1 : marked - 1) : false),
@@ -224,6 +238,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       if (waiting) look(box.value) // a quick typist doesn't wait for the pause
       const index = taken()
       if (index >= 0) return take(index)
+      if (ahead && (ahead.downs > 0 || !of.free)) return void (ahead.enter = true)
       return of.enter ? of.enter() : fresh() && !of.free
     },
     escape: () => (list ? close() : false),

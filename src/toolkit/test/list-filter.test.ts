@@ -8,6 +8,15 @@ async function press(page: Page, ...keys: ('Control' | 'Alt' | 'f' | 'n' | 'F12'
   for (const held of keys.slice(0, -1)) await page.keyboard.up(held)
 }
 const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
+const setDay = (page: Page, box: string, day: string) =>
+  page.$eval(
+    box,
+    (box, day) => {
+      ;(box as HTMLInputElement).value = day
+      box.dispatchEvent(new Event('change'))
+    },
+    day,
+  )
 const numbers = (page: Page) => page.$$eval('#invoiceTableBody tr[data-rk] td:nth-child(3)', cells => cells.map(cell => cell.textContent))
 
 test('a list is narrowed by conditions, sums follow, and its file holds what is left', async () => {
@@ -41,8 +50,38 @@ test('a list is narrowed by conditions, sums follow, and its file holds what is 
   await until(page, 'Special note: Back gate')
   expect(await numbers(page)).toEqual([bill!.inv_num])
 
+  // Also in records that come later.
+  const [oldest] = await db.query<{ id: number; inv_num: string; inv_date: string }>(
+    'SELECT id, inv_num, inv_date FROM bill_mas WHERE est_stat = 0 ORDER BY inv_date, id LIMIT 1',
+  )
+  await db.update('bill_mas', { id: oldest!.id }, { spec_note: 'Side gate' })
+  await setDay(page, '#fromDate', oldest!.inv_date)
+  await until(page, 'Special note: Side gate')
+  expect(await numbers(page)).toEqual([bill!.inv_num, oldest!.inv_num])
+
   await page.click('.tf-bar .take-off')
   await until(page, 'Showing 1 to 20')
+})
+
+test('a file that is asked for ahead of the list waits for it', async () => {
+  const { page, cloud } = await openScreen('invoiceReport')
+  await until(page, 'Showing 1 to 20')
+  await page.evaluate(() => {
+    const { fetch } = window
+    window.fetch = async (...asked) => {
+      const response = await fetch(...asked)
+      if (String(asked[0]).endsWith('getInvoiceReport')) await new Promise(done => setTimeout(done, 300))
+      return response
+    }
+  })
+  const [last] = await cloud
+    .books()
+    .query<{ inv_date: string; bills: number }>(
+      'SELECT inv_date, COUNT(*) AS bills FROM bill_mas WHERE est_stat = 0 GROUP BY inv_date ORDER BY inv_date DESC LIMIT 1',
+    )
+  await setDay(page, '#fromDate', last!.inv_date)
+  await page.click('[data-file=xlsx]')
+  await until(page, `Exported ${last!.bills} row`)
 })
 
 test('a head sorts its column, turns it round, and gives the order back', async () => {
