@@ -27,7 +27,7 @@ const others = places.filter(({ loc_id }) => String(loc_id) !== String(here.loc_
 
 show(html`<div class="page-head"><h1>Stock Transfer</h1>
     <div class="tabs" role="tablist"><a class="tab active" role="tab" href="#createTransfer">New transfer</a><a class="tab" role="tab" href="#historyTransfer">Transfers so far</a></div>
-    <div class="head-tools"><button type="button" class="btn btn-primary" id="generateTransferBtn" disabled>Generate Transfer <span class="key">ALT+G</span></button></div></div>
+    <div class="head-tools"><button type="button" class="btn btn-primary" id="generateTransferBtn" disabled>Generate Transfer <span class="key">ALT+G</span></button></div><div class="head-tools" id="historyTools" hidden></div></div>
   <div class="filters"><label for="transDate">Date</label><input type="date" class="form-control" id="transDate" value="${today(new Date())}" tabindex="1">
     <span class="muted">from</span> <b id="fromLocBadge">${placeName(here)}</b> <label for="toLoc">to</label>
     <select class="form-select" id="toLoc" tabindex="2" data-no-search="true"><option value="">Select To *</option>${others.map(place => html`<option value="${place.loc_id}">${placeName(place)}</option>`)}</select></div>
@@ -163,6 +163,8 @@ const send = once(async () => {
 // ---- what was moved so far
 
 const history = listTable<TransferRow>({
+  title: 'Stock Transfers',
+  tools: the('#historyTools'),
   into: the('#historyTransfer'),
   bodyId: 'transferListBody',
   columns: [
@@ -199,7 +201,7 @@ function turnTo(pane: 'createTransfer' | 'historyTransfer') {
   for (const tab of document.querySelectorAll('.tab')) tab.classList.toggle('active', tab.getAttribute('href') === `#${pane}`)
   const creating = pane === 'createTransfer'
   for (const part of [the('#createTransfer'), the('.head-tools'), ...document.querySelectorAll<HTMLElement>('.filters')]) part.hidden = !creating
-  the('#historyTransfer').hidden = creating
+  the('#historyTransfer').hidden = the('#historyTools').hidden = creating
   ;(creating ? lines : history).draw()
   if (creating) return void loadHistory()
   ;(document.activeElement as HTMLElement | null)?.blur()

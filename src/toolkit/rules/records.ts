@@ -23,6 +23,7 @@ export const records = {
   salesReturn: { screen: 'sales_return', rk: 'sales-return', words: ['SALES_RETURN'], opensWith: 'editReturn' },
   purchaseReturn: { screen: 'purchase_return', rk: 'purchase-return', words: ['PURCHASE_RETURN'], opensWith: 'editReturn' },
   warrantyReturn: { screen: 'warranty_return', words: [] },
+  stockTransfer: { screen: 'stocktransfer', rk: 'stock_transfer', words: [] },
   product: { screen: 'product', rk: 'product', words: ['PRODUCT'] },
   party: { screen: 'customer', rk: 'party', words: [] },
   expense: { screen: 'expense', rk: 'expense', words: ['Expense'] },
