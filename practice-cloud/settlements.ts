@@ -155,15 +155,18 @@ export const settlements: Subsystem = {
       return payMany(db, 'otherIncome', user.id, { ...request, amount, payments }, request.cus_id)
     },
 
-    /** Bills of later days hadn't used theirs yet. */
+    /** Bills and expenses of later days hadn't used theirs yet. */
     async getPartyUnusedAdvances_desk({ args }, { db }) {
       const to = args?.to || '9999-12-31'
-      const later = (trade: Trade) =>
-        `(SELECT COALESCE(SUM(u.adv_inv_amt), 0) FROM ${documents[trade].header} u WHERE u.adv_id = a.id AND u.del_flag = 0 AND u.date > ?)`
+      const usedLater = (kind: Trade | 'expense') => {
+        const { header, date } = documents[kind]
+        return `(SELECT COALESCE(SUM(u.adv_inv_amt), 0) FROM ${header} u WHERE u.adv_id = a.id AND u.del_flag = 0 AND u.${date} > ?)`
+      }
       const rows = (trade: Trade) =>
         db.query<{ amt: number }>(
-          `SELECT a.id, ROUND(a.rem_adv_amt + ${later(trade)}, 2) AS amt, a.adv_date AS adv_day, a.opening AS op_stat, a.adv_no, a.cus_id, '${trade}' AS side
+          `SELECT a.id, ROUND(a.rem_adv_amt + ${usedLater(trade)} + ${usedLater('expense')}, 2) AS amt, a.adv_date AS adv_day, a.opening AS op_stat, a.adv_no, a.cus_id, '${trade}' AS side
            FROM adv_pay a WHERE a.del_flag = 0 AND a.adv_stat = 0 AND a.per_sub_id = ? AND a.adv_date <= ? ORDER BY a.adv_date, a.id`,
+          to,
           to,
           trades[trade].advance,
           to,

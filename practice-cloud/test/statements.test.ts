@@ -39,14 +39,20 @@ test('openings, assets, prepaid expenses, other income and loans all stand on bo
   await trade('purchase', 1009, 20_000.4, {}, 20_000)
   await trade('sale', ganesh, 12_500, { part: 1, part_wdv: 10_000 }, 12_500)
 
-  const prepaid = { adv_date: day, per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 110, adv_name: 'Rent', in_cash: 6_000, in_bank: 0 }
-  const adv_id = await rebook(db, 'prepaid', null, () => saveAdvance(db, null, prepaid))
-  await rebook(db, 'expense', null, async () => {
-    const id = await db.insert('exp_mas', { exp_date: day, per_sub_id: 110, exp_amt: 2_000, adv_id, adv_inv_amt: 2_000 })
-    await writeSplit(db, 'expense', id, day, { in_cash: 0, in_bank: 0 })
-    return id
-  })
-  await db.add('adv_pay', { id: adv_id }, { rem_adv_amt: -2_000 })
+  // Expenses that use up what was paid in advance: towards their head, and to a supplier.
+  const advance = { adv_date: day, per_sub_id: heads.advancePaid, in_cash: 6_000, in_bank: 0 }
+  for (const [kind, more, cus_id] of [
+    ['prepaid', { adv_stat: 1, cus_id: 110, adv_name: 'Rent' }, 0] as const,
+    ['advancePaid', { cus_id: 1009 }, 1009] as const,
+  ]) {
+    const adv_id = await rebook(db, kind, null, () => saveAdvance(db, null, { ...advance, ...more }))
+    await rebook(db, 'expense', null, async () => {
+      const id = await db.insert('exp_mas', { exp_date: day, per_sub_id: 110, cus_id, exp_amt: 2_000, adv_id, adv_inv_amt: 2_000 })
+      await writeSplit(db, 'expense', id, day, { in_cash: 0, in_bank: 0 })
+      return id
+    })
+    await db.add('adv_pay', { id: adv_id }, { rem_adv_amt: -2_000 })
+  }
   const inc_id = await db.insert('income_mas', { income_name: 'Commission' })
   await rebook(db, 'otherIncome', null, async () => {
     const id = await db.insert('other_income', { inc_id, other_date: day, other_amt: 1_500, cus_id: ganesh })

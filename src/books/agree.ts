@@ -6,7 +6,7 @@ import type { Database } from './database.ts'
 import { dayBook } from './day-book.ts'
 import { besideHeads, CAPITAL, postings, postingsOf, sided } from './documents.ts'
 import { heads } from './heads.ts'
-import { documentsIn, ledgerAccount, linesOf } from './ledgers.ts'
+import { documentsIn, ledgerAccount, linesOf, type PartySide, partySides } from './ledgers.ts'
 import { wanted } from './orders.ts'
 import { balanceSheet, namesOf, resultParts, trialBalance } from './statements.ts'
 import { endOf, stockMoves, stockOn } from './stock.ts'
@@ -142,6 +142,17 @@ async function statementDifferences(db: Database) {
 
     const all = await documentsIn(db, span)
     const total = (lines: { amount: number }[]) => lines.reduce((sum, { amount }) => sum + amount, 0)
+    const posted = all.flatMap(({ postings }) => postings)
+    const parties = new Set(posted.map(({ party }) => party))
+    for (const [side, { heads }] of Object.entries(partySides)) {
+      const ledgers = [...parties].filter(Boolean).map(id => linesOf({ kind: 'party', id, sides: [side as PartySide] }, all, nameOf))
+      const own = posted.filter(({ head }) => (heads as number[]).includes(head ?? 0))
+      compare(
+        `${side} ledgers of the parties and their heads`,
+        total(ledgers.flatMap(({ debit }) => debit)) - total(ledgers.flatMap(({ credit }) => credit)),
+        sum(own),
+      )
+    }
     for (const { kind, id, name, debit, group } of [...trial.filter(({ kind }) => kind !== 'stock'), ...assets.filter(({ kind }) => kind === 'stock')]) {
       const key = { kind, id }
       const isOwners = kind === 'stock' || kind === 'surplus' || (kind === 'investment' && id === CAPITAL)

@@ -81,6 +81,8 @@ export interface PaidKind extends DocumentKind {
   discount?: number
   /** What is owed here can be set off against the party's other side; which side of `setOff` that moves. */
   setOff?: 1 | -1
+  /** What a later payment is for, as the ledgers of the money name it. */
+  paysFor?: string
 }
 
 /** A document's tax goes to two heads within the state and to one between states. */
@@ -193,6 +195,7 @@ const table = {
     flow: -1,
     credit: heads.expenseCreditors,
     owed: 'm.in_credit + m.in_provision',
+    paysFor: "(SELECT CONCAT('Outstanding expense (', p.p_name, ')') FROM per_mas p WHERE p.id = h.per_sub_id)",
     moves: [
       { head: 'h.per_sub_id', amount: 'h.exp_amt' },
       ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst, 'h.cgst', 'h.sgst'),
@@ -467,6 +470,7 @@ export interface Entry {
   bank: number | null
   credit: number | null
   group_id: number
+  pays_for: string | null
 }
 
 function listed(kind: Kind) {
@@ -480,14 +484,14 @@ function listed(kind: Kind) {
       return flow && amounts.length > 0 ? `ABS(${amounts.join(' + ')})` : 'NULL'
     }
     return `SELECT ${facts}, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
-        ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors, heads.purchaseCreditors)} AS credit, 0 AS group_id
+        ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors, heads.purchaseCreditors)} AS credit, 0 AS group_id, NULL AS pays_for
       FROM ${header} h WHERE h.del_flag = 0 AND ${which}`
   }
-  const { money, link, credit, owed = 'm.in_credit', discount, setOff } = document
+  const { money, link, credit, owed = 'm.in_credit', discount, setOff, paysFor = 'NULL' } = document
   const first = (own: string, later: string) => `CASE m.entry_stat WHEN 0 THEN ${own} ELSE ${later} END`
   return `SELECT ${facts}, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
       ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}${setOff ? ' + m.setoff' : ''}`)} AS total,
-      m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id
+      m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id, ${first('NULL', paysFor)} AS pays_for
     FROM ${header} h JOIN ${money} m ON m.${link} = h.id WHERE h.del_flag = 0 AND ${countedRows(document)} AND ${which}`
 }
 

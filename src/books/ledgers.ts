@@ -13,11 +13,13 @@ import { stockValue } from './stock-value.ts'
 export type LedgerKey = { kind: 'head' | 'bank' | 'stock' | 'surplus' | OtherLedger; id: number } | { kind: 'party'; id: number; sides: PartySide[] }
 
 /** Which documents stand in a party's ledger, and the heads that are a part of it: what is owed, less what was paid in advance. */
-const partySides = {
+export const partySides = {
   sale: { kinds: ['sale', 'salesReturn', 'advanceReceived', 'otherIncome', 'journal'], heads: [heads.debtors, heads.advanceReceived, heads.otherReceivables] },
-  purchase: { kinds: ['purchase', 'purchaseReturn', 'advancePaid', 'journal'], heads: [heads.purchaseCreditors, heads.advancePaid] },
+  purchase: { kinds: ['purchase', 'purchaseReturn', 'advancePaid', 'journal', 'expense'], heads: [heads.purchaseCreditors, heads.advancePaid] },
 } satisfies Record<string, { kinds: Kind[]; heads: number[] }>
 export type PartySide = keyof typeof partySides
+/** Of these only what they put on the party's heads stands there: a journal has lines of others, an expense is owed under a head of its own. */
+const touching: Kind[] = ['journal', 'expense']
 
 export interface LedgerLine {
   /** "22 Aug 2026" */
@@ -100,14 +102,14 @@ export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
     // Everything passes through it: what a document puts on other ledgers stands here on the other side.
     const own = partyParts(key.sides)
     for (const document of all)
-      if (document.entry.party === key.id && own.kinds.includes(document.entry.kind))
+      if (document.entry.party === key.id && own.kinds.includes(document.entry.kind) && !touching.includes(document.entry.kind))
         for (const posting of document.postings)
           if (!own.heads.includes(posting.head ?? 0)) add(document, posting.debit < 0 ? 'debit' : 'credit', nameOf(posting), posting.debit)
   }
   const ownHeads = key.kind === 'party' ? partyParts(key.sides).heads : []
   const isOwn = ({ kind, party, head, bank, ledger, ledger_id }: Posting) =>
     key.kind === 'party'
-      ? kind === 'journal' && party === key.id && ownHeads.includes(head ?? 0)
+      ? touching.includes(kind) && party === key.id && ownHeads.includes(head ?? 0)
       : key.kind === 'head'
         ? head === key.id
         : key.kind === 'bank'
@@ -118,8 +120,10 @@ export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
       if (!isOwn(posting)) continue
       const opposite = document.postings.filter(({ debit }) => debit * posting.debit < 0)
       const largest = opposite.reduce<Sided | undefined>((most, other) => (most && Math.abs(most.debit) >= Math.abs(other.debit) ? most : other), undefined)
-      const { name } = document.entry
-      add(document, posting.debit > 0 ? 'debit' : 'credit', `${largest ? nameOf(largest) : ''}${name ? ` (${name})` : ''}`, posting.debit)
+      const { name, pays_for } = document.entry
+      const isMoney = posting.head === heads.cash || posting.head === heads.bank
+      const against = isMoney && pays_for ? pays_for : `${largest ? nameOf(largest) : ''}${name ? ` (${name})` : ''}`
+      add(document, posting.debit > 0 ? 'debit' : 'credit', against, posting.debit)
     }
   return lines
 }

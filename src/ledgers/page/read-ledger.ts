@@ -30,13 +30,13 @@ export const ownerType = () =>
     throw error
   }))
 
-export const unusedAdvances = async ({ to }: Period) => (await must('getPartyUnusedAdvances', { to })) ?? []
+export const unusedAdvances = async (to: Day) => (await must('getPartyUnusedAdvances', { to })) ?? []
 
 /** Whoever reads many parties has their advances already. */
 export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
   const [operation, asked] = asksFor(ledger, period)
   if (ledger.owes) {
-    const [answer, unused] = await Promise.all([must(operation, asked), advances ?? unusedAdvances(period)])
+    const [answer, unused] = await Promise.all([must(operation, asked), advances ?? unusedAdvances(ledger.unusedOn ?? period.to)])
     return withoutUnused(
       answer,
       unused.filter(({ cus_id, side }) => cus_id === ledger.id && side === ledger.owes),

@@ -80,7 +80,7 @@ export function register({ screen, joinsReturns, state, chosen, back }: Register
     empty: 'No transactions',
     changed(period) {
       chosen(period)
-      void open(shown!.ledger, period)
+      void open({ ...shown!.ledger, unusedOn: undefined }, period)
     },
     opens: line => (leadsOn(line) ? () => openSource(line, screen, left) : undefined),
     isQuiet: line => line.isBalance,

@@ -1,5 +1,6 @@
 // Which ledger a line stands for, which operation has its entries, and which lines are many accounts added together.
 import type { UnusedAdvance } from '../../settlements/operations.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { LedgerAsked, Period, StatementRow } from '../operations.ts'
 import type { HeldEntries } from './entries.ts'
 
@@ -15,6 +16,8 @@ export interface LedgerRef {
   categ?: number | string
   /** A member of Debtors or Creditors, which leave out what advances aren't used for. */
   owes?: UnusedAdvance['side']
+  /** On which day; without it on the last one of the period. */
+  unusedOn?: Day
   /** It can't be asked for: these are its entries. */
   held?: HeldEntries
   /** The ledger and period in which they were found. */

@@ -80,8 +80,14 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   const rows = () => cards.flatMap(card => card.rows)
   const dueOf = (row: OpenEntry): DueBill => ({ id: row.id, number: row.title, due: row.due, date: dateLine(row, kind.dated) || '' })
   const openOf = (whose: number) => rows().filter(row => row.whose === whose && row.due > 0)
-  const receive = ({ id, whose, name, title, due }: OpenEntry) => popup.openOne(kind, { id, number: title, name, party: whose, due })
-  function settle(key: string | undefined) {
+  /** What is chosen while the list is read waits for it: the amounts that stand there may be paid already. */
+  async function receive({ id }: OpenEntry) {
+    await page.loaded()
+    const row = rows().find(row => row.id === id)
+    return row && popup.openOne(kind, { id, number: row.title, name: row.name, party: row.whose, due: row.due })
+  }
+  async function settle(key: string | undefined) {
+    await page.loaded()
     const card = cards.find(card => card.key === key)
     if (!card?.rows[0]) return
     const { whose, name } = card.rows[0]
@@ -228,7 +234,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
     ...kinds.flatMap(own =>
       own.tab ? { key: `Alt+${own.tab[1]}`, label: own.tab[0], group: 'Go to', when: () => !topModal(), act: () => void choose(own) } : [],
     ),
-    // Pressed ahead of the list it waits for it.
+    // Pressed ahead of the list it is for the group that is marked then.
     { key: 'F', label: 'Full Settlement', group: 'Row', when: isInList, act: () => void page.loaded()?.then(() => settle(page.cursor.group())) },
   ])
 

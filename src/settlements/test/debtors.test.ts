@@ -43,7 +43,7 @@ test('a customer pays by keys alone; the receipt is opened again and corrected',
 })
 
 test('an unanswered list keeps its rows, and a receipt whose answer got lost is not booked twice', async () => {
-  const { page, cloud } = await openScreen('debtors')
+  const { page, cloud, host } = await openScreen('debtors')
   const db = cloud.books()
   await page.waitForSelector('.pending-list tr.current')
   const rows = () => page.$$eval('.pending-list [data-fold]', heads => heads.length)
@@ -72,4 +72,25 @@ test('an unanswered list keeps its rows, and a receipt whose answer got lost is 
   await save()
   await page.waitForSelector('.swal2-popup ::-p-text(Already Saved?)')
   expect(await receipts()).toBe(before + 1)
+  // Enter at once after a receipt waits for the list: what is owed has changed.
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => !document.querySelector('.modal.show'))
+  const firstBill = async () => {
+    await page.waitForSelector('.pending-list tr.current[data-fold]')
+    for (const key of ['Enter', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
+    await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
+    return page.$eval('#modal_credit', credit => Number(credit.textContent!.replaceAll(',', '')))
+  }
+  const owed = await firstBill()
+  await page.keyboard.type('10')
+  const { ask } = host
+  host.ask = async (name, ...asked) => {
+    if (name === 'getDebtorsList') await new Promise(done => setTimeout(done, 300))
+    return ask(name, ...asked)
+  }
+  await save()
+  await page.waitForFunction(() => !document.querySelector('.modal.show'))
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.querySelector('.modal.show'))
+  expect(await page.$eval('#modal_credit', credit => Number(credit.textContent!.replaceAll(',', '')))).toBe(owed - 10)
 })
