@@ -76,6 +76,10 @@ export async function openTill(address = 'billing') {
       await page.waitForSelector('.swal2-popup', { hidden: true })
       return said
     },
+    async scan(code: string) {
+      for (const digit of code) await page.keyboard.press(digit as KeyInput)
+      await page.keyboard.press('Enter')
+    },
     party: (name: string) => pick('#customerSearch', '#customerDropdown', name),
     async add(product: string, qty: number) {
       await pick('#productSearch', '#productDropdown', product)

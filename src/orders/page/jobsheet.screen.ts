@@ -74,7 +74,14 @@ const list = listTable<JobSheetRow>({
   record: ({ id }) => `jobsheet:${id}`,
   empty: 'No data to display',
 })
-const cursor = listCursor(list, { active: () => !topModal(), leave: () => search.focus(), search, open: { label: 'Open', act: ({ id }) => open(id) } })
+/** Set until the list has what is typed in the search box. */
+let searching: ReturnType<typeof setTimeout> | undefined
+const cursor = listCursor(list, {
+  active: () => !topModal() && !searching,
+  leave: () => search.focus(),
+  search,
+  open: { label: 'Open', act: ({ id }) => open(id) },
+})
 
 async function reload() {
   const jobs = must('getJobSheets', { fromDate: from.value(), toDate: to.value(), search: search.value.trim() })
@@ -177,10 +184,17 @@ list.body.addEventListener('click', ({ target }) => {
   if (job) void open(job.id)
 })
 for (const filter of [from, to]) filter.placed?.(reload)
-let waiting: ReturnType<typeof setTimeout>
+/** Who has gone on into the list by then means the first that was found. */
+async function find() {
+  const own = searching
+  await reload()
+  if (searching !== own) return
+  searching = undefined
+  if (document.activeElement === document.body) cursor.start()
+}
 search.addEventListener('input', () => {
-  clearTimeout(waiting)
-  waiting = setTimeout(reload, 250)
+  clearTimeout(searching)
+  searching = setTimeout(find, 250)
 })
 focusFlow('#jobForm', [{ at: 'input, select', Enter: along(formStops) }])
 const group = 'This job'

@@ -2,7 +2,10 @@
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { inMode } from '../../billing/rules/order-lines.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import type { Catalogue } from '../../trade/operations.ts'
 import { billLines, overallOf } from '../rules/order.ts'
 
 /** Where the pages that convert an order leave its id for the Sales page. */
@@ -17,12 +20,22 @@ export const toBeBilled = {
 }
 
 export async function loadOrder(bill: SaleBill, id: number) {
+  focusQuietly(the('#productSearch')) // what is typed or scanned now must not replace the customer
   const { so_mas: order, items, message } = await ask('getSalesOrderForBilling', id)
   if (!order || items.length === 0) {
     return ui.alert('Could not load sales order', message || 'It may have already been converted or cancelled.', 'error')
   }
-  const { products, customers } = await bill.lookUp(() => bill.catalogue)
-  const party = customers.find(({ id }) => Number(id) === Number(order.cus_id))
+  const find = ({ products, customers }: Catalogue) => {
+    const known = new Set(products.map(({ id }) => id))
+    return { products, party: customers.find(({ id }) => Number(id) === Number(order.cus_id)), isWhole: items.every(({ prod_id }) => known.has(prod_id)) }
+  }
+  let found = await bill.lookUp(() => find(bill.catalogue))
+  // The order may be newer than this PC's copy of the catalogue.
+  if (!found.party || !found.isWhole) {
+    await ui.busy('Loading products…', bill.renewCatalogue)
+    found = find(bill.catalogue)
+  }
+  const { products, party } = found
   if (party) await bill.setParty(party)
   else
     await ui.alert('Customer not found', "The sales order's customer couldn't be matched — please select the customer manually before generating the invoice.")

@@ -2,6 +2,7 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -275,6 +276,7 @@ the('#fitBtn').addEventListener('click', () => map.fit(pointsOf(route)))
 the('#openMapBtn').addEventListener('click', () => void openOutside())
 map.findPlaces(the('#placeSearch'), at => picking !== undefined && place(picking, at))
 
+focusFlow('#routeForm', [{ at: 'input', Enter: along(formStops) }])
 const here = () => document.activeElement
 const free = () => !topModal()
 addKeys([
@@ -291,4 +293,5 @@ addKeys([
 ])
 
 open()
-await ui.busy('Loading…', () => reload(Number(new URLSearchParams(location.search).get('id')) || undefined))
+const named = Number(new URLSearchParams(location.search).get('id'))
+await (named ? ui.busy('Loading…', () => reload(named)) : reload()) // a new one can be typed at once

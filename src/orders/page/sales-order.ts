@@ -1,13 +1,16 @@
 // What a sales order answers about itself.
 import { sale } from '../../billing/page/sale.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
+import { isService } from '../../masters/rules/product.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { SavedBill } from '../../trade/operations.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
+import { shownStock } from '../../trade/page/line-entry.ts'
 import type { Side } from '../../trade/page/side.ts'
+import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import type { SavedOrder } from '../operations.ts'
 import { asBill, newOrder, type OrderRecord, type OrderState, orderFromSaved, orderRecord } from '../rules/order.ts'
 
@@ -21,6 +24,13 @@ function previewNumber(bill: SalesOrder) {
   )
   bill.whenChanged((now, before) => now.savedId === null && now.date !== before.date && void show())
   void show()
+}
+
+/** Below a line's unit. */
+function stockOf(bill: Bill, line: BillingItem) {
+  if (isService(line) || line.available_stock === undefined) return
+  const stock = shownStock(bill, line)
+  return html`<span class="second ${line.qty > stock && 'short'}" title="Available stock">Stock: ${stock}</span>`
 }
 
 export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: SavedOrder }> = {
@@ -41,6 +51,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   withParty: () => ({}),
   catalogue: sale.catalogue,
   card: sale.card,
+  cardHasState: true,
 
   pricing: ({ inclusive, customerType, party }, { taxed, mrpEnabled }) => ({
     inclusive,
@@ -52,7 +63,12 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   }),
   columns(bill) {
     const { place, product, qty, unit, mrp, priceAfter, price, percent, discount, namedTax, amount } = columnsOf(bill)
-    return [place, product, qty, unit, ...(bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]), percent, discount, namedTax, amount]
+    const stocked = {
+      ...unit,
+      width: 84,
+      show: (line: BillingItem) => html`<span class="muted unit">${isService(line) ? '-' : soldBy(line).uom}</span>${stockOf(bill, line)}`,
+    }
+    return [place, product, qty, stocked, ...(bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]), percent, discount, namedTax, amount]
   },
   joins: 'product',
   order: 'newest',

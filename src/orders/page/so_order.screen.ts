@@ -24,14 +24,17 @@ const stockModes = {
   free: 'Saved orders reserve their stock until converted to an invoice or cancelled. Stock may go negative (Stock Check is OFF).',
 }
 
-/** A quantity that is typed higher must be there, as it must for a new line. */
-const checkRaised: Parameters<SalesOrder['whenChanged']>[0] = async ({ lines, savedId }, before) => {
-  const place = lines.findIndex((line, at) => line.id === before.lines[at]?.id && line.qty > before.lines[at].qty)
+/** A line has a quantity. One that is typed higher must be there, as it must for a new line. */
+const checkQuantity: Parameters<SalesOrder['whenChanged']>[0] = async ({ lines, savedId }, before) => {
+  const place = lines.findIndex((line, at) => line.id === before.lines[at]?.id && line.qty !== before.lines[at].qty)
   if (place < 0 || savedId !== before.savedId) return
-  const line = lines[place]!
+  const [line, old] = [lines[place]!, before.lines[place]!]
+  if (line.qty === 0) return order.putLine(place, old)
+  if (line.qty < old.qty) return
   const left = await availableFor(order as unknown as Bill, line)
-  if (left >= 0 || order.now.lines[place] !== line) return
-  order.editCell(place, 'qty', before.lines[place]!.qty)
+  const { id, qty } = order.now.lines[place] ?? {}
+  if (left >= 0 || id !== line.id || qty !== line.qty) return // it was typed anew meanwhile
+  order.editCell(place, 'qty', old.qty)
   const available = Number((left + line.qty).toFixed(3))
   await ui.alert('Out of Stock', available > 0 ? `${line.prod_name} — only ${available} available.` : `${line.prod_name} is out of stock.`)
 }
@@ -61,10 +64,23 @@ const cancel = () =>
     freshBill.reload()
   })
 
+/** Lines tell what is in stock on the order's day. */
+function followStock(bill: SalesOrder) {
+  let shelves = bill.catalogue
+  bill.whenChanged(({ lines }) => {
+    if (bill.catalogue === shelves) return
+    shelves = bill.catalogue
+    if (lines.length === 0) return
+    const stock = new Map(shelves.products.map(({ id, available_stock }) => [id, available_stock]))
+    bill.change({ lines: lines.map(line => ({ ...line, available_stock: stock.get(line.id) })) })
+  })
+}
+
 /** What the company's settings say of orders. */
 async function followSettings() {
   const settings = settingsOf(await ask('getSettings'))
   const says = settings.stock_check_enabled ? stockModes.check : settings.block_negative_stock_enabled ? stockModes.skip : stockModes.free
+  document.body.classList.toggle('stock-matters', says !== stockModes.skip)
   the('#soStockText').textContent = the('#soStockBanner').title = says
   for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !settings.secondary_discount_enabled
 }
@@ -80,7 +96,8 @@ await openTradePage(salesOrder, {
     order = bill
     void followSettings()
     void showRoute(bill)
-    bill.whenChanged(checkRaised)
+    bill.whenChanged(checkQuantity)
+    followStock(bill)
     the('.page-head h1').insertAdjacentHTML('afterend', html`<span class="badge-soft" id="soStatusBadge" hidden></span>`.text)
     const badge = the('#soStatusBadge')
     bill.whenChanged(({ savedId, status }, before) => {
@@ -89,6 +106,7 @@ await openTradePage(salesOrder, {
       badge.textContent = statusWords[status] ?? statusWords[0]!
       badge.classList.toggle('off', status !== 0)
       the('.of-saved').hidden = savedId === null
+      if (savedId !== null) the('#printInvoiceBtn').firstElementChild!.textContent = 'Update & Print'
       for (const part of document.querySelectorAll<HTMLElement>('.bill-head, .bill-lines, .head-boxes')) part.inert = status !== 0
     })
 

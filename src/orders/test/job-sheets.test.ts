@@ -28,7 +28,10 @@ test('a repair is taken in for a new customer, found again and gets its slip', a
   await vi.waitUntil(() => desktop.asked.some(([what]) => what === 'open'), 20_000)
   expect(JSON.stringify(desktop.asked)).toContain('JobSheet_')
   await page.type('#jobSearch', 'redmi')
-  await page.waitForFunction(() => document.querySelectorAll('#jobTableBody tr[data-rk]').length === 1)
+  for (const _twice of [1, 2]) await page.keyboard.press('Enter') // the second comes before the list has what was typed
+  await page.waitForFunction(() => document.querySelector('#jobTableBody tr[data-rk].current:only-child'))
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#mobile_name')!.value === 'Redmi Note 12')
 })
 
 test('a slip keeps the height of what is empty', () => {

@@ -66,6 +66,7 @@ export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved'> & { side
 
   // Once it is saved a fresh page follows, whatever becomes of its copy: saved again it would be a second order.
   bill.saved.on(async ({ invoiceId, number, wasSaved }) => {
+    freshBill.listen()
     freshBill.isDue = true
     try {
       const more = await before?.(invoiceId, wasSaved)

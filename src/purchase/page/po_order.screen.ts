@@ -11,7 +11,6 @@ import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { openers } from '../../trade/page/open-saved.ts'
-import { NotYet } from '../../trade/page/save-bill.ts'
 import { statusWords } from '../rules/purchase-order.ts'
 import { orderLowStock } from './low-stock-order.ts'
 import { convertPo, openPoList } from './order-list.ts'
@@ -64,10 +63,6 @@ await openTradePage(purchaseOrder, {
     })
     addKeys([{ key: 'Alt+L', label: 'Orders', group: 'Go to', act: '#poListBtn' }])
 
-    bill.beforeSave.on(() => {
-      const empty = bill.now.lines.find(({ qty }) => !(qty > 0))
-      if (empty) throw new NotYet('Check Quantity', `Enter a quantity for ${empty.prod_name}.`)
-    })
     offerOrderCopies(bill, {
       print: printPo,
       share: sharePo,

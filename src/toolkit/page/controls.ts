@@ -14,7 +14,8 @@ function isCovered(element: HTMLElement) {
   return modal !== undefined && !modal.contains(element) && element.closest('#page') !== null
 }
 
-export const usable = (element: HTMLElement) => rendered(element) && !(element as HTMLInputElement).disabled && !isCovered(element)
+export const usable = (element: HTMLElement) =>
+  rendered(element) && !(element as HTMLInputElement).disabled && !isCovered(element) && !element.closest('[inert]')
 
 /** A select that is searched by typing is hidden; its box stands after it. */
 const shownFor = (control: HTMLElement) => (control.dataset.ssEnhanced ? (control.nextElementSibling as HTMLElement) : control)

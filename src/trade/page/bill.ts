@@ -3,6 +3,7 @@
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import type { Party } from '../../masters/operations.ts'
 import { hook } from '../../toolkit/page/hook.ts'
+import { latest } from '../../toolkit/page/latest.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
@@ -81,10 +82,16 @@ export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start:
   }
 
   const pricing = () => side.pricing(state, facts)
+  const renew = latest(
+    async () => side.catalogue.fresh?.(state.date),
+    fresh => fresh && bill.setCatalogue(fresh),
+  )
 
   const bill = {
     side,
     facts,
+    /** A saved one is on its way to the page, with its party and its lines. */
+    opening: undefined as Promise<void> | undefined,
     get now() {
       return state
     },
@@ -102,6 +109,8 @@ export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start:
       stock()
       change({})
     },
+    /** Takes the server's catalogue, for this PC's copy lacks something. What is there stays when it doesn't come. */
+    renewCatalogue: () => renew().catch(error => console.error(error)),
     /** Looks something up in the catalogue: at once, or as soon as there is one. */
     lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isStocked ? look() : stocked.then(look)),
 

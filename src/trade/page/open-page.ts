@@ -92,6 +92,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   start?.(own)
   await tradePage.run({ bill, payment, enterParty })
   const asked = askedToOpen(address)
+  if (asked) bill.opening = opened
   if (asked?.previews !== false) side.previewNumber?.(own)
   try {
     await stock(bill)
@@ -103,6 +104,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     isOpen()
     if (address.has('pay')) await payment?.openSaved(Number(address.get('edit')))
   } catch (error) {
+    isOpen()
     await ui.alert('The products could not be loaded', (error as Error).message)
   }
 }

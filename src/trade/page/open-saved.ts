@@ -42,15 +42,18 @@ interface Opening {
 
 /** Answers whether it is on the page now; the user knows why not. */
 export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.title, ...opening }: Opening = {}) {
+  focusQuietly(the('#productSearch')) // what is typed now must not replace the customer
   const saved = await read().catch((error: Error) => error)
   if (saved instanceof Error) return void (await ui.alert(`${document} Not Opened`, saved.message, 'error'))
   if (!saved) return void (await ui.alert('Not Found', `This ${document.toLowerCase()} could not be loaded.`, 'error'))
   await fillBill(bill, saved, opening)
-  focusQuietly(the('#productSearch')) // what is typed now must not replace the customer
+  focusQuietly(the('#productSearch'))
   return true
 }
 
 async function fillBill(bill: Bill, saved: SavedBill, { copied = false, own }: Opening) {
+  // A product may be newer than this PC's copy of the catalogue.
+  if (copied && bill.side.fromSaved(saved, bill).gone.length > 0) await ui.busy('Loading products…', bill.renewCatalogue)
   const { lines, gone, party, savedId, savedDate, number, date, held, ...content } = bill.side.fromSaved(saved, bill)
   bill.change({ ...content, ...(!copied && { savedId, savedDate, number, date }), ...own })
   if (party) await bill.setParty(party)

@@ -14,10 +14,10 @@ export const partyBox = ({ party }: Words, more?: Markup) => html`<div class="bi
   <div class="party-search labelled"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><button type="button" class="new-one" id="addQuickCustomerBtn" tabindex="-1">New <kbd>F3</kbd></button><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
   <div class="party-card" id="customerDetails"></div>${more}</div>`
 
-function card({ cus_phone, gst_number, cus_address, state }: PartyCard, { buys, words }: Bill['side']) {
+function card({ cus_phone, gst_number, cus_address, state }: PartyCard, { buys, cardHasState, words }: Bill['side']) {
   const known = (text: string) => html`<span title="${text}">${text}</span>
     <button type="button" class="icon-row" data-edit-party tabindex="-1" title="Edit ${words.party}"><i class="bi bi-pencil"></i></button>`
-  return buys
+  return buys || cardHasState
     ? html`<div title="${cus_address}">Address: ${cus_address || '-'}</div>
       <div class="muted known">${known(`GST: ${gst_number || '-'} · State: ${state || '-'}`)}</div>`
     : html`<div class="known">${known([cus_phone, gst_number].filter(Boolean).join(' · ') || '-')}</div><div class="muted" title="${cus_address}">${cus_address}</div>`

@@ -1,6 +1,7 @@
 // What is sold: one box for typing and for the scanner, the quantity, and the Add button.
 import type { Product } from '../../masters/operations.ts'
 import { isService } from '../../masters/rules/product.ts'
+import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -8,7 +9,9 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
 import { type Found, productFinder } from '../rules/find-product.ts'
 import type { Bill } from './bill.ts'
+import { freshBill } from './fresh-bill.ts'
 import type { ItemTable } from './item-table.ts'
+import { shownStock } from './line-entry.ts'
 import { whenScanned } from './scanner.ts'
 
 export const productBox = html`<div class="product-entry">
@@ -37,7 +40,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const party = words.party.toLowerCase()
   const inStock = the('#chosenProduct')
   anyStock.parentElement!.hidden = checksStock !== true || !bill.facts.stockChecked
-  const stockOf = (product: Product) => (isService(product) || !catalogue.hasStock ? undefined : Number(product.available_stock) || 0)
+  const stockOf = (product: Product) => (isService(product) || !catalogue.hasStock ? undefined : shownStock(bill, product))
 
   /** What was picked and waits for its quantity. */
   const entry = { product: null as Product | null, batchId: null as number | null, staysAfterAdd: false }
@@ -124,7 +127,9 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   }
 
   async function scanned(code: string) {
+    if (!freshBill.isDue && !usable(box)) return ui.toast('Not scanned', 'warning', `This ${words.document.toLowerCase()} can't be changed any more.`)
     clear()
+    await bill.opening
     if (!bill.now.party) {
       await ui.alert(`Select ${words.party}`, `Please select a ${party} before scanning products.`)
       return the('#customerSearch').focus()

@@ -2,9 +2,9 @@
 import type { Party } from '../../masters/operations.ts'
 import { type PartyPopup, partyPopup, type SavedParty } from '../../masters/page/party-popup.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from './bill.ts'
@@ -45,7 +45,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
       key: 'F3',
       label: `New ${word.toLowerCase()}`,
       group: `This ${bill.side.words.document.toLowerCase()}`,
-      when: () => !topModal(),
+      when: () => usable(button),
       act: () => void create(),
     },
   ])

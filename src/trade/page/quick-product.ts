@@ -3,11 +3,9 @@ import type { Product } from '../../masters/operations.ts'
 import { type ProductPopup, productPopup, type Task } from '../../masters/page/product-popup.ts'
 import { isService, type ProductFacts } from '../../masters/rules/product.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
-import { use } from '../../toolkit/page/controls.ts'
+import { usable, use } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { latest } from '../../toolkit/page/latest.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ofCorrected } from '../rules/line.ts'
@@ -32,7 +30,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       facts: { ...facts, manufacturer },
       products: () => bill.catalogue.products,
       saved,
-      unsaved: refresh,
+      unsaved: () => void bill.renewCatalogue(),
       ...(buysAtOnce && { more: quantityBox, existing }),
     })
     if (buysAtOnce) labelsFollow()
@@ -40,12 +38,6 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   }
   /** What was entered while the pop-up was open. */
   let entered: Product | undefined
-
-  const renew = latest(
-    () => bill.side.catalogue.fresh?.(bill.now.date) ?? Promise.resolve(undefined),
-    fresh => fresh && bill.setCatalogue(fresh),
-  )
-  const refresh = () => void renew().catch(error => console.error(error)) // what is there stays
 
   /** On offer at once, as it was saved; the whole catalogue follows. */
   async function offer(product: Product) {
@@ -57,7 +49,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       products: [product, ...products.filter(({ id }) => id !== prod_id)],
       batches: batch_id ? [{ ...product, prod_id, batch_id }, ...batches.filter(batch => batch.batch_id !== batch_id)] : batches,
     })
-    refresh()
+    void bill.renewCatalogue()
   }
 
   /** Answers whether it is on the document already. */
@@ -91,13 +83,14 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     fits: line => !isService(line) && !line.block_id && line.part !== 1,
     act: (_bill, index) => guardEditDelete(() => edit(index)),
   })
-  the('#addQuickItemBtn').addEventListener('click', () => void create())
+  const button = the('#addQuickItemBtn')
+  button.addEventListener('click', () => void create())
   addKeys([
     {
       key: 'F4',
       label: 'New product',
       group: `This ${bill.side.words.document.toLowerCase()}`,
-      when: () => !topModal() && bill.now.salesType !== 1,
+      when: () => usable(button) && bill.now.salesType !== 1,
       act: () => void create(),
     },
   ])

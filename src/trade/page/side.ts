@@ -38,6 +38,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
     /** It tells what is in stock. */
     hasStock: boolean
   }
+  /** The party's card tells whether the tax is IGST; those of purchases always do. */
+  cardHasState?: true
   /** The party's card; nothing for a party that has none. */
   card(party: Party): Promise<PartyCard | null> | undefined
 
