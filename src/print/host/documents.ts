@@ -6,12 +6,15 @@ import type { Host } from '../../core/host/host.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
+import { withoutFillerRows } from '../rules/line-table.ts'
 import { addToHtml } from '../rules/stamp.ts'
 import { openBillPrinter } from './bill-printer.ts'
 import type { DocStamp } from './doc-stamp.ts'
 import { fileName, replace, write, writeNew } from './files.ts'
 import { openHalfPrint } from './half-print.ts'
 import { withPictures } from './pictures.ts'
+
+const isOneSheet = (pdf: Uint8Array) => /\/Type \/Pages\s+\/Count 1\b/.test(Buffer.from(pdf).toString('latin1'))
 
 export type Documents = ReturnType<typeof openDocuments>
 
@@ -26,7 +29,12 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
     const [html, stamp] = await Promise.all([withPictures(document.text), docStamp.currentStampText()])
     return addToHtml(html, stamp, docStamp.currentDineText())
   }
-  const pdf = async (document: Markup) => hidden.pdf(await whole(document))
+  async function pdf(document: Markup) {
+    const html = await whole(document)
+    const bytes = await hidden.pdf(html)
+    const plain = withoutFillerRows(html)
+    return plain === html || isOneSheet(bytes) ? bytes : hidden.pdf(plain)
+  }
 
   async function view(file: string) {
     if (!(await desktop.open(file))) await host.windows.showPdf(file) // this PC has no program for it

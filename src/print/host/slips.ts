@@ -63,17 +63,16 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
     withFile(name, 'png', oneBitPng(picture), file => printers.print(file, printer, { width, height }))
 
   async function receipt(data: InvoiceData, meta: PrintMeta, settings: PrintSettings): Promise<PrintReply> {
-    const dine = docStamp.currentDineText()
     const roll = rollOf(settings.paperSize)
     const printer = data.directPrint ? await pickReadyBillPrinter(settings.printerMode !== 'gdi') : undefined
     if (printer) {
       const { org_logo = '', org_signature = '' } = meta.org
       const [logo, signature] = await Promise.all([org_logo, org_signature].map(pictureAt))
-      const slip: Slip = { rows: receiptRows(data, meta, { dine }), sheet: receiptSheet(roll), styling: 'each', pictures: { logo, signature } }
+      const slip: Slip = { rows: receiptRows(data, meta), sheet: receiptSheet(roll), styling: 'each', pictures: { logo, signature } }
       if (await stream({ name: 'Invoice', slip, printer, settings, isTrusted: true })) return { success: true, direct: true }
     }
     if (data.docType !== 'PURCHASE') meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
-    const page = await pictured(invoiceTemplate7(data, meta, { ...settings, dine }), roll.paper)
+    const page = await pictured(invoiceTemplate7(data, meta, settings), roll.paper)
     if (printer && (await drive('Invoice', page, printer))) return { success: true, direct: true }
     await documents.show('Invoice', imagePdf([page]))
     return { success: true }

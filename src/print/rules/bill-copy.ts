@@ -1,12 +1,24 @@
 // A bill as its customer gets it: alone on a sheet, or beside the shop's own copy.
 import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { hasGst } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, plainNumber } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
-import { bankDetails, closing, compositionDeclarationHtml, delivery, eInvoice, letterhead, party, remarks, rupees, serialNumber, totalRows } from './pieces.ts'
-import { billedBy, billQtyText, billsFees, billUomText, shownFields, totalQty } from './print-meta.ts'
+import {
+  bankDetails,
+  closing,
+  compositionDeclarationHtml,
+  delivery,
+  eInvoice,
+  letterhead,
+  party,
+  remarks,
+  rupees,
+  serialNumber,
+  served,
+  totalRows,
+} from './pieces.ts'
+import { billedBy, billQtyText, billsFees, billUomText, shownFields, showsGst, totalQty } from './print-meta.ts'
 import { feeWordsOf, wordsOf } from './words.ts'
 
 // The system's fonts: a PDF keeps the shapes of a variable font like Nivra's own as drawings, which print slowly and coarsely.
@@ -24,7 +36,8 @@ h1 { margin: 3px 0; padding: 1px 0; border: solid #0f2027; border-width: 1px 0; 
 .party { font-size: 12px }
 .e-invoice { margin-bottom: 4px }
 .lines { flex: 1 }
-.lines :is(thead, .last, tr:not(.blank-filler-row)) { height: 1px }
+.lines tr:not(.blank-filler-row) { height: 1px }
+.lines .last:has(.blank-filler-row) { height: 100% }
 .lines > * > tr > * { padding: 1px 4px; border: solid #c3ccca; border-width: 0 1px; vertical-align: baseline }
 .lines > thead > tr > th { padding-block: 2px; border-block: 1px solid #8b9996; background: #eef2f1 }
 .lines .name { font-size: 12px; line-height: 1.25 }
@@ -55,7 +68,7 @@ function columnsOf(data: InvoiceData, meta: PrintMeta): PrintedColumn[] {
   return [
     { head: 'Sl', width: 5, align: 'middle', cell: (_, index) => index + 1 },
     { head: 'Description', cell: line => html`<div class="name">${line.prod_name}</div>${serialNumber(line.serial_num)}` },
-    { head: 'HSN', width: 8, align: 'middle', when: hasGst(meta.org.org_gst), cell: line => line.hsn_code },
+    { head: 'HSN', width: 8, align: 'middle', when: showsGst(data, meta), cell: line => line.hsn_code },
     { head: 'UOM', width: 8, align: 'middle', cell: billUomText },
     { head: 'Qty', width: 6, align: 'middle', cell: billQtyText, sum: totalQty(items) },
     { head: 'Free', width: 7, align: 'middle', when: hasFree, cell: line => plainNumber(line.free_qty || 0) },
@@ -78,7 +91,7 @@ export function copyOf(data: InvoiceData, meta: PrintMeta, rows: number) {
   const words = (billsFees(meta.org) ? feeWordsOf : wordsOf)(data, meta)
   const head = letterhead(meta)
   const table = { lines: data.items, label: 'Subtotal', rows, amounts: totalRows(data, meta), end: ending(data, meta) }
-  const rest = html`<div class="pair"><div><div><b>${words.number}:</b> ${data.invoiceNo}</div>${data.against?.map(({ number, date }) => html`<div><b>Against:</b> ${number}${date && ` dated ${formatDisplayDate(date)}`}</div>`)}<div><b>Billed By:</b> ${billedBy(meta)}</div></div>
+  const rest = html`<div class="pair"><div><div><b>${words.number}:</b> ${data.invoiceNo}</div>${served(data, meta)}${data.against?.map(({ number, date }) => html`<div><b>Against:</b> ${number}${date && ` dated ${formatDisplayDate(date)}`}</div>`)}<div><b>Billed By:</b> ${billedBy(meta)}</div></div>
 <div class="amount"><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div></div>
 <div class="pair">${party(data, meta, words)}${delivery(data, meta)}</div>
 ${eInvoice(data)}${lineTable(columnsOf(data, meta), table)}`

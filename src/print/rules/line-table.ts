@@ -24,8 +24,12 @@ export const borderlessFillerRows = (rows: number, columns: number) =>
     () => html`<tr class="blank-filler-row"><td>&nbsp;</td>${Array.from({ length: columns - 1 }, () => html`<td></td>`)}</tr>`,
   )
 
-/** So many lines go along with the sums to another sheet, which would look like a bill for nothing without them. */
+/** For a document that needs more than one sheet: it has its shape from its lines. */
+export const withoutFillerRows = (document: string) => document.replace(/<tr class="blank-filler-row">.*?<\/tr>/g, '')
+
+/** So many lines go along with the sums to another sheet, which would look like a bill for nothing without them. One full of serial numbers stays. */
 const carried = 3
+const isTall = ({ serial_num }: PrintedLine) => serial_num.length > 200
 
 export interface LineTable {
   lines: PrintedLine[]
@@ -50,12 +54,12 @@ export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amount
   const rowOf = (line: PrintedLine, index: number) => html`<tr>${columns.map(column => cell(column, column.cell(line, index)))}</tr>\n`
   const fillers = borderlessFillerRows(rows - lines.length, columns.length)
   const drawn = lines.map(rowOf)
-  const last = fillers.length > 0 ? [] : drawn.splice(-carried)
+  const last = drawn.splice(lines.findLastIndex((line, index) => index < lines.length - carried || isTall(line)) + 1)
   return html`<table class="lines">
 <colgroup>${columns.map(({ width }) => html`<col${width && html` style="width:${width}%"`}>`)}</colgroup>
 <thead><tr>${columns.map(column => html`<th${aligned(column)}>${column.head}</th>`)}</tr></thead>
-<tbody>${drawn}${fillers}</tbody>
-<tbody class="last">${last}<tr class="sums"><td colspan="${labelled}">${label}</td>${columns.slice(labelled).map(column => cell(column, column.sum))}</tr>
+<tbody>${drawn}</tbody>
+<tbody class="last">${last}${fillers}<tr class="sums"><td colspan="${labelled}">${label}</td>${columns.slice(labelled).map(column => cell(column, column.sum))}</tr>
 ${amounts.map(
   row =>
     row && html`<tr class="${row.isLast ? 'grand' : 'sum'}"><td colspan="${columns.length - 1}">${row.label}</td><td class="amount">${row.amount}</td></tr>\n`,

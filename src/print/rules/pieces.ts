@@ -1,15 +1,23 @@
 // What the layouts have in common: the page itself, and the pieces that more than one of them prints.
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { hasGst } from '../../toolkit/rules/fields.ts'
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { serialNumHtml } from '../../trade/rules/serial-text.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 import type { LineTable } from './line-table.ts'
-import { billsFees, isCompositionSaleDoc, isOrgPrintHidden, orgAddress, printOrgGstin, resolveWalkinAwareCustomerFields } from './print-meta.ts'
+import {
+  billsFees,
+  dineText,
+  isCompositionSaleDoc,
+  isOrgPrintHidden,
+  orgAddress,
+  printOrgGstin,
+  resolveWalkinAwareCustomerFields,
+  showsGst,
+} from './print-meta.ts'
 import { returnTypes } from './return-note.ts'
 import { trimmedTerms } from './rich-text.ts'
-import { taxBreakup } from './taxes.ts'
+import { addedUp } from './taxes.ts'
 import type { Words } from './words.ts'
 
 const style = html`
@@ -35,6 +43,7 @@ tr:not(.end), .last { break-inside: avoid }
 .rich :is(p, div, ul, ol) { margin: 0 }
 .rich :is(ul, ol) { padding-left: 18px }
 .note { white-space: pre-line }
+.served { font-weight: 700; white-space: pre-wrap }
 .composition-declaration { margin: 4px 0; padding: 4px 6px; border-top: 2px solid #000; border-bottom: 1px solid #000; font-size: 12px; font-weight: 700; line-height: 1.4; text-align: left; color: #000 }
 `
 
@@ -87,12 +96,12 @@ export function letterhead({ org }: PrintMeta) {
   return html`<header>${picture(org.org_logo, 'logo')}<div><b>${org.org_name}</b>${lines.filter(Boolean).map(line => html`<div>${line}</div>`)}</div></header>`
 }
 
-export function party(data: InvoiceData, { org }: PrintMeta, words: Words) {
+export function party(data: InvoiceData, meta: PrintMeta, words: Words) {
   const { name, phone, addr } = resolveWalkinAwareCustomerFields(data)
   const { roll_no, father_name, class_name, gst_num, state_name, state_code } = data.customer
   return html`<div><div><b>${words.party}:</b> <span class="party">${name}</span></div>
-${billsFees(org) && [roll_no && html`<div>Roll No: ${roll_no}</div>`, father_name && html`<div>Father: ${father_name}</div>`, class_name && html`<div>Class: ${class_name}</div>`]}
-<div>Phone: ${phone}</div><div>${addr}</div><div>${hasGst(org.org_gst) && html`GST: ${gst_num} &nbsp; `}State: ${state_name}${state_code !== undefined && ` (${state_code})`}</div></div>`
+${billsFees(meta.org) && [roll_no && html`<div>Roll No: ${roll_no}</div>`, father_name && html`<div>Father: ${father_name}</div>`, class_name && html`<div>Class: ${class_name}</div>`]}
+<div>Phone: ${phone}</div><div>${addr}</div><div>${showsGst(data, meta) && html`GST: ${gst_num} &nbsp; `}State: ${state_name}${state_code !== undefined && ` (${state_code})`}</div></div>`
 }
 
 export const delivery = ({ docType, shippingAddress, shippingPin, vehicle_no, driver_name, salesType }: InvoiceData, { org }: PrintMeta) => html`<div>
@@ -113,6 +122,12 @@ export function bankDetails({ bank }: PrintMeta) {
   return org_acc_no && html`<div class="block"><b>Bank Details:</b><div>${parts.filter(Boolean).join(' | ')}</div></div>`
 }
 
+/** Below the number, where the waiter looks for it. */
+export function served(data: InvoiceData, meta: PrintMeta) {
+  const line = dineText(data, meta)
+  return line && html`<div class="served" data-nivra-dine>${line}</div>`
+}
+
 /** Only what is sold is paid: challans and proformas come without a payment. */
 export function paymentBreakup({ payment }: PrintMeta) {
   if (!payment) return
@@ -129,14 +144,14 @@ export function paymentBreakup({ payment }: PrintMeta) {
 }
 
 /** From the lines to what is paid. */
-export function totalRows(data: InvoiceData, { org }: PrintMeta): LineTable['amounts'] {
-  const { discount, discountReason, grandTotal, roundingDifference, roundedGrandTotal } = data.totals
-  const taxes = hasGst(org.org_gst) ? taxBreakup(data) : []
+export function totalRows(data: InvoiceData, meta: PrintMeta): LineTable['amounts'] {
+  const { discount, discountReason, roundedGrandTotal } = data.totals
+  const { taxes, total, roundOff } = addedUp(data, meta)
   return [
     ...taxes.map(([label, amount]) => ({ label, amount: rupees(amount) })),
     discount > 0 && { label: ['Discount', discountReason].filter(Boolean).join(' - '), amount: rupees(discount) },
-    { label: 'Total', amount: rupees(grandTotal) },
-    { label: 'Round Off', amount: rupees(roundingDifference) },
+    { label: 'Total', amount: rupees(total) },
+    { label: 'Round Off', amount: rupees(roundOff) },
     { label: 'Grand Total', amount: rupees(roundedGrandTotal), isLast: true },
   ]
 }

@@ -3,7 +3,9 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
+import { lineRate } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta } from './document.ts'
+import { dineLine, dineOf } from './stamp.ts'
 
 type Org = PrintMeta['org']
 
@@ -22,6 +24,10 @@ export const isCompositionOrg = (org: Org) => Number(org.is_composition) === 1
 
 /** What such a business gives its customers says so; its other documents don't. */
 export const isCompositionSaleDoc = (org: Org, { docType }: InvoiceData) => isCompositionOrg(org) && !docType
+
+/** Whether the paper tells of GST: the company charges it, or its supplier has. */
+export const showsGst = ({ docType, items }: Pick<InvoiceData, 'docType' | 'items'>, { org }: PrintMeta) =>
+  hasGst(org.org_gst) || (/^PURCHASE/.test(docType ?? '') && items.some(line => lineRate(line) > 0))
 
 export const printOrgGstin = (org: Org) => (hasGst(org.org_gst) ? org.org_gst : org.org_gst_display) || ''
 
@@ -54,6 +60,9 @@ export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin
     addr: (isUnnamed && walkin_addr) || customer?.cus_addr || '',
   }
 }
+
+/** The table of a restaurant and who serves it, on the bill just made or as it was saved. */
+export const dineText = (data: InvoiceData, meta: PrintMeta) => dineLine(dineOf(data.dine_info), dineOf(meta.dine_info))
 
 export const billedBy = ({ user }: PrintMeta) => (user ? `${user.f_name ?? ''} ${user.l_name ?? ''}`.trim() : 'Admin')
 

@@ -6,7 +6,8 @@ import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import { type BillTotals, totalInWords } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine } from './document.ts'
 
-const printedLine = (line: BillingItem): PrintedLine => ({
+/** A bill without tax shows no rate. */
+const printedLine = (line: BillingItem, isTaxed: boolean): PrintedLine => ({
   prod_id: line.id,
   prod_name: line.prod_name,
   barcode: line.barcode,
@@ -20,8 +21,8 @@ const printedLine = (line: BillingItem): PrintedLine => ({
   productDiscount: line.productDiscount,
   discPercentage: line.discPercentage,
   amount: line.amount,
-  cgst: line.cgst,
-  sgst: line.sgst,
+  cgst: isTaxed ? line.cgst : 0,
+  sgst: isTaxed ? line.sgst : 0,
   cgstAmount: line.cgstAmount,
   sgstAmount: line.sgstAmount,
   serial_num: line.serial_num,
@@ -34,7 +35,7 @@ export const copyOf = (bill: Pick<BillContent, 'number' | 'date' | 'party' | 'li
   invoiceDate: bill.date,
   customer: bill.party,
   created_usr: userId,
-  items: bill.lines.map(printedLine),
+  items: bill.lines.map(line => printedLine(line, totals.tax > 0)),
   totals: {
     ...figuresOf(bill, totals),
     grandTotal: toPaise(totals.grandTotal),

@@ -10,6 +10,7 @@ import {
   billQtyText,
   billsFees,
   billUomText,
+  dineText,
   isCompositionOrg,
   isCompositionSaleDoc,
   isQtyDashItem,
@@ -17,11 +18,12 @@ import {
   printOrgGstin,
   resolveWalkinAwareCustomerFields,
   shownFields,
+  showsGst,
   sumOf,
   totalQty,
 } from './print-meta.ts'
 import { clean, cut, type Grid, label, left, type Row, right, sides, wrap } from './slip.ts'
-import { taxBreakup } from './taxes.ts'
+import { addedUp } from './taxes.ts'
 import { upiAddress } from './upi.ts'
 import { wordsOf } from './words.ts'
 
@@ -58,7 +60,7 @@ function subLines(line: PrintedLine, data: InvoiceData, meta: PrintMeta) {
   const { hsn_code, mrp, free_qty, discPercentage, productDiscount } = line
   return [
     ...serialNumLines(line.serial_num),
-    hasGst(meta.org.org_gst) && hsn_code && `HSN ${hsn_code}${line.uom && !isQtyDashItem(line) ? ` ${billUomText(line)}` : ''}`,
+    showsGst(data, meta) && hsn_code && `HSN ${hsn_code}${line.uom && !isQtyDashItem(line) ? ` ${billUomText(line)}` : ''}`,
     hasMrp && mrp > 0 && `MRP Rs.${amount(mrp)}`,
     hasFree && free_qty > 0 && `Free Qty ${free_qty}`,
     hasDisc && productDiscount > 0 && `Disc ${discPercentage > 0 ? `${discPercentage}%` : `Rs.${amount(productDiscount)}`}`,
@@ -76,19 +78,16 @@ const numbers: Partial<Record<DocType, string>> = { PROFORMA: 'PI No.', OFFLINE_
 const long = (text: string): Row => ({ text, isLong: true })
 const rule: Row = { rule: true }
 
-export interface ReceiptExtras {
-  /** The table of a restaurant and who serves it. */
-  dine?: string
-}
-
-export function receiptRows(data: InvoiceData, meta: PrintMeta, { dine = '' }: ReceiptExtras = {}): Row[] {
+export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
   const { org } = meta
   const { items, totals, docType, customer } = data
   const center = (text: string | undefined | false): Row[] => (text ? [{ text, align: 'center' }] : [])
   const given = (name: string, value: string | undefined) => (value ? `${name}: ${value}` : '')
   const name = org.org_name ?? ''
   const gstin = hasGst(org.org_gst) || isCompositionOrg(org) ? printOrgGstin(org) : ''
+  const { taxes, tax } = addedUp(data, meta)
   const party = resolveWalkinAwareCustomerFields(data)
+  const dine = dineText(data, meta)
   const total = amount(totals.roundedGrandTotal)
   const saved = (Number(totals.discount) || 0) + sumOf(items, 'productDiscount')
   const created = createdText(meta.created_time ?? '')
@@ -119,7 +118,7 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta, { dine = '' }: R
       lines: ({ cols, isCompact }) => (isCompact ? [number, by].flatMap(text => wrap(text, cols, { splits: true })) : [sides(number, by, cols)]),
     },
     { text: `Date: ${formatDisplayDate(data.invoiceDate)}` },
-    ...(dine ? [{ ...long(dine), bold: true } as Row] : []),
+    ...(dine ? [{ ...long(dine), bold: true, marks: 'data-nivra-dine' } as Row] : []),
     long(`${docType === 'PURCHASE' ? 'Supplier' : 'To'}: ${party.name}`),
     ...[given('GSTIN', customer?.gst_num), ...student, ...eInvoice].filter(Boolean).map(long),
     rule,
@@ -137,7 +136,7 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta, { dine = '' }: R
     }),
     rule,
     label(`Total Qty: ${totalQty(items)}`, amount(totals.subtotal)),
-    ...(hasGst(org.org_gst) ? [...taxBreakup(data).map(([tax, sum]) => label(tax, amount(sum))), label('Tax', amount(totals.cgst + totals.sgst))] : []),
+    ...(showsGst(data, meta) ? [...taxes.map(([name, sum]) => label(name, amount(sum))), label('Tax', amount(tax))] : []),
     rule,
     label('Grand Total', `Rs.${total}`, { size: 'tall', bold: true }),
     rule,

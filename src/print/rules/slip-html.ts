@@ -38,6 +38,7 @@ img { display: block; margin: 2px auto }
 .cells { display: flex; flex-wrap: wrap; justify-content: space-between; column-gap: 8px }
 .dish, .item { display: grid; column-gap: 4px }
 .cells > :nth-child(n + 2) { text-align: right }
+.cells > :last-child { margin-left: auto }
 .dish { grid-template-columns: 1fr ${paper < 70 ? 10 : 14}mm }
 .dish.head { font-size: ${paper < 70 ? 11 : 12}px }
 .item { grid-template-columns: 2ch 1fr 4ch 7ch 8ch }
@@ -69,7 +70,7 @@ function row(one: Row, { pictures = {} }: SlipPage): Markup | undefined {
   ]
   const classes = look.filter(Boolean).join(' ')
   const text = 'cells' in one ? (one.cells.length > 1 ? one.cells.map(cell => html`<span>${cell}</span>`) : one.cells[0]) : one.text
-  return size === 'large' ? html`<h1>${text}</h1>` : html`<p class="${classes}">${text}</p>\n`
+  return size === 'large' ? html`<h1>${text}</h1>` : html`<p class="${classes}" ${'marks' in one && one.marks}>${text}</p>\n`
 }
 
 export const slipHtml = (rows: Row[], page: SlipPage) =>

@@ -24,6 +24,8 @@ interface Text extends Style {
   text: string
   /** A sentence, not a line. */
   isLong?: boolean
+  /** What a page has once. */
+  marks?: 'data-nivra-dine'
 }
 /** Cells side by side; how they share a line depends on the paper. */
 interface Columns extends Style {

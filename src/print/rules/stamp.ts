@@ -76,7 +76,7 @@ export function addToHtml(document: string, stamp: string, dine = '') {
   const completed = needsStamp ? complete(document, stamp) : undefined
   if (!needsDine && (completed || !needsStamp)) return completed ?? document
   const body = completed ?? document
-  const end = body.toLowerCase().lastIndexOf('</body>')
+  const end = body.toLowerCase().lastIndexOf(body.includes('id="kot"') ? '</main>' : '</body>') // a slip is cut off below its box
   const lines = html`${look}${needsDine && html`<div class="nivra-line" data-nivra-dine>${dine}</div>`}${needsStamp && !completed && html`<div class="nivra-line" data-nivra-stamp>${stamp}</div>`}`
   return end < 0 ? body + lines : body.slice(0, end) + lines + body.slice(end)
 }

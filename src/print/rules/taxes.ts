@@ -4,27 +4,38 @@ import type { TaxName } from '../../masters/operations.ts'
 import { nameAt } from '../../masters/rules/tax.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { lineRate, rateGroup } from '../../trade/rules/trade-math.ts'
-import type { InvoiceData, PrintedLine } from './document.ts'
-import { sumOf } from './print-meta.ts'
+import type { InvoiceData, PrintedLine, PrintMeta } from './document.ts'
+import { showsGst, sumOf } from './print-meta.ts'
 import { returnTypes } from './return-note.ts'
 
-/** Taken on what is taxable at each rate, as the bill's own totals are, so that the column adds up. A return has its lines' share of the tax that was booked. */
-export function taxBreakup({ items, customer, docType }: Pick<InvoiceData, 'items' | 'customer' | 'docType'>): [label: string, amount: number][] {
-  const isWithinState = Number(customer?.tax_type) === 0
+type Taxed = Pick<InvoiceData, 'items' | 'customer' | 'docType'>
+
+/** Taken on what is taxable at each rate, as the bill's own totals are. A return has its lines' share of the tax that was booked. */
+export function taxBreakup({ items, customer, docType }: Taxed): [label: string, amount: number][] {
   return [...new Set(items.map(rateGroup))].flatMap(group => {
     const lines = items.filter(line => rateGroup(line) === group)
     const taxable = sumOf(lines, 'amount')
+    const half = (rate: number, booked: 'cgstAmount' | 'sgstAmount') => toPaise(returnTypes.has(docType) ? sumOf(lines, booked) : (taxable * rate) / 100)
     const { cgst, sgst } = lines[0]!
-    const [central, state] = [sumOf(lines, 'cgstAmount'), sumOf(lines, 'sgstAmount')]
-    const rates: [string, number, number][] = isWithinState
-      ? [
-          ['CGST', cgst, central],
-          ['SGST', sgst, state],
-        ]
-      : [['IGST', cgst + sgst, central + state]]
-    const amount = (rate: number, booked: number) => toPaise(returnTypes.has(docType) ? booked : (taxable * rate) / 100)
-    return rates.filter(([, rate]) => rate > 0).map(([tax, rate, booked]): [string, number] => [`${tax} ${rate}%`, amount(rate, booked)])
+    const [central, state] = [half(cgst, 'cgstAmount'), half(sgst, 'sgstAmount')]
+    const rates: [tax: string, rate: number, amount: number][] =
+      Number(customer?.tax_type) === 0
+        ? [
+            ['CGST', cgst, central],
+            ['SGST', sgst, state],
+          ]
+        : [['IGST', cgst + sgst, toPaise(central + state)]]
+    return rates.filter(([, rate]) => rate > 0).map(([tax, rate, amount]): [string, number] => [`${tax} ${rate}%`, amount])
   })
+}
+
+/** From the lines to what is paid, each figure as it is printed: whoever adds up the column comes to the paisa. */
+export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta) {
+  const { subtotal, discount, roundedGrandTotal } = data.totals
+  const taxes = showsGst(data, meta) ? taxBreakup(data) : []
+  const tax = toPaise(taxes.reduce((sum, [, amount]) => sum + amount, 0))
+  const total = toPaise(subtotal + tax - discount)
+  return { taxes, tax, total, roundOff: toPaise(roundedGrandTotal - total) }
 }
 
 export const namedTax = (line: Pick<PrintedLine, 'prod_id' | 'cgst' | 'sgst'>, names: TaxName[]) =>

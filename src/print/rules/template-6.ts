@@ -1,10 +1,9 @@
 // Template 6: half a sheet of paper with what must be on a bill, and nothing more.
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { hasGst } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { InvoiceData, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
-import { compositionDeclarationHtml, picture, printedPage, serialNumber } from './pieces.ts'
+import { compositionDeclarationHtml, picture, printedPage, serialNumber, served } from './pieces.ts'
 import {
   billedBy,
   billQtyText,
@@ -17,9 +16,10 @@ import {
   printOrgGstin,
   resolveWalkinAwareCustomerFields,
   shownFields,
+  showsGst,
   totalQty,
 } from './print-meta.ts'
-import { taxBreakup } from './taxes.ts'
+import { addedUp } from './taxes.ts'
 import { feeWordsOf, wordsOf } from './words.ts'
 
 const style = html`
@@ -29,7 +29,8 @@ body { font: 13px/1.3 Arial, Helvetica, sans-serif; color: #000 }
 body:has(.blank-filler-row) { min-height: 199mm }
 .box { flex: 1; border: 1px solid #000 }
 .lines { flex: 1 }
-.lines :is(thead, .last, tr:not(.blank-filler-row)) { height: 1px }
+.lines tr:not(.blank-filler-row) { height: 1px }
+.lines .last:has(.blank-filler-row) { height: 100% }
 header { display: flex; align-items: center; padding: 4px 6px; border-bottom: 1px solid #000 }
 header > div { flex: 1; text-align: center }
 .logo { width: 45px }
@@ -43,6 +44,7 @@ h1 { margin: 0; padding: 2px; font-size: 13px; text-align: center }
 .lines > * > tr > :last-child { border-right: 0 }
 .lines > * > tr > .amount { text-align: right }
 .lines th { font-size: 12px }
+.lines > * > tr > td:not(.start, .end > *) { overflow-wrap: normal }
 .lines td.start { text-align: left }
 .name { font-size: 12px; font-weight: 600 }
 .lines .blank-filler-row td { padding: 0; line-height: 2px }
@@ -78,14 +80,14 @@ ${isCompositionOrg(org) && html`<br>GSTIN: ${printOrgGstin(org)}`}</div></header
 }
 
 /** Also between states it tells both halves of the tax. */
-function amountsOf(data: InvoiceData, { org }: PrintMeta) {
-  const { discount, discountReason, grandTotal, roundingDifference, roundedGrandTotal } = data.totals
-  const taxes = hasGst(org.org_gst) ? taxBreakup({ items: data.items, customer: { ...data.customer, tax_type: 0 } }) : []
+function amountsOf(data: InvoiceData, meta: PrintMeta) {
+  const { discount, discountReason, roundedGrandTotal } = data.totals
+  const { taxes, total, roundOff } = addedUp({ ...data, customer: { ...data.customer, tax_type: 0 } }, meta)
   return [
     ...taxes.map(([label, tax]) => ({ label, amount: rupees(tax) })),
     discount > 0 && { label: ['Discount', discountReason].filter(Boolean).join(' - '), amount: rupees(discount) },
-    { label: 'Total', amount: rupees(grandTotal) },
-    roundingDifference !== 0 && { label: 'Round Off', amount: rupees(roundingDifference) },
+    { label: 'Total', amount: rupees(total) },
+    roundOff !== 0 && { label: 'Round Off', amount: rupees(roundOff) },
     { label: 'Grand Total', amount: rupees(roundedGrandTotal), isLast: true },
   ]
 }
@@ -103,8 +105,8 @@ export const invoiceTemplate6: Template = (data, meta) => {
     `${words.title} ${data.invoiceNo}`,
     style,
     html`<div class="box">${letterhead(meta)}${isCompositionSaleDoc(org, data) && html`<h1>BILL OF SUPPLY</h1>`}
-<div class="pair"><div><b>${words.number}:</b> ${data.invoiceNo}<br><b>Billed By:</b> ${billedBy(meta)}</div><div><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div></div>
-<div class="pair"><div><b>${words.party}:</b><br>${name}<br>${addr}${hasGst(org.org_gst) && html`<br>GST: ${data.customer.gst_num}`}<br>State: ${data.customer.state_name}</div>
+<div class="pair"><div><b>${words.number}:</b> ${data.invoiceNo}${served(data, meta) || html`<br>`}<b>Billed By:</b> ${billedBy(meta)}</div><div><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div></div>
+<div class="pair"><div><b>${words.party}:</b><br>${name}<br>${addr}${showsGst(data, meta) && html`<br>GST: ${data.customer.gst_num}`}<br>State: ${data.customer.state_name}</div>
 <div>${shippingAddress && html`<b>Ship To:</b><br>${shippingAddress}<br>PIN: ${shippingPin}`}<br>
 ${!isFee && html`<b>Vehicle:</b> ${vehicle_no}<br><b>Driver:</b> ${driver_name}`}</div></div>
 ${lineTable(columnsOf(data, meta), { lines: data.items, label: 'Subtotal', rows: 16, amounts: amountsOf(data, meta), end })}</div>`,

@@ -1,13 +1,11 @@
 // Template 7: the receipt as a page, for the drivers of receipt printers and as a PDF.
 import type { InvoiceData, PrintMeta } from './document.ts'
-import { type ReceiptExtras, receiptRows } from './receipt.ts'
+import { receiptRows } from './receipt.ts'
 import { type PrintSettings, rollOf } from './roll.ts'
 import { slipHtml } from './slip-html.ts'
 
-type Receipt = ReceiptExtras & Partial<Pick<PrintSettings, 'paperSize' | 'font'>>
-
-export const invoiceTemplate7 = (data: InvoiceData, meta: PrintMeta, { paperSize = '80', font = 'classic', dine }: Receipt = {}) =>
-  slipHtml(receiptRows(data, meta, { dine }), {
+export const invoiceTemplate7 = (data: InvoiceData, meta: PrintMeta, { paperSize = '80', font = 'classic' }: Partial<PrintSettings> = {}) =>
+  slipHtml(receiptRows(data, meta), {
     ...rollOf(paperSize),
     font,
     title: `Receipt ${data.invoiceNo}`,

@@ -1,7 +1,6 @@
 // Templates 8 and 10: every figure of a GST invoice in a cell of its own. The second is for services: it tells the tax of each line and where to pay it.
 import { amountToWords } from '../../toolkit/rules/amount-words.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { hasGst } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, plainNumber } from '../../toolkit/rules/inr.ts'
 import { lineRate, withoutGst } from '../../trade/rules/trade-math.ts'
@@ -19,9 +18,10 @@ import {
   remarks,
   rupees,
   serialNumber,
+  served,
   totalRows,
 } from './pieces.ts'
-import { billedBy, billGstInclusive, billQtyText, billUomText, shownFields, totalQty } from './print-meta.ts'
+import { billedBy, billGstInclusive, billQtyText, billUomText, shownFields, showsGst, totalQty } from './print-meta.ts'
 import { wordsOf } from './words.ts'
 
 const style = html`
@@ -43,7 +43,8 @@ h1 { margin: 0 0 4px; font-size: 14px; letter-spacing: .6px }
 .party, .name { font-size: 12px; font-weight: 600 }
 .e-invoice { padding: 4px 8px; border-bottom: 1px solid #333 }
 .lines { flex: 1 }
-.lines :is(thead, .last, tr:not(.blank-filler-row)) { height: 1px }
+.lines tr:not(.blank-filler-row) { height: 1px }
+.lines .last:has(.blank-filler-row) { height: 100% }
 .lines > * > tr > * { padding: 2px 5px; border: solid #999; border-width: 0 1px 1px 0; vertical-align: baseline }
 .lines > * > tr > :last-child { border-right: 0 }
 .lines > thead th { border-color: #333; background: #ececec; font-size: 10px }
@@ -93,7 +94,7 @@ function taxColumns({ customer }: InvoiceData): PrintedColumn[] {
 
 function columnsOf(data: InvoiceData, meta: PrintMeta, isForServices: boolean): PrintedColumn[] {
   const { items, totals } = data
-  const isTaxed = hasGst(meta.org.org_gst)
+  const isTaxed = showsGst(data, meta)
   const { hasMrp, hasRate, hasFree, hasDisc } = shownFields(data, meta)
   /** The cells of the taxes take room, and tell what a price with tax would. */
   const room = (usual: number, narrow: number) => (isForServices && isTaxed ? narrow : usual)
@@ -134,7 +135,7 @@ ${isForServices && meta.org.org_city && html`<div class="place">Subject to ${met
       `${words.title} ${data.invoiceNo}`,
       style,
       html`<div class="frame${isForServices && ' taxed'}"><div class="top">${letterhead(meta)}<div class="facts"><h1>${words.title}</h1>
-<div><b>${words.number}:</b> ${data.invoiceNo}</div><div><b>${words.date}:</b> ${formatDisplayDate(data.invoiceDate)}</div><div><b>Billed By:</b> ${billedBy(meta)}</div></div></div>
+<div><b>${words.number}:</b> ${data.invoiceNo}</div>${served(data, meta)}<div><b>${words.date}:</b> ${formatDisplayDate(data.invoiceDate)}</div><div><b>Billed By:</b> ${billedBy(meta)}</div></div></div>
 <div class="parties">${party(data, meta, words)}${delivery(data, meta)}</div>${eInvoice(data)}${table}</div>`,
     )
   }

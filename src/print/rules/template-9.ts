@@ -1,14 +1,13 @@
 // Template 9: the counter bill under a red banner, which tells the customer what is still owed.
 import { amountToWords } from '../../toolkit/rules/amount-words.ts'
 import { createdClock, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import { hasGst } from '../../toolkit/rules/fields.ts'
 import { asMarkup, html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { lineRate, withoutGst } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
 import { banner, bannerStyle, blank, compositionDeclarationHtml, picture, printedPage, serialNumber } from './pieces.ts'
-import { billedBy, billGstInclusive, billQtyText, resolveWalkinAwareCustomerFields, sumOf, totalQty } from './print-meta.ts'
+import { billedBy, billGstInclusive, billQtyText, resolveWalkinAwareCustomerFields, showsGst, sumOf, totalQty } from './print-meta.ts'
 import { compactTerms } from './rich-text.ts'
 import { settlementOf } from './settlement.ts'
 import { wordsOf } from './words.ts'
@@ -91,7 +90,7 @@ function columnsOf(data: InvoiceData, meta: PrintMeta, { isTaxed, billTotal }: {
 
 function party(data: InvoiceData, meta: PrintMeta) {
   const { name, phone, addr } = resolveWalkinAwareCustomerFields(data)
-  const gstin = hasGst(meta.org.org_gst) && data.customer?.gst_num
+  const gstin = showsGst(data, meta) && data.customer?.gst_num
   const words = wordsOf(data, meta)
   const rows = [
     [`Name : ${name}`, `${words.number}: ${data.invoiceNo ?? ''}`],
@@ -133,7 +132,7 @@ ${totals?.spec_note && html`<div class="note"><b>Note:</b> ${totals.spec_note}</
 export const buildInvoiceHtml9: Template = (given, meta) => {
   const data = { ...given, items: given.items ?? [] }
   const { title } = wordsOf(data, meta)
-  const isTaxed = hasGst(meta.org.org_gst) && Number(meta.est_stat) !== 1
+  const isTaxed = showsGst(data, meta) && Number(meta.est_stat) !== 1
   const { billTotal } = settlementOf(data, meta)
   const columns = columnsOf(data, meta, { isTaxed, billTotal })
   const end = html`<div class="halves"><div>In word rupees.<br><b>${amountToWords(billTotal)}</b></div>${summary(data, meta, isTaxed)}</div>

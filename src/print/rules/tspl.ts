@@ -57,8 +57,9 @@ export function placed(rows: Laid[], { width }: TsplPage) {
       const { line, align, small, size } = row
       const [wide, high] = [size === 'large' ? 2 : 1, size ? 2 : 1]
       const own = textWidth(row)
-      const x = align === 'center' ? centred(own, logo?.right) : MARGIN
-      if (line.trim()) all.push({ text: row, x, y, font: small ? '1' : '2', wide, high, ...(align && { cx: x + own / 2 }) })
+      const from = logo?.right ?? 0
+      const x = align === 'center' ? centred(own, from) : MARGIN
+      if (line.trim()) all.push({ text: row, x, y, font: small ? '1' : '2', wide, high, ...(align && { cx: (from + width) / 2 }) })
       y += (small ? 12 : 20) * high + GAP
       if (logo) y = Math.max(y, logo.bottom)
       logo = undefined

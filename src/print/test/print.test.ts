@@ -75,6 +75,13 @@ test("a short bill fits its sheet, whatever else it has to say; the company's lo
   for (const paper of papers()) expect(paper).toContain('src="data:image/png;base64,bG9nbw=="')
 })
 
+test('a bill that needs a second sheet has no blank rows: only a single sheet is stretched', async () => {
+  const { ask, printers, papers } = await withPrinter()
+  await ask('print-invoice-template6', aBill({ directPrint: true, items: Array.from({ length: 14 }, () => aLine()) }))
+  expect(printers.printed[0]!.pdf.toString('latin1')).toContain('/Count 2')
+  expect(papers().at(-1)).not.toContain('class="blank-filler-row"')
+})
+
 test('long texts without blanks break in their own column, so that the amounts stay on the sheet', async () => {
   const { hidden } = await openScreen('login')
   const long = 'https://shop.example/'.padEnd(120, 'x')

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { layouts } from '../rules/layouts.ts'
 import { addToHtml, dineLine, dineOf, stampLine } from '../rules/stamp.ts'
+import { aBill } from './a-bill.ts'
 
 test('the stamp names who made the document, or who prints it now', () => {
   const now = new Date('2026-11-11T18:35:00Z')
@@ -13,6 +15,11 @@ test('the bill just made knows its table, the saved one its waiter', () => {
   )
   expect(dineOf({ table: ' ', waiter: '' })).toBe(undefined)
   expect(dineOf({ table: 'x'.repeat(70) })!.table).toHaveLength(60)
+})
+
+test.each(Object.entries(layouts))('template %s names the table of a restaurant once on each copy', (template, draw) => {
+  const { text } = draw(aBill({ dine_info: { table: 'T9' } }), { org: {} })
+  expect(addToHtml(text, 'Created', 'Table: T9').split('Table: T9')).toHaveLength(template === '1' ? 3 : 2)
 })
 
 const line = 'Created on: 1 < 2'

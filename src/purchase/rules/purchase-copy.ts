@@ -3,20 +3,45 @@ import type { Party } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { copyOf } from '../../print/rules/print-payload.ts'
 import { numberWords } from '../../toolkit/rules/amount-words.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
-import type { BillTotals } from '../../trade/rules/trade-math.ts'
+import { type BillTotals, rateGroup } from '../../trade/rules/trade-math.ts'
 import type { SavedPurchase } from '../operations.ts'
+import { groupDiscounts } from './group-discounts.ts'
 import { asBill, purchaseFromSaved } from './saved-purchase.ts'
 
 type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'lines' | 'discountReason' | 'note'> & { party: Party }
 
-export const purchaseCopy = (bill: Content, userId: number, totals: BillTotals): InvoiceData => ({
-  ...copyOf(bill, userId, totals),
-  docType: 'PURCHASE',
-  purInvoiceId: bill.savedId ?? 0,
-  terms_rtf: '',
-})
+/** On paper each line has its part of the discount that lines of its rate share: so its tax, and every sum, is what was booked. */
+function withShares(lines: readonly BillingItem[]): BillingItem[] {
+  const discounts = groupDiscounts(lines)
+  const sums = new Map<string, number>()
+  for (const line of lines) sums.set(rateGroup(line), (sums.get(rateGroup(line)) ?? 0) + line.amount)
+  return lines.map(line => {
+    const [group, rest] = [rateGroup(line), sums.get(rateGroup(line))!]
+    const left = Math.min(discounts.get(group)!, rest)
+    if (!(left > 0)) return line
+    const share = toPaise((left * line.amount) / rest)
+    discounts.set(group, left - share)
+    sums.set(group, rest - line.amount)
+    const amount = toPaise(line.amount - share)
+    const part = (figure: number) => toPaise((figure * amount) / line.amount)
+    return { ...line, productDiscount: toPaise(line.productDiscount + share), amount, cgstAmount: part(line.cgstAmount), sgstAmount: part(line.sgstAmount) }
+  })
+}
+
+export function purchaseCopy(bill: Content, userId: number, totals: BillTotals): InvoiceData {
+  const lines = withShares(bill.lines)
+  const shared = bill.lines.reduce((sum, { amount }, place) => sum + amount - lines[place]!.amount, 0)
+  return {
+    ...copyOf({ ...bill, lines }, userId, { ...totals, discount: totals.discount - shared }),
+    docType: 'PURCHASE',
+    purInvoiceId: bill.savedId ?? 0,
+    terms_rtf: '',
+  }
+}
 
 /** As it was saved. Its words have no "and". */
 export function savedCopy(saved: SavedPurchase): InvoiceData {

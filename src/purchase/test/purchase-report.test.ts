@@ -77,7 +77,7 @@ test('the file of a supplier’s invoice is called by its number', () => {
   expect(supplierPaperName({ id: 4, inv_num: '' }, 'text/html')).toBe('Supplier-Invoice-purchase-4.bin')
 })
 
-test('a copy comes to what was saved, in words without "and"', () => {
+test('a copy comes to what was saved: a discount that lines share is on the lines; in words without "and"', () => {
   const line = {
     prod_id: 1,
     qty: 2,
@@ -87,6 +87,7 @@ test('a copy comes to what was saved, in words without "and"', () => {
     tot_cgst: 9.45,
     tot_sgst: 9.45,
     discount_prod: 5,
+    groupDiscount: 5,
     prod_name: 'Tea',
     batch_id: null,
   }
@@ -101,6 +102,7 @@ test('a copy comes to what was saved, in words without "and"', () => {
     grand_tot_amt: 118,
   }
   const { docType, items, totals } = savedCopy({ ...saved, discount_amt: 5, purchase_type: 0, gst_price_mode: 0 } as unknown as SavedPurchase)
-  expect([docType, items[0]!.productDiscount, items[0]!.amount, totals.subtotal, totals.roundedGrandTotal]).toEqual(['PURCHASE', 5, 105, 100, 118])
+  expect([docType, totals.subtotal, totals.discount, totals.roundedGrandTotal]).toEqual(['PURCHASE', 100, 0, 118])
+  expect(items).toMatchObject([{ productDiscount: 10, amount: 100, cgstAmount: 9, sgstAmount: 9 }])
   expect(totals.amountInWords).toBe('Total Amount in Words: One Hundred Eighteen Rupees Only')
 })
