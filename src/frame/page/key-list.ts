@@ -1,5 +1,5 @@
 // The key list (Alt+K): every key that the screen answers, made from the table of keys.
-import { keyName } from '../../toolkit/page/key-name.ts'
+import { keyName, shownKey } from '../../toolkit/page/key-name.ts'
 import { addKeys, type KeyRow, type Layer, labelledKeys, offers, toFocus } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
@@ -25,7 +25,7 @@ function sections() {
   const everywhere = listed('frame', 'standard')
   const parts = [filter, screen, everywhere.filter(row => !isTool(row)), everywhere.filter(isTool)]
   const lines = parts.map(rows =>
-    rows.toSorted((a, b) => digit(a) - digit(b)).map(row => line(row.key.replaceAll('+', ' + '), row.says ?? row.label!, offers(row) !== undefined)),
+    rows.toSorted((a, b) => digit(a) - digit(b)).map(row => line(shownKey(row.key).replaceAll('+', ' + '), row.says ?? row.label!, offers(row) !== undefined)),
   )
   return [moving, ...lines].filter(part => part.length > 0)
 }

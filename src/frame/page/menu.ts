@@ -99,6 +99,7 @@ function installScrolling() {
 function installSideMenu() {
   const menu = the('#sidebarMenu')
   const button = the('#menuBtn')
+  the('#year').textContent = String(new Date().getFullYear())
   const isOpen = () => !menu.inert
   let cameFrom: HTMLElement | null = null
 

@@ -1,13 +1,11 @@
 // The shortcut rail at the right edge: the keys that do something on the screen as it stands. A click presses the key.
+import { shownKey } from '../../toolkit/page/key-name.ts'
 import { type KeyRow, labelledKeys, layers, offers, pressKey, whenKeysChange } from '../../toolkit/page/keys.ts'
 import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-const short: Record<string, string> = { PageUp: 'PgUp', PageDown: 'PgDn', Escape: 'Esc', Delete: 'Del', ArrowUp: '↑', ArrowDown: '↓', ArrowRight: '→' }
-const badge = (key: string) => key.replace(/\w+$/, last => short[last] ?? last).toUpperCase()
-
 const row = ({ key, label }: KeyRow) =>
-  html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"><span>${label}</span><b>${badge(key)}</b></button>`
+  html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"><span>${label}</span><b>${shownKey(key).toUpperCase()}</b></button>`
 
 const moving = html`<h2>Moving</h2>${[
   ['Next / Prev Field', 'Tab / Shift+Tab'],

@@ -61,7 +61,7 @@ ${menu.map(({ group, entries }) => {
   return html`<li data-group><button class="sidebar-toggle" aria-expanded="${open}">${group}<i class="bi bi-chevron-down"></i></button>
 <ul${!open && html` hidden`}>${entries.map(entry => link(entry, here, 'nav-link-item'))}</ul></li>`
 })}
-</ul></nav>`
+</ul><footer class="muted">© <span id="year"></span> Nivra</footer></nav>`
 
 const icon = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><rect width="32" height="32" rx="7" fill="#0b7a6f"/><path d="M10 23V9l12 14V9" fill="none" stroke="#fff" stroke-width="3.4"/></svg>',

@@ -8,3 +8,7 @@ export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key: typed, code }
   const shift = shiftKey && (key.length > 1 || /[a-z]/i.test(key))
   return `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${name === ' ' ? 'Space' : name}`
 }
+
+const faces: Record<string, string> = { PageUp: 'PgUp', PageDown: 'PgDn', Escape: 'Esc', Delete: 'Del', ArrowUp: '↑', ArrowDown: '↓', ArrowRight: '→' }
+/** As it stands on the keyboard. */
+export const shownKey = (name: string) => name.replace(/\w+$/, last => faces[last] ?? last)

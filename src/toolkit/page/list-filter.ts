@@ -227,10 +227,24 @@ function searchFirst() {
 const rows: KeyRow[] = [
   { key: 'Ctrl+F', when: isFree, act: () => void open('basic') }, // says that there is nothing to filter
   { key: 'Alt+F12', when: isFree, act: () => void open('advanced') },
-  { key: 'Ctrl+F', label: 'Filter', group: 'List filter', when: hasList, act: () => void (searchFirst() || open('basic')) },
-  { key: 'Alt+F12', label: 'Adv. Filter', group: 'List filter', when: hasList, act: () => void open('advanced') },
-  { key: 'Ctrl+Alt+F', when: isFree, act: () => void open('details') },
-  { key: 'Ctrl+Shift+F', when: () => isFree() && filtered().length > 0, act: clearAll },
+  {
+    key: 'Ctrl+F',
+    label: 'Filter',
+    says: 'Filter this list (Tally Basic Filter)',
+    group: 'List filter',
+    when: hasList,
+    act: () => void (searchFirst() || open('basic')),
+  },
+  {
+    key: 'Alt+F12',
+    label: 'Adv. Filter',
+    says: 'Advanced filter — several conditions, And / Or',
+    group: 'List filter',
+    when: hasList,
+    act: () => void open('advanced'),
+  },
+  { key: 'Ctrl+Alt+F', says: 'Filter details — what matched', when: isFree, act: () => void open('details') },
+  { key: 'Ctrl+Shift+F', says: 'Remove all filters', when: () => isFree() && filtered().length > 0, act: clearAll },
 ]
 
 export function installListFilter() {
