@@ -3,7 +3,7 @@ import { randomInt } from 'node:crypto'
 import type { Database } from '../src/books/database.ts'
 import type { Year } from '../src/books/years.ts'
 import { hashed, isPassword } from '../src/core/host/password.ts'
-import { guardians, managers } from '../src/organisation/rules/lists.ts'
+import { guardians, managers, superAdmin } from '../src/organisation/rules/lists.ts'
 import { financialYear, startYear, today, yearLabel } from '../src/toolkit/rules/calendar.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -84,8 +84,8 @@ export const organisation: Subsystem = {
       return done()
     },
     async deleteOrg_desk({ id }, { db }) {
+      for (const part of [banks, godowns]) for (const { id: own, org_id } of await part.list(db)) if (org_id === Number(id)) await part.remove(db, own)
       await db.update('org_mas', { id }, { del_flag: 1 })
-      await db.update('org_bank', { org_id: id }, { del_flag: 1 })
       return done()
     },
     async deleteOrgBank_desk({ bank_id }, { db }) {
@@ -172,9 +172,11 @@ export const organisation: Subsystem = {
     addGodown_desk: managers,
     updateGodown_desk: managers,
     deleteGodown_desk: managers,
-    mapUserGodown_desk: [1],
+    getUsersForGodownMap_desk: [superAdmin],
+    mapUserGodown_desk: [superAdmin],
     addFy_desk: managers,
     setActiveFy_desk: managers,
+    getEditDeletePasswordStatus_desk: guardians,
     sendEditDeletePasswordOtp_desk: guardians,
     setEditDeletePassword_desk: guardians,
   },

@@ -1,9 +1,12 @@
 // The company's people: users, their types, and what each type sees.
 import type { Database } from '../src/books/database.ts'
 import { hashed } from '../src/core/host/password.ts'
+import type { MenuAccessRow } from '../src/core/operations.ts'
+import type { WidgetAccessRow } from '../src/frame/operations.ts'
+import { menuAccess } from '../src/frame/rules/menu-access.ts'
 import { tiles } from '../src/frame/rules/tiles.ts'
 import { managers, permitters, superAdmin, userTypes } from '../src/organisation/rules/lists.ts'
-import { screens } from '../src/toolkit/rules/screens.ts'
+import { menuGroups, screens } from '../src/toolkit/rules/screens.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
 import { columns } from './tables.ts'
@@ -42,25 +45,19 @@ async function permissions(db: Database, target: unknown, own: number) {
   const all = await types.list(db, 'id')
   const editable = (id: number) => id !== superAdmin || own === superAdmin
   const target_type = Number(target) || all.find(({ id }) => editable(id))!.id
-  const stats = async (table: string, column: string) =>
-    new Map(
-      (
-        await db.query<{ id: number; stat: number }>(
-          `SELECT ${column} AS id, MAX(stat) AS stat FROM ${table} WHERE user_type = ? GROUP BY ${column}`,
-          target_type,
-        )
-      ).map(({ id, stat }) => [id, stat]),
-    )
-  const [menus, widgets] = [await stats('menu_access', 'menu_id'), await stats('widget_access', 'widg_id')]
+  const menus = await db.query<MenuAccessRow>('SELECT menu_id, stat FROM menu_access WHERE user_type = ?', target_type)
+  const widgets = await db.query<WidgetAccessRow>('SELECT widg_id, MAX(stat) AS stat FROM widget_access WHERE user_type = ? GROUP BY widg_id', target_type)
   const forced = (id: number) => target_type === own && id === organisationMenu
   return {
     types: all.map(({ id, user_type_name }) => ({ id, name: user_type_name, editable: editable(id) })),
     target_type,
     own_type: target_type === own ? own : undefined,
-    menus: Object.values(screens).flatMap(({ menu: id, title: label, group: grp }) =>
-      id ? [{ id, label, grp, stat: forced(id) ? 1 : (menus.get(id) ?? 0), forced: forced(id) }] : [],
+    menus: menuGroups.flatMap(grp =>
+      Object.values(screens).flatMap(({ menu: id, title: label, group }) =>
+        id && group === grp ? [{ id, label, grp, stat: Number(forced(id) || menuAccess(id, menus) === 'open'), forced: forced(id) }] : [],
+      ),
     ),
-    widgets: tiles.map(({ widget: id, label }) => ({ id, label, stat: widgets.get(id) ?? 1 })),
+    widgets: tiles.map(({ widget: id, label }) => ({ id, label, stat: widgets.find(({ widg_id }) => widg_id === id)?.stat ?? 1 })),
   }
 }
 

@@ -69,7 +69,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
       { ...text('expire', 'Expiry'), kind: 'date' },
     ],
     actions: [
-      { name: 'print', label: 'Print label', when: ({ barcode }) => Boolean(barcode), act: printLabel },
+      { name: 'print', label: 'Print label', when: ({ barcode }) => Boolean(barcode) && facts.gst && !facts.education, act: printLabel },
       { name: 'edit', label: 'Edit', act: batch => openForm(batch) },
     ],
   })
@@ -100,19 +100,22 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   const closeForm = () => void (element.hidden = true)
 
   const save = once(async () => {
-    if (!product) return
+    // Another product may be opened while the barcode is looked up.
+    const [of, corrected] = [product, editing]
+    if (!of) return
     const boxes = form.collect()
+    const batch = { ...boxes, ...part.codesToSave(), batch_no: boxes.batch_no.trim(), prod_id: of.id }
     if (!(await form.approved(boxes))) return
-    const batch = { ...boxes, ...part.codesToSave(), batch_no: boxes.batch_no.trim(), prod_id: product.id }
-    const saved = await ui.busy('Saving…', () => (editing ? ask('updateProductBatch', { ...batch, batch_id: editing.id }) : ask('addProductBatch', batch)))
-    clearBatchCache(product.id)
+    const saved = await ui.busy('Saving…', () => (corrected ? ask('updateProductBatch', { ...batch, batch_id: corrected.id }) : ask('addProductBatch', batch)))
+    clearBatchCache(of.id)
     if (!saved.success) {
-      void load(product)
+      if (of === product) void load(of)
       return ui.alert('Failed', saved.message || 'Could not save batch.', 'error')
     }
-    ui.toast(editing ? 'Batch Updated' : 'Batch Added')
+    ui.toast(corrected ? 'Batch Updated' : 'Batch Added')
+    if (of !== product) return
     closeForm()
-    await load(product)
+    await load(of)
     if (list.rows()[0]) changed(list.rows()[0]!)
   })
 

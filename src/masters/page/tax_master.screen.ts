@@ -106,6 +106,7 @@ async function change(cover: string, refused: string, send: () => Promise<TaxAns
   const { success, message, data } = await ui.busy(cover, send).finally(() => (isBusy = false))
   if (success && data) {
     master.taxes = data.taxes
+    if (!data.taxes.some(isEdited)) editing = undefined // somebody else has deleted it
     return data
   }
   await ui.alert(refused, message, 'error')

@@ -2,6 +2,7 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
 import { once } from '../../toolkit/page/once.ts'
 import type { Field } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -73,33 +74,30 @@ function godownCards() {
 
 let godowns: ReturnType<typeof godownCards>
 
-async function showGodowns() {
+const listGodowns = async () => (org_id ? must('getGodowns', org_id) : [])
+
+const readGodowns = latest(listGodowns, listed => {
+  for (const godown of listed) godowns.add(godown)
+})
+function showGodowns() {
   godowns.clear()
-  if (!org_id) return
-  const asked = org_id
-  try {
-    const listed = await must('getGodowns', asked)
-    if (asked === org_id) for (const godown of listed) godowns.add(godown)
-  } catch (error) {
-    unread('The godowns', error)
-  }
+  return readGodowns().catch(error => unread('The godowns', error))
 }
 
 /** Which user works from which godown. */
-async function showUsers() {
-  const table = document.querySelector('#userMapBody')
-  if (!table || !org_id) return
-  try {
-    const [users, listed] = await Promise.all([must('getUsersForGodownMap'), must('getGodowns', org_id)])
-    table.innerHTML = html`${users.map(
+const readUsers = latest(
+  () => Promise.all([must('getUsersForGodownMap'), listGodowns()]),
+  ([users, listed]) => {
+    the('#userMapBody').innerHTML = html`${users.map(
       ({ id, f_name, l_name, username, user_type, godown_id }) => html`<tr><td>${f_name} ${l_name}<span class="second">${username}</span></td>
 <td>${userTypeName(user_type)}</td><td><select class="form-select" data-user="${id}" data-no-unsaved aria-label="Godown of ${f_name}"><option value="0">-- Unassigned --</option>${listed.map(
         godown => html`<option value="${godown.id}"${godown.id === Number(godown_id) && html` selected`}>${godown.godown_name}</option>`,
       )}</select></td></tr>`,
     )}`.text
-  } catch (error) {
-    unread('The users', error)
-  }
+  },
+)
+async function showUsers() {
+  if (org_id && document.querySelector('#userMapBody')) await readUsers().catch(error => unread('The users', error))
 }
 
 async function assign({ dataset, value }: HTMLSelectElement) {

@@ -124,17 +124,15 @@ test('a new organisation travels with its logo as a file; PAN, numbers and PIN a
   expect(size).toEqual([512, 205])
   await page.waitForSelector('.swal2-popup', { hidden: true })
   await save()
-  await told(page, 'Organisation saved')
+  await answer(page, 'Organisation saved')
+  await save() // pressed again before the page has opened anew
 
   const { request } = cloud.log.find(({ endpoint }) => endpoint === 'addOrganisation_desk')!
   expect(Object.keys(request).slice(-5)).toEqual(['org_logo', 'user_id', 'user_type', 'desk_auth_key', 'secure_code'])
   expect(request.org_logo).toMatchObject({ name: 'logo.jpg', type: 'image/png' })
-  expect((await cloud.books().query(org))[1]).toMatchObject({
-    org_name: 'Shree Lakshmi Exports',
-    state_code: 33,
-    org_gst_type: 'regular',
-    b2c_start_pattern: 'INV-7',
-  })
+  const exports = { org_name: 'Shree Lakshmi Exports', state_code: 33, org_gst_type: 'regular', b2c_start_pattern: 'INV-7' }
+  await told(page, '2 records')
+  expect(await cloud.books().query(org)).toMatchObject([{}, exports])
 })
 
 test('godowns and who works from them are saved at once; schools have none', async () => {
