@@ -157,6 +157,37 @@ test('whom the next bill is for is typed while this one is being closed', async 
   await at('#productSearch')
 })
 
+test('a customer typed and goods scanned before the page can take them are on the bill', async () => {
+  const { page, origin, host, scan, bill, code, press, text } = await openCounter()
+  const [salt] = await code('Tata Salt')
+  const { ask } = host
+  let answer = () => {}
+  const busy = new Promise<void>(done => void (answer = done))
+  host.ask = async (name, ...given) => {
+    if (name === 'getOrganisation') await busy
+    return ask(name, ...given)
+  }
+  await page.goto(`${origin}/billing`)
+  await page.waitForSelector('#customerSearch:focus')
+  await page.keyboard.type('kaveri')
+  await press('Enter')
+  await scan(salt!.barcode)
+  answer()
+  await bill(1, 1)
+  expect(await text('#customerSearch')).toBe('Kaveri Super Market')
+})
+
+test('a bill without GST says nothing of it', async () => {
+  const { page, db, origin, party, add, setting, text } = await openTill('home')
+  await db.update('org_mas', {}, { org_gst: '' })
+  await setting('gstPriceMode', '0')
+  await page.goto(`${origin}/billing`)
+  await party('Annapoorna')
+  await add('Aashirvaad', 2)
+  expect(await text('.billing-table')).not.toMatch(/GST|Incl|5%/)
+  expect(await page.$('.price-mode')).toBeNull()
+})
+
 test('a line takes its discount, its serial numbers and its end', async () => {
   const { page, press, type, bill, scan, code, alt, at, text, told } = await openCounter({ customer: 'gps' })
   const [salt] = await code('Tata Salt')

@@ -229,7 +229,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
         body: html`${form.line(...identity)}${form.line('id', 'prod_name', 'prod_code', 'hsn_code', 'uom_id')}${form.line('prod_cat')}`,
       },
       {
-        title: 'Tax & prices',
+        title: facts.gst ? 'Tax & prices' : 'Prices',
         body: html`<p class="part-note" id="${prefix}editPriceLockedNote" hidden>Prices, barcode, batch number and expiry belong to the batches below: add a new batch there, or correct one.</p>
           ${form.line('tax_id', 'opening_qty', 'low_stock_qty')}${part.prices}`,
       },

@@ -42,10 +42,10 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
     second: ({ walkin_name, walkin_phone, created_by_name }) =>
       joined([walkin_name, walkin_phone, created_by_name?.trim() && `Created by: ${created_by_name}`]),
   },
-  { name: 'av_amt', head: 'AV', kind: 'amount', sum: true },
-  { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true, spare: true },
-  { name: 'sgst_amt', head: 'SGST', kind: 'amount', sum: true, spare: true },
-  { name: 'igst_amt', head: 'IGST', kind: 'amount', sum: true, spare: true },
+  { name: 'av_amt', head: 'AV', kind: 'amount', sum: true, tax: 'base' },
+  { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true, spare: true, tax: 'amount' },
+  { name: 'sgst_amt', head: 'SGST', kind: 'amount', sum: true, spare: true, tax: 'amount' },
+  { name: 'igst_amt', head: 'IGST', kind: 'amount', sum: true, spare: true, tax: 'amount' },
   { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
 ]
 

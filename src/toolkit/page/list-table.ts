@@ -159,8 +159,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const shownColumns = () => columns.filter(({ fileOnly }) => !fileOnly)
   const folds = () => found.some(entry => isLine(entry) && entry.key !== undefined)
   const isLong = () => grows || narrowing !== undefined || sort !== undefined || folds()
-  const side = (column: Column<Row>) =>
-    [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', column.spare && 'spare'].filter(Boolean).join(' ')
+  const leaves = ({ spare, tax }: Column<Row>) => [spare && 'spare', tax && 'tax'].filter(Boolean).join(' ')
+  const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', leaves(column)].filter(Boolean).join(' ')
 
   /** What a head says under the mouse, and how it sorts. */
   function sortMark({ name, head, about }: Column<Row>) {
@@ -328,8 +328,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
             .slice(from)
             .map(column =>
               column.sum
-                ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum} ${column.spare && 'spare'}">${totalOf(column, sums[column.name]!)}</td>`
-                : html`<td class="${column.spare && 'spare'}"></td>`,
+                ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum} ${leaves(column)}">${totalOf(column, sums[column.name]!)}</td>`
+                : html`<td class="${leaves(column)}"></td>`,
             )}${actions.length > 0 && html`<td></td>`}</tr>`.text
     table.classList.toggle('footed', foot.innerHTML !== '')
     options.summed?.(sums)

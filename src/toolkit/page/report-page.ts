@@ -9,9 +9,11 @@
 
 import { formatDisplayDate } from '../rules/calendar.ts'
 import { rupees } from '../rules/columns.ts'
+import { hasGst } from '../rules/fields.ts'
 import { html } from '../rules/html.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { type ScreenName, screens } from '../rules/screens.ts'
+import { ask } from './ask.ts'
 import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { leaveBoxes } from './leave-boxes.ts'
@@ -54,6 +56,16 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
 
   const search = searchId ? the<HTMLInputElement>(`#${searchId}`) : undefined
   const main = listed.columns.find(({ sum }) => sum === 'main')
+  const taxes = listed.columns.filter(({ tax }) => tax === 'amount')
+  let isRegistered = true
+  let sums: Record<string, number> = {}
+  const showTaxes = () => the('.report-list').classList.toggle('untaxed', !isRegistered && taxes.every(({ name }) => !sums[name]))
+  if (taxes.length > 0) {
+    void ask('getOrganisation').then(({ org_gst }) => {
+      isRegistered = hasGst(org_gst)
+      showTaxes()
+    })
+  }
   const list = listTable<Row>({
     menu: true,
     ...listed,
@@ -65,7 +77,11 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     },
     into: the('.report-list'),
     search: readsSearch ? undefined : search,
-    summed: sums => void (main && (the('.page-head .figure').textContent = rupees(sums[main.name]!))),
+    summed(fresh) {
+      sums = fresh
+      if (main) the('.page-head .figure').textContent = rupees(sums[main.name]!)
+      showTaxes()
+    },
   })
   const cursor = listCursor(list, { active: () => true, leave: () => search?.focus(), search: searchesByFilter ? undefined : search, open, foldsInPlace })
 

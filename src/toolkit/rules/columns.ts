@@ -29,6 +29,8 @@ export interface Column<Row> {
   rest?: true
   /** Left out of a report where the window is too narrow for all columns. */
   spare?: true
+  /** A tax, or what it is worked out from. A company without GST sees neither in a report that holds no tax. */
+  tax?: 'amount' | 'base'
   /** A party's name, behind a circle with its initials. */
   party?: true
   /** Said of it under the mouse. */

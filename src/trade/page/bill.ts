@@ -92,6 +92,8 @@ export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start:
     facts,
     /** A saved one is on its way to the page, with its party and its lines. */
     opening: undefined as Promise<void> | undefined,
+    /** GST has a place on it: suppliers may charge it, the company itself only with a GSTIN. */
+    mayBeTaxed: Boolean(side.buys) || facts.taxed,
     get now() {
       return state
     },

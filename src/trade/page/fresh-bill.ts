@@ -64,11 +64,11 @@ export const freshBill = {
   listen() {
     ahead = ''
   },
-  /** What was typed for this bill before it was there; behind a line's end it was meant to be taken. */
+  /** What was typed for this bill before it was there: a name, and behind each Enter something else. */
   typedAhead() {
-    const [name = '', ...more] = (sessionStorage.getItem(typedAhead) ?? '').split('\n')
+    const typed = (sessionStorage.getItem(typedAhead) ?? '').split('\n')
     sessionStorage.removeItem(typedAhead)
-    return { name, isMeant: more.length > 0 }
+    return typed
   },
   tellTooLate,
   reload() {
@@ -79,7 +79,7 @@ export const freshBill = {
     const look = () => {
       if (document.querySelector(busy) || performance.now() < restsAt) return void setTimeout(look, 100)
       sessionStorage.setItem(lastWords, JSON.stringify([...document.querySelectorAll('.say-toast b')].map(word => word.textContent)))
-      sessionStorage.setItem(typedAhead, ahead)
+      addEventListener('pagehide', () => sessionStorage.setItem(typedAhead, ahead)) // until then this page hears the keys
       location.replace(address)
     }
     setTimeout(look, 400) // a message may be about to open

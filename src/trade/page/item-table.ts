@@ -101,7 +101,7 @@ export function showItemTable(bill: Bill) {
 
   function drawAll() {
     look = looks(bill)
-    columns = bill.side.columns(bill)
+    columns = bill.side.columns(bill).filter(({ isTax }) => !isTax || bill.mayBeTaxed)
     head.innerHTML = html`<tr>${columns.map(
       ({ head, width, left }) => html`<th class="${!left && 'amount'}" style="${width && `width: calc(${width}px * var(--narrower, 1))`}">${head}</th>`,
     )}</tr>`.text

@@ -13,7 +13,7 @@ import { calculatorButton } from './quantity-calculator.ts'
 import { editSerial } from './serial-numbers.ts'
 
 /** A column shows something of the line, or has a box that changes it. `sum` stands under all lines. */
-export type Column = { head: string; width?: number; left?: boolean; sum?: (lines: readonly BillingItem[]) => Markup | string } & (
+export type Column = { head: string; width?: number; left?: boolean; isTax?: true; sum?: (lines: readonly BillingItem[]) => Markup | string } & (
   | { show: (line: BillingItem, index: number) => Markup }
   | { field: LineCell; value: (line: BillingItem) => string; says: string; beside?: Markup }
 )
@@ -67,11 +67,13 @@ export function columnsOf(bill: Bill) {
   const pricing = bill.pricing()
   const igst = betweenStates(bill.now)
   const rate = (line: BillingItem) => {
+    if (pricing.untaxed) return html`<span class="muted">—</span>`
     const percent = lineRate(line)
     const [split, says] = igst ? ['IGST', `IGST ${percent}%`] : [`${line.cgst} + ${line.sgst}`, `CGST ${line.cgst}% + SGST ${line.sgst}%`]
     return html`<span class="${percent === 0 && 'muted'}" title="${says}">${percent}%</span>${percent > 0 && html`<span class="second">${split}</span>`}`
   }
   const inclusive = (line: BillingItem) => inclusiveFigure(line, pricing.inclusive, !pricing.untaxed)
+  const withTax = (amount: number) => bill.mayBeTaxed && html`<span class="second">Incl: ₹${amount.toFixed(2)}</span>`
   const sumOf = (lines: readonly BillingItem[], figure: (line: BillingItem) => number) => lines.reduce((sum, line) => sum + (figure(line) || 0), 0)
   const counted = (field: 'qty' | 'free_qty') => (lines: readonly BillingItem[]) => String(Number(sumOf(lines, line => line[field]).toFixed(3)))
   return {
@@ -102,18 +104,20 @@ export function columnsOf(bill: Bill) {
       value: line => orBlank(shownDiscount(line, pricing)),
       says: pricing.discountOn === 'line' ? 'Discount of the line' : 'Discount a unit',
     },
-    tax: { head: 'GST', width: 74, show: rate },
-    /** By its name, where it has one; a dash where none is charged. */
+    /** A dash where none is charged. */
+    tax: { head: 'GST', width: 74, isTax: true, show: rate },
+    /** By its name, where it has one. */
     namedTax: {
       head: 'GST',
       width: 74,
-      show: line => (pricing.untaxed ? html`<span class="muted">—</span>` : taxName.html(line.id, lineRate(line), rate(line))),
+      isTax: true,
+      show: line => (pricing.untaxed ? rate(line) : taxName.html(line.id, lineRate(line), rate(line))),
     },
     amount: {
       head: 'Amount',
       width: 122,
-      show: line => html`<b>${line.amount.toFixed(2)}</b><span class="second">Incl: ₹${inclusive(line).toFixed(2)}</span>`,
-      sum: lines => html`${sumOf(lines, ({ amount }) => amount).toFixed(2)}<span class="second">Incl: ₹${sumOf(lines, inclusive).toFixed(2)}</span>`,
+      show: line => html`<b>${line.amount.toFixed(2)}</b>${withTax(inclusive(line))}`,
+      sum: lines => html`${sumOf(lines, ({ amount }) => amount).toFixed(2)}${withTax(sumOf(lines, inclusive))}`,
     },
   } satisfies Record<string, Column>
 }

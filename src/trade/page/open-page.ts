@@ -3,7 +3,6 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import { productFacts } from '../../masters/rules/product.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
-import { pressKey } from '../../toolkit/page/keys.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -14,7 +13,7 @@ import { type Bill, openBill } from './bill.ts'
 import { billActions, showActions } from './bill-actions.ts'
 import { billHead, openShelves, showHead } from './bill-head.ts'
 import { installBillKeys } from './bill-keys.ts'
-import { freshBill, installFreshBill } from './fresh-bill.ts'
+import { installFreshBill } from './fresh-bill.ts'
 import { itemTable, showItemTable } from './item-table.ts'
 import { askedToOpen } from './open-saved.ts'
 import { partyBox, showPartyBox } from './party-box.ts'
@@ -28,6 +27,7 @@ import type { Side } from './side.ts'
 import { takePayments } from './take-payments.ts'
 import { showTotals, totalsBlock } from './totals-block.ts'
 import { tradePage } from './trade-page.ts'
+import { typeEarly } from './type-early.ts'
 import './trade.css'
 
 interface OwnParts<Own extends object, Sent> {
@@ -44,9 +44,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   <div class="sheet bill-lines">${productBox}${itemTable}${totalsBlock}</div>
   ${billActions(actions)}`)
   the('#page').classList.add('with-lines') // a :has in the style sheet would be worked out again at each line
-  const ahead = freshBill.typedAhead()
-  const partySearch = the<HTMLInputElement>('#customerSearch')
-  partySearch.focus()
+  const endEarly = typeEarly()
 
   const address = new URLSearchParams(location.search)
   const date = today(new Date())
@@ -78,10 +76,8 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   showTotals(bill)
   const productEntry = showProductBox(bill, table)
   showQuickProduct(bill, productEntry, productFacts(org, settings))
-  showPartyBox(bill, { picked: productEntry.next })
-  if (ahead.name) partySearch.value = ahead.name + partySearch.value
-  const lookForParty = () => partySearch.dispatchEvent(new Event('input'))
-  if (ahead.name) lookForParty()
+  const party = showPartyBox(bill, { picked: productEntry.next })
+  void bill.lookUp(() => endEarly() && !asked && party.takeTyped() && productEntry.takeTyped())
   const enterParty = showQuickParty(bill, productEntry.next)
   showActions(bill)
   const payment = side.payments && takePayments(bill, { autoAdvance: settings.advance_auto_apply }, side.payments)
@@ -96,10 +92,6 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   if (asked?.previews !== false) side.previewNumber?.(own)
   try {
     await stock(bill)
-    if (ahead.isMeant && partySearch.value === ahead.name && document.activeElement === partySearch) {
-      lookForParty() // there are parties now
-      pressKey('Enter')
-    }
     await asked?.open(bill)
     isOpen()
     if (address.has('pay')) await payment?.openSaved(Number(address.get('edit')))

@@ -31,6 +31,10 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     const fits = ({ cus_name, cus_phone }: Party) => nameMatch(cus_name, typed) || (cus_phone ?? '').includes(typed)
     return nameSort(bill.catalogue.customers.filter(fits), party => party.cus_name, typed)
   }
+  const pick = async (party: Party) => {
+    picked()
+    await bill.setParty(party)
+  }
   const list = suggest(box, {
     id: 'customerDropdown',
     rows: typed => bill.lookUp(() => find(typed)),
@@ -39,10 +43,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     key: party => party.id,
     nothing: 'No match',
     wrap: true,
-    pick: async party => {
-      picked()
-      await bill.setParty(party)
-    },
+    pick,
   })
   if (box.value) box.dispatchEvent(new Event('input')) // typed while the page was opening
   // The box always names the bill's customer: what was typed and not picked goes.
@@ -70,4 +71,18 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     details.hidden = !asked
     if (asked) void showCard(party, asked)
   })
+
+  return {
+    /** Takes the party whose name stands here. Answers whether it is one. */
+    takeTyped() {
+      const [party, ...others] = find(box.value)
+      if (party && others.length === 0) {
+        void pick(party)
+        return true
+      }
+      box.focus()
+      box.dispatchEvent(new Event('input'))
+      return false
+    },
+  }
 }

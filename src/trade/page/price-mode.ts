@@ -18,18 +18,7 @@ function showBadge(bill: Bill, id: string, mount: HTMLElement) {
 }
 
 export function showPriceMode(bill: Bill) {
-  const mount = the('#gstPriceModeMount')
-  mount.innerHTML =
-    html`<span class="price-mode" title="How the rates on THIS bill are read (ALT+3)">Price<span role="group" aria-label="Price includes GST">${labels.map(
-      (label, mode) => html`<button type="button" tabindex="-1" data-mode="${mode}"><i class="bi bi-check-lg"></i>${label}</button>`,
-    )}</span></span>`.text
-
-  if (bill.side.priceBadge) return showBadge(bill, bill.side.priceBadge, mount)
-
   const get = () => (bill.now.inclusive ? 1 : 0)
-  const draw = () => {
-    for (const button of mount.querySelectorAll('button')) button.ariaPressed = String(Number(button.dataset.mode) === get())
-  }
   /** Silent: lines that are there keep their figures. */
   function set(mode: unknown, { silent = false } = {}) {
     const inclusive = Number(mode) === 1
@@ -37,7 +26,20 @@ export function showPriceMode(bill: Bill) {
     if (silent) bill.change({ inclusive })
     else bill.setInclusive(inclusive)
   }
+  if (!bill.side.priceBadge) publish({ GstPriceMode: { get, set, isInclusive: () => get() === 1 } })
+  if (!bill.mayBeTaxed) return
 
+  const mount = the('#gstPriceModeMount')
+  if (bill.side.priceBadge) return showBadge(bill, bill.side.priceBadge, mount)
+
+  mount.innerHTML =
+    html`<span class="price-mode" title="How the rates on THIS bill are read (ALT+3)">Price<span role="group" aria-label="Price includes GST">${labels.map(
+      (label, mode) => html`<button type="button" tabindex="-1" data-mode="${mode}"><i class="bi bi-check-lg"></i>${label}</button>`,
+    )}</span></span>`.text
+
+  const draw = () => {
+    for (const button of mount.querySelectorAll('button')) button.ariaPressed = String(Number(button.dataset.mode) === get())
+  }
   mount.addEventListener('click', ({ target }) => {
     const mode = (target as Element).closest('button')?.dataset.mode
     if (mode) set(mode)
@@ -55,5 +57,4 @@ export function showPriceMode(bill: Bill) {
   ])
   bill.whenChanged((now, before) => now.inclusive !== before.inclusive && draw())
   draw()
-  publish({ GstPriceMode: { get, set, isInclusive: () => get() === 1 } })
 }

@@ -130,12 +130,12 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     if (!freshBill.isDue && !usable(box)) return ui.toast('Not scanned', 'warning', `This ${words.document.toLowerCase()} can't be changed any more.`)
     clear()
     await bill.opening
+    const product = await bill.lookUp(() => find().scanned(code)) // whose name was typed by then is on the bill
     if (!bill.now.party) {
       await ui.alert(`Select ${words.party}`, `Please select a ${party} before scanning products.`)
       return the('#customerSearch').focus()
     }
     box.focus()
-    const product = await bill.lookUp(() => find().scanned(code))
     if (!product) return ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
     if (!bill.facts.manufacturer) return bill.addLine({ product, qty: 1, batchId: product.fromBatch, anyStock: anyStock.checked })
     // Manufacturers sell by quantity, and from any batch.
@@ -161,6 +161,11 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     validate,
     addTyped,
     scanned,
+    /** Takes the code that stands here, or searches for what is typed. */
+    takeTyped() {
+      if (box.value.length >= 4 && find().scanned(box.value)) void scanned(box.value)
+      else if (box.value) box.dispatchEvent(new Event('input'))
+    },
     /** Puts a product into the box as if it had been picked. */
     take(product: Product) {
       list.settle(product.prod_name)

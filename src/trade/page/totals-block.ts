@@ -18,7 +18,7 @@ export const totalsBlock = html`<div class="bill-foot">
     <p class="muted" id="amountInWords"></p>
   </div>
   <div class="bill-totals" id="billTotals">
-    <div class="figure-row"><span>Taxable</span>${figure('grandSubtotal')}</div>
+    <div class="figure-row"><span id="subtotalLabel">Taxable</span>${figure('grandSubtotal')}</div>
     <div class="figure-row" id="taxLabel">${tax('cgstChip', 'CGST', 'totalCGST')}${tax('sgstChip', 'SGST', 'totalSGST')}${tax('igstChip', 'IGST', 'totalIGST')}</div>
     <div class="figure-row less"><span>Discount</span>${figure('discountInput')}</div>
     <div class="figure-row rounds"><span>Round off</span>${figure('roundingDifference')}</div>
@@ -47,7 +47,9 @@ export function showTotals(bill: Bill) {
     const totals = bill.totals()
     for (const [box, name] of boxes) box.textContent = toPaise(totals[name]).toFixed(2)
     words.textContent = totalInWords(totals)
-    the('#taxLabel').hidden = Boolean(bill.pricing().untaxed)
+    const { untaxed } = bill.pricing()
+    the('#subtotalLabel').textContent = untaxed ? 'Subtotal' : 'Taxable'
+    the('#taxLabel').hidden = Boolean(untaxed)
     igst.hidden = !betweenStates(bill.now)
     cgst.hidden = sgst.hidden = betweenStates(bill.now)
   }
