@@ -27,14 +27,14 @@ export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, s
   const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? (await findMade(cloud, record)) }
   const { invoiceId } = bill
   const [forbidden, old, before] = await Promise.all([
-    invoiceId ? whyFixed(cloud, invoiceId) : null,
+    invoiceId ? whyFixed(cloud, invoiceId) : bill.orderId ? whyClosed(cloud, bill.orderId) : null,
     invoiceId ? cloud.must(billing.getOldInvoiceDetails, invoiceId) : null,
     invoiceId ? cloud.must(billing.getInvoiceById, { invoiceId }) : null,
   ])
   const was = contentOfSaved(before)
   await tellBill(record, was)
   const stock = bill.salesType === 0 ? await planStock(cloud, record, { ...sale, bill }, before?.inv_date) : nothingMoves
-  if (forbidden) return { success: false, title: 'Cannot Update', message: forbidden }
+  if (forbidden) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: forbidden }
   const short = stock.checked && (await shortage(cloud, bill, stock.moves))
   if (short)
     return { success: false, title: 'Out of Stock', message: `Product ${short.prod_id} only ${short.left} available`, detail: stock.names[short.prod_id] }
@@ -83,6 +83,12 @@ async function whyFixed(cloud: UserCloud, invoiceId: number) {
   const [adjusted, returned] = await Promise.all([holds(billing.checkSalesAccAdjusted), holds(billing.checkSalesReturnExists)])
   if (adjusted) return 'Debit note adjusted. Not able to Update. Contact admin.'
   return returned && 'Sales Return already mapped to this Sales. Contact admin to Update.'
+}
+
+/** Another till may have billed the order since it was loaded here. */
+async function whyClosed(cloud: UserCloud, soMasId: number) {
+  const { status = 200, message } = await cloud.userApi('getSalesOrderForBilling_desk', { soMasId })
+  return status !== 200 && `The sales order of this bill is no longer open. ${message || 'It may have already been converted or cancelled.'}`
 }
 
 interface Stock {
