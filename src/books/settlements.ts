@@ -36,31 +36,31 @@ export async function settle(
 ) {
   await needOpenYear(db, entry_date)
   const group = { entry_date, cus_id, remarks: remarks ?? '', org_bank_id: received.org_bank_id, bank_ref_no: received.bank_ref_no, created_usr }
-  if (group_id) {
-    await undoGroup(db, side, group_id)
-    await db.update('money_group', { id: group_id }, { ...group, del_flag: 0 })
-  }
+  const before = group_id ? await undoGroup(db, side, group_id) : new Map<number, number>()
+  if (group_id) await db.update('money_group', { id: group_id }, { ...group, del_flag: 0 })
   const id = group_id || (await db.insert('money_group', group))
   const [{ bank_ref_no }] = (await db.query<{ bank_ref_no: string }>('SELECT bank_ref_no FROM money_group WHERE id = ?', id)) as [{ bank_ref_no: string }]
   const kept = { org_bank_id: received.org_bank_id, bank_ref_no, group_id: id }
 
-  const bills = await pending(db, side, { party: cus_id })
+  const owed = new Map((await pending(db, side, { party: cus_id })).map(({ acc_id, final_credit }) => [acc_id, final_credit]))
+  // What the group gave a bill stays possible, though goods have come back since.
+  for (const [acc_id, cleared] of before) owed.set(acc_id, Math.max(owed.get(acc_id) ?? 0, cleared))
   let left: Received = { in_cash: toPaise(Number(received.in_cash)), in_bank: toPaise(Number(received.in_bank)) }
   const shares = new Map<number, Share>()
   const share = (acc_id: number) => shares.get(Number(acc_id)) ?? shares.set(Number(acc_id), { amount: 0, discount: 0 }).get(Number(acc_id))!
-  const open = single ? bills.filter(({ acc_id }) => acc_id === single) : bills
-  if (single && open.length === 0) throw new Refusal('Nothing is pending on this bill any more')
+  const open = single ? [single] : [...owed.keys()]
+  if (single && !owed.has(single)) throw new Refusal('Nothing is pending on this bill any more')
   const spread = allocate(
-    open.map(({ final_credit }) => final_credit),
+    open.map(acc_id => owed.get(acc_id)!),
     left.in_cash + left.in_bank,
   )
-  for (const { acc_id, amount } of payments ?? open.map(({ acc_id }, place) => ({ acc_id, amount: spread[place]!.amount })))
+  for (const { acc_id, amount } of payments ?? open.map((acc_id, place) => ({ acc_id, amount: spread[place]!.amount })))
     if (Number(amount) > 0) share(acc_id).amount = toPaise(share(acc_id).amount + Number(amount))
   for (const { acc_id, amount } of discounts) if (Number(amount) > 0) share(acc_id).discount += Number(amount)
 
   for (const [acc_id, { amount, discount }] of shares) {
-    const bill = bills.find(bill => bill.acc_id === acc_id)
-    if (!bill || amount + discount - bill.final_credit >= 0.01) throw new Refusal(`Only ₹ ${money(bill?.final_credit)} is still pending on one of these bills`)
+    const due = owed.get(acc_id) ?? 0
+    if (amount + discount - due >= 0.01) throw new Refusal(`Only ₹ ${money(due)} is still pending on one of these bills`)
     const paid = take(left, amount)
     left = less(left, paid)
     if (Math.abs(paid.in_cash + paid.in_bank - amount) >= 0.01) throw new Refusal('The bills take more than the amount entered')
@@ -112,19 +112,20 @@ const madeBy = (db: Database, side: Due, group_id: number) =>
     dueKinds[side].advance ?? 0,
   )
 
-/** Takes back the payments, discounts and advance of a group. */
+/** Takes back the payments, discounts and advance of a group. Answers what it had cleared of each document. */
 export async function undoGroup(db: Database, side: Due, group_id: number) {
-  const { kind } = dueKinds[side]
+  const { kind, part } = dueKinds[side]
   const { money, link } = documents[kind]
   const [group] = await db.query<{ entry_date: Day }>('SELECT entry_date FROM money_group WHERE id = ? AND del_flag = 0', group_id)
   if (group) await needOpenYear(db, group.entry_date)
-  const paid = await db.query<{ id: number; doc: number }>(
-    `SELECT id, ${link} AS doc FROM ${money} WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0`,
+  const paid = await db.query<{ id: number; doc: number; cleared: number }>(
+    `SELECT id, ${link} AS doc, ${part} AS cleared FROM ${money} WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0`,
     group_id,
   )
   for (const { id, doc } of paid) await rebook(db, kind, doc, () => db.update(money, { id }, { del_flag: 1 }))
   for (const { id } of await madeBy(db, side, group_id)) await cancelAdvance(db, id)
   await db.update('money_group', { id: group_id }, { del_flag: 1 })
+  return new Map(paid.map(({ doc, cleared }) => [doc, cleared]))
 }
 
 /** Clears the same amount of what a party owes and of what it is owed, the oldest first on each side. Answers what was cleared. */
