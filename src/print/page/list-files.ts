@@ -1,7 +1,7 @@
 // Every list of a screen leaves as a workbook, as a PDF, or as a file for a chat. Under a filter it is what the filter leaves.
 import { createdLine, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { arranged, filtered, filterText, isFree, shownLists } from '../../toolkit/page/list-filter.ts'
+import { arranged, filtered, filterText, isFree, settled, shownLists } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -18,7 +18,7 @@ const counted = (count: number, what: string) => `${count} ${what}${count === 1 
 
 /** The list as it stands, all its pages. */
 async function exportList(list: AnyList, way: Way) {
-  await list.ready()
+  await settled(list)
   const about = filterText(list)
   const found = list.found()
   const count = list.count()
@@ -42,7 +42,7 @@ async function exportList(list: AnyList, way: Way) {
 
 /** A master's workbook: the records that its search leaves, in columns of their own. */
 async function exportOwn(list: AnyList) {
-  await list.ready()
+  await settled(list)
   const rows = recordsOf(list.found())
   const searched = list.searched()
   if (rows.length === 0) return ui.alert('Nothing to export', searched ? 'No records match the search.' : 'The list is empty.', 'info')

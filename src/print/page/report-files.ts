@@ -23,7 +23,7 @@ export function ownDocumentKeys(list: AnyList, make: () => { document: ReportDoc
     label,
     async act() {
       try {
-        await list.ready()
+        if (!(await list.ready())) throw new Error('The list could not be read')
         await act()
       } catch (error) {
         console.error(label, error)

@@ -78,17 +78,27 @@ function narrow(list: AnyList, how?: { again: true }) {
 }
 
 /** What each list held when its filter was last seen to. */
-const seen = new WeakMap<AnyList, { rows: readonly Row[]; columns: readonly Row[] }>()
+const seen = new WeakMap<AnyList, { rows: readonly Row[]; columns: readonly Row[]; learning: Promise<unknown> }>()
 
 /** Filters again once the details have come. Answers whether the filter is still the one that was asked for. */
-async function learn(list: AnyList) {
+function learn(list: AnyList) {
   const filter = filterOf(list)
-  seen.set(list, { rows: list.rows(), columns: list.columns() })
   const needsDetails = filter.notes.length > 0 || filter.conditions.some(({ field }) => field === '' || isDetail(field))
-  const haveCome = needsDetails && (await readDetails(list.rows().map(list.record)))
-  if (filterOf(list) !== filter) return false
-  if (haveCome) narrow(list, { again: true })
-  return true
+  const read = async () => {
+    const haveCome = needsDetails && (await readDetails(list.rows().map(list.record)))
+    if (filterOf(list) !== filter) return false
+    if (haveCome) narrow(list, { again: true })
+    return true
+  }
+  const learning = read()
+  seen.set(list, { rows: list.rows(), columns: list.columns(), learning })
+  return learning
+}
+
+/** Ends when the list holds what was last asked for, and its filter knows the details. */
+export async function settled(list: AnyList) {
+  await list.ready()
+  await seen.get(list)?.learning
 }
 
 /** Filters by the columns at once; the details of the records follow. */

@@ -431,11 +431,19 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     return reached === undefined ? undefined : rowAt(reached)
   }
 
-  let waiting: ReturnType<typeof setTimeout>
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  function stopWaiting() {
+    clearTimeout(waiting)
+    waiting = undefined
+  }
+  function findTyped() {
+    stopWaiting()
+    find(0, true)
+  }
   search?.addEventListener('input', () => {
     isUnsearched = false
-    clearTimeout(waiting)
-    waiting = setTimeout(() => find(0, true), pause)
+    stopWaiting()
+    waiting = setTimeout(findTyped, pause)
   })
   foot.addEventListener('click', event => {
     const wanted = (event.target as HTMLElement).closest<HTMLElement>('[data-page]')?.dataset.page
@@ -493,7 +501,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     unsearch: () => void (isUnsearched = true),
     /** Searches now, without waiting for the typist. */
     search() {
-      clearTimeout(waiting)
+      stopWaiting()
       find()
     },
     /** Shows the records as they are now. Search, filter and sort stay, and unless the list is another one (`anew`) the place and the marked row. */
@@ -534,13 +542,19 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
         return false
       }
     },
-    /** Ends when what was last asked for stands there: a key typed ahead of an answer is meant for that. */
+    /** Ends when what was last asked and looked for stands there: a key typed ahead is meant for that. False when it could not be read. */
     async ready() {
       let seen: typeof reading
+      let isRead = true
       while (seen !== reading) {
         seen = reading
-        await seen?.catch(() => {})
+        isRead = await seen!.then(
+          () => true,
+          () => false,
+        )
       }
+      if (waiting) findTyped()
+      return isRead
     },
     setColumns(changed: Column<Row>[]) {
       columns = changed

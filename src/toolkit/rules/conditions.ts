@@ -157,6 +157,9 @@ export function dayRange({ op, v1, v2 }: Condition, today: Day): [from: Day, to:
   return ends[op] ?? null
 }
 
+/** "18%" is the rate 18. */
+const readFigure = (text: string) => readAmount(text.replace(/%\s*$/, ''))
+
 // ---- what a record holds
 
 export interface Reading {
@@ -198,10 +201,10 @@ function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, 
   const norm = (text: string) => (caseSensitive ? text : text.toLowerCase())
   const text = norm(wanted).trim()
   const word = new RegExp(`(?<![\\p{L}\\d_])${forPattern(text)}(?![\\p{L}\\d_])`, caseSensitive ? 'u' : 'iu')
-  const [sum, day] = [/\d/.test(text) ? readAmount(text) : null, typedDay(text, today)]
+  const [sum, day] = [/\d/.test(text) ? readFigure(text) : null, typedDay(text, today)]
   const tests: Record<'contains' | 'equals' | 'starts' | 'ends' | 'empty', (value: string) => boolean> = {
     contains: value => (wholeWord ? word.test(value) : norm(value).includes(text)),
-    equals: value => norm(value).trim() === text || (sum !== null && value !== '' && Math.abs((readAmount(value) ?? Number.NaN) - sum) < near) || value === day,
+    equals: value => norm(value).trim() === text || (sum !== null && value !== '' && Math.abs((readFigure(value) ?? Number.NaN) - sum) < near) || value === day,
     starts: value => norm(value).trimStart().startsWith(text),
     ends: value => norm(value).trimEnd().endsWith(text),
     empty: value => value.trim() === '',
@@ -239,7 +242,7 @@ function testOf<Row>(condition: Condition, fields: Field<Row>[], today: Day, how
       op: own,
       a,
       b,
-    } = (valuesOf(op) > 0 && spokenAmount(v1)) || { op: op as NumberOperator, a: readAmount(v1) ?? Number.NaN, b: readAmount(v2) ?? Number.NaN }
+    } = (valuesOf(op) > 0 && spokenAmount(v1)) || { op: op as NumberOperator, a: readFigure(v1) ?? Number.NaN, b: readFigure(v2) ?? Number.NaN }
     const holds = comparing(own, a, b)
     return row => (holds(value(row) as number | null) ? hit : null)
   }
@@ -287,7 +290,7 @@ export function conditionText({ field, op, v1, v2 }: Condition, fields: Pick<Fie
 export function conditionFault({ op, v1, v2 }: Condition, type: FieldType, today: Day) {
   const needed = valuesOf(op)
   const wrong = (value: string) =>
-    type === 'number' && readAmount(value) === null
+    type === 'number' && readFigure(value) === null
       ? `“${value}” is not an amount`
       : type === 'date' && typedDay(value, today) === null
         ? `“${value}” is not a date (use dd-mm-yyyy)`

@@ -32,6 +32,7 @@ test.each<[Condition, Bill, boolean]>([
   [when('party', 'equals', '22-08-2026'), { party: '2026-08-22' }, true],
   [when('party', 'equals', '500'), { party: '500.00' }, true],
   [when('party', 'equals', '500'), { party: '' }, false],
+  [when('party', 'equals', '18'), { party: '18%' }, true],
   [when('party', 'ends', 'STORES'), { party: 'Anand Stores' }, true],
   [when('goods', 'contains', 'salt'), { goods: ['Rice', 'Salt'] }, true],
   [when('goods', 'not_contains', 'salt'), { goods: ['Rice', 'Salt'] }, false],
