@@ -63,17 +63,36 @@ test('a list is narrowed by conditions, sums follow, and its file holds what is 
   await until(page, 'Showing 1 to 20')
 })
 
+/** The next answer to an operation takes a moment longer. */
+const answerLate = (page: Page, operation: string) =>
+  page.evaluate(operation => {
+    const { fetch } = window
+    window.fetch = async (...asked) => {
+      const isLate = String(asked[0]).endsWith(operation)
+      if (isLate) window.fetch = fetch
+      const response = await fetch(...asked)
+      if (isLate) await new Promise(done => setTimeout(done, 300))
+      return response
+    }
+  }, operation)
+
+test('of two periods the one that was asked for last is shown, whichever answer comes first', async () => {
+  const { page } = await openScreen('journal_entry')
+  await page.click('[data-pane=listJv]')
+  const days = () => page.$$eval('#jvTableBody [data-fold]', heads => heads.length)
+  await page.waitForSelector('#jvTableBody [data-fold]')
+  await answerLate(page, 'jvList')
+  await setDay(page, '#to_date', '2020-03-31') // answered last
+  await setDay(page, '#from_date', '2020-04-01')
+  await setDay(page, '#to_date', '2099-03-31')
+  await new Promise(done => setTimeout(done, 600))
+  expect(await days()).toBeGreaterThan(0)
+})
+
 test('a file that is asked for ahead of the list waits for it', async () => {
   const { page, cloud } = await openScreen('invoiceReport')
   await until(page, 'Showing 1 to 20')
-  await page.evaluate(() => {
-    const { fetch } = window
-    window.fetch = async (...asked) => {
-      const response = await fetch(...asked)
-      if (String(asked[0]).endsWith('getInvoiceReport')) await new Promise(done => setTimeout(done, 300))
-      return response
-    }
-  })
+  await answerLate(page, 'getInvoiceReport')
   const [last] = await cloud
     .books()
     .query<{ inv_date: string; bills: number }>(
