@@ -43,6 +43,8 @@ show(html`<div class="page-head"><h1>Home</h1><span class="muted">${longDay(toda
 // What is known of the user and the business; tiles show and open by it.
 let user: LocalUser | null = null
 let rights: WidgetAccessRow[] | null = null
+/** The tile whose key was pressed before its right was known. */
+let wanted: Tile | undefined
 let orgType: number | undefined
 let settings = settingsOf({})
 
@@ -126,6 +128,7 @@ async function applyRights() {
   }
   notice.hidden = true
   drawTiles()
+  if (wanted) open(wanted)
   const first = element(tiles[0]!)
   if (!first.hidden && document.activeElement === document.body) first.focus()
 }
@@ -173,7 +176,12 @@ addKeys([
   ...tiles
     .filter(({ key }) => key)
     .flatMap(tile => [
-      { key: `Alt+${tile.key}`, act: () => {} },
+      {
+        key: `Alt+${tile.key}`,
+        act() {
+          if (!rights) wanted = tile
+        },
+      },
       { key: `Alt+${tile.key}`, says: tile.label, when: () => opensNow(tile), act: () => open(tile) },
     ]),
   ...arrows.map(key => ({ key, when: withFocus, act: () => move(key) })),

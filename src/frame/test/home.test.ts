@@ -90,7 +90,7 @@ test('unread rights hide every tile; unread figures are 0', async () => {
 })
 
 test('Home is worked by keys', async () => {
-  const { page } = await openScreen('home')
+  const { page, cloud } = await openScreen('home')
   await settled(page)
   const focused = () => page.evaluate(() => document.activeElement!.id)
   expect(await focused()).toBe('dailySalesWidget')
@@ -100,6 +100,11 @@ test('Home is worked by keys', async () => {
   await alt(page, 'j') // a tile that isn't shown
   await Promise.all([page.waitForNavigation(), alt(page, 't')])
   expect(new URL(page.url()).pathname).toBe('/customer')
+
+  cloud.misbehave('getDashboardWidgets', 'far')
+  await page.goto(page.url().replace('customer', 'home'))
+  await alt(page, 't') // before the tile is there
+  await page.waitForFunction(() => location.pathname === '/customer')
 })
 
 test("the maker's active notices run across Home, without their scripts", async () => {

@@ -1,7 +1,7 @@
 // The boxes of a party, for the master and for every place where one is added on the way.
 import type { State } from '../../core/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { gstin, hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
@@ -93,12 +93,11 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
       !/^([^\s@]+@[^\s@]+\.[^\s@]+)?$/.test(cus_email.trim()) && { title: 'Invalid Email', text: 'Please enter valid email address', field: 'cus_email' },
     ifGst(({ cus_pan }) => !pan.valid(cus_pan) && { title: pan.title, text: 'Please enter valid PAN number', field: 'cus_pan' }),
     ({ cus_pin }) => !pin.valid(cus_pin) && { title: pin.title, text: pin.text, field: 'cus_pin' },
-    async ({ id, cus_name, cus_phone, gst_num, cus_email, cus_cat }) =>
-      (await ask('checkCustomerDuplicate', { id, cus_name, cus_phone, gst_num, cus_email, cus_cat })) && {
-        title: 'Duplicate',
-        text: 'Customer name or GST already exists',
-        field: 'cus_name',
-      },
+    async ({ id, cus_name, cus_phone, gst_num, cus_email, cus_cat }) => {
+      const isTaken = await must('checkCustomerDuplicate', { id, cus_name, cus_phone, gst_num, cus_email, cus_cat }).catch((error: Error) => error)
+      if (isTaken instanceof Error) return { title: 'Not saved', text: isTaken.message, icon: 'error' }
+      return isTaken && { title: 'Duplicate', text: 'Customer name or GST already exists', field: 'cus_name' }
+    },
   ]
   const own = fields.filter(({ name }) => classed || name !== 'p_class')
   const form = recordForm(

@@ -31,6 +31,11 @@ test('Enter leads through the boxes to the Save button; whoever types on meanwhi
   await page.waitForFunction(() => document.querySelector('#state_id')!.children.length > 1)
   await page.type('#cus_name', 'Ravi Stores\n9845012345\n12, Main Road\n570001')
   while (await page.evaluate(() => document.activeElement!.id !== 'saveCustomerBtn')) await page.keyboard.press('Enter')
+  cloud.misbehave('checkCustomerDuplicate', 'drop', 1)
+  await page.keyboard.press('Enter')
+  await told(page, 'Not saved') // nobody knows whether the name is taken
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#saveCustomerBtn:focus')
   await page.keyboard.press('Enter')
   await page.waitForSelector('#salesCustomerTableBody tr.current')
   await page.keyboard.type('\n\n\n')

@@ -241,14 +241,19 @@ async function covered<T>(title: string, work: () => Promise<T>): Promise<T> {
   }
 }
 
+let typedAt = Number.NEGATIVE_INFINITY
+addEventListener('keydown', () => void (typedAt = performance.now()), true)
+/** Milliseconds without a key after which a warning takes nothing from what is being typed. */
+const REST_MS = 600
+
 /**
- * A warning that nobody asked for. It waits for an open dialog to be answered, comes again when another one took its place, and stays away once it
- * no longer holds.
+ * A warning that nobody asked for. It waits for an open dialog to be answered and for the hands to rest, comes again when another dialog took its
+ * place, and stays away once it no longer holds.
  */
 export async function warn(title: string, message: string, detail = '', holds = () => true) {
   const swal = await kit()
   do {
-    while (isOpen(swal)) await new Promise(done => setTimeout(done, 200))
+    while (isOpen(swal) || performance.now() - typedAt < REST_MS) await new Promise(done => setTimeout(done, 200))
     if (!holds()) break
     await alert(title, html`${message}${detail && html`<br><small>${detail}</small>`}`)
   } while (isOpen(swal))
