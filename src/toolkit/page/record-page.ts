@@ -234,7 +234,12 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
 
   /** Nothing when the user was told what is wrong, or the save of an earlier press is still under way. */
   const send = once(async (entry: Saved, isNew: boolean) => {
-    if (await form.approved(entry)) return ui.busy('Saving…', () => options.save(entry, isNew))
+    try {
+      if (await form.approved(entry)) return await ui.busy('Saving…', () => options.save(entry, isNew))
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      return error.message
+    }
   })
 
   async function save() {

@@ -168,7 +168,7 @@ const form: Editor<Expense> = {
           ? part.needsBank()
           : undefined
     if (fault) await ui.alert(fault.title, fault.text)
-    else if (expense.id && (await ask('checkexpenseAdjusted', expense.id))) {
+    else if (expense.id && (await must('checkexpenseAdjusted', expense.id))) {
       await ui.alert('Cannot Update', 'Outstanding adjusted. Not able to Update. Contact admin.')
       return false
     }
@@ -212,7 +212,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
   load: () => must('getExpenses', period.now()),
   read: id => must('getExpenseById', id),
   keep: async ({ id }, doing) =>
-    doing === 'delete' && (await ask('checkexpenseAdjusted', id))
+    doing === 'delete' && (await must('checkexpenseAdjusted', id))
       ? { title: 'Cannot Delete', text: 'Outstanding adjusted. Not able to Delete. Contact admin.' }
       : undefined,
   save: expense => saveVoucher({ kind: 'expense', voucher: expense, party: expense.exp_cus_name || expense.exp_descr }),

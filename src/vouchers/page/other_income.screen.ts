@@ -193,7 +193,7 @@ const page = voucherPage<OtherIncome & { id: number }, OtherIncome, OtherIncome>
   read: id => must('getOtherIncomeById', id),
   keep: async ({ id }, doing) => {
     const [title, word] = doing === 'edit' ? ['Cannot Update', 'Update'] : ['Cannot Delete', 'delete']
-    return (await ask('checkotherAdjusted', id)) ? { title, text: `Payment adjusted. Not able to ${word}. Contact admin.` } : undefined
+    return (await must('checkotherAdjusted', id)) ? { title, text: `Payment adjusted. Not able to ${word}. Contact admin.` } : undefined
   },
   save: income => saveVoucher({ kind: 'otherIncome', voucher: income, party: income.other_cus_name || (type?.income_name ?? 'Other income') }),
   staysInForm: true,
