@@ -91,7 +91,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
       form.fill(batch)
       part.settle(batch)
     } else {
-      form.fill({ ...list.rows()[0], batch_no: '', expire: '' })
+      form.fill({ ...(list.rows()[0] ?? product), batch_no: '', expire: '' })
       part.settleNew('none')
     }
     element.scrollIntoView({ block: 'nearest' })
@@ -130,6 +130,8 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   addKeys([{ key: 'Alt+S', label: 'Save batch', when: () => element.contains(document.activeElement), act: () => element.requestSubmit() }])
 
   return {
+    /** A batch is being entered or corrected. */
+    isOpen: () => !element.hidden,
     /** Shows the batches of a saved product; of a new one there are none. */
     show(shown: Product | undefined) {
       product = shown

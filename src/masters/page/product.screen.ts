@@ -98,7 +98,11 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     return saved.success || (saved.message ?? '')
   },
   saved(_, isNew) {
-    if (!isNew) return false
+    if (!isNew) {
+      if (!history?.isOpen()) return false
+      ui.toast('Product Updated', 'success', 'The batch below is not saved yet.')
+      return page.reload()
+    }
     const { id, asBatch, barcode } = saved
     if (asBatch) {
       ui.toast('Batch Added', 'success', `New batch saved under "${asBatch}".`)

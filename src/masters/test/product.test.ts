@@ -138,6 +138,9 @@ test('prices of a saved product change by its batches: a new one, or one put rig
 
   await page.click('#nb_barcode_input', { count: 3 })
   await page.keyboard.type(String(before!.barcode)) // its own
+  await page.$eval('#saveBtn', button => (button as HTMLElement).click()) // the product alone: what is typed of its batch stays
+  await page.waitForSelector('.say-toast ::-p-text(The batch below is not saved yet)')
+  await closed(page)
   await page.click('#saveBatchBtn')
   await page.waitForFunction(() => document.querySelectorAll('#batchHistoryBody tr[data-rk]').length === 2)
   expect(await batches(name)).toEqual([before, expect.objectContaining({ cp: 25, mrp: 32, disc_ret: 4, ret_sel_price: 30.72, barcode: before!.barcode })])

@@ -1,6 +1,7 @@
 // Creates or resets the password that editing and deleting asks for, against a one-time password mailed to the organisation.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -66,6 +67,7 @@ export const passwordPane: Pane = {
       event.preventDefault()
       void submitEditDeletePassword()
     })
+    focusFlow('#edPasswordStep2', [{ at: '#edOtp', Enter: '#edNewPassword' }])
     void refreshEditDeletePasswordStatus()
   },
 }

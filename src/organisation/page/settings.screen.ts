@@ -3,6 +3,7 @@ import { heldOf, type Section, type Setting, type SettingName, sections, setting
 import { logout } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { richBox, richValue, showRich } from '../../toolkit/page/rich-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -137,6 +138,7 @@ form.addEventListener('submit', async event => {
   }
 })
 form.addEventListener('change', followSwitches)
+focusFlow('#settingsForm', [{ at: '[type=checkbox], [type=radio]', Enter: box => void box.click() }]) // it would save the form
 the('#settingsUnread button').addEventListener('click', load)
 the('#settingsLogoutBtn').addEventListener('click', logout)
 for (const one of page.preferences) {

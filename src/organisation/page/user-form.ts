@@ -85,8 +85,8 @@ export function userForm(reload: () => Promise<unknown>) {
     if (!success) return ui.alert(failed, message, 'error')
     ui.toast(done, 'success', '', 1100)
     show()
+    form.focus() // the next one can be typed while the list is read
     await reload()
-    form.focus()
   })
 
   the('#usrForm').addEventListener('submit', event => {

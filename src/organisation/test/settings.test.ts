@@ -29,7 +29,7 @@ test('a setting is found and changed in the panel over a bill, and the next bill
   await page.keyboard.press('Enter')
   await panel.waitForSelector('#free_qty_enabled', { visible: true })
   await panel.focus('#free_qty_enabled')
-  await page.keyboard.press('Space')
+  await page.keyboard.press('Enter')
   await close()
   expect(await openPanel()).toBe(panel) // with what was entered
   await panel.click('#saveBtn')
