@@ -29,11 +29,17 @@ export const openings = (db: Database, from: Day, to: Day, place?: number) =>
     endOf(to),
   )
 
+/** Of the documents that move less than bills do. */
+const otherNumbers = `CASE m.kind WHEN 'transfer' THEN 'Transfer ' || m.doc
+  WHEN 'hold' THEN (SELECT inv_num FROM so_mas WHERE id = m.doc) WHEN 'release' THEN (SELECT inv_num FROM so_mas WHERE id = m.doc)
+  WHEN 'salesReturn' THEN (SELECT sales_return_inv_num FROM sales_return_mas WHERE id = m.doc)
+  WHEN 'purchaseReturn' THEN (SELECT purchase_return_inv_num FROM purchase_return_mas WHERE id = m.doc) END`
+
 /** What moved in the period: a line for each document and day. */
 export const registerLines = (db: Database, from: Day, to: Day, place?: number) =>
   db.query<RegisterLine>(
     `SELECT m.prod_id, SUBSTR(m.moment, 1, 10) AS date, ${columnOf} AS type, ROUND(ABS(SUM(m.qty)), 4) AS qty,
-       COALESCE(s.inv_num, u.inv_num, CASE kind WHEN 'transfer' THEN 'Transfer ' || m.doc END, '') AS doc_no
+       COALESCE(s.inv_num, u.inv_num, ${otherNumbers}, '') AS doc_no
      FROM ${stockMoves} m LEFT JOIN bill_mas s ON s.id = m.doc AND m.kind = 'sale' LEFT JOIN pur_order_mas u ON u.id = m.doc AND m.kind = 'purchase'
      WHERE kind <> 'opening' AND ${movedAt(place)} AND m.moment >= ? AND m.moment < ?
      GROUP BY m.prod_id, date, m.kind, m.flow, m.doc, s.inv_num, u.inv_num HAVING SUM(m.qty) <> 0 ORDER BY m.prod_id, date, MIN(m.moment)`,

@@ -96,7 +96,7 @@ function count() {
 
 /** Reads the products as they are now; what was typed goes. */
 async function load() {
-  const { success, message, data } = await ask('getOpeningStockList')
+  const { success, message, data } = await ui.busy('Loading products...', () => ask('getOpeningStockList'))
   if (success) isOn = data.enabled
   boxes.clear()
   boxes.turnOff(!isOn)

@@ -3,7 +3,6 @@ import { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type ListBox, listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
-import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -42,7 +41,10 @@ export function stockTab<Row, Name extends string>(options: StockTab<Row, Name>)
   })
   boxes.on(list)
 
-  const load = () => list.read(options.read(date.value))
+  function load() {
+    list.draw() // boxes that were emptied don't wait for the answer
+    return list.read(options.read(date.value))
+  }
 
   return {
     list,
@@ -60,7 +62,7 @@ export function stockTab<Row, Name extends string>(options: StockTab<Row, Name>)
       })
     },
     /** Saves row by row. What was refused is named and keeps its boxes; the rest is done, and a second press leaves it alone. */
-    save: once(async (rows: Row[], write: (row: Row) => Promise<unknown>, saved: string) => {
+    async save(rows: Row[], write: (row: Row) => Promise<unknown>, saved: string) {
       const refused: Markup[] = []
       await ui.busy('Please wait...', async () => {
         for (const row of rows) {
@@ -76,6 +78,6 @@ export function stockTab<Row, Name extends string>(options: StockTab<Row, Name>)
       if (refused.length > 0) await ui.alert('Not all of it is saved', html`${refused}`, 'error')
       else ui.toast('Saved', 'success', saved, 1500)
       return refused.length === 0
-    }),
+    },
   }
 }

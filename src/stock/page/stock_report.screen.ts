@@ -34,6 +34,7 @@ import {
   type StockRow,
   valuesOf,
 } from '../rules/stock-report.ts'
+import { keptAnswer } from './kept-answer.ts'
 import { openBatches, openDays } from './stock-popups.ts'
 
 const now = today(new Date())
@@ -79,32 +80,37 @@ async function whereOf({ prod_id, to: inv_date, loc }: Asked) {
   return places.map((place, at) => `${placeName(place)} ${left[at]!.success ? round2(left[at]!.total_plate) : '?'}`).join(' · ')
 }
 
-/** The rows of the latest answer: most boxes only choose among them. */
-let loaded: { key: string; rows: StockRow[]; where: string } = { key: '', rows: [], where: '' }
+const answers = keptAnswer(async (wanted: Asked) => {
+  const { from, to, prod_id, loc, view } = wanted
+  const [rows, where] = await Promise.all([
+    view
+      ? must('getBrandwiseStockReport', { to, loc, prod_id }).then(rows => rows.map(ofBatch))
+      : must('getStockReport', { from, to, prod_id, loc }).then(rows => rows.map(ofProduct)),
+    whereOf(wanted),
+  ])
+  return { rows, where }
+})
+/** What the list shows, and what it chose among. */
 let asked: Asked
+let loaded: { rows: StockRow[]; where: string } = { rows: [], where: '' }
 
 async function read(wanted: Asked) {
+  const answer = await answers.read(wanted)
+  if (!answer) return []
   asked = wanted
-  const { from, to, prod_id, loc, view } = wanted
-  const key = JSON.stringify([from, to, prod_id, loc, view])
-  if (loaded.key !== key) {
-    const [rows, where] = await Promise.all([
-      view
-        ? must('getBrandwiseStockReport', { to, loc, prod_id }).then(rows => rows.map(ofBatch))
-        : must('getStockReport', { from, to, prod_id, loc }).then(rows => rows.map(ofProduct)),
-      whereOf(wanted),
-    ])
-    loaded = { key, rows, where }
-    for (const [box, field] of [
-      ['brand', 'brand_name'],
-      ['category', 'category'],
-      ['design', 'model_name'],
-    ] as const)
-      fields?.[box].offer(valuesOf(rows, field).map((value): Choice => [value, value]))
-    page.list.setColumns(view ? batchColumns : productColumns)
+  if (answer !== loaded) {
+    loaded = answer
+    page.list.setColumns(asked.view ? batchColumns : productColumns)
+    if (fields) {
+      const offer = (box: keyof typeof fields, field: Parameters<typeof valuesOf>[1]) => {
+        fields[box].offer(valuesOf(loaded.rows, field).map((value): Choice => [value, value]))
+        return fields[box].value() // what is no longer offered isn't chosen either
+      }
+      asked = { ...asked, brand: offer('brand', 'brand_name'), category: offer('category', 'category'), design: offer('design', 'model_name') }
+    }
   }
-  const rows = narrow(loaded.rows, wanted)
-  return view ? brandLines(rows) : productLines(rows, manufacturer)
+  const rows = narrow(loaded.rows, asked)
+  return asked.view ? brandLines(rows) : productLines(rows, manufacturer)
 }
 
 // ---- what is listed
@@ -149,25 +155,30 @@ const batchColumns: Column<StockRow>[] = [
 
 const openRow = ({ prod_id, batch_id, name }: StockRow) => prod_id && openDays({ prod_id, batch_id, name, from: asked.from, to: asked.to, loc: asked.loc })
 
+const { asks } = answers
 const page = reportPage<StockRow, Asked>({
   filters: {
-    from: day({ id: 'fromDate', label: 'From', begins: year.from_dt ?? '' }),
-    to: day({ id: 'toDate', label: 'to', begins: now }),
-    prod_id: product,
-    loc: choice({
-      id: 'locationFilter',
-      label: 'Location',
-      says: 'Location',
-      choices: [['all', 'All'], ...places.map((place): Choice => [String(place.loc_id), placeName(place)])],
-    }),
-    view: choice({
-      id: 'reportTypeFilter',
-      says: 'Report Type',
-      choices: [
-        ['', 'Product-wise'],
-        ['brandwise', 'Brand-wise'],
-      ],
-    }),
+    from: asks(day({ id: 'fromDate', label: 'From', begins: year.from_dt ?? '' })),
+    to: asks(day({ id: 'toDate', label: 'to', begins: now })),
+    prod_id: asks(product),
+    loc: asks(
+      choice({
+        id: 'locationFilter',
+        label: 'Location',
+        says: 'Location',
+        choices: [['all', 'All'], ...places.map((place): Choice => [String(place.loc_id), placeName(place)])],
+      }),
+    ),
+    view: asks(
+      choice({
+        id: 'reportTypeFilter',
+        says: 'Report Type',
+        choices: [
+          ['', 'Product-wise'],
+          ['brandwise', 'Brand-wise'],
+        ],
+      }),
+    ),
     stock: choice({
       id: 'stockFilter',
       says: 'Stock',

@@ -6,6 +6,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { type Choice, choice, day, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { addDays, financialYear, monthStart, startYear, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
@@ -24,6 +25,7 @@ import {
   registerProducts,
   valuesOf,
 } from '../rules/register.ts'
+import { keptAnswer } from './kept-answer.ts'
 import { exportStock } from './register-files.ts'
 import { openRegister } from './register-popup.ts'
 
@@ -79,8 +81,14 @@ const location = choice({
 
 // ---- what is listed
 
+const answers = keptAnswer(async ({ from, to, loc }: Asked) => {
+  const data = await must('getStockReportNew', { from, to, loc })
+  if (!data) throw new Unanswered('Stock data could not be loaded. Check your connection and try again.')
+  return { data, period: { from, to }, products: registerProducts(data) }
+})
+/** What the list shows, and what it chose among. */
 let asked: Asked
-let loaded: { key: string; products: RegisterProduct[] } = { key: '', products: [] }
+let loaded: { products: RegisterProduct[] } | undefined
 
 function offer(data: StockReportNewData) {
   const filled = { brand: data.has_brand, category: data.has_category, model: data.has_model }
@@ -91,25 +99,29 @@ function offer(data: StockReportNewData) {
 }
 
 async function read(wanted: Asked) {
-  const key = JSON.stringify([wanted.from, wanted.to, wanted.loc])
-  if (loaded.key !== key) {
-    const data = await must('getStockReportNew', wanted)
-    if (!data) throw new Unanswered('Stock data could not be loaded. Check your connection and try again.')
-    loaded = { key, products: registerProducts(data) }
-    offer(data)
-  }
-  asked = { ...wanted, brand: groups.brand.value(), category: groups.category.value(), model: groups.model.value() }
+  const answer = await answers.read(wanted)
+  if (!answer) return []
+  if (answer !== loaded) offer(answer.data)
+  loaded = answer
+  asked = { ...wanted, ...answer.period, brand: groups.brand.value(), category: groups.category.value(), model: groups.model.value() }
   return registerEntries(listed(loaded.products, asked), asked)
 }
 
 const open = (product: RegisterProduct) => openRegister(product, { ...asked, company })
+const { asks } = answers
+/** The register needs both ends of its period: until they are there, the last one stays. */
+function end(...given: Parameters<typeof day>) {
+  const box = day(...given)
+  const isWhole = () => ['#fromDate', '#toDate'].every(id => the<HTMLInputElement>(id).value)
+  return asks({ ...box, placed: changed => box.placed?.(() => (isWhole() ? changed() : ui.toast('Select both dates', 'warning', '', 1600))) })
+}
 const { list, load } = reportPage<RegisterProduct, Asked>({
   filters: {
-    from: day({ id: 'fromDate', label: 'From', begins: thisYear() }),
-    to: day({ id: 'toDate', label: 'to', begins: now }),
-    quick,
+    from: end({ id: 'fromDate', label: 'From', begins: thisYear() }),
+    to: end({ id: 'toDate', label: 'to', begins: now }),
+    quick: asks(quick),
     ...groups,
-    loc: places.length > 1 ? location : { markup: html``, value: () => 'all' },
+    loc: places.length > 1 ? asks(location) : { markup: html``, value: () => 'all' },
   },
   read,
   search: 'stockSearch',

@@ -152,12 +152,13 @@ const send = once(async () => {
   if (!(await ui.ask({ title: 'Generate Stock Transfer?', text: `Transfer ${cart.length} product(s)`, yes: 'Generate', no: 'Cancel' }))) return
   const items = cart.map(({ prod_id, qty: prod_qty }) => ({ prod_id, prod_qty }))
   const answer = await ui.busy('Please wait...', () => ask('addStockTransfer', { stk_trans_date: date.value, from_stk: here.loc_id, to_stk: to.value, items }))
+  void loadProducts()
+  void loadHistory() // also when the answer was lost: there the user sees whether it arrived
   if (!answer.success) return ui.alert('Error', answer.error || 'Failed to generate transfer', 'error')
   cart = []
   drawCart()
   resetPicker()
   ui.toast('Stock transfer generated', 'success', '', 1500)
-  await Promise.all([loadProducts(), loadHistory()])
 })
 
 // ---- what was moved so far

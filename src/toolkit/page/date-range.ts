@@ -103,9 +103,11 @@ export function installDateRange() {
       forPairs((_box, pair) => limitBoth(pair)),
       true,
     )
-  // Enter often starts the report: the range is put right before anyone sees the key.
+  // Enter often starts the report: the range is put right before anyone sees the key. Right behind a digit it ends a scanned code, which leaves the box again.
+  let typedAt = 0
+  document.addEventListener('keydown', ({ key, timeStamp }) => void (key.length === 1 && (typedAt = timeStamp)), true)
   const onEnter = (event: KeyboardEvent) => {
-    leave(event)
+    if (event.timeStamp - typedAt > 20) leave(event)
     return false
   }
   addKeys([{ key: 'Enter', layer: 'first', act: onEnter }])

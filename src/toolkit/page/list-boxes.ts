@@ -61,6 +61,17 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, cha
     on(shown: ListTable<Row>) {
       list = shown
       const isHere = () => list.body.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.box !== undefined
+      // The list may be read anew while somebody types: the cursor stays where it is.
+      list.whenDrawn(() => {
+        if (!isHere()) return
+        const { dataset, selectionStart, selectionEnd, parentElement } = document.activeElement as HTMLInputElement
+        const place = `tr[data-rk="${CSS.escape(parentElement!.closest('tr')!.dataset.rk!)}"] [data-box=${dataset.box}]`
+        queueMicrotask(() => {
+          const box = list.body.querySelector<HTMLInputElement>(place)
+          box?.focus({ preventScroll: true })
+          box?.setSelectionRange(selectionStart, selectionEnd)
+        })
+      })
       list.body.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && target.select())
       list.body.addEventListener('input', ({ target }) => {
         const box = target as HTMLInputElement
