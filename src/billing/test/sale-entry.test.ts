@@ -177,6 +177,18 @@ test('a customer typed and goods scanned before the page can take them are on th
   expect(await text('#customerSearch')).toBe('Kaveri Super Market')
 })
 
+test('Alt+3 reads prices anew: what is being typed counts, and the cursor stays', async () => {
+  const { page, type, alt, at, bill, scan, code } = await openCounter({ customer: 'gps' })
+  await scan((await code('Maggi'))[0]!.barcode)
+  await bill(1, 1)
+  await page.click('[data-field=prod_price]')
+  await type('59')
+  await alt('3')
+  await at('[data-field=prod_price]')
+  expect((await bill(1, 1))[0]).toMatchObject({ prod_price: 59 })
+  expect(await page.evaluate(() => (window as unknown as { GstPriceMode: { get(): number } }).GstPriceMode.get())).toBe(1)
+})
+
 test('a bill without GST says nothing of it', async () => {
   const { page, db, origin, party, add, setting, text } = await openTill('home')
   await db.update('org_mas', {}, { org_gst: '' })

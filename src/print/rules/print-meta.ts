@@ -39,10 +39,10 @@ export function orgAddress({ org_addr = '', org_city = '', org_pin = '' }: Org) 
   return [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')
 }
 
-/** What a bill tells of each line beside its amount. Prices that come from the MRP are shown beside it, and not twice where they are the same. */
+/** What a bill tells of each line beside its amount. Prices that come from the MRP are shown beside it, and not twice where they are the same; returns know no MRP. */
 export function shownFields(data: InvoiceData, meta: PrintMeta) {
   const { items } = data
-  const hasMrp = meta.settings?.mrp_enabled === '1' && billGstInclusive(data, meta)
+  const hasMrp = meta.settings?.mrp_enabled === '1' && billGstInclusive(data, meta) && items.some(line => line.mrp > 0)
   return {
     hasMrp,
     hasRate: !(hasMrp && items.every(line => line.prod_price === line.mrp)),

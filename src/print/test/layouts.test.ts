@@ -54,6 +54,7 @@ test.each([
   ['1', { items: [aLine(), aLine({ free_qty: 1, productDiscount: 5 })] }, { org: composition }, 'Sl Description UOM Qty Free Rate Disc Amount'],
   ['1', priced, { settings: { mrp_enabled: '1' } }, 'Sl Description HSN UOM Qty MRP Rate Amount'],
   ['1', { ...priced, items: [aLine({ prod_price: 28 })] }, { settings: { mrp_enabled: '1' } }, 'Sl Description HSN UOM Qty MRP Amount'],
+  ['1', { ...priced, items: [aLine({ mrp: 0 })] }, { settings: { mrp_enabled: '1' } }, 'Sl Description HSN UOM Qty Rate Amount'],
   ['6', { items: [aLine({ productDiscount: 5 })] }, {}, 'Sl Description UOM Qty Rate Discount Amount'],
   ['8', { items: [aLine({ free_qty: 1 })] }, {}, 'No Description HSN Unit Qty Free Rate incl. Tax Rate Amount'],
   ['8', {}, { is_shared: true, org: unregistered }, 'No Description Qty Rate Unit Amount'],

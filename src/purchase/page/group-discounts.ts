@@ -61,7 +61,7 @@ export function showGroupDiscounts(bill: PurchaseBill) {
       if (box !== typing) box.value = figures.discount ? figures.discount.toFixed(2) : ''
       if (box.parentElement !== cell) cell.replaceChildren(box)
       cell.querySelector('.second')?.remove()
-      cell.insertAdjacentHTML('beforeend', html`<span class="second"><span>Total: </span>₹${money(figures.total)}</span>`.text)
+      cell.insertAdjacentHTML('beforeend', html`<span class="second">= ₹${money(figures.total)}</span>`.text)
       cell.title = says(key, figures)
     }
     if (typing && document.activeElement !== typing) typing.focus()

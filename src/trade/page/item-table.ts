@@ -100,6 +100,8 @@ export function showItemTable(bill: Bill) {
   }
 
   function drawAll() {
+    const { field } = (document.activeElement as HTMLElement).dataset
+    const typedIn = field && body.contains(document.activeElement) ? indexOf(document.activeElement) : -1
     look = looks(bill)
     columns = bill.side.columns(bill).filter(({ isTax }) => !isTax || bill.mayBeTaxed)
     head.innerHTML = html`<tr>${columns.map(
@@ -109,6 +111,10 @@ export function showItemTable(bill: Bill) {
     rows = []
     drawn = []
     draw()
+    if (typedIn < 0) return
+    const box = cell(typedIn, field as LineCell) ?? cell(typedIn, 'mrp') ?? cell(typedIn, 'prod_price')
+    box?.focus()
+    box?.select()
   }
 
   const cell = (index: number, field: LineCell) => rows[index]?.querySelector<HTMLInputElement>(`[data-field="${field}"]`) ?? undefined

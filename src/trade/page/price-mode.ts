@@ -52,7 +52,11 @@ export function showPriceMode(bill: Bill) {
       says: 'Price Incl. / Excl. GST',
       group: `This ${bill.side.words.document.toLowerCase()}`,
       when: () => !topModal(),
-      act: () => set(1 - get()),
+      act() {
+        const box = document.activeElement
+        if (box instanceof HTMLInputElement && box.dataset.field && box.value !== box.defaultValue) box.dispatchEvent(new Event('change', { bubbles: true }))
+        set(1 - get())
+      },
     },
   ])
   bill.whenChanged((now, before) => now.inclusive !== before.inclusive && draw())
