@@ -56,7 +56,7 @@ export const cups: Spooler = {
         : page
           ? [`media=${page}`, 'fit-to-page']
           : []
-    return finish(asked('lp', '-d', printer, ...options.flatMap(option => ['-o', option]), '--', file))
+    return finish(asked('lp', '-d', printer, ...options.flatMap(option => ['-o', option]), '--', file), 2 * JOB_MS) // ended then: it must not come out later, too
   },
   async driver(printer) {
     const written = await finish(asked('sh', '-c', 'lpoptions -p "$1"; lpoptions -p "$1" -l', 'sh', printer), LIMIT_MS)
@@ -75,8 +75,8 @@ export const cups: Spooler = {
   async look({ printer, id }) {
     const lines = (await finish(asked('lpstat', '-l', '-o', printer), LIMIT_MS)).split('\n')
     const at = lines.findIndex(line => line.startsWith(`${id} `))
-    const status = lines[at + 1]?.replace(/^\s*Status: ?/, '')
-    return at < 0 || hasAll.test(status!) ? undefined : status
+    const [, status = ''] = /^\s*Status: ?(.*)/.exec(lines[at + 1] ?? '') ?? [] // a job that waits behind another has none
+    return at < 0 || hasAll.test(status) ? undefined : status
   },
   stuck: status => `The job still waits in the printer's queue. ${status || 'Check that the printer is powered on and online.'}`,
   withdraw: ({ id }) => finish(asked('cancel', id), LIMIT_MS),
