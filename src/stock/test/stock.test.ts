@@ -101,3 +101,12 @@ test('goods move to another place by keys alone, no more than there are; what a 
   expect([await left(0), await left(1)]).toEqual([shop - 3, godown + 3])
   expect(await disagreements(db)).toEqual([])
 })
+
+test('while the list is read for another day, the cursor stays in the box that is typed into', async () => {
+  const { page } = await openScreen('stock')
+  await page.waitForSelector(box(8))
+  await page.type(box(8), '1')
+  await page.$eval('#stock_date', date => date.dispatchEvent(new Event('change')))
+  await page.keyboard.type('2')
+  expect(await page.$eval(box(8), qty => (qty as HTMLInputElement).value)).toBe('12')
+})
