@@ -40,6 +40,29 @@ test('a bill is saved and corrected; the stock moves by exactly the difference',
   expect(await till.wrong()).toEqual([])
 })
 
+test('what was scanned before the save is on the bill, though its stock is still asked for; what comes while it is saved is not, and not paid', async () => {
+  const till = await openTill()
+  await till.setting('stock_check_enabled', '1')
+  await till.page.reload()
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 2)
+  const { ask } = till.host
+  till.host.ask = async (name, args, from) => {
+    const answer = await ask(name, args, from)
+    if (name === 'getTotalPlateByProduct' || name === 'saveSale') await new Promise(done => setTimeout(done, 500))
+    return answer
+  }
+  await till.page.focus('#productSearch')
+  await till.scan('8900010331441')
+  await till.page.click('#generateInvoiceBtn')
+  await till.page.waitForSelector('.swal2-popup ::-p-text(Saving)')
+  await till.scan('8900010329592')
+  await till.page.waitForSelector('.say-toast ::-p-text(Tata Salt 1 kg is not on the bill)')
+  await till.page.waitForSelector('#accountingModal.show')
+  const [bill] = await till.db.query('SELECT grand_tot_amt FROM bill_mas ORDER BY id DESC LIMIT 1')
+  expect([bill!.grand_tot_amt, await till.text('#payTotal')]).toEqual([379, '379.00'])
+})
+
 test('a refused bill gives its stock back; one without an answer is looked for, and made only when it is not there', async () => {
   const till = await openTill()
   const salt = await till.stock('Tata Salt')

@@ -4,6 +4,7 @@ import { warnCap } from '../../frame/page/number-boxes.ts'
 import type { Party } from '../../masters/operations.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
@@ -12,7 +13,7 @@ import type { Split } from '../rules/money-split.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
 import { freshBill } from './fresh-bill.ts'
 import { addProduct, type Entry } from './line-entry.ts'
-import { saveBill } from './save-bill.ts'
+import { isSaving, saveBill } from './save-bill.ts'
 import type { Side } from './side.ts'
 
 /** Facts of the company that the bill follows; read when the page starts. */
@@ -136,8 +137,14 @@ export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start:
       change({ inclusive, lines: state.lines.map(line => withFigures(line, { ...pricing(), inclusive })) })
     },
     /** Adds a product once those before it are added. Answers the line's place, or nothing when the stock is short or the bill is paid. */
-    addLine: (entry: Entry): Promise<number | undefined> =>
-      adding(() => (freshBill.isDue ? freshBill.tellTooLate(entry.product.prod_name).then(() => undefined) : addProduct(plain(), entry))),
+    async addLine(entry: Entry): Promise<number | undefined> {
+      const name = side.words.document.toLowerCase()
+      if (isSaving() && !freshBill.isDue)
+        return void ui.toast(`${entry.product.prod_name} is not on the ${name}`, 'warning', `It came while the ${name} was being saved.`, 8000)
+      return adding(() => (freshBill.isDue ? freshBill.tellTooLate(entry.product.prod_name).then(() => undefined) : addProduct(plain(), entry)))
+    },
+    /** Ends when everything that was to be added until now is there. */
+    added: () => adding(async () => {}),
     /** Types an amount into a cell of a line. Answers whether it was one; what was too much is cut, and the user told. */
     editCell(index: number, cell: LineCell, typed: number) {
       const line = state.lines[index]!

@@ -18,6 +18,8 @@ export class NotYet extends Error {
 }
 
 let saving = false
+/** What is added meanwhile would stand on the page, and be paid, but not be on the saved bill. */
+export const isSaving = () => saving
 /** What the host knows this page's bill by until it has an id: a save that was cut off goes on where it ended. */
 const draft = crypto.randomUUID()
 
@@ -27,6 +29,7 @@ export async function saveBill(bill: Bill): Promise<boolean> {
   saving = true
   let saved: SavedSale | undefined
   try {
+    await bill.added()
     needSavable(bill)
     saved = await save(bill)
     if (saved) await bill.saved.run(saved)
