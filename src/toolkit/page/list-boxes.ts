@@ -67,6 +67,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, cha
         const { dataset, selectionStart, selectionEnd, parentElement } = document.activeElement as HTMLInputElement
         const place = `tr[data-rk="${CSS.escape(parentElement!.closest('tr')!.dataset.rk!)}"] [data-box=${dataset.box}]`
         queueMicrotask(() => {
+          if (document.activeElement !== document.body) return // it was led elsewhere
           const box = list.body.querySelector<HTMLInputElement>(place)
           box?.focus({ preventScroll: true })
           box?.setSelectionRange(selectionStart, selectionEnd)
