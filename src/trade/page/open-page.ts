@@ -77,7 +77,6 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const productEntry = showProductBox(bill, table)
   showQuickProduct(bill, productEntry, productFacts(org, settings))
   const party = showPartyBox(bill, { picked: productEntry.next })
-  void bill.lookUp(() => endEarly() && !asked && party.takeTyped() && productEntry.takeTyped())
   const enterParty = showQuickParty(bill, productEntry.next)
   showActions(bill)
   const payment = side.payments && takePayments(bill, { autoAdvance: settings.advance_auto_apply }, side.payments)
@@ -88,6 +87,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   start?.(own)
   await tradePage.run({ bill, payment, enterParty })
   const asked = askedToOpen(address)
+  void bill.lookUp(() => endEarly() && !asked && party.takeTyped() && productEntry.takeTyped())
   if (asked) bill.opening = opened
   if (asked?.previews !== false) side.previewNumber?.(own)
   try {
