@@ -70,8 +70,10 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens }
     async go() {
       await open(address)
       const picked = await page.evaluate(pickCustomer)
-      host.ask = (name, ...asked) => (name === 'readAndKeep' ? new Promise(() => {}) : ask(name, ...asked)) // from now on the copy on this PC must do
-      return picked + (await scanned())
+      host.ask = (name, ...asked) => (name === 'readAndKeep' ? new Promise(() => {}) : ask(name, ...asked)) // the copy on this PC must do
+      const time = picked + (await scanned())
+      host.ask = ask
+      return time
     },
   })
   return [
