@@ -152,7 +152,8 @@ export const billing = {
   checkSalesAccAdjusted: yesOrNo('checkSalesAccAdjusted'),
   /** Whether a bill sells a fixed asset. */
   checkSaleseexiststat: yesOrNo('checkSalesExistStat'),
-  getInvoiceReport: read<InvoiceReportRow[], Partial<InvoiceReportFilter>>('getInvoiceReport_desk', { otherwise: [] }),
+  /** Of all years, too, which takes the server its time. */
+  getInvoiceReport: read<InvoiceReportRow[], Partial<InvoiceReportFilter>>('getInvoiceReport_desk', { patience: 120_000, otherwise: [] }),
   /** The bill stays and is marked as cancelled. */
   markInvoiceDeleted: write<Accepted, { invoiceId: number }>('markInvoiceDeleted_desk', { answer: () => ({ success: true }), otherwise: refused }),
 

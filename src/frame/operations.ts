@@ -1,6 +1,6 @@
 // What the title bar and Home ask for.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type ApiReply, both, cached, local, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type ApiReply, aside, both, cached, local, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Told, Tones } from '../toolkit/rules/told.ts'
 
 /** A widget may have several rows; one with `stat` 1 is enough to show it. */
@@ -133,10 +133,10 @@ const unchanged = (error: string): ThemesChanged => ({ ...noThemes, success: fal
 export const themes = {
   'home-theme:get': local<HomeThemes>('read', noThemes),
   /** A JPEG as a data URL, small enough for a background. It isn't shown before it is selected. */
-  'home-theme:add': local<ThemesChanged, { picture: string; tones: Tones | null }>('read', unchanged),
-  'home-theme:select': local<ThemesChanged, string>('read', unchanged),
-  'home-theme:delete': local<ThemesChanged, string>('read', unchanged),
-  'home-theme:set-apply-all': local<ThemesChanged, boolean>('read', unchanged),
+  'home-theme:add': local<ThemesChanged, { picture: string; tones: Tones | null }>('aside', unchanged),
+  'home-theme:select': local<ThemesChanged, string>('aside', unchanged),
+  'home-theme:delete': local<ThemesChanged, string>('aside', unchanged),
+  'home-theme:set-apply-all': local<ThemesChanged, boolean>('aside', unchanged),
 }
 
 /** What the user, or the page, says to the update: "Update Now", "Skip this version" or "Later", the icon, Nivra in front again, the word of success read. */
@@ -185,7 +185,8 @@ export const frame = {
     answer: ({ sticky_id }) => ({ success: true, sticky_id: sticky_id as number }),
   }),
   updateStickyNote: write<NoteSaved, NoteRecord & { id: number }>('updateStickyNote_desk', { ...note, send: data => ({ data }) }),
-  updateStickyTaskStatus: write<NoteSaved, { sticky_id: number; task_status: number }>('updateStickyTaskStatus_desk', note),
+  /** Ticked off in the middle of a bill, which isn't saved by it. */
+  updateStickyTaskStatus: aside<NoteSaved, { sticky_id: number; task_status: number }>('updateStickyTaskStatus_desk', { ...note, ends: ['getStickyNotes'] }),
   deleteStickyNote: write<NoteSaved, number>('deleteStickyNote_desk', { ...note, send: id => ({ id }) }),
 
   'delete-data-for-demo': write<ApiReply>('deleteDemoData', { answer: reply => reply, otherwise: (message, reply) => ({ ...reply, success: false, message }) }),

@@ -273,7 +273,7 @@ export const orders = {
   routeDelete: write<Accepted, { routeId: number }>('routeDelete_desk', { done: both, answer: accepted, otherwise: refused }),
   /** Where maps get their tiles: the beginnings of the addresses, in the order in which they are tried. */
   mapTiles: local<string[]>('read', []),
-  findPlaces: local<FoundPlace[], string>('read', []),
+  findPlaces: { ...local<FoundPlace[], string>('cached', []), keeps: 3600_000 },
   /** Opens the way through these points in the browser. */
   beatOpenMap: local<Accepted, { stops: { lat: number; lng: number }[] }>('read', refused),
 }

@@ -85,7 +85,7 @@ const notMade = (error: string) => ({ success: false, error })
 const printing = document<PrintReply, InvoiceData>(notMade)
 const mailing = document<Accepted, InvoiceData>(refused)
 
-const setting = local<PrintReply & Partial<PrintSettings>, unknown>('read', notMade)
+const setting = local<PrintReply & Partial<PrintSettings>, unknown>('aside', notMade)
 
 const labels = <Args>() => local<LabelReply, Args>('read', notMade)
 
@@ -151,7 +151,7 @@ export const print = {
   'download-barcode-labels-pdf': labels<LabelPages>(),
   /** This PC's label printer. */
   'get-barcode-printer-name': local<string>('read', ''),
-  'set-barcode-printer-name': local<boolean, string>('read', false),
+  'set-barcode-printer-name': local<boolean, string>('aside', false),
 
   /** For documents that a screen prints itself. */
   'docStamp:text': local<string, Hint | undefined>('read', ''),

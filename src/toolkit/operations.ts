@@ -55,9 +55,9 @@ export type Completed =
 export const unchanged = 'unchanged'
 
 export const toolkit = {
-  // Copies of heavy reads, for each company its own. These are reads: they change nothing that anyone else sees.
+  // Copies of heavy reads, for each company its own.
   'get-cached-data': local<unknown, string>('read', null),
-  'save-cached-data': local<{ success: boolean }, { key: string; data: unknown }>('read', { success: false }),
+  'save-cached-data': local<{ success: boolean }, { key: string; data: unknown }>('aside', { success: false }),
   /**
    * Asks another operation and keeps its answer as it passes: to send it back for keeping would stop the page for a second. A page that has what
    * was kept (`known`) is told when that still holds, for a large list takes it as long to read.

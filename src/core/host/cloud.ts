@@ -15,6 +15,7 @@ export class Upload {
   ) {}
 }
 
+/** For the host's own work, unless a row says otherwise: none of it may take for ever. */
 const PATIENCE_MS = 30_000
 
 export type Cloud = ReturnType<typeof openCloud>
@@ -48,8 +49,12 @@ export function openCloud(base: string, session: Session) {
     return reply
   }
 
-  const json = (payload: object) => ({ headers: { 'content-type': 'application/json' }, body: JSON.stringify(payload) })
-  const commonApi = (endpoint: string, payload: object = {}) => post(endpoint, payload, json(payload), 'Network error')
+  const json = (payload: object, patience?: number) => ({
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(payload),
+    ...(patience && { signal: AbortSignal.timeout(patience) }),
+  })
+  const commonApi = (endpoint: string, payload: object = {}, patience?: number) => post(endpoint, payload, json(payload, patience), 'Network error')
 
   /** The four fields of every request of a logged-in user. */
   const login = () => {
@@ -59,14 +64,11 @@ export function openCloud(base: string, session: Session) {
   }
 
   const requestsAs = (login: () => Login) => {
-    /** A request of the logged-in user, whose login fields always win over fields of the same name. The host's own work is made of these: none may take for ever. */
-    function userApi(endpoint: string, fields: object = {}) {
-      const payload = { ...fields, ...login() }
-      return post(endpoint, payload, { ...json(payload), signal: AbortSignal.timeout(PATIENCE_MS) }, 'Network error')
-    }
+    /** A request of the logged-in user, whose login fields always win over fields of the same name. The host's own work is made of these. */
+    const userApi = (endpoint: string, fields: object = {}, patience = PATIENCE_MS) => commonApi(endpoint, { ...fields, ...login() }, patience)
 
     /** The cloud's own reply to an operation, for work of the host that takes several. */
-    const send = <Args>(row: Forwarded<Args, unknown>, args: Args) => userApi(row.endpoint, row.send(args))
+    const send = <Args>(row: Forwarded<Args, unknown>, args: Args) => userApi(row.endpoint, row.send(args), row.patience)
 
     return {
       login,

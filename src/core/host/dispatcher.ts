@@ -1,9 +1,10 @@
-// The single point at which screens reach the host: finds the operation's row, keeps short-lived copies of the reads that every screen makes.
+// The single point at which screens reach the host: finds the operation's row, keeps answers that are asked for again and again.
 import type { Page } from '../../shell/windows.ts'
 import { type AnswerOf, type ApiReply, type ArgsOf, looksSaved, type Operation, type Outcome, Refusal } from '../../toolkit/rules/operations.ts'
 import type { Cloud } from './cloud.ts'
 
-const READ_CACHE_MS = 5000
+/** Screens that open together share an answer. */
+const MOMENT_MS = 5000
 
 type HostRows<Table> = { [K in keyof Table]: Table[K] extends { at: 'host' } ? K : never }[keyof Table]
 /** The compiler asks for exactly the operations that a table leaves to the host. */
@@ -21,7 +22,10 @@ export function dispatcher(
   cloud: Pick<Cloud, 'commonApi' | 'login'>,
   aroundDocument: AroundDocument = (_args, run) => run(),
 ) {
-  const readCache = new Map<string, { at: number; promise: Promise<Outcome> }>()
+  const kept = new Map<string, { name: string; until: number; promise: Promise<Outcome> }>()
+  function forget(isWrong: (name: string, until: number) => boolean) {
+    for (const [key, { name, until }] of kept) if (isWrong(name, until)) kept.delete(key)
+  }
 
   async function carryOut(name: string, row: Operation, args: unknown, from: Page): Promise<Outcome> {
     const without = (failed: string, reply: ApiReply = {}): Outcome => ({
@@ -30,7 +34,7 @@ export function dispatcher(
     })
     try {
       if (row.at === 'host') return { answer: await work[name]!(args as never, from) }
-      const reply = await cloud.commonApi(row.endpoint, { ...row.send(args), ...(row.as === 'user' && cloud.login()) })
+      const reply = await cloud.commonApi(row.endpoint, { ...row.send(args), ...(row.as === 'user' && cloud.login()) }, row.patience)
       return row.done(reply) ? { answer: row.answer(reply) } : without(reply.message ?? '', reply)
     } catch (error) {
       console.error(name, error instanceof Refusal ? error.message : error)
@@ -44,19 +48,24 @@ export function dispatcher(
     const work = () => carryOut(name, row, args, from)
     const run = () => (row.stamped ? aroundDocument(args, work) : work())
     if (row.effect === 'read') return run()
-    if (row.effect === 'write') {
-      readCache.clear()
-      const outcome = await run().finally(() => readCache.clear())
-      return { ...outcome, saved: outcome.failed === undefined && looksSaved(outcome.answer) }
+    if (row.effect !== 'cached') {
+      const isWrite = row.effect === 'write'
+      const forgetChanged = () => forget(name => row.ends?.includes(name) || (isWrite && table[name]!.keeps === undefined))
+      forgetChanged()
+      const outcome = await run().finally(forgetChanged)
+      return isWrite ? { ...outcome, saved: outcome.failed === undefined && looksSaved(outcome.answer) } : outcome
     }
-    const kept = readCache.get(name)
-    if (kept && Date.now() - kept.at < READ_CACHE_MS) return kept.promise
-    const entry = { at: Date.now(), promise: run() }
-    readCache.set(name, entry)
+    const now = Date.now()
+    forget((_name, until) => until <= now)
+    const key = `${name} ${JSON.stringify(args ?? null)}`
+    const known = kept.get(key)
+    if (known) return known.promise
+    const entry = { name, until: now + (row.keeps ?? MOMENT_MS), promise: run() }
+    kept.set(key, entry)
     const outcome = await entry.promise
-    if ((outcome.failed !== undefined || isEmpty(outcome.answer)) && readCache.get(name) === entry) readCache.delete(name)
+    if ((outcome.failed !== undefined || isEmpty(outcome.answer)) && kept.get(key) === entry) kept.delete(key)
     return outcome
   }
 
-  return { ask, forget: () => readCache.clear() }
+  return { ask, forget: () => kept.clear() }
 }

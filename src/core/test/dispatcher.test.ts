@@ -1,6 +1,6 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Page } from '../../shell/windows.ts'
-import { type ApiReply, cached, local, read, refused, write } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, aside, cached, local, read, refused, write } from '../../toolkit/rules/operations.ts'
 import { dispatcher } from '../host/dispatcher.ts'
 
 const page: Page = { tell: () => {} }
@@ -9,6 +9,8 @@ const table = {
   getBill: read<string[]>('bill', { otherwise: [] }),
   saveBill: write('save', { otherwise: refused }),
   forget: local<boolean>('write', false),
+  findPlaces: cached<string[], string>('places', { keeps: 60_000, otherwise: [] }),
+  markPlace: aside('mark', { ends: ['findPlaces'], otherwise: refused }),
 }
 
 /** A host whose cloud answers what it is told to, in the order of asking. */
@@ -19,7 +21,7 @@ function host() {
   const work = { forget: vi.fn(() => Promise.reject(new Error('disk'))) }
   const login = () => ({ user_id: 7, user_type: 1, desk_auth_key: 'key', secure_code: 'NIVRA1' })
   const { ask } = dispatcher(table, work, { commonApi, login })
-  return { commonApi, answer: async (name: string, args?: unknown) => (await ask(name, args, page)).answer }
+  return { commonApi, ask: (name: string) => ask(name, undefined, page), answer: async (name: string, args?: unknown) => (await ask(name, args, page)).answer }
 }
 
 test('screens that open together share one read of what they all need', async () => {
@@ -55,6 +57,24 @@ test('a write leaves no older answer behind, not even of a read that began befor
   saved({ status: 200, success: true })
   await saving
   expect(await answer('getStates')).toEqual(['states 5'])
+})
+
+test('an answer is kept for its arguments and as long as its row says, whatever is saved, until a row ends it', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { answer, ask } = host()
+  const places = async () => [await answer('findPlaces', 'Agra'), await answer('findPlaces', 'Pune')]
+  const first = [['places 1'], ['places 2']]
+  expect(await places()).toEqual(first)
+  expect((await ask('saveBill')).saved).toBe(true)
+  vi.advanceTimersByTime(59_000)
+  expect(await places()).toEqual(first)
+  vi.advanceTimersByTime(1000)
+  expect(await places()).toEqual([['places 4'], ['places 5']])
+
+  await answer('getStates')
+  expect((await ask('markPlace')).saved).toBeUndefined() // what is typed on the page still waits for its save
+  expect([await answer('getStates'), ...(await places())]).toEqual([['states 6'], ['places 8'], ['places 9']])
 })
 
 test('the login fields win over fields of the same name', async () => {
