@@ -116,3 +116,15 @@ test('an amount that is missing in the books is booked when the user says so; an
   expect(await nivra.settle(name, amounts[0]!.place, true)).toEqual({ success: true })
   expect(sent.map(([name, by]) => name + by)).toEqual(['A3', 'A3', 'A3'])
 })
+
+test('a write that is simply sent again leaves nothing behind, also after a new start', async () => {
+  const { replies, start } = shop()
+  replies.A = [silence]
+  const refund = (write: Write) => write('The refund', rows.A!, { by: 0 }, { mark: 'refund' })
+  await start()
+    .save(refund)
+    .catch(error => error)
+  const nivra = start()
+  await nivra.save(refund)
+  expect(nivra.list()).toEqual([])
+})

@@ -84,7 +84,14 @@ async function paid() {
   return { payment: corrected(payment), ...rest }
 }
 
+/** The bill is another customer's now. */
+async function moved() {
+  const { payment, ...rest } = await paid()
+  return { payment: { ...payment, cus_id: 1002, clears: { in_cash: 0, in_bank: 0 } }, ...rest }
+}
+
 test.each([
+  { what: 'move to another customer', fault: 'refused', open: moved, owed: 100, advances: [60], writes: 12 },
   { what: 'payment', fault: 'refused', open: unpaid, owed: 0, advances: [20, 115], writes: 13 },
   { what: 'payment of a part', fault: 'lost', open: paidInPart, owed: 65, advances: [60], writes: 10 },
   { what: 'correction', fault: 'lost', open: paid, owed: 65, advances: [60], writes: 13 },
