@@ -1,9 +1,9 @@
 // The practice cloud in a process of its own, as `npm start` has it: what is measured shares no time with it.
-import { practiceCloud } from '../practice-cloud/server.ts'
+import { practiceCloud } from '../practice-cloud/cloud.ts'
 
 const cloud = await practiceCloud({ busy: process.argv[2] === 'busy' })
-const { query, insert, update, add, remove } = cloud.books()
-const calls = { query, insert, update, add, remove, misbehave: cloud.misbehave, behave: cloud.behave }
+const { query, find, insert, update, add, remove } = cloud.books()
+const calls = { query, find, insert, update, add, remove, misbehave: cloud.misbehave, behave: cloud.behave }
 
 export interface Call {
   id: number

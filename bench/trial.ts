@@ -1,7 +1,7 @@
 // A shop to measure in, with a user who is logged in and one window.
 import { fork } from 'node:child_process'
 import type { KeyInput } from 'puppeteer-core'
-import type { PracticeCloud } from '../practice-cloud/server.ts'
+import type { PracticeCloud } from '../practice-cloud/cloud.ts'
 import type { Database } from '../src/books/database.ts'
 import { pageFiles } from '../src/frame/host/pages.ts'
 import { openBrowser } from '../src/shell/browser.ts'
@@ -33,6 +33,7 @@ async function openCloud(busy = false): Promise<Cloud> {
       new Promise<never>(done => server.send({ id: waiting.push(done) - 1, name, given }))
   const books: Database = {
     query: call('query'),
+    find: call('find'),
     insert: call('insert'),
     update: call('update'),
     add: call('add'),

@@ -5,8 +5,9 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { hashed } from '../src/core/host/password.ts'
 import { openFolder, userFolder } from '../src/shell/folder.ts'
+import { practiceCloud } from './cloud.ts'
+import { companies } from './companies.ts'
 import { practiceOtp, practicePassword, users } from './core.ts'
-import { companies, practiceCloud } from './server.ts'
 
 // Everything of the practice company stays apart from what a real one leaves on this PC.
 const folder = await openFolder(join(userFolder(), 'practice'))

@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { practiceCloud } from '../server.ts'
+import { practiceCloud } from '../cloud.ts'
 import { openBooks } from '../sqlite.ts'
 
 test('books go on as they were left; those of another version are put aside, and a new company begins', async () => {

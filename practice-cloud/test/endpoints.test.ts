@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import { operations } from '../../src/operations.ts'
+import { registration } from '../registration.ts'
 import { endpoints } from '../server.ts'
 
 test('the practice cloud answers every endpoint that screens ask for', () => {
+  const answered = [...endpoints, ...Object.keys(registration)]
   const asked = Object.values(operations).flatMap(operation => (operation.at === 'cloud' ? operation.endpoint : []))
-  expect(asked.filter(endpoint => !endpoints.includes(endpoint))).toEqual([])
+  expect(asked.filter(endpoint => !answered.includes(endpoint))).toEqual([])
 })

@@ -9,7 +9,7 @@ import type { Session } from '../../src/core/host/session.ts'
 import { openUnfinished } from '../../src/toolkit/host/unfinished.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import type { Request } from '../answers.ts'
-import { practiceCloud } from '../server.ts'
+import { practiceCloud } from '../cloud.ts'
 
 export interface Sale {
   party: number

@@ -5,9 +5,11 @@ export type Row = Record<string, Value>
 
 export interface Database {
   query<R = Row>(sql: string, ...values: Value[]): Promise<R[]>
+  /** The rows in which every field of `where` has the given value. */
+  find<R = Row>(table: string, where: object): Promise<R[]>
   /** Answers the new row's `id`. Fields that the table doesn't have are a fault of the caller; undefined ones are left out. */
   insert(table: string, row: object): Promise<number>
-  /** Changes the rows in which every field of `where` has the given value; undefined changes are left out. Answers how many. */
+  /** Changes such rows; undefined changes are left out. Answers how many. */
   update(table: string, where: object, changes: object): Promise<number>
   /** Adds amounts to columns of such rows; answers how many there were. */
   add(table: string, where: object, amounts: Record<string, number>): Promise<number>

@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { practiceCloud } from '../../../practice-cloud/server.ts'
+import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { recordedDesktop } from '../../shell/desktop/recorded.ts'
 import type { Told, Update } from '../../toolkit/rules/told.ts'
 import { openUpdates } from '../host/updates.ts'
