@@ -1,3 +1,4 @@
+import { bookedKinds } from '../toolkit/rules/records.ts'
 import { documents, entriesOf, kinds } from './documents.ts'
 
 /** Whether a later payment of an expense was for its provision. */
@@ -6,10 +7,10 @@ const paidOf = `CASE entry WHEN 0 THEN '' ELSE (SELECT CASE WHEN d.in_provision 
 /** Every document and every later payment, as the day book lists them. What comes in stands on the credit side, and what only changes its place on both. */
 export const dayBook = `(${kinds
   .map(kind => {
-    const { called, flow } = documents[kind]
-    const [itself, later = itself] = called
+    const { flow } = documents[kind]
+    const { called, later } = bookedKinds[kind]
     const [debit, credit] = [flow === 1 ? 0 : 'total', flow === -1 ? 0 : 'total']
-    return `SELECT CONCAT(day, SUBSTR(at, 11)) AS date, CASE entry WHEN 0 THEN '${itself}' ELSE '${later}' END AS txn_type,
+    return `SELECT CONCAT(day, SUBSTR(at, 11)) AS date, CASE entry WHEN 0 THEN '${called}' ELSE '${later?.called ?? called}' END AS txn_type,
         ${kind === 'expense' ? paidOf : "''"} AS sub_type, number AS ref_no, CASE entry WHEN 0 THEN opens ELSE doc END AS pass_id, group_id,
         name, narration, ${debit} AS debit, ${credit} AS credit,
         cash AS cash_amt, bank AS bank_amt, credit AS credit_amt, maker AS created_usr, entry, doc

@@ -1,5 +1,7 @@
 // The kinds of documents that carry money, and what each of them posts, both sides of it. Every ledger, balance, statement and the day book
-// is a sum or a list over these postings: a new kind has its row here, and then stands in all of them.
+// is a sum or a list over these postings: a new kind has its row here, and then stands in all of them. What they call it says its row in
+// `records.ts`.
+import { type BookedName, recordKinds, type records } from '../toolkit/rules/records.ts'
 import { heads } from './heads.ts'
 
 /** Ledgers that are no heads. Their ids are those of their own masters. */
@@ -50,15 +52,10 @@ export interface DocumentKind {
   moves: Move[]
   /** Who moves the yearly balances when it is saved: the screen, by requests of its own, or the server. Deletions are always the server's. */
   balances: 'screen' | 'server'
-  /** From which kind of record its lines in ledgers come, and how they name it there. */
-  source: string
-  record?: { field: 'inv_id' | 'exp_id' | 'adv_id' | 'jv_id' | 'sales_return_id' | 'purchase_return_id'; invs_type?: 1 | 2 }
-  /** What the day book calls it, and a later payment. */
-  called: readonly [itself: string, later?: string]
-  /** How lists name it, the id by which its screen opens it, and who made it. */
-  number: string
-  opens: string
-  maker: string
+  /** Where these aren't its reference ("Contra:12"), id and user: how lists name it, the id by which its screen opens it, and who made it. */
+  number?: string
+  opens?: string
+  maker?: string
   narration?: string
   total: string
   /** 1: money comes in, -1: it goes out, 0: it only changes its place. */
@@ -123,11 +120,7 @@ const advance = {
   link: 'adv_id',
   date: 'adv_date',
   balances: 'screen',
-  source: 'adv_det',
-  record: { field: 'adv_id' },
   number: 'h.adv_no',
-  opens: 'h.id',
-  maker: 'h.created_usr',
   narration: 'h.description',
   total: 'h.adv_amt',
 } as const
@@ -137,9 +130,6 @@ const table = {
     ...account,
     header: 'acc_mas',
     money: 'acc_det',
-    source: 'acc_det',
-    record: { field: 'inv_id', invs_type: 1 },
-    called: ['SALE', 'Sales Payment'],
     number: '(SELECT b.inv_num FROM bill_mas b WHERE b.id = h.inv_id)',
     maker: '(SELECT b.created_usr FROM bill_mas b WHERE b.id = h.inv_id)',
     flow: 1,
@@ -159,9 +149,6 @@ const table = {
     ...account,
     header: 'pur_acc_mas',
     money: 'pur_acc_det',
-    source: 'pur_acc_det',
-    record: { field: 'inv_id', invs_type: 2 },
-    called: ['PURCHASE', 'Purchase Payment'],
     number: '(SELECT b.inv_num FROM pur_order_mas b WHERE b.id = h.inv_id)',
     maker: '(SELECT b.created_usr FROM pur_order_mas b WHERE b.id = h.inv_id)',
     flow: -1,
@@ -184,12 +171,6 @@ const table = {
     date: 'exp_date',
     party: 'cus_id',
     balances: 'screen',
-    source: 'exp_det',
-    record: { field: 'exp_id' },
-    called: ['Expense', 'Expense Payment'],
-    number: "CONCAT('Exp:', h.id)",
-    opens: 'h.id',
-    maker: 'h.created_usr',
     narration: 'h.exp_descr',
     total: 'h.exp_amt + h.cgst + h.sgst',
     flow: -1,
@@ -209,7 +190,6 @@ const table = {
     ...advance,
     party: 'cus_id',
     which: `h.per_sub_id = ${heads.advanceReceived} AND h.adv_stat = 0 AND h.jv_id = 0`,
-    called: ['ADVANCE_RECEIVED'],
     flow: 1,
     moves: [
       { head: heads.advanceReceived, amount: 'h.adv_amt' },
@@ -220,7 +200,6 @@ const table = {
     ...advance,
     party: 'cus_id',
     which: `h.per_sub_id = ${heads.advancePaid} AND h.adv_stat = 0 AND h.jv_id = 0`,
-    called: ['ADVANCE_PAID'],
     flow: -1,
     moves: [
       { head: heads.advancePaid, amount: 'h.adv_amt' },
@@ -231,14 +210,12 @@ const table = {
   employeeAdvance: {
     ...advance,
     which: `h.per_sub_id = ${heads.employeeAdvance} AND h.adv_stat = 0 AND h.jv_id = 0`,
-    called: ['Employee_Advance'],
     flow: -1,
     moves: [{ head: heads.employeeAdvance, amount: 'h.adv_amt' }],
   },
   prepaid: {
     ...advance,
     which: 'h.adv_stat = 1',
-    called: ['PREPAID_EXPENSE'],
     flow: -1,
     moves: [{ ledger: ['prepaid', 'h.cus_id'], amount: 'h.adv_amt' }],
   },
@@ -249,11 +226,6 @@ const table = {
     date: 'other_date',
     party: 'cus_id',
     balances: 'screen',
-    source: 'other_income',
-    called: ['OTHER_INCOME', 'Other Income Payment'],
-    number: "CONCAT('INC:', h.id)",
-    opens: 'h.id',
-    maker: 'h.created_usr',
     narration: 'h.inc_descr',
     total: 'h.other_amt + h.cgst + h.sgst',
     flow: 1,
@@ -266,12 +238,8 @@ const table = {
     date: 'date',
     party: 'cus_id',
     balances: 'server',
-    source: 'sales_return_acc',
-    record: { field: 'sales_return_id' },
-    called: ['SALES_RETURN'],
     number: '(SELECT r.sales_return_inv_num FROM sales_return_mas r WHERE r.id = h.sales_rt_id)',
     opens: 'h.sales_rt_id',
-    maker: 'h.created_usr',
     total: 'h.in_cash + h.in_bank + h.in_credit',
     flow: -1,
     moves: [
@@ -288,12 +256,8 @@ const table = {
     date: 'date',
     party: 'cus_id',
     balances: 'server',
-    source: 'purchase_return_acc',
-    record: { field: 'purchase_return_id' },
-    called: ['PURCHASE_RETURN'],
     number: '(SELECT r.purchase_return_inv_num FROM purchase_return_mas r WHERE r.id = h.sales_rt_id)',
     opens: 'h.sales_rt_id',
-    maker: 'h.created_usr',
     total: 'h.in_cash + h.in_bank + h.in_credit',
     flow: 1,
     moves: [
@@ -311,11 +275,6 @@ const table = {
     link: 'pay_id',
     date: 'pay_date',
     balances: 'server',
-    source: 'payable_det',
-    called: ['Statutory Due', 'Statutory Payment'],
-    number: "CONCAT('Due:', h.id)",
-    opens: 'h.id',
-    maker: 'h.created_usr',
     narration: 'h.name',
     total: 'h.amount',
     flow: -1,
@@ -327,11 +286,6 @@ const table = {
     header: 'contra_mas',
     date: 'contra_date',
     balances: 'server',
-    source: 'contra_mas',
-    called: ['CONTRA'],
-    number: "CONCAT('Contra:', h.id)",
-    opens: 'h.id',
-    maker: 'h.created_usr',
     narration: 'h.contra_desc',
     total: 'h.contra_amt',
     flow: 0,
@@ -346,12 +300,7 @@ const table = {
     header: 'jv_mas',
     date: 'jv_date',
     balances: 'server',
-    source: 'journal',
-    record: { field: 'jv_id' },
-    called: ['JOURNAL'],
     number: 'h.vch_no',
-    opens: 'h.id',
-    maker: 'h.created_usr',
     narration: 'h.narration',
     total: 'h.tot_dr',
     flow: 0,
@@ -369,11 +318,6 @@ const table = {
     header: 'invest_mas',
     date: 'invest_date',
     balances: 'server',
-    source: 'invest_mas',
-    called: ['INVESTMENT'],
-    number: "CONCAT('INV:', h.id)",
-    opens: 'h.id',
-    maker: 'h.created_usr',
     narration: 'h.investor_name',
     total: 'h.in_cash + h.in_bank',
     flow: 1,
@@ -383,7 +327,7 @@ const table = {
       { ledger: ['investment', 'h.invest_type'], amount: 'h.in_cash + h.in_bank' },
     ],
   },
-} satisfies Record<string, DocumentKind | PaidKind>
+} satisfies { [K in BookedName]?: (DocumentKind | PaidKind) & ((typeof records)[K] extends { ref: string } ? object : { number: string }) }
 
 export type Kind = keyof typeof table
 /** The kinds with money rows. */
@@ -475,7 +419,19 @@ export interface Entry {
 
 function listed(kind: Kind) {
   const document = documents[kind]
-  const { header, date, party, which = '1 = 1', number, opens, maker, narration = "''", total, flow, moves } = document
+  const {
+    header,
+    date,
+    party,
+    which = '1 = 1',
+    number = `CONCAT('${recordKinds[kind].ref}:', h.id)`,
+    opens = 'h.id',
+    maker = 'h.created_usr',
+    narration = "''",
+    total,
+    flow,
+    moves,
+  } = document
   const whose = party ? `h.${party} AS party, (SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party}) AS name` : '0 AS party, NULL AS name'
   const facts = `'${kind}' AS kind, h.id AS doc, ${whose}, ${number} AS number, ${opens} AS opens, ${narration} AS narration`
   if (!hasMoney(document)) {

@@ -2,6 +2,7 @@
 import type { NetResult } from '../frame/rules/net-result.ts'
 import { addDays, type Day, shownDay } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
+import { bookedKinds } from '../toolkit/rules/records.ts'
 import type { Database } from './database.ts'
 import { CAPITAL, documents, type Entry, entriesOf, type Kind, type OtherLedger, type Posting, postings, postingsOf, sided } from './documents.ts'
 import { heads } from './heads.ts'
@@ -84,7 +85,7 @@ const partyParts = (sides: PartySide[]) => ({
 export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
   const lines: Lines = { debit: [], credit: [] }
   const add = ({ entry }: Document, side: 'debit' | 'credit', against: string, amount: number) => {
-    const { source, record } = documents[entry.kind]
+    const { source, id, invs_type, later } = bookedKinds[entry.kind]
     lines[side].push({
       date: shownDay(entry.day),
       sort_date: `${entry.day}${entry.at.slice(10)}`,
@@ -92,10 +93,10 @@ export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
       details: entry.narration ?? '',
       ref: entry.number ?? '',
       amount: toPaise(Math.abs(amount)),
-      source,
+      source: (entry.entry && later?.source) || source,
       entry_stat: entry.entry ? 1 : 0,
       pay_group_id: entry.group_id || 0,
-      ...(record && { [record.field]: entry.opens, ...(record.invs_type && { invs_type: record.invs_type }) }),
+      ...(id && { [id]: entry.opens, ...(invs_type && { invs_type }) }),
     })
   }
   if (key.kind === 'party') {

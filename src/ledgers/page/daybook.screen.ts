@@ -12,10 +12,10 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
-import { addressOf, keyOf, type Named } from '../../toolkit/rules/records.ts'
+import { dayBookTypes, keyOf, type Named, namedAs } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
 import { type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeText } from '../rules/day-book.ts'
-import { opensType, recordAddress } from './open-source.ts'
+import { opens, recordAddress } from './open-source.ts'
 import './ledgers.css'
 
 interface State {
@@ -24,11 +24,6 @@ interface State {
 const rowsAPage = 20
 const left = takeReturn<State>('daybook')?.daybook
 
-const types = [
-  ...['SALE', 'Sales Payment', 'Fees Collection', 'Fees Collection Payment', 'PURCHASE', 'Purchase Payment', 'Expense', 'Expense Payment', 'OTHER_INCOME'],
-  ...['Other Income Payment', 'ADVANCE_RECEIVED', 'ADVANCE_PAID', 'PREPAID_EXPENSE', 'Employee_Advance', 'CONTRA', 'JOURNAL', 'INVESTMENT', 'WITHDRAWAL'],
-  ...['DEPOSIT', 'DEPOSIT_WITHDRAWAL', 'SALES_RETURN', 'PURCHASE_RETURN'],
-]
 /** "SALE" reads "Sale". */
 const typeName = (type: string) =>
   /^[A-Z_]+$/.test(type)
@@ -110,13 +105,16 @@ function sayNews() {
 }
 
 const places = new Map<DayBookEntry, number>()
-const recordOf = (entry: DayBookEntry) => keyOf(entry) ?? `entry:${places.get(entry)}`
+const recordOf = (entry: DayBookEntry) => {
+  const record = named(entry)
+  return (record && keyOf(record)) ?? `entry:${places.get(entry)}`
+}
 const now = today(new Date())
 const page = reportPage<DayBookEntry, DayBookFilter>({
   filters: {
     from: day({ id: 'fromDate', label: 'From', begins: left?.from ?? now }),
     to: day({ id: 'toDate', label: 'to', begins: left?.to ?? now }),
-    type: choice({ id: 'typeFilter', says: 'Type', choices: [['ALL', 'All types'], ...types.map((type): Choice => [type, typeName(type)])] }),
+    type: choice({ id: 'typeFilter', says: 'Type', choices: [['ALL', 'All types'], ...dayBookTypes.map((type): Choice => [type, typeName(type)])] }),
     user: choice({ id: 'userFilter', says: 'User', choices: [['ALL', 'All Users']], added: users }),
   },
   async read(filter) {
@@ -145,19 +143,22 @@ the('.page-head .figure').insertAdjacentHTML('afterend', '<span class="muted" id
 
 // ---- from an entry to its record, and back
 
-function named({ type, sub, pass, group, isWhole }: DayBookEntry): Named {
-  if (type !== 'Expense Payment') return { type, pass, group, isWhole }
-  return { type: { expense: type, provision: 'Provision Payment' }[sub] ?? '', pass, group, isWhole }
+const named = ({ type, sub, pass, group, isWhole }: DayBookEntry): Named | undefined => {
+  const kind = namedAs(type)
+  return kind && { ...kind, sub, pass, group, isWhole }
 }
 
-const leadsOn = (entry: DayBookEntry | undefined) => entry !== undefined && addressOf(named(entry)) !== undefined && opensType(named(entry).type)
+function leadsOn(entry: DayBookEntry | undefined) {
+  const record = entry && named(entry)
+  return record !== undefined && opens(record)
+}
 
 const place = () => Number(page.list.body.querySelector<HTMLElement>('tr.current')?.dataset.place ?? -1)
 
 function open(entry: DayBookEntry) {
   if (!leadsOn(entry)) return
   return guardEditDelete(async () => {
-    const address = await recordAddress(named(entry))
+    const address = await recordAddress(named(entry)!)
     const at = place()
     if (address) goFrom<State>('daybook', { daybook: { ...asked, page: Math.floor(at / rowsAPage) + 1, row: at % rowsAPage } }, address)
   })

@@ -2,6 +2,7 @@
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { type Day, dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { records } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
 
 export interface DayBookFilter {
@@ -86,7 +87,7 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
       if (amount !== null && amount !== undefined) entry[part] = toPaise((entry[part] ?? 0) + direction(row) * Number(amount))
     }
     // A purchase and the advance that its payment left over are one line, which shows the purchase.
-    if (row.txn_type === 'PURCHASE' && entry.type === 'ADVANCE_PAID') Object.assign(entry, headOf(row))
+    if (row.txn_type === records.purchase.called && entry.type === records.advancePaid.called) Object.assign(entry, headOf(row))
     if (dayOf(row) < entry.date) entry.date = dayOf(row)
   }
   return entries

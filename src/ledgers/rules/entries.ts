@@ -3,6 +3,7 @@ import type { UnusedAdvance } from '../../settlements/operations.ts'
 import { addDays, type Day, monthEnd, monthStart, months, shownDay } from '../../toolkit/rules/calendar.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { kindFrom, type RecordName, recordKinds, wordFor } from '../../toolkit/rules/records.ts'
 import type { LedgerEntry, LedgerTransactions, Period } from '../operations.ts'
 import { counterparty } from './ledger-kinds.ts'
 
@@ -137,35 +138,27 @@ export const withReturns = (lines: readonly Line[]) =>
 
 // ---- what a line is called
 
-/** The id in "Contra:12" or "INC:7". */
-export const idIn = (name: string, { ref }: LedgerEntry) => new RegExp(`^${name}:(\\d+)`, 'i').exec(ref ?? '')?.[1]
+/** The record that an entry names: in a field of its own, or in its reference, as "Contra:12". */
+export function idIn(kind: RecordName, line: LedgerEntry) {
+  const { id, ref, onceRef = ref } = recordKinds[kind]
+  return Number((id && line[id]) || (ref && new RegExp(`^(${ref}|${onceRef}):(\\d+)`, 'i').exec(line.ref ?? '')?.[2])) || undefined
+}
 
-const isLater = ({ entry_stat }: Line) => entry_stat === 1
-const saysSettled = ({ details = '' }: Line) => /\bcredits? settlements?\b/i.test(details)
+/** The kind of record that an entry names, whatever its source. */
+export const tradeOf = ({ inv_id, invs_type }: LedgerEntry) => (inv_id && invs_type ? ({ 1: 'sale', 2: 'purchase' } as const)[invs_type] : undefined)
 
-/** The first that fits. */
-const voucherTypes: [source: RegExp, type: string, when?: (line: Line) => unknown][] = [
-  [/^contra_mas$/, 'Contra', line => idIn('Contra', line)],
-  [/^adv_(det|date|pay)$/, 'Advance Payment'],
-  [/^invest_mas$/, 'Investment Entry'],
-  [/^deposit_mas$/, 'Deposit'],
-  [/^deposit_withdrawal_mas$/, 'Deposit Withdrawal'],
-  [/^(edu_)?acc_det$/, 'Receipt', isLater],
-  [/^acc_det$/, 'Receipt', ({ pay_group_id, details = '' }) => pay_group_id && /settlement|payment received/i.test(details)],
-  [/^(exp_det|pur_acc_det)$/, 'Payment', isLater],
-  [/^other_income$/, 'Receipt', ({ oi_receipt }) => oi_receipt === 1],
-  [/^(payroll_pay|payment_payable)$/, 'Payment'],
-  [/^(exp_det|pur_acc_det)$/, 'Payment', saysSettled],
-  [/^withdrawal_mas$/, 'Withdrawal', ({ side }) => side === 'credit'],
-  [/^exp_det$/, 'Expense', ({ side }) => side === 'credit'],
-  [/^other_income$/, 'Other Income', ({ side }) => side === 'debit'],
-]
-export const voucherType = (line: Line) => voucherTypes.find(([source, , when]) => source.test(line.source ?? '') && (!when || when(line)))?.[1]
+export function voucherType(line: Line) {
+  const kind = kindFrom(line.source)
+  if (!kind) return
+  const { voucher, later } = recordKinds[kind]
+  const isLater = later && (line.entry_stat === 1 || line.oi_receipt === 1 || later.source === line.source || later.says?.(line))
+  return isLater ? later.voucher : wordFor(voucher, line)
+}
 
 export function voucherNumber(line: Line) {
-  if (line.source === 'contra_mas') return idIn('Contra', line) ?? line.ref ?? ''
-  if (line.source === 'other_income') return /^INC:\d+$/.test(line.ref ?? '') ? idIn('INC', line)! : (line.ref ?? '')
-  return line.invs_type === 2 && line.inv_id ? String(line.inv_id) : (line.ref ?? '')
+  const kind = tradeOf(line) ?? kindFrom(line.source)
+  const id = kind && recordKinds[kind].numberedById && idIn(kind, line)
+  return id ? String(id) : (line.ref ?? '')
 }
 
 // ---- months and quarters

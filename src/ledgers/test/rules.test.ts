@@ -125,14 +125,14 @@ test('a line’s marks choose its ledger, and names the lines that are many acco
 
 test('an entry leads to its record, later money to what is pending', () => {
   const cases: [line: Partial<Line>, source: unknown, type: string | undefined, number: string][] = [
-    [{ source: 'acc_det', inv_id: 57, invs_type: 1, ref: 'SLT/9' }, { type: 'SALE', pass: 57 }, undefined, 'SLT/9'],
-    [{ source: 'pur_acc_det', inv_id: 12, invs_type: 2, ref: 'X1' }, { type: 'PURCHASE', pass: 12 }, undefined, '12'],
+    [{ source: 'acc_det', inv_id: 57, invs_type: 1, ref: 'SLT/9' }, { kind: 'sale', pass: 57 }, undefined, 'SLT/9'],
+    [{ source: 'pur_acc_det', inv_id: 12, invs_type: 2, ref: 'X1' }, { kind: 'purchase', pass: 12 }, undefined, '12'],
     [{ source: 'acc_det', inv_id: 57, invs_type: 1, entry_stat: 1 }, { settlement: { kind: 'sale', id: 57 } }, 'Receipt', ''],
     [{ source: 'discount', particulars: 'By Discount Received' }, { settlement: { kind: 'purchase' } }, undefined, ''],
-    [{ source: 'contra_mas', ref: 'Contra:7' }, { type: 'CONTRA', pass: 7 }, 'Contra', '7'],
+    [{ source: 'contra_mas', ref: 'Contra:7' }, { kind: 'contra', pass: 7 }, 'Contra', '7'],
     [{ source: 'contra_mas', ref: 'cash' }, undefined, undefined, 'cash'],
-    [{ source: 'withdrawal_mas', ref: 'WD:3', side: 'credit' }, { type: 'WITHDRAWAL', pass: 3 }, 'Withdrawal', 'WD:3'],
-    [{ source: 'adv_det' }, { type: 'ADVANCE_PAID' }, 'Advance Payment', ''],
+    [{ source: 'withdrawal_mas', ref: 'WD:3', side: 'credit' }, { kind: 'withdrawal', pass: 3 }, 'Withdrawal', 'WD:3'],
+    [{ source: 'adv_det' }, { kind: 'advanceReceived' }, 'Advance Payment', ''],
     [{ source: 'setoff', ref: 'SLT/4', details: 'Set off against Sales' }, { number: 'SLT/4', prefer: 'purchase' }, undefined, 'SLT/4'],
   ]
   for (const [given, source, type, number] of cases) {
@@ -146,30 +146,34 @@ test('an entry leads to its record, later money to what is pending', () => {
 test('records and payments have one address', () => {
   const cases: [named: Parameters<typeof addressOf>[0], address: unknown][] = [
     [
-      { type: 'SALE', pass: 5 },
+      { kind: 'sale', pass: 5 },
       { screen: 'billing', query: { edit: 5 } },
     ],
     [
-      { type: 'SALES_RETURN', pass: 5 },
+      { kind: 'salesReturn', pass: 5 },
       { screen: 'sales_return', query: { editReturn: 5 } },
     ],
     [
-      { type: 'Purchase Payment', pass: 5, group: 9 },
+      { kind: 'purchase', isLater: true, pass: 5, group: 9 },
       { screen: 'creditors', query: { edit: 5, group_id: 9, type_pass: 1 } },
     ],
     [
-      { type: 'Sales Payment', group: 9, isWhole: true },
+      { kind: 'sale', isLater: true, group: 9, isWhole: true },
       { screen: 'debtors', query: { fs_group_id: 9 } },
     ],
     [
-      { type: 'ADVANCE_RECEIVED', pass: 3, group: 9 },
+      { kind: 'advanceReceived', pass: 3, group: 9 },
       { screen: 'debtors', query: { fs_group_id: 9, fs_cus_id: 3 } },
     ],
-    [{ type: 'ADVANCE_PAID' }, { screen: 'advance', query: {} }],
-    [{ type: 'Something else', pass: 1 }, undefined],
+    [{ kind: 'advancePaid' }, { screen: 'advance', query: {} }],
+    [
+      { kind: 'expense', isLater: true, sub: 'provision', pass: 5 },
+      { screen: 'creditors', query: { edit: 5, group_id: 0, type_pass: 3 } },
+    ],
+    [{ kind: 'expense', isLater: true, sub: 'mixed', pass: 5 }, undefined],
   ]
   for (const [named, address] of cases) expect([named, addressOf(named)]).toEqual([named, address])
-  expect(addressOf({ type: 'SALE', pass: 5 }, true)?.screen).toBe('educationbill')
+  expect(addressOf({ kind: 'sale', pass: 5 }, true)?.screen).toBe('educationbill')
 })
 
 test('names keep their lines and group their amounts', () => {

@@ -4,6 +4,7 @@ import type { Line as Entry } from '../../ledgers/rules/entries.ts'
 import type { LedgerRef } from '../../ledgers/rules/ledger-kinds.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { kindFrom, type Moved, recordKinds, records, wordFor } from '../../toolkit/rules/records.ts'
 import { type Line, type Statement, sum } from './two-sided.ts'
 
 /** What the statement is made of: the two ledgers, and the accounts on the day before the period and on its last one. */
@@ -13,7 +14,7 @@ export interface Money {
   accountsBefore: readonly BankBalance[]
   accountsAfter: readonly BankBalance[]
 }
-type Way = 'receipt' | 'payment'
+type Way = Moved['way']
 
 const cashInHand: LedgerRef = { id: 1, name: 'Cash in hand' }
 const cashAtBank: LedgerRef = { id: 2, name: 'Cash at bank' }
@@ -21,7 +22,7 @@ const cashAtBank: LedgerRef = { id: 2, name: 'Cash at bank' }
 const isOpening = ({ source, isBalance, particulars }: LedgerEntry) =>
   source === 'opening' || source === 'opening_mas' || (isBalance === true && /Balance\s*B\/D/i.test(particulars))
 /** Between cash and bank, or between banks: nothing came in and nothing left. */
-const isContra = ({ source, particulars }: LedgerEntry) => source === 'contra_mas' || /^(To|By)\s+Contra/i.test(particulars)
+const isContra = ({ source, particulars }: LedgerEntry) => source === records.contra.source || /^(To|By)\s+Contra/i.test(particulars)
 
 const total = (entries: readonly LedgerEntry[]) => entries.reduce((total, { amount }) => total + Number(amount), 0)
 
@@ -42,37 +43,12 @@ function split({ debitRows, creditRows }: LedgerTransactions) {
 
 const withoutSide = ({ particulars }: LedgerEntry) => particulars.replace(/^(To|By)\s+/i, '').trim()
 
-const customers = { receipt: 'Received from Customers (Debtors)', payment: 'Paid to Customers (Debtors)' }
-const heads: Record<string, string | Record<Way, string>> = {
-  edu_acc_det: 'Fees Collection',
-  acc_det: customers,
-  pur_acc_det: { receipt: 'Received from Suppliers (Creditors)', payment: 'Paid to Suppliers (Creditors)' },
-  sales_return_acc: 'Sales Return Refund',
-  purchase_return_acc: 'Purchase Return Refund',
-  withdrawal_mas: 'Withdrawals / Drawings',
-  payroll_pay: 'Salary Paid',
-}
-const schoolHeads: typeof heads = { acc_det: 'Fees Collection', sales_return_acc: 'Fees Return Refund' }
-/** Those that are called as the entry says. */
-const otherwise: Record<string, string> = {
-  invest_mas: 'Capital / Investment',
-  deposit_mas: 'Deposits',
-  deposit_withdrawal_mas: 'Deposit Withdrawal',
-  other_income: 'Other Income',
-  exp_det: 'Expenses',
-  payment_payable: 'Statutory Payments',
-}
-
 export function headOf(entry: LedgerEntry, way: Way, isSchool: boolean) {
-  const { source = '' } = entry
-  const head = (isSchool && schoolHeads[source]) || heads[source]
-  if (head) return typeof head === 'string' ? head : head[way]
   const text = withoutSide(entry)
   const plain = text.replace(/\s*\([^()]*\)\s*$/, '').trim()
-  if (source === 'journal') return `Journal — ${plain || 'Entry'}`
-  // Both ledgers write payments of expenses as "Oustanding expense (Rent)".
-  const expense = source === 'exp_det' && /Ou?t?standing\s+expense\s*\(([^()]*)\)$/i.exec(text)?.[1]?.trim()
-  return expense || plain || (otherwise[source] ?? { receipt: 'Other Receipts', payment: 'Other Payments' }[way])
+  const kind = kindFrom(entry.source)
+  const head = kind && wordFor(recordKinds[kind].head, { way, isSchool, text, plain })
+  return head || plain || { receipt: 'Other Receipts', payment: 'Other Payments' }[way]
 }
 
 /** An entry as the head's own account has it: on the other side, against cash or bank. */

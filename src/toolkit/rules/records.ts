@@ -1,62 +1,271 @@
-// One row for each kind of saved record: where it is opened again, and by which words the books and the server's log name it.
+// What a kind of record is called, wherever it stands: one row says where it is opened again, and by which words the server, ledgers,
+// day book and statements name it. Whoever leads from an entry to its record looks here, and so do the books that write the entries.
 import type { ScreenName } from './screens.ts'
 
-export interface RecordKind {
-  screen: ScreenName
+/** An entry of a ledger, as far as it tells what it is. */
+interface Told {
+  side: 'debit' | 'credit'
+  source?: string
+  ref?: string
+  details?: string
+  pay_group_id?: number
+}
+/** Money that came in or went out. */
+export interface Moved {
+  way: 'receipt' | 'payment'
+  isSchool: boolean
+  /** What the entry names against it, whole and without what it adds in brackets. */
+  text: string
+  plain: string
+}
+/** A word, or how an entry tells it; an entry that tells none goes by its own text. */
+type Word<Entry> = string | ((entry: Entry) => string | undefined)
+
+interface Opened {
+  screen?: ScreenName
   /** The type in `rk`, the key "<type>:<id>" under which the server keeps a record's versions. */
   rk?: string
-  /** What ledgers and the day book call it. */
-  words: string[]
   /** The query field that opens it for editing, when that isn't `edit`. */
   opensWith?: 'editReturn' | 'dcEdit' | 'performaEdit'
+  /** An entry that doesn't name its record opens the screen alone. */
+  opensBare?: true
 }
 
+/** How ledgers and statements know an entry. */
+interface Posted {
+  /** Where ledgers say that it comes from; what else they may say. */
+  source: string
+  also?: readonly string[]
+  /** Its type in the voucher register. */
+  voucher?: Word<Told>
+  /** The head in receipts and payments. */
+  head?: Word<Moved>
+}
+
+type IdField = 'inv_id' | 'edu_inv_id' | 'adv_id' | 'exp_id' | 'jv_id' | 'sales_return_id' | 'purchase_return_id'
+/** Ledgers name the record in a field of its own, or in their reference, as "Contra:12". */
+type Naming = { id: 'inv_id'; invs_type: 1 | 2 } | { id: Exclude<IdField, 'inv_id'>; ref?: string } | { ref: string; onceRef?: string }
+
+/** Money for it that comes or goes later. */
+interface Later {
+  called: string
+  voucher: 'Receipt' | 'Payment'
+  /** Where ledgers tell it apart from the document; what else they may call it. */
+  source?: string
+  also?: string
+  /** Entries that aren't marked as later say it in words. */
+  says?: (entry: Told) => unknown
+  /** The screen of what is pending, which opens it; its tab there, or that of each sort. */
+  screen?: ScreenName
+  tab?: number | Record<string, number>
+  /** By which word the server is asked for it. */
+  settles?: 'sale' | 'fee' | 'purchase' | 'expense' | 'other_income'
+}
+
+/** A kind that the books post: `called` is its type in the day book. */
+type Booked = Opened & Posted & Naming & { called: string; numberedById?: true; later?: Later }
+type Unbooked = Opened & Partial<Posted> & { called?: undefined }
+
+const advance = {
+  screen: 'advance',
+  rk: 'advance',
+  opensBare: true,
+  source: 'adv_det',
+  also: ['adv_date', 'adv_unused'],
+  id: 'adv_id',
+  voucher: ({ source }: Told) => (source === 'adv_unused' ? undefined : 'Advance Payment'),
+} as const
+
+const saysSettled = ({ details = '' }: Told) => /\bcredits? settlements?\b/i.test(details)
+/** Cash and bank write payments of expenses as "Oustanding expense (Rent)". */
+const outstanding = (text: string) => /Ou?t?standing\s+expense\s*\(([^()]*)\)$/i.exec(text)?.[1]?.trim()
+
+/** Those of the books stand in the order in which the day book offers them. */
 export const records = {
-  sale: { screen: 'billing', rk: 'sales', words: ['SALE'] },
-  feeBill: { screen: 'educationbill', words: ['Fees Collection'] },
-  challan: { screen: 'billing', rk: 'dc', words: [], opensWith: 'dcEdit' },
-  proforma: { screen: 'billing', rk: 'proforma', words: [], opensWith: 'performaEdit' },
-  jobSheet: { screen: 'jobsheet', rk: 'jobsheet', words: [] },
-  purchase: { screen: 'purchaseorder', rk: 'purchase', words: ['PURCHASE', 'PURCHASE_BILL'] },
-  salesOrder: { screen: 'so_order', rk: 'sales-order', words: [] },
-  purchaseOrder: { screen: 'po_order', rk: 'purchase-order', words: [] },
-  salesReturn: { screen: 'sales_return', rk: 'sales-return', words: ['SALES_RETURN'], opensWith: 'editReturn' },
-  purchaseReturn: { screen: 'purchase_return', rk: 'purchase-return', words: ['PURCHASE_RETURN'], opensWith: 'editReturn' },
-  warrantyReturn: { screen: 'warranty_return', words: [] },
-  stockTransfer: { screen: 'stocktransfer', rk: 'stock_transfer', words: [] },
-  product: { screen: 'product', rk: 'product', words: ['PRODUCT'] },
-  party: { screen: 'customer', rk: 'party', words: [] },
-  expense: { screen: 'expense', rk: 'expense', words: ['Expense'] },
-  otherIncome: { screen: 'other_income', rk: 'other-income', words: ['OTHER_INCOME'] },
-  advance: { screen: 'advance', rk: 'advance', words: ['ADVANCE_RECEIVED', 'ADVANCE_PAID', 'PREPAID_EXPENSE', 'Employee_Advance'] },
-  contra: { screen: 'contra', rk: 'contra', words: ['CONTRA'] },
-  journal: { screen: 'journal_entry', rk: 'journal', words: ['JOURNAL'] },
-  investment: { screen: 'investment', rk: 'investment', words: ['INVESTMENT'] },
-  withdrawal: { screen: 'withdrawal', words: ['WITHDRAWAL'] },
-  deposit: { screen: 'deposit', words: ['DEPOSIT'] },
-  depositWithdrawal: { screen: 'deposit_withdrawal', words: ['DEPOSIT_WITHDRAWAL'] },
-} satisfies Record<string, RecordKind>
+  sale: {
+    screen: 'billing',
+    rk: 'sales',
+    called: 'SALE',
+    source: 'acc_det',
+    id: 'inv_id',
+    invs_type: 1,
+    head: ({ way, isSchool }) => (way === 'payment' ? 'Paid to Customers (Debtors)' : isSchool ? 'Fees Collection' : 'Received from Customers (Debtors)'),
+    later: {
+      called: 'Sales Payment',
+      voucher: 'Receipt',
+      also: 'customer',
+      says: ({ pay_group_id, details = '' }) => pay_group_id && /settlement|payment received/i.test(details),
+      screen: 'debtors',
+      settles: 'sale',
+    },
+  },
+  feeBill: {
+    screen: 'educationbill',
+    called: 'Fees Collection',
+    source: 'edu_acc_det',
+    id: 'edu_inv_id',
+    head: 'Fees Collection',
+    later: { called: 'Fees Collection Payment', voucher: 'Receipt', also: 'Student', screen: 'fee_collect', settles: 'fee' },
+  },
+  purchase: {
+    screen: 'purchaseorder',
+    rk: 'purchase',
+    called: 'PURCHASE',
+    source: 'pur_acc_det',
+    id: 'inv_id',
+    invs_type: 2,
+    numberedById: true,
+    head: ({ way }) => (way === 'receipt' ? 'Received from Suppliers (Creditors)' : 'Paid to Suppliers (Creditors)'),
+    later: { called: 'Purchase Payment', voucher: 'Payment', says: saysSettled, screen: 'creditors', tab: 1, settles: 'purchase' },
+  },
+  expense: {
+    screen: 'expense',
+    rk: 'expense',
+    called: 'Expense',
+    source: 'exp_det',
+    id: 'exp_id',
+    ref: 'Exp',
+    voucher: ({ side }) => (side === 'credit' ? 'Expense' : undefined),
+    head: ({ text, plain }) => outstanding(text) || plain || 'Expenses',
+    later: { called: 'Expense Payment', voucher: 'Payment', says: saysSettled, screen: 'creditors', tab: { expense: 2, provision: 3 }, settles: 'expense' },
+  },
+  otherIncome: {
+    screen: 'other_income',
+    rk: 'other-income',
+    called: 'OTHER_INCOME',
+    source: 'other_income',
+    ref: 'INC',
+    numberedById: true,
+    voucher: ({ side }) => (side === 'debit' ? 'Other Income' : undefined),
+    head: ({ plain }) => plain || 'Other Income',
+    later: { called: 'Other Income Payment', voucher: 'Receipt', screen: 'other_receivables', settles: 'other_income' },
+  },
+  advanceReceived: { ...advance, called: 'ADVANCE_RECEIVED' },
+  advancePaid: { ...advance, called: 'ADVANCE_PAID' },
+  prepaid: { ...advance, called: 'PREPAID_EXPENSE' },
+  employeeAdvance: { ...advance, called: 'Employee_Advance' },
+  contra: {
+    screen: 'contra',
+    rk: 'contra',
+    called: 'CONTRA',
+    source: 'contra_mas',
+    ref: 'Contra',
+    numberedById: true,
+    voucher: ({ ref = '' }) => (/^Contra:\d/i.test(ref) ? 'Contra' : undefined),
+  },
+  journal: {
+    screen: 'journal_entry',
+    rk: 'journal',
+    called: 'JOURNAL',
+    source: 'journal',
+    id: 'jv_id',
+    head: ({ plain }) => `Journal — ${plain || 'Entry'}`,
+  },
+  investment: {
+    screen: 'investment',
+    rk: 'investment',
+    called: 'INVESTMENT',
+    source: 'invest_mas',
+    ref: 'INV',
+    voucher: 'Investment Entry',
+    head: ({ plain }) => plain || 'Capital / Investment',
+  },
+  withdrawal: {
+    screen: 'withdrawal',
+    called: 'WITHDRAWAL',
+    source: 'withdrawal_mas',
+    ref: 'WDL',
+    onceRef: 'WD',
+    voucher: ({ side }) => (side === 'credit' ? 'Withdrawal' : undefined),
+    head: 'Withdrawals / Drawings',
+  },
+  deposit: {
+    screen: 'deposit',
+    called: 'DEPOSIT',
+    source: 'deposit_mas',
+    ref: 'DEP',
+    voucher: 'Deposit',
+    head: ({ plain }) => plain || 'Deposits',
+  },
+  depositWithdrawal: {
+    screen: 'deposit_withdrawal',
+    called: 'DEPOSIT_WITHDRAWAL',
+    source: 'deposit_withdrawal_mas',
+    ref: 'DWL',
+    voucher: 'Deposit Withdrawal',
+    head: ({ plain }) => plain || 'Deposit Withdrawal',
+  },
+  salesReturn: {
+    screen: 'sales_return',
+    rk: 'sales-return',
+    opensWith: 'editReturn',
+    called: 'SALES_RETURN',
+    source: 'sales_return_acc',
+    id: 'sales_return_id',
+    head: ({ isSchool }) => (isSchool ? 'Fees Return Refund' : 'Sales Return Refund'),
+  },
+  purchaseReturn: {
+    screen: 'purchase_return',
+    rk: 'purchase-return',
+    opensWith: 'editReturn',
+    called: 'PURCHASE_RETURN',
+    source: 'purchase_return_acc',
+    id: 'purchase_return_id',
+    head: 'Purchase Return Refund',
+  },
+  /** What was kept back from salaries for others. */
+  statutory: {
+    called: 'Statutory Due',
+    source: 'payable_det',
+    ref: 'Due',
+    head: ({ plain }) => plain || 'Statutory Payments',
+    later: { called: 'Statutory Payment', voucher: 'Payment', source: 'payment_payable' },
+  },
 
-/** Later payments of documents: they open on the screens of what is pending. */
-const payments: Record<string, { screen: ScreenName; type_pass?: number }> = {
-  'Sales Payment': { screen: 'debtors' },
-  'Fees Collection Payment': { screen: 'fee_collect' },
-  'Purchase Payment': { screen: 'creditors', type_pass: 1 },
-  'Expense Payment': { screen: 'creditors', type_pass: 2 },
-  'Provision Payment': { screen: 'creditors', type_pass: 3 },
-  'Other Income Payment': { screen: 'other_receivables' },
-}
+  payroll: { screen: 'payroll', opensBare: true, source: 'payroll_pay', voucher: 'Payment', head: 'Salary Paid' },
+  /** What an advance pays of a bill. */
+  usedAdvance: { source: 'adv_pay', voucher: 'Advance Payment' },
+  challan: { screen: 'billing', rk: 'dc', opensWith: 'dcEdit' },
+  proforma: { screen: 'billing', rk: 'proforma', opensWith: 'performaEdit' },
+  jobSheet: { screen: 'jobsheet', rk: 'jobsheet' },
+  salesOrder: { screen: 'so_order', rk: 'sales-order' },
+  purchaseOrder: { screen: 'po_order', rk: 'purchase-order' },
+  warrantyReturn: { screen: 'warranty_return' },
+  stockTransfer: { screen: 'stocktransfer', rk: 'stock_transfer' },
+  product: { screen: 'product', rk: 'product' },
+  party: { screen: 'customer', rk: 'party' },
+} satisfies Record<string, Booked | Unbooked>
+
+export type RecordName = keyof typeof records
+/** The kinds that the books may post. */
+export type BookedName = { [K in RecordName]: (typeof records)[K] extends { called: string } ? K : never }[RecordName]
+
+/** Any row, whatever it has. */
+export type RecordKind = Opened &
+  Partial<Posted> & { called?: string; id?: IdField; invs_type?: 1 | 2; ref?: string; onceRef?: string; numberedById?: true; later?: Later }
+export const recordKinds: Record<RecordName, RecordKind> = records
+export const bookedKinds: Record<BookedName, RecordKind & { called: string; source: string }> = records
+const all = Object.entries(recordKinds) as [RecordName, RecordKind][]
 
 /** The screens on which entries of ledgers and day book open. */
-export const recordScreens: ReadonlySet<ScreenName> = new Set(
-  [...Object.values(records), ...Object.values(payments)].map(({ screen }): ScreenName => screen),
-).add('payroll')
+export const recordScreens: ReadonlySet<ScreenName | undefined> = new Set(all.flatMap(([, { screen, later }]) => [screen, later?.screen]))
+/** The types of the day book. */
+export const dayBookTypes = all.flatMap(([, { called, later }]) => [called, later?.called].filter(type => type !== undefined))
 
-/** A record or payment as the day book and the ledgers name it. */
+/** The kind that an entry's source names; some name one only for money that came later. */
+export const kindFrom = (from = '', isLater = false) =>
+  all.find(([, { source, also, later }]) => source === from || also?.includes(from) || later?.source === from || (isLater && later?.also === from))?.[0]
+
+/** What a word is for an entry. */
+export const wordFor = <Entry>(word: Word<Entry> | undefined, entry: Entry) => (typeof word === 'function' ? word(entry) : word)
+
+/** A record, or later money for it, as day book and ledgers name it. */
 export interface Named {
-  /** One of the words above, or of a later payment. */
-  type: string
-  /** Its id; of a payment, that of what it pays. */
+  kind: RecordName
+  isLater?: boolean
+  /** Of later money for an expense, whether that was one or a provision. */
+  sub?: string
+  /** The record's id, also that of what later money is for. */
   pass?: number | null
   /** The payments that were made together. */
   group?: number | null
@@ -68,23 +277,31 @@ export interface Address {
   query: Record<string, string | number>
 }
 
+/** What a type of the day book stands for. */
+export function namedAs(type: string): Pick<Named, 'kind' | 'isLater'> | undefined {
+  const [kind, row] = all.find(([, { called, later }]) => type === called || (later && type === later.called)) ?? []
+  return kind && { kind, isLater: type !== row!.called }
+}
+
 /** "sales:12", the key under which the server keeps a record; nothing for payments and kinds without versions. */
-export function keyOf({ type, pass }: Named) {
-  const kind: RecordKind | undefined = Object.values<RecordKind>(records).find(({ words }) => words.includes(type))
-  return kind?.rk && pass ? `${kind.rk}:${pass}` : undefined
+export function keyOf({ kind, isLater, pass }: Named) {
+  const { rk } = recordKinds[kind]
+  return rk && pass && !isLater ? `${rk}:${pass}` : undefined
 }
 
 /** Where a record or payment is opened again; nothing when nobody can open it. */
-export function addressOf({ type, pass, group, isWhole }: Named, billsFees = false): Address | undefined {
-  const payment = payments[type]
-  if (payment) {
-    const { screen, type_pass } = payment
-    return { screen, query: { ...(isWhole ? { fs_group_id: group ?? 0 } : { edit: pass ?? 0, group_id: group ?? 0 }), ...(type_pass && { type_pass }) } }
+export function addressOf({ kind, isLater, sub = '', pass, group, isWhole }: Named, billsFees = false): Address | undefined {
+  const { later, opensBare, opensWith = 'edit', screen } = recordKinds[kind === 'sale' && billsFees ? 'feeBill' : kind]
+  if (isLater) {
+    const type_pass = typeof later?.tab === 'object' ? later.tab[sub] : later?.tab
+    if (!later?.screen || (later.tab && !type_pass)) return
+    return {
+      screen: later.screen,
+      query: { ...(isWhole ? { fs_group_id: group ?? 0 } : { edit: pass ?? 0, group_id: group ?? 0 }), ...(type_pass && { type_pass }) },
+    }
   }
-  if (type === 'ADVANCE_RECEIVED' && group) return { screen: 'debtors', query: { fs_group_id: group, fs_cus_id: pass ?? 0 } }
-  const kind: RecordKind | undefined = Object.values<RecordKind>(records).find(({ words }) => words.includes(type))
-  if (!kind) return
-  const screen = kind === records.sale && billsFees ? 'educationbill' : kind.screen
-  if (!pass) return kind === records.advance ? { screen, query: {} } : undefined
-  return { screen, query: { [kind.opensWith ?? 'edit']: pass } }
+  // What a receipt left over belongs to it.
+  if (kind === 'advanceReceived' && group) return { screen: 'debtors', query: { fs_group_id: group, fs_cus_id: pass ?? 0 } }
+  if (!screen || !(pass || opensBare)) return
+  return { screen, query: pass ? { [opensWith]: pass } : {} }
 }
