@@ -1,6 +1,6 @@
 // Products with their batches, prices, codes and barcodes. The newest batch is the current one: lists show its prices, older ones keep theirs.
 import type { Database } from '../src/books/database.ts'
-import { bookStock, correctStock, endOf, stockOn, unbookStock } from '../src/books/stock.ts'
+import { bookStock, correctStock, endOf, placeOf, stockOn, unbookStock } from '../src/books/stock.ts'
 import { activeYear } from '../src/books/years.ts'
 import { addDays, storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
@@ -80,7 +80,10 @@ async function addBatch(db: Database, sent: Request, prod_id: number) {
   return { batch_id, barcode: batch.barcode ?? '' }
 }
 
-/** A product's one opening row, valued at cost for each unit that is sold. It stands on the eve of the active year. */
+/** What each product begins with: one figure, also where it lies in several batches. */
+export const openings = `(SELECT prod_id, SUM(qty) AS qty, MAX(stock_amt) AS stock_amt FROM stock_mas WHERE kind = 'opening' AND del_flag = 0 GROUP BY prod_id)`
+
+/** Replaces a product's opening stock, valued at cost for each unit that is sold. It stands on the eve of the active year. */
 export async function openingStock(db: Database, prod_id: number, qty: unknown) {
   const [product] = await db.query<{ cp: number; batch_id: number; loose_count: number; loose_stat: number }>(
     `SELECT ${listedProduct} FROM ${withBatch} WHERE p.id = ? AND p.del_flag = 0`,
@@ -88,11 +91,21 @@ export async function openingStock(db: Database, prod_id: number, qty: unknown) 
   )
   if (!product) throw new Refusal('This product no longer exists')
   const { cp, batch_id, loose_stat, loose_count } = product
-  const row = { qty: Number(qty), cost: loose_stat && loose_count ? toPaise(cp / loose_count) : cp }
-  const [saved] = await db.query<{ id: number }>("SELECT id FROM stock_mas WHERE prod_id = ? AND kind = 'opening' AND del_flag = 0", prod_id)
-  if (saved) await correctStock(db, 'opening', saved.id, row)
-  else await bookStock(db, 'opening', { ...row, prod_id, batch_id, day: addDays((await activeYear(db)).from_dt, -1) })
-  return saved ? 'updated' : 'added'
+  const cost = loose_stat && loose_count ? toPaise(cp / loose_count) : cp
+  const saved = await db.query<{ id: number; qty: number }>(
+    "SELECT id, qty FROM stock_mas WHERE prod_id = ? AND kind = 'opening' AND del_flag = 0 ORDER BY batch_id",
+    prod_id,
+  )
+  const newest = saved.pop()
+  let left = Number(qty)
+  for (const older of saved) {
+    const kept = Math.min(older.qty, left)
+    await correctStock(db, 'opening', older.id, { qty: kept, cost })
+    left = Number((left - kept).toFixed(4))
+  }
+  if (newest) await correctStock(db, 'opening', newest.id, { qty: left, cost })
+  else await bookStock(db, 'opening', { qty: left, cost, prod_id, batch_id, day: addDays((await activeYear(db)).from_dt, -1) })
+  return newest ? 'updated' : 'added'
 }
 const isEntered = (qty: unknown) => qty !== undefined && qty !== null && qty !== ''
 
@@ -117,10 +130,10 @@ export const productMaster: Subsystem = {
     getAllProducts_desk: async (_request, { db }) => done(await db.query('SELECT id, prod_name FROM prod_mas WHERE del_flag = 0 ORDER BY prod_name')),
     getProductBatches_desk: async ({ prod_id }, { db }) =>
       done(await db.query('SELECT * FROM prod_batch WHERE prod_id = ? AND del_flag = 0 ORDER BY id DESC', Number(prod_id))),
-    async getBillingData_desk({ inv_date }, { db }) {
+    async getBillingData_desk({ inv_date }, { db, user }) {
       return done({
         products: await db.query(
-          `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS available_stock FROM ${withBatch} LEFT JOIN ${stockOn()} s ON s.prod_id = p.id
+          `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS available_stock FROM ${withBatch} LEFT JOIN ${stockOn(await placeOf(db, user.id))} s ON s.prod_id = p.id
            WHERE p.del_flag = 0 AND p.prod_cat = 0 ORDER BY p.id DESC`,
           endOf(inv_date || today(new Date())),
         ),
@@ -202,5 +215,4 @@ export const productMaster: Subsystem = {
   },
 }
 
-const opening = async (db: Database, prod_id: unknown) =>
-  (await db.query("SELECT qty, stock_amt FROM stock_mas WHERE prod_id = ? AND kind = 'opening' AND del_flag = 0", Number(prod_id)))[0]
+const opening = async (db: Database, prod_id: unknown) => (await db.query(`SELECT qty, stock_amt FROM ${openings} o WHERE prod_id = ?`, Number(prod_id)))[0]

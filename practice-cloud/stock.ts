@@ -4,7 +4,7 @@ import { bookStock, correctStock, endOf, placeOf, stockMoves, stockOf, stockOn, 
 import { needOpenYear } from '../src/books/years.ts'
 import { type Day, storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
-import { openingStock, withBatch } from './products.ts'
+import { openingStock, openings, withBatch } from './products.ts'
 import { seedStock } from './seed/stock.ts'
 import { stockReports } from './stock-reports.ts'
 import { columns } from './tables.ts'
@@ -26,7 +26,13 @@ const lowStock = (db: Database, day: Day) =>
 
 export const stock: Subsystem = {
   tables: {
-    stock_mas: columns({ entered: true, whole: 'doc_id pur_id prod_id batch_id created_usr', money: 'qty stock_amt', text: 'kind stock_date' }),
+    stock_mas: columns({
+      entered: true,
+      keeps: { created_godown_id: 'stock entries' },
+      whole: 'doc_id pur_id prod_id batch_id created_usr',
+      money: 'qty stock_amt',
+      text: 'kind stock_date',
+    }),
     stock_use_mas: columns({
       entered: true,
       keeps: { prod_id: 'stock entries', created_godown_id: 'stock entries' },
@@ -45,29 +51,31 @@ export const stock: Subsystem = {
   answers: {
     ...stockReports,
 
-    getTotalPlateByProduct_desk: async ({ prod_id, inv_date, godown_id, exclude_so_id }, { db }) =>
+    // Whoever names no place asks for his own: from there his goods leave.
+    getTotalPlateByProduct_desk: async ({ prod_id, inv_date, godown_id, exclude_so_id }, { db, user }) =>
       done(undefined, {
         total_plate: await stockOf(db, Number(prod_id), inv_date || today(new Date()), {
-          place: godown_id === undefined ? undefined : Number(godown_id) || 0,
+          place: godown_id === undefined ? await placeOf(db, user.id) : Number(godown_id) || 0,
           heldBy: Number(exclude_so_id) || 0,
         }),
       }),
 
     getAllProductsForStock_desk: async (_request, { db }) =>
       done(await db.query(`SELECT p.id, p.prod_name, b.cp FROM ${withBatch} WHERE ${goods} ORDER BY p.prod_name`)),
-    getAllProductsForUse_desk: async ({ selected_date }, { db }) =>
+    getAllProductsForUse_desk: async ({ selected_date }, { db, user }) =>
       done(
         await db.query(
-          `SELECT p.id, p.prod_name, COALESCE(s.qty, 0) AS available_stock FROM prod_mas p LEFT JOIN ${stockOn()} s ON s.prod_id = p.id
-           WHERE ${goods} ORDER BY p.prod_name`,
+          `SELECT p.id, p.prod_name, COALESCE(s.qty, 0) AS available_stock FROM prod_mas p
+           LEFT JOIN ${stockOn(await placeOf(db, user.id))} s ON s.prod_id = p.id WHERE ${goods} ORDER BY p.prod_name`,
           endOf(selected_date || today(new Date())),
         ),
       ),
-    getStockEntriesByDate_desk: async ({ date }, { db }) =>
+    getStockEntriesByDate_desk: async ({ date }, { db, user }) =>
       done(
         await db.query(
           `SELECT s.id, s.prod_id, p.prod_name, s.qty, s.stock_amt, s.stock_date FROM stock_mas s JOIN prod_mas p ON p.id = s.prod_id
-           WHERE s.kind = 'entry' AND s.del_flag = 0 AND s.stock_date >= ? AND s.stock_date < ? ORDER BY s.stock_date, s.id`,
+           WHERE s.kind = 'entry' AND s.created_godown_id = ? AND s.del_flag = 0 AND s.stock_date >= ? AND s.stock_date < ? ORDER BY s.stock_date, s.id`,
+          await placeOf(db, user.id),
           date,
           endOf(date),
         ),
@@ -77,7 +85,7 @@ export const stock: Subsystem = {
       await needOpenYear(db, date)
       const row = { qty: Number(qty), cost: Number(amt) }
       if (id) await correctStock(db, 'entry', Number(id), row)
-      else await bookStock(db, 'entry', { ...row, prod_id: Number(prod_id), day: date, created_usr: user.id })
+      else await bookStock(db, 'entry', { ...row, prod_id: Number(prod_id), day: date, place: await placeOf(db, user.id), created_usr: user.id })
       return done()
     },
 
@@ -175,8 +183,8 @@ export const stock: Subsystem = {
           await db.query<{ has_opening: number }>(
             `SELECT p.id AS prod_id, p.prod_name, b.barcode, b.prod_code, CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.sales_uom_name ELSE p.uom END AS uom,
                CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN ROUND(b.cp / p.loose_count, 2) ELSE b.cp END AS rate,
-               o.id IS NOT NULL AS has_opening, COALESCE(o.qty, 0) AS op_qty, COALESCE(o.stock_amt, 0) AS op_amt
-             FROM ${withBatch} LEFT JOIN stock_mas o ON o.prod_id = p.id AND o.kind = 'opening' AND o.del_flag = 0 WHERE ${goods} ORDER BY p.prod_name`,
+               o.prod_id IS NOT NULL AS has_opening, COALESCE(o.qty, 0) AS op_qty, COALESCE(o.stock_amt, 0) AS op_amt
+             FROM ${withBatch} LEFT JOIN ${openings} o ON o.prod_id = p.id WHERE ${goods} ORDER BY p.prod_name`,
           )
         ).map(row => ({ ...row, has_opening: row.has_opening === 1 })),
       }),

@@ -22,7 +22,7 @@ const productsOf = (db: Database, id: number) =>
 export async function shortOf(db: Database, id: number, day: Day) {
   const short = []
   for (const { prod_id, prod_name, qty } of await productsOf(db, id)) {
-    const available = await stockOf(db, prod_id, day, { heldBy: id })
+    const available = await stockOf(db, prod_id, day, { place: 0, heldBy: id })
     if (qty > available + 1e-9) short.push({ prod_name, need: qty, available })
   }
   return short

@@ -56,7 +56,7 @@ export interface ProductMoves {
   batch_mode?: boolean
 }
 
-/** All of a product's movements; of a batch those up to a day, at a place. */
+/** All of a product's movements; of a batch those up to a day, at a place. `stocks` count for the main outlet: from there goes on what came in elsewhere. */
 export async function productMoves(db: Database, prod_id: number, batch?: { batch_id: number; to: Day; place?: number }): Promise<ProductMoves> {
   const moves = batch
     ? await db.query<Moved>(
@@ -73,7 +73,10 @@ export async function productMoves(db: Database, prod_id: number, batch?: { batc
       ? []
       : await db.query(
           `SELECT d.prod_qty AS qty, t.stk_trans_date AS trans_date, t.from_stk, t.to_stk FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id
-           WHERE d.prod_id = ? AND d.del_flag = 0 ORDER BY t.stk_trans_date, d.id`,
+           WHERE d.prod_id = ? AND d.del_flag = 0
+           UNION ALL SELECT qty, stock_date, 0, created_godown_id FROM stock_mas WHERE prod_id = ? AND created_godown_id <> 0 AND del_flag = 0
+           ORDER BY trans_date`,
+          prod_id,
           prod_id,
         ),
     batch_mode: batch !== undefined,

@@ -47,7 +47,7 @@ export interface Moved {
 
 /** The movements as a table to select from. */
 export const stockMoves = `(
-  SELECT id, kind, doc_id AS doc, pur_id, prod_id, batch_id, 0 AS place, stock_date AS moment, 1 AS flow, qty, stock_amt AS cost
+  SELECT id, kind, doc_id AS doc, pur_id, prod_id, batch_id, created_godown_id AS place, stock_date AS moment, 1 AS flow, qty, stock_amt AS cost
   FROM stock_mas WHERE del_flag = 0
   UNION ALL SELECT id, kind, doc_id, 0, prod_id, batch_id, created_godown_id, use_date, -1, qty, 0 FROM stock_use_mas WHERE del_flag = 0
   UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.to_stk, t.stk_trans_date, 1, d.prod_qty, d.stock_amt
@@ -76,7 +76,7 @@ export async function stockOf(db: Database, prod_id: number, day: Day, { place, 
   return sum!.qty
 }
 
-/** Where a user's goods leave: the godown that he belongs to, else the main outlet. */
+/** Where a user's goods are: the godown that he belongs to, else the main outlet. */
 export async function placeOf(db: Database, user_id: number) {
   const [user] = await db.query<{ godown_id: number | null }>('SELECT godown_id FROM user_mas WHERE id = ?', user_id)
   return user?.godown_id || 0
@@ -122,21 +122,19 @@ export interface StockMove extends BatchLine {
   cost?: number
   /** The purchase whose goods go back. */
   pur_id?: number
-  /** Where it leaves; what comes in comes to the main outlet. */
+  /** Where it comes in or leaves; the main outlet unless said. */
   place?: number
   created_usr?: number
 }
 
 export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, ...own }: StockMove) {
   await forgetValues(db, day)
-  const row = { kind, prod_id, ...own }
+  const row = { kind, prod_id, created_godown_id: place, ...own }
   if (kinds[kind] === 'stock_mas') {
     const purchase = kind === 'opening' ? -1 : kind === 'purchase' ? own.doc_id : pur_id
     const batch = batch_id || (await newestBatch(db, prod_id))
     await db.insert('stock_mas', { ...row, qty, batch_id: batch, pur_id: purchase, stock_amt: cost, stock_date: moment(day) })
-  } else
-    for (const part of await shared(db, prod_id, { batch_id, qty }, place))
-      await db.insert('stock_use_mas', { ...row, ...part, created_godown_id: place, use_date: moment(day) })
+  } else for (const part of await shared(db, prod_id, { batch_id, qty }, place)) await db.insert('stock_use_mas', { ...row, ...part, use_date: moment(day) })
 }
 
 /** Corrects how much came in with a row of `stock_mas`, and what it cost. */
