@@ -140,9 +140,14 @@ export async function openTill() {
   const host = openCloud(cloud.base, login)
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
-  /** What the PC keeps of saves that were cut off. Another one is the same PC after a new start. */
-  const openSaves = () =>
-    openUnfinished({ folder, session: { ...login, onChange: () => {} }, cloud: { asNow: () => host, login: host.login }, tell: () => {} } as unknown as Host)
+  /** What a PC keeps of saves that were cut off. Another one is the same PC after a new start. */
+  const openSaves = (pc = 'counter') =>
+    openUnfinished({
+      folder: join(folder, pc),
+      session: { ...login, onChange: () => {} },
+      cloud: { asNow: () => host, login: host.login },
+      tell: () => {},
+    } as unknown as Host)
 
   return { cloud, db, ask, must, sell, balances, host, openSaves }
 }

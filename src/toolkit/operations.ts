@@ -47,9 +47,7 @@ export interface Leftover {
 
 export type Completed =
   /** `opens`: the user goes on with it on its screen, at this address. */
-  | { success: true; message?: string; opens?: Record<string, number> }
-  /** `asks`: was it entered on another PC? The next try brings the answer. */
-  | { success: false; message: string; asks?: boolean }
+  { success: true; message?: string; opens?: Record<string, number> } | { success: false; message: string }
 
 /** Said in place of an answer that the page knows already. */
 export const unchanged = 'unchanged'
@@ -69,7 +67,9 @@ export const toolkit = {
 
   /** Saves that were cut off, of this company. */
   getUnfinished: local<Leftover[]>('read', []),
-  completeUnfinished: local<Completed, { name: string; elsewhere?: boolean }>('write', message => ({ success: false, message })),
+  completeUnfinished: local<Completed, string>('write', message => ({ success: false, message })),
+  /** What only the user could tell of a save: the page asks it, and sends its request once more. */
+  answerDoubt: local<void, { save: string; about: string; way: string }>('read', undefined),
   /** The user has looked: the movement is missing and is booked now, or it is there. */
   settleAmount: local<Accepted, { name: string; place: number; isMissing: boolean }>('write', refused),
 

@@ -242,8 +242,8 @@ export interface SalePayment {
   advances?: { id: number; amount: number }[]
   org_bank_id: number
   bankRef?: string
-  /** The user's answer, when only they can tell: was it paid on another PC meanwhile? */
-  elsewhere?: boolean
+  /** How it was paid when the page opened it; another PC may have paid it since. */
+  found?: Split | null
 }
 
 export type PaymentAnswer =
@@ -260,8 +260,6 @@ export type PaymentAnswer =
       message: string
       /** What of it has cleared older bills already. */
       cleared?: number
-      /** The message is a question: the next try brings `elsewhere`. */
-      asks?: true
       /** The bill is paid, though not by this. */
       isOver?: true
     }

@@ -1,13 +1,12 @@
 import { completing } from '../../trade/host/complete.ts'
 import { billing, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { takenOf } from '../rules/stock-plan.ts'
-import { contentOfSaved, findMade, tellBill } from './made-bill.ts'
+import { contentOfSaved, tellBill } from './made-bill.ts'
 import { finish, paySale, type SaleKept, saveSale } from './save-sale.ts'
 import { returnStock } from './sold-stock.ts'
 
 export const completeSale = completing<SaleToSave, SaleKept, SavedInvoice>({
   word: 'bill',
-  find: findMade,
   read: billing.getInvoiceById,
   settled: billing.getOldInvoiceDetails,
   contentOf: contentOfSaved,

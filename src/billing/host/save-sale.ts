@@ -12,19 +12,17 @@ import { type SaveAnswer, trade } from '../../trade/operations.ts'
 import { billing, type InvoiceNumbers, type SaleToSave } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
 import { leavesStock, quantities, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
-import { contentOf, contentOfSaved, findMade, tellBill } from './made-bill.ts'
+import { contentOf, contentOfSaved, tellBill } from './made-bill.ts'
 import { moveStock, returnStock } from './sold-stock.ts'
 
 /** What the record of a sales bill keeps. */
 export interface SaleKept extends TradeKept<SaleToSave> {
-  /** When its save began. */
-  since?: number
   /** What is still to be written with the bill's id. It is set, not added: sent again, it does no harm. */
   after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'>
 }
 
 export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave): Promise<SaveAnswer> {
-  const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? (await findMade(cloud, record)) }
+  const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? record.now.id }
   const { invoiceId } = bill
   const [forbidden, old, before] = await Promise.all([
     invoiceId ? whyFixed(cloud, invoiceId) : bill.orderId ? whyClosed(cloud, bill.orderId) : null,
@@ -47,7 +45,6 @@ export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, s
     own: {
       asked: { ...sale, bill, names },
       found: was,
-      since: record.now.own.since ?? Date.now(),
       payment: undefined,
       isPaid: undefined,
       known: moneyOf(old),

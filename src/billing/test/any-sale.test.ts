@@ -121,7 +121,7 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
       const payment: SalePayment = {
         ...{ invoiceId, number, date, cus_id: Number(party.id), taxType: Number(party.tax_type), salesType: 0, org_bank_id: 1 },
         ...{ total, cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), split, ...spendExcess(excess, owed + cleared) },
-        ...{ applied, advances: used.flatMap((amount, at) => (amount > 0 ? { id: open[at]!.id, amount } : [])), elsewhere: false },
+        ...{ applied, advances: used.flatMap((amount, at) => (amount > 0 ? { id: open[at]!.id, amount } : [])) },
       }
       return savePayment(host, payment)
     })

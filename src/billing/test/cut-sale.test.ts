@@ -15,6 +15,7 @@ import { disagreements } from '../../books/agree.ts'
 import { saveOpening } from '../../books/openings.ts'
 import { settle } from '../../books/settlements.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
+import { choosing } from '../../test/answering.ts'
 import { trade } from '../../trade/operations.ts'
 import { contentOf, contentOfSaved } from '../host/made-bill.ts'
 import { billing, type SaleToSave } from '../operations.ts'
@@ -93,10 +94,12 @@ async function aShop() {
     await sell(openSaves(), host, first, aPayment(first.bill, {}))
   }
 
+  const contentOfBill = async ({ bill: { invoiceId } }: SaleToSave) => invoiceId && contentOfSaved(await host.must(billing.getInvoiceById, { invoiceId }))
+
   /** What a user does with the list: completes, pays what was not paid, looks into the books for what nothing else can tell. */
-  async function complete(saves: Saves, payment: ReturnType<typeof aPayment>, elsewhere: boolean, lacks = isMissing) {
+  async function complete(saves: Saves, payment: ReturnType<typeof aPayment>, lacks = isMissing) {
     for (let press = 0; press < 12; press++) {
-      const [left] = saves.left(host, undefined)
+      const [left] = saves.left(host)
       if (!left) return
       if (left.isWhole) {
         const [{ place, what }] = left.amounts as [(typeof left.amounts)[0]]
@@ -104,7 +107,7 @@ async function aShop() {
         await saves.settle(host, { name: left.name, place, isMissing: await lacks(name, Number(amount.replaceAll(',', ''))) })
         continue
       }
-      const done = await saves.complete(host, { name: left.name, elsewhere })
+      const done = await saves.complete(host, left.name)
       if (!done.success) throw new Error(done.message)
       const invoiceId = done.opens?.edit
       if (invoiceId) await saves.savePayment(host, { ...payment, invoiceId, number: '' })
@@ -116,16 +119,17 @@ async function aShop() {
     const [kept, documents] = says?.match(/-?[\d,]+\.\d\d/g)?.map(figure => Number(figure.replaceAll(',', ''))) ?? [0, 0]
     return Math.abs(documents! - kept! - amount) < 0.005
   }
-  return { db, host, base: cloud.base, begin, payElsewhere, complete }
+  return { db, host, base: cloud.base, begin, payElsewhere, contentOfBill, complete }
 }
 
 test.each([
-  { what: 'a new bill', isCorrection: false },
-  { what: 'a correction', isCorrection: true },
+  { what: 'a new bill', isCorrection: false, does: 'has paid it' },
+  { what: 'a correction', isCorrection: true, does: 'has paid it' },
+  { what: 'a correction', isCorrection: true, does: 'has made the same' },
 ])(
-  '$what whose line is cut at any write comes to a good end when another PC has paid it meanwhile',
-  async ({ isCorrection }) => {
-    const { db, host, begin, payElsewhere, complete } = await aShop()
+  '$what whose line is cut at any write comes to a good end when another PC $does meanwhile',
+  async ({ isCorrection, does }) => {
+    const { db, host, begin, payElsewhere, contentOfBill, complete } = await aShop()
     const whole = await begin(isCorrection)
     const { cloud, writes } = cut(host, 0, true)
     expect(await sell(openSaves(), cloud, whole.sale, whole.payment)).toBeGreaterThan(0)
@@ -137,10 +141,12 @@ test.each([
         const { cus_id, sale, payment } = await begin(isCorrection)
         const first = openSaves()
         await sell(first, cut(host, write, arrives).cloud, sale, payment).catch(() => 0)
-        await payElsewhere(sale)
-        const next = openSaves(first.folder)
-        await complete(next, payment, true)
-        left.push(...next.left(host, undefined))
+        const hasArrived = contentOf(sale.bill) === (await contentOfBill(sale))
+        if (does === 'has paid it') await payElsewhere(sale)
+        else await sell(openSaves(), host, sale, aPayment(sale.bill, {}))
+        const next = openSaves(first.folder, choosing('there', does === 'has paid it' || hasArrived ? 'same' : 'another'))
+        await complete(next, payment)
+        left.push(...next.left(host))
         const bills = await db.query('SELECT id FROM bill_mas WHERE cus_id = ? AND del_flag = 0', cus_id)
         expect(bills.length).toBeLessThanOrEqual(1)
       }
@@ -194,11 +200,11 @@ test('when a host process is ended, each of its saves at another write, the next
 
   for (const { folder, payment, done } of saves) {
     const next = openSaves(folder)
-    await complete(next, payment, false, async (name, amount) => {
+    await complete(next, payment, async (name, amount) => {
       const head = saleHeads.find(row => row.name === name)?.head
       return !done.some(({ per_id, diff, data }) => (head ? per_id === head && diff === amount : names[data?.prod_id] === name && data.qty === amount))
     })
-    expect(next.left(host, undefined)).toEqual([])
+    expect(next.left(host)).toEqual([])
   }
   expect(await disagreements(db)).toEqual([])
 }, 60_000)
@@ -210,7 +216,7 @@ test('a bill that was never made is not taken for the same one that was sold bef
   await db.update('bill_mas', { cus_id: sale.bill.customerId }, { created_at: '2026-01-01 06:00:00' })
   const saves = openSaves()
   await saves.saveSale(cut(host, 3, false).cloud, sale)
-  const [left] = saves.left(host, undefined)
-  expect(await saves.complete(host, { name: left!.name })).toMatchObject({ message: expect.stringContaining('never made') })
-  expect([saves.left(host, undefined), await disagreements(db)]).toEqual([[], []])
+  const [left] = saves.left(host)
+  expect(await saves.complete(host, left!.name)).toMatchObject({ message: expect.stringContaining('never made') })
+  expect([saves.left(host), await disagreements(db)]).toEqual([[], []])
 })

@@ -4,13 +4,14 @@ import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
+import { answering, choosing } from '../../test/answering.ts'
 import { openUnfinished } from '../../toolkit/host/unfinished.ts'
 import type { SalePayment } from '../../trade/operations.ts'
 import { billingWork } from '../host/work.ts'
 import type { SaleToSave } from '../operations.ts'
 
-/** How a host without windows saves bills. Another one on the same folder is the same PC after a new start. */
-export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
+/** How a host without windows saves bills. Another one on the same folder is the same PC after a new start. `says`: what the user answers to its questions. */
+export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-')), says = choosing('here', 'same')) {
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const page = { tell: () => {} }
   let cloud: UserCloud
@@ -25,17 +26,18 @@ export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
     <Args, Answer>(save: (args: Args, from: typeof page) => Answer) =>
     (through: UserCloud, args: Args) => {
       cloud = through
-      return save(args, page)
+      return answering(unfinished, says, () => save(args, page))
     }
   return {
     folder,
     saveSale: by<SaleToSave, ReturnType<typeof work.saveSale>>(work.saveSale),
     savePayment: by<SalePayment, ReturnType<typeof work.saveSalePayment>>(work.saveSalePayment),
-    left: by(() => {
+    left(through: UserCloud) {
+      cloud = through
       unfinished.leave(page)
       return unfinished.list()
-    }),
-    complete: by(({ name, elsewhere }: { name: string; elsewhere?: boolean }) => unfinished.complete(name, elsewhere)),
+    },
+    complete: by(unfinished.complete),
     settle: by(({ name, place, isMissing }: { name: string; place: number; isMissing: boolean }) => unfinished.settle(name, place, isMissing)),
   }
 }

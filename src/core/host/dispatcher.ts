@@ -1,5 +1,6 @@
 // The single point at which screens reach the host: finds the operation's row, keeps answers that are asked for again and again.
 import type { Page } from '../../shell/windows.ts'
+import { Doubtful } from '../../toolkit/rules/doubt.ts'
 import { type AnswerOf, type ApiReply, type ArgsOf, looksSaved, type Operation, type Outcome, Refusal } from '../../toolkit/rules/operations.ts'
 import type { Cloud } from './cloud.ts'
 
@@ -37,6 +38,7 @@ export function dispatcher(
       const reply = await cloud.commonApi(row.endpoint, { ...row.send(args), ...(row.as === 'user' && cloud.login()) }, row.patience)
       return row.done(reply) ? { answer: row.answer(reply) } : without(reply.message ?? '', reply)
     } catch (error) {
+      if (error instanceof Doubtful) return { ...without(error.message), doubt: error.doubt }
       console.error(name, error instanceof Refusal ? error.message : error)
       return without(error instanceof Refusal ? error.message : 'Something went wrong')
     }

@@ -1,5 +1,6 @@
 // Saves that were cut off: a sign in the title bar leads to their list, which opens by itself when there is one that the user hasn't seen.
 import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { whenTold } from '../../toolkit/page/told.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
 import { menuAccess } from '../rules/menu-access.ts'
@@ -15,6 +16,12 @@ export async function leftOver() {
 const open = () => void openTool(async () => (await import('./unfinished-list.ts')).openUnfinished())
 
 export function installUnfinished() {
+  addEventListener('nivra:doubt', event => {
+    const doubt = the('#inDoubt')
+    doubt.textContent = (event as CustomEvent<string | null>).detail
+    doubt.title = doubt.textContent ?? ''
+  })
+
   let sign: HTMLButtonElement | undefined
   whenTold('unfinished', async count => {
     if (!count && !sign) return

@@ -29,7 +29,7 @@ const link = ({ name, title, menu }: Entry, here: string, look: string) => {
 }
 
 const titleBar = (built: ReadonlySet<string>) => html`<div class="custom-titlebar" id="customTitlebar">
-<b class="brand">Nivra</b><span class="company" id="navbarTitle"></span><span class="company" id="activeYear"></span>
+<b class="brand">Nivra</b><span class="company" id="navbarTitle"></span><span class="company" id="activeYear"></span><span id="inDoubt" role="status"></span>
 <div class="action-buttons">
 <button class="icon-btn" id="stickyBtn" title="Sticky notes (Alt+Shift+N)"><i class="bi bi-sticky"></i><span class="icon-badge" id="stickyBadge" hidden></span></button>
 <button class="icon-btn" id="releaseBtn" title="What's New (Alt+Shift+W)"><i class="bi bi-megaphone"></i><span class="icon-badge" id="releaseBadge" hidden></span></button>

@@ -1,11 +1,10 @@
 import { completing } from '../../trade/host/complete.ts'
 import { type PurchaseToSave, purchase, type SavedPurchase } from '../operations.ts'
-import { contentOfSaved, findMade } from './made-purchase.ts'
+import { contentOfSaved } from './made-purchase.ts'
 import { finish, type PurchaseKept, payPurchase, savePurchase } from './save-purchase.ts'
 
 export const completePurchase = completing<PurchaseToSave, PurchaseKept, SavedPurchase>({
   word: 'purchase',
-  find: findMade,
   read: purchase.getpurchaseInvoiceById,
   settled: purchase.getOldpurchaseInvoiceDetails,
   contentOf: (saved, { now }) => contentOfSaved(saved, now.own.asked?.bill.autoInvNum),

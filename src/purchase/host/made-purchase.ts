@@ -1,8 +1,7 @@
 // What a saved purchase holds, as a text to compare: the next try tells by it whether a save that got no answer has arrived.
 import type { UserCloud } from '../../core/host/cloud.ts'
-import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
+import type { Made } from '../../toolkit/host/made.ts'
 import { type PurchaseToSave, purchase, type SavedPurchase } from '../operations.ts'
-import type { PurchaseKept } from './save-purchase.ts'
 
 const text = (supplier: unknown, number: string, day: string, type: number, discount: unknown, lines: unknown[][]) =>
   JSON.stringify([
@@ -37,25 +36,18 @@ export const contentOfSaved = (saved: SavedPurchase | null, isNumbered = false) 
       )
     : ''
 
-/** Whether the purchase with this id is the new one that a save without an answer has made. */
-export async function isMade(cloud: UserCloud, record: SaveRecord<PurchaseKept>, invoiceId: number) {
-  const sent = record.last('bill')
-  if (sent?.fate !== 'sent' || sent.was !== '') return false
-  const saved = await cloud.must(purchase.getpurchaseInvoiceById, { invoiceId })
-  return record.told('bill', contentOfSaved(saved, record.now.own.asked?.bill.autoInvNum)) === 'stands'
-}
+/** A supplier gives a number once: a purchase that has it is the own one. */
+const isNumbered = async (_cloud: UserCloud, _id: number, { bill }: PurchaseToSave) => !bill.autoInvNum
 
-/** The purchase that an earlier try has made; null when there is none. A supplier gives a number once. */
-export async function findMade(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
-  const { id, own } = record.now
-  if (id || record.last('bill')?.fate !== 'sent') return id
-  const { customerId, invDate, invNum, autoInvNum } = own.asked!.bill
-  const listed = await cloud.must(purchase.getpurchaseReport, { fromDate: invDate, toDate: invDate, customerId })
-  for (const { id, inv_num, del_flag } of listed) {
-    if (del_flag || (inv_num !== invNum && !autoInvNum) || !record.isFree(id) || !(await isMade(cloud, record, id))) continue
-    record.change({ id })
-    return id
-  }
-  record.told('bill', '')
-  return null
+export const madePurchase: Made<PurchaseToSave> = {
+  word: 'purchase',
+  mark: 'bill',
+  contentOf: ({ bill }) => contentOf(bill),
+  read: async (cloud, invoiceId, { bill }) => contentOfSaved(await cloud.must(purchase.getpurchaseInvoiceById, { invoiceId }), bill.autoInvNum),
+  async like(cloud, { bill: { customerId, invDate, invNum, autoInvNum } }) {
+    const listed = await cloud.must(purchase.getpurchaseReport, { fromDate: invDate, toDate: invDate, customerId })
+    return listed.filter(({ inv_num, del_flag }) => !del_flag && (autoInvNum || inv_num === invNum))
+  },
+  isTakenBack: true,
+  isOwn: isNumbered,
 }

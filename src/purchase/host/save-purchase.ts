@@ -11,7 +11,7 @@ import { changeOf } from '../../trade/rules/balance-deltas.ts'
 import { type PurchaseNumbers, type PurchaseToSave, purchase } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
 import { stockChanges } from '../rules/stock-rows.ts'
-import { contentOf, contentOfSaved, findMade } from './made-purchase.ts'
+import { contentOf, contentOfSaved } from './made-purchase.ts'
 
 /** What the record of a purchase keeps. */
 export interface PurchaseKept extends TradeKept<PurchaseToSave> {
@@ -20,7 +20,7 @@ export interface PurchaseKept extends TradeKept<PurchaseToSave> {
 }
 
 export async function savePurchase(cloud: UserCloud, record: SaveRecord<PurchaseKept>, asked: PurchaseToSave): Promise<SaveAnswer> {
-  const bill = { ...asked.bill, invoiceId: asked.bill.invoiceId ?? (await findMade(cloud, record)) }
+  const bill = { ...asked.bill, invoiceId: asked.bill.invoiceId ?? record.now.id }
   const { invoiceId } = bill
   const [forbidden, old, before] = await Promise.all([
     whyNot(cloud, bill),

@@ -14,8 +14,6 @@ export interface ReturnKept {
   asked?: ReturnRecord
   goods?: Goods[]
   refund?: RefundRecord
-  /** The newest return before this one was sent: one like it may have been there already. */
-  latest?: number
 }
 type Record = SaveRecord<ReturnKept>
 
@@ -89,26 +87,8 @@ export function savedReturn(name: keyof typeof kinds) {
     return saved && !isCancelled(saved) ? saved : null
   }
 
-  /** Whether the return with this id is the new one that a save without an answer has made. It may have been cancelled since. */
-  async function isMade(cloud: UserCloud, record: Record, id: number) {
-    const sent = record.last('return')
-    if (sent?.fate !== 'sent' || sent.was !== '' || id <= (record.now.own.latest ?? 0)) return false
-    return contentOfSaved(await kind.read(cloud, id)) === sent.is && record.told('return', sent.is!) === 'stands'
-  }
-  async function findMade(cloud: UserCloud, record: Record) {
-    const { id, own } = record.now
-    if (id || record.last('return')?.fate !== 'sent') return id
-    for (const id of await kind.like(cloud, own.asked!)) {
-      if (!record.isFree(id) || !(await isMade(cloud, record, id))) continue
-      record.change({ id })
-      return id
-    }
-    record.told('return', '')
-    return null
-  }
-
   async function save(cloud: UserCloud, record: Record, { party, goods, asked }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
-    const before = await readStanding(cloud, asked.edit_id ?? (await findMade(cloud, record)))
+    const before = await readStanding(cloud, asked.edit_id ?? record.now.id)
     if (asked.edit_id && !before) return refused('This return no longer exists')
     const found = contentOfSaved(before)
     record.told('return', found)
@@ -121,7 +101,7 @@ export function savedReturn(name: keyof typeof kinds) {
       party,
       number: header ? numberOf(header) : '',
       amount: asked.grand_tot_amt,
-      own: { asked: sent, goods, latest: header ? undefined : (await kind.like(cloud, asked))[0], refund: undefined },
+      own: { asked: sent, goods, refund: undefined },
     })
     try {
       const note = { mark: 'return', needs: 'sales_rt_id', was: found, is: contentOf(sent) }
@@ -150,11 +130,17 @@ export function savedReturn(name: keyof typeof kinds) {
     return { success: true }
   }
 
-  const own: Kind<ReturnKept> = {
+  const own: Kind<ReturnKept, ReturnRecord> = {
     screen: kind.screen,
-    isMade,
+    made: {
+      word: 'return',
+      mark: 'return',
+      contentOf,
+      read: async (cloud, id) => contentOfSaved(await kind.read(cloud, id)), // it may have been cancelled since
+      like: async (cloud, asked) => (await kind.like(cloud, asked)).map(id => ({ id })),
+    },
     async complete(cloud, record) {
-      const saved = await readStanding(cloud, await findMade(cloud, record))
+      const saved = await readStanding(cloud, record.now.id)
       const now = contentOfSaved(saved)
       record.told('return', now)
       const sent = record.last('return')

@@ -11,7 +11,7 @@ export const returnsWork = (unfinished: Unfinished): WorkOf<typeof returns> => {
   const kinds = { salesReturn: open('salesReturn'), purchaseReturn: open('purchaseReturn'), warrantyReturn: open('warrantyReturn') }
   return {
     saveReturn: ({ kind, draft, ...sent }, from) =>
-      kinds[kind].keep({ id: sent.asked.edit_id ?? null, draft }, from, (cloud, record) => kinds[kind].save(cloud, record, sent)),
+      kinds[kind].keep({ id: sent.asked.edit_id ?? null, draft, asked: sent.asked }, from, (cloud, record) => kinds[kind].save(cloud, record, sent)),
     refundReturn: ({ kind, refund }, from) =>
       kinds[kind].keep({ id: refund.sales_rt_id, draft: '' }, from, (cloud, record) => kinds[kind].refund(cloud, record, refund)),
   }

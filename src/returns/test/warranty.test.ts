@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { disagreements } from '../../books/agree.ts'
 import { buildWarrantyReturnHtml, type WarrantyPaper } from '../../print/rules/service-slip.ts'
+import { answering, choosing } from '../../test/answering.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -76,7 +77,10 @@ test('a return whose answer got lost is made once, and its goods leave once; one
   await cancelNewest()
   unfinished.leave(page)
   const [left] = unfinished.list()
-  expect(await unfinished.complete(left!.name)).toMatchObject({ success: true, message: expect.stringContaining('deleted meanwhile') })
+  expect(await answering(unfinished, choosing('same'), () => unfinished.complete(left!.name))).toMatchObject({
+    success: true,
+    message: expect.stringContaining('deleted meanwhile'),
+  })
   expect(await there()).toEqual([stock - 1, count + 1])
 
   await lost('third')

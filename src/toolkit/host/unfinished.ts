@@ -7,9 +7,11 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { Completed, Leftover } from '../operations.ts'
+import { Doubtful, type Question } from '../rules/doubt.ts'
 import { inTurn } from '../rules/in-turn.ts'
 import { type Accepted, Refusal, refused } from '../rules/operations.ts'
 import type { ScreenName } from '../rules/screens.ts'
+import { type Asking, type Finder, finder, type Made } from './made.ts'
 import { isDone } from './write-steps.ts'
 
 /** A request of a save. */
@@ -43,6 +45,14 @@ export interface Kept<Own> {
   amount: number
   /** Why it isn't finished. */
   why: string
+  /** When its first save began, on this PC's clock. */
+  since: number
+  /** The id of the newest entry like it that was there before. */
+  latest?: number
+  /** Entries that other saves of this PC have made. */
+  others?: number[]
+  /** What the user has said of it. */
+  answers?: Record<string, string>
   /** What its kind needs in order to go on: what the page asked for, and how the document stood. */
   own: Own
   notes: Noted[]
@@ -100,8 +110,17 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree
     /** Names it in the list. */
     name,
     now: kept as Readonly<Kept<Own>>,
-    /** No other record is of the document with this id. */
-    isFree,
+    /** No other save of this PC has made the document with this id. */
+    isFree: (id: number) => !kept.others?.includes(id) && isFree(id),
+    get answers(): Readonly<Record<string, string>> {
+      return kept.answers ?? {}
+    },
+    /** What the user says of it. Until then the work ends here: the page asks, and sends its request once more. */
+    ask(about: string, question: Question): string {
+      const answer = kept.answers?.[about]
+      if (answer) return answer
+      throw new Doubtful({ save: name, about, ...question })
+    },
     /** Of `own`, what isn't named stays. Before the first request leaves there is nothing to keep on the disk. */
     change({ own, ...changes }: Changes) {
       Object.assign(kept, changes, { own: { ...kept.own, ...own } })
@@ -134,6 +153,12 @@ function openRecord<Own>(folder: string, name: string, kept: Kept<Own>, { isFree
       if (fate) record.ended(place, fate)
       return fate
     },
+    /** The latest such write was another PC's. */
+    refuse: (mark: string) =>
+      record.ended(
+        kept.notes.findLastIndex(note => note.mark === mark),
+        'refused',
+      ),
     /** By sum, what the document says of it and isn't booked; below zero, what is booked and the document doesn't say. */
     owed() {
       const sums = new Map<string, number>()
@@ -183,14 +208,15 @@ function read(file: string) {
 }
 
 /** What a kind of documents adds. */
-export interface Kind<Own> {
+export interface Kind<Own extends { asked?: Asked }, Asked> {
   /** Who may open this screen may complete it. */
   screen: ScreenName
-  /** Whether the document with this id is the new one that a save without an answer has made. */
-  isMade(cloud: UserCloud, record: SaveRecord<Own>, id: number): Promise<boolean>
-  /** The same save again, from its record. `elsewhere` answers the question that the last try has asked. */
-  complete(cloud: UserCloud, record: SaveRecord<Own>, elsewhere?: boolean): Promise<Completed>
+  /** How one is found again that got no answer. */
+  made: Made<Asked>
+  /** The same save again, from its record. */
+  complete(cloud: UserCloud, record: SaveRecord<Own>): Promise<Completed>
 }
+type AnyKind = Pick<Kind<object, unknown>, 'screen' | 'complete'> & { finder: Finder }
 
 /** So long a window that is closed waits for a save. */
 const PATIENCE_MS = 30_000
@@ -205,13 +231,23 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
     seenBy?: number
   }
   const entries = new Map<string, Entry>()
-  const kinds = new Map<string, Kind<unknown>>()
+  const kinds = new Map<string, AnyKind>()
+  /** Pages that say so of their entry. */
+  const doubtful = new WeakSet<Page>()
   // The same document may be open in two windows: each save begins with what the other has written.
   const saving = inTurn()
 
   function enter(name: string, kept: Kept<unknown>, at?: Page) {
     const isFree = (id: number) => ![...entries.values()].some(({ record: { now } }) => now.company === kept.company && now.kind === kept.kind && now.id === id)
-    const entry: Entry = { record: openRecord(folder, name, kept, { isFree, gone: () => entries.delete(name) }), at }
+    const entry: Entry = { record: openRecord(folder, name, kept, { isFree, gone }), at }
+    /** What it has made is no other save's. */
+    function gone() {
+      entries.delete(name)
+      if (!kept.id) return
+      for (const { record } of entries.values())
+        if (record.now.company === kept.company && record.now.kind === kept.kind && !record.now.id)
+          record.change({ others: [...(record.now.others ?? []), kept.id] })
+    }
     entries.set(name, entry)
     return entry
   }
@@ -236,15 +272,36 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
   session.onChange(tellCount)
   tellCount()
 
-  async function find(user: UserCloud, kind: string, id: number | null, draft: string) {
+  /** The record of an earlier try. */
+  async function find(user: UserCloud, kind: string, asking: Asking<unknown>) {
+    const { id, draft, asked } = asking
+    const { finder } = kinds.get(kind)!
     const ofKind = ofCompany(user.login().secure_code).filter(({ record }) => record.now.kind === kind)
     const known = ofKind.find(({ record: { now } }) => (id ? now.id === id : now.draft === draft))
-    if (known || !id) return known
+    if (known && (id || !asked || (await finder.goesOn(user, known.record as never, asked)))) return known
+    if (known) {
+      known.record.change({ draft: known.record.name })
+      known.at = undefined
+      await complete(user, known.record).catch(console.error) // else it stands in the list
+      return
+    }
     for (const entry of ofKind) {
-      if (entry.record.now.id || !(await kinds.get(kind)!.isMade(user, entry.record, id))) continue
-      entry.record.change({ id })
+      if (!(await finder.isSame(user, entry.record as never, asking))) continue
+      if (!id) entry.record.change({ draft })
       return entry
     }
+  }
+
+  async function complete(user: UserCloud, record: SaveRecord<unknown>): Promise<Completed> {
+    const { finder, ...kind } = kinds.get(record.now.kind)!
+    if (!(await finder.learn(user, record as never))) {
+      record.end()
+      return { success: true, message: 'It stands as it was entered on the other PC.' }
+    }
+    const done = await kind.complete(user, record as never)
+    if (!done.success) record.change({ why: done.message })
+    else if (entries.has(record.name) && !record.isBegun()) record.end()
+    return done
   }
 
   /** One at a time, as the user who is logged in now, whoever is when its turn comes. */
@@ -260,20 +317,27 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
   }
 
   return {
-    /** Answers how its documents are saved. `draft` is what a page calls one that has no id yet. */
-    kind<Own>(name: string, kind: Kind<Own>) {
-      kinds.set(name, kind as Kind<unknown>)
-      return <T>({ id, draft }: { id: number | null; draft: string }, from: Page, work: (user: UserCloud, record: SaveRecord<Own>) => Promise<T>): Promise<T> =>
+    /** Answers how its documents are saved. `name` is theirs in `records`. The record that `work` gets has the id of one that an earlier try has made. */
+    kind<Own extends { asked?: Asked }, Asked>(name: string, { made, screen, complete }: Kind<Own, Asked>) {
+      const own = finder(name, made)
+      kinds.set(name, { screen, complete, finder: own } as unknown as AnyKind)
+      return <T>(asking: Asking<Asked>, from: Page, work: (user: UserCloud, record: SaveRecord<Own>) => Promise<T>): Promise<T> =>
         inItsTurn(async user => {
+          const { id, draft } = asking
           const company = user.login().secure_code!
-          const blank = { company, kind: name, id, draft, party: '', number: '', amount: 0, why: '', own: {}, notes: [] }
-          const entry = (await find(user, name, id, draft)) ?? enter(`${Date.now()}-${randomUUID()}`, blank) // the list begins with the oldest
+          const since = Date.now()
+          const blank = { company, kind: name, id, draft, party: '', number: '', amount: 0, why: '', since, own: {}, notes: [] }
+          const entry = (await find(user, name, asking)) ?? enter(`${since}-${randomUUID()}`, blank) // the list begins with the oldest
           entry.at = from
           const record = entry.record as SaveRecord<Own>
           try {
+            await own.begin(user, record, asking)
             return await work(user, record)
           } finally {
             if (entries.has(record.name) && !record.isBegun()) record.end()
+            const doubt = own.doubts(record)
+            if (doubt || doubtful.delete(from)) from.tell('doubt', doubt)
+            if (doubt) doubtful.add(from)
           }
         })
     },
@@ -281,6 +345,7 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
     /** A window shows another page: what it worked on is left over. */
     leave(window: Page) {
       for (const entry of entries.values()) if (entry.at === window) entry.at = undefined
+      if (doubtful.delete(window)) window.tell('doubt')
       tellCount()
     },
 
@@ -297,14 +362,13 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
       })
     },
 
-    complete: (name: string, elsewhere?: boolean) =>
-      inItsTurn(async user => {
-        const { record } = entryOf(name, user)
-        const done = await kinds.get(record.now.kind)!.complete(user, record, elsewhere)
-        if (!done.success) record.change({ why: done.message })
-        else if (entries.has(name) && !record.isBegun()) record.end()
-        return done
-      }),
+    complete: (name: string) => inItsTurn(async user => complete(user, entryOf(name, user).record)),
+
+    /** The user has answered what nothing else could tell. */
+    answer(name: string, about: string, way: string) {
+      const record = entries.get(name)?.record
+      record?.change({ answers: { ...record.answers, [about]: way } })
+    },
 
     /** A movement of which only the books can tell: it is missing there and booked now, or it isn't. */
     settle: (name: string, place: number, isMissing: boolean): Promise<Accepted> =>

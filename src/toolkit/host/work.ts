@@ -42,7 +42,8 @@ export const toolkitWork = ({ folder, session }: Host, unfinished: Unfinished, a
     readSheet: file => readSheet(Buffer.from(file, 'base64')),
 
     getUnfinished: unfinished.list,
-    completeUnfinished: ({ name, elsewhere }) => unfinished.complete(name, elsewhere),
+    completeUnfinished: unfinished.complete,
+    answerDoubt: ({ save, about, way }) => unfinished.answer(save, about, way),
     settleAmount: ({ name, place, isMissing }) => unfinished.settle(name, place, isMissing),
   }
 }

@@ -1,4 +1,5 @@
 import type { Operations } from '../../operations.ts'
+import type { Doubt } from '../rules/doubt.ts'
 import type { AnswerOf, Asked, Outcome } from '../rules/operations.ts'
 import { unpacked } from '../rules/travel.ts'
 
@@ -14,7 +15,16 @@ async function post(name: string, args: unknown): Promise<Outcome> {
   const isSqueezed = response.headers.get('content-type') === 'application/gzip'
   const outcome = unpacked(await (isSqueezed ? new Response(response.body!.pipeThrough(new DecompressionStream('gzip'))) : response).text())
   if (outcome.saved) for (const saved of begun) saved()
-  return outcome
+  return outcome.doubt ? settled(outcome.doubt, outcome, () => post(name, args)) : outcome
+}
+
+/** Screens do nothing for it: the user is asked, and the request leaves once more. */
+async function settled(doubt: Doubt, open: Outcome, again: () => Promise<Outcome>) {
+  const [{ askDoubt }, { ui }] = await Promise.all([import('./ask-doubt.ts'), import('./ui.ts')])
+  const way = await askDoubt(doubt)
+  if (!way) return open
+  await post('answerDoubt', { save: doubt.save, about: doubt.about, way })
+  return ui.busy('Saving…', again)
 }
 
 /** Asks the host, for showing: an unanswered request gives the operation's stated empty answer. */

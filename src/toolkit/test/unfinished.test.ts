@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Host } from '../../core/host/host.ts'
 import type { Page } from '../../shell/windows.ts'
+import type { Made } from '../host/made.ts'
 import { openUnfinished } from '../host/unfinished.ts'
 import { Unsure, type Write, writeSteps } from '../host/write-steps.ts'
 import { type ApiReply, accepted, Refusal, refused, write as writing } from '../rules/operations.ts'
@@ -13,6 +14,9 @@ const no: ApiReply = { status: 403, success: false, message: 'The year is locked
 const silence: ApiReply = { success: false, message: 'Network error' }
 const here: Page = { tell: () => {} }
 const rows = Object.fromEntries(['A', 'B', 'C'].map(name => [name, writing<object, { by: number }>(name, { answer: accepted, otherwise: refused })]))
+
+/** These documents are known by their ids. */
+const none: Made<unknown> = { word: 'bill', mark: 'bill', contentOf: String, read: async () => '', like: async () => [] }
 
 /** A cloud that answers as told (yes, when it isn't) and a Nivra that can be started again. */
 function shop() {
@@ -34,7 +38,7 @@ function shop() {
   const start = () => {
     const session = { getSecureCode: () => user.secure_code, onChange: () => {} }
     const unfinished = openUnfinished({ folder, session, cloud: { asNow, login: () => user }, tell: () => {} } as unknown as Host)
-    const saveBill = unfinished.kind('bill', { screen: 'billing', isMade: async () => false, complete: async () => ({ success: true }) })
+    const saveBill = unfinished.kind('bill', { screen: 'billing', made: none, complete: async () => ({ success: true }) })
     return {
       ...unfinished,
       /** Answers what is still owed to the sums at its end. */

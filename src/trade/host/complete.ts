@@ -18,8 +18,6 @@ export interface TradeKept<Asked> extends PaymentKept {
 interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
   /** As it stands inside a sentence. */
   word: string
-  /** Its id; null when its save never got so far. */
-  find(cloud: UserCloud, record: SaveRecord<Own>): Promise<number | null>
   read: Forwarded<{ invoiceId: number }, Saved | null>
   settled: Forwarded<number, OldInvoiceDetails>
   contentOf(saved: Saved | null, record: SaveRecord<Own>): string
@@ -35,8 +33,8 @@ interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
 
 export const completing =
   <Asked, Own extends TradeKept<Asked>, Saved>(kind: Kind<Asked, Own, Saved>) =>
-  async (cloud: UserCloud, record: SaveRecord<Own>, elsewhere?: boolean): Promise<Completed> => {
-    const invoiceId = await kind.find(cloud, record)
+  async (cloud: UserCloud, record: SaveRecord<Own>): Promise<Completed> => {
+    const invoiceId = record.now.id // of one that its save has made
     if (!invoiceId) {
       await kind.leave(cloud, record, null)
       record.end()
@@ -57,7 +55,7 @@ export const completing =
 
     const { payment, known, isPaid } = record.now.own
     if (payment && !isPaid) {
-      const answer = await kind.pay(cloud, record, { ...payment, elsewhere }, isChanged)
+      const answer = await kind.pay(cloud, record, payment, isChanged)
       if (answer.success) return { success: true }
       return answer.isOver ? { success: true, message: answer.message } : answer
     }

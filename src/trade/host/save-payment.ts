@@ -44,7 +44,7 @@ type Record = SaveRecord<PaymentKept>
 const keep = ({ change }: Record, own: PaymentKept) => change({ own })
 
 /** To compare by; nothing where a bill has none. */
-export const moneyOf = (old: Pick<OldInvoiceDetails, 'old_det'> | null) =>
+export const moneyOf = (old: { old_det: Split | null } | null) =>
   old?.old_det ? JSON.stringify([old.old_det.in_cash, old.old_det.in_bank, old.old_det.in_credit].map(toPaise)) : ''
 const headerText = (total: number, applied: number, cgst: number, sgst: number) => JSON.stringify([total, applied, cgst, sgst].map(toPaise))
 const headerOf = ({ acc_id, old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst }: OldInvoiceDetails) =>
@@ -53,6 +53,7 @@ const headerOf = ({ acc_id, old_inv_amt, adv_inv_amt, tot_cgst, tot_sgst }: OldI
 /** `isChanged`: another PC has changed the bill since. */
 export async function savePayment(cloud: UserCloud, record: Record, asked: SalePayment, kind: Money, isChanged = false): Promise<PaymentAnswer> {
   const payment: Paying = { ...asked, ...kind }
+  if (record.now.own.known === undefined && asked.found !== undefined) keep(record, { known: moneyOf({ old_det: asked.found }) })
   const { invoiceId, cus_id, keeps, accounts } = payment
   const old = await before(cloud, record, payment)
   const meanwhile = await paidElsewhere(cloud, record, payment, old, isChanged)
@@ -113,34 +114,40 @@ async function before(cloud: UserCloud, record: Record, payment: Paying): Promis
 
 // ---- a payment that was made on another PC meanwhile stays as it is
 
-/** Whether the bill holds money that this PC doesn't know. Nothing: its last payment got no answer, there is one now, and only the user can tell. */
-function isElsewhere(record: Record, old: Before, elsewhere?: boolean) {
+/** Whether the bill holds money that this PC doesn't know. */
+function isElsewhere(record: Record, old: Before) {
   const now = moneyOf(old)
   const sent = record.last('payment')
   if (sent?.fate === 'sent' && sent.was !== sent.is && now !== sent.was) {
-    if (elsewhere === undefined) return undefined
-    record.told('payment', (elsewhere ? sent.was : sent.is)!)
-    if (!elsewhere) keep(record, { known: String(sent.is) })
+    const isOthers = whoPaid(record, now) === 'there'
+    record.told('payment', (isOthers ? sent.was : sent.is)!)
+    if (!isOthers) keep(record, { known: String(sent.is) })
   } else record.told('payment', now)
   const { known } = record.now.own
   return known !== undefined && now !== known
 }
 
+const whoPaid = (record: Record, now: string) =>
+  record.ask(`paid ${now}`, {
+    title: 'Paid on another PC?',
+    text: 'The server did not answer the last time, and now this bill is paid. Has anybody paid it on another PC?',
+    ways: { here: 'No, only on this one', there: 'Yes, on another PC' },
+  })
+
 /** It stays as it was entered there, and the sums get what they lack of this save's own writes. */
 async function paidElsewhere(cloud: UserCloud, record: Record, payment: Paying, old: Before, isChanged: boolean): Promise<PaymentAnswer | undefined> {
   const [row, header] = [record.last('payment'), record.last('entry')]
-  const isPaid = isElsewhere(record, old, payment.elsewhere)
-  if (isPaid === undefined) {
-    const message = 'The server did not answer the last time, and now this bill is paid. Has anybody paid it on another PC?'
-    return { success: false, title: 'Paid on another PC?', message, asks: true }
-  }
+  const isPaid = isElsewhere(record, old)
   if (!isPaid && !isChanged) {
     record.told('entry', headerOf(old))
     return
   }
 
   // Of these nobody knows whether they came before the other PC's, which then has moved the heads only by the rest.
-  const unsure = [row?.fate === 'sent' && payment.elsewhere ? row : undefined, header?.fate === 'sent' && headerOf(old) !== header.was ? header : undefined]
+  const unsure = [
+    row?.fate === 'sent' && record.answers[`paid ${moneyOf(old)}`] === 'there' ? row : undefined,
+    header?.fate === 'sent' && headerOf(old) !== header.was ? header : undefined,
+  ]
   record.told('entry', header?.was ?? '')
   for (const [mark, by] of unsure.flatMap(note => Object.entries(note?.says ?? {})))
     for (const [sort, move] of Object.entries({ head: moveHead, block: moveBlock }))

@@ -1,7 +1,6 @@
 // A bill is paid as soon as it is saved. What follows a payment stands behind the popup's buttons; printing, sharing and e-way bills add
 // theirs with `offer`, and whoever must know of a payment listens to `bill.paid`.
 
-import { askElsewhere } from '../../toolkit/page/ask-elsewhere.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -15,7 +14,7 @@ import type { Payments } from './side.ts'
 export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean }, payments: Payments) {
   const { money, settled, advances, owed, finish } = payments
 
-  async function save(due: Due, payment: Payment, elsewhere?: boolean): Promise<boolean> {
+  async function save(due: Due, payment: Payment): Promise<boolean> {
     freshBill.listen()
     const { advances, ...received } = payment
     const { id, number, party, total } = due
@@ -35,14 +34,10 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       sgst: toPaise(sgst),
       applied: advances.applied,
       advances: advances.parts,
-      elsewhere,
+      found: due.old?.old_det ?? null,
     })
     if (!answer.success) {
-      const { title, message, asks, isOver, cleared } = answer
-      if (asks) {
-        const isElsewhere = await askElsewhere(message)
-        return isElsewhere !== undefined && save(due, payment, isElsewhere)
-      }
+      const { title, message, isOver, cleared } = answer
       if (cleared) due.cleared = cleared
       await ui.alert(title, message, isOver ? 'info' : 'error')
       return isOver === true

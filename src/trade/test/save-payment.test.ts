@@ -106,7 +106,7 @@ test.each([
     const { payment, books, cloud } = await open()
     const { savePayment } = openSaves()
     await savePayment(failing(cloud, place + 1, fault).cloud, payment)
-    const again = await savePayment(cloud, { ...payment, elsewhere: false })
+    const again = await savePayment(cloud, payment)
     expect([place, endpoint, again.success, await books()]).toEqual([place, endpoint, true, settled])
   }
 })
@@ -117,5 +117,14 @@ test('accounts that are refused at once leave the advance as it was, and nothing
   const plain = { ...payment, clears: { in_cash: 0, in_bank: 0 }, keeps: { in_cash: 0, in_bank: 0 } }
   const { savePayment, left } = openSaves()
   expect(await savePayment(failing(cloud, 2, 'refused').cloud, plain)).toMatchObject({ success: false })
-  expect([await books(), left(cloud, undefined)]).toEqual([before, []])
+  expect([await books(), left(cloud)]).toEqual([before, []])
+})
+
+test('a bill that another till has paid since the page opened it stays as it was entered there', async () => {
+  const { payment, books, cloud } = await unpaid()
+  const asOpened = { ...corrected(payment), found: null }
+  await openSaves().savePayment(cloud, payment)
+  const paid = await books()
+  expect(await openSaves().savePayment(cloud, asOpened)).toMatchObject({ success: false, title: 'Paid Already', isOver: true })
+  expect(await books()).toEqual(paid)
 })

@@ -31,8 +31,6 @@ export interface SavedKind<V extends { id: number | null }> {
 
 export interface VoucherKept<V> {
   asked?: V
-  /** The latest one like it that was there before. */
-  latest?: number
 }
 type Record<V> = SaveRecord<VoucherKept<V>>
 
@@ -54,25 +52,6 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
     for (const [head, by] of owedOf(record, 'head')) if (by !== 0) await moveHead(leftOpen(record), day(asked!), head, by, nameOf(head, asked!))
   }
 
-  /** Whether the voucher with this id is the new one that a save without an answer has made. */
-  async function isMade(cloud: UserCloud, record: Record<V>, id: number) {
-    const sent = record.last('entry')
-    if (sent?.fate !== 'sent' || sent.was !== '' || id <= (record.now.own.latest ?? 0)) return false
-    return textOf(await cloud.must(kind.read, id)) === sent.is && record.told('entry', sent.is) === 'stands'
-  }
-
-  async function findMade(cloud: UserCloud, record: Record<V>) {
-    const { id, own } = record.now
-    if (id || record.last('entry')?.fate !== 'sent') return id
-    for (const id of await kind.like(cloud, own.asked!)) {
-      if (!record.isFree(id) || !(await isMade(cloud, record, id))) continue
-      record.change({ id })
-      return id
-    }
-    record.told('entry', '')
-    return null
-  }
-
   /** What the heads still lack of the voucher. */
   const followed = (cloud: UserCloud, record: Record<V>, voucher: V) =>
     writeSteps(cloud, record, async write => {
@@ -80,7 +59,7 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
     })
 
   async function save(cloud: UserCloud, record: Record<V>, asked: V, party: string): Promise<VoucherAnswer> {
-    const id = asked.id ?? (await findMade(cloud, record))
+    const id = asked.id ?? record.now.id
     const voucher = { ...asked, id }
     const before = id ? await cloud.must(kind.read, id) : null
     if (id && !before) return { success: false, title: 'Not Found', message: `Old ${word} missing.` }
@@ -91,8 +70,7 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
     const [held, holds] = [before ? holdings(heads, before) : {}, holdings(heads, voucher)]
     const says = Object.fromEntries(Object.keys({ ...held, ...holds }).map(head => [`head ${head}`, (holds[Number(head)] ?? 0) - (held[Number(head)] ?? 0)]))
     const isWhole = owedOf(record, 'head').every(([, by]) => by === 0)
-    const latest = id ? undefined : Math.max(0, ...(await kind.like(cloud, voucher)))
-    record.change({ party, number: id ? `No. ${id}` : '', amount: kind.amount(voucher), own: { asked: voucher, latest } })
+    record.change({ party, number: id ? `No. ${id}` : '', amount: kind.amount(voucher), own: { asked: voucher } })
     try {
       await writeSteps(cloud, record, async write => {
         const told = { mark: 'entry', was: textOf(before), is: textOf(voucher), says, needs: id ? undefined : kind.idIn }
@@ -120,12 +98,18 @@ export function savedVoucher<V extends { id: number | null }>(kind: SavedKind<V>
     return { success: true, id: saved }
   }
 
-  const own: Kind<VoucherKept<V>> = {
+  const own: Kind<VoucherKept<V>, V> = {
     screen: kind.screen,
-    isMade,
+    made: {
+      word,
+      mark: 'entry',
+      contentOf: textOf,
+      read: async (cloud, id) => textOf(await cloud.must(kind.read, id)),
+      like: async (cloud, voucher) => (await kind.like(cloud, voucher)).map(id => ({ id })),
+    },
     async complete(cloud, record) {
-      const { asked } = record.now.own
-      const id = await findMade(cloud, record)
+      const { id, own } = record.now
+      const { asked } = own
       const saved = id ? await cloud.must(kind.read, id) : null
       const now = textOf(saved)
       await tell(record, now)

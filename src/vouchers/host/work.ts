@@ -61,9 +61,9 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
 export function vouchersWork(unfinished: Unfinished): WorkOf<typeof vouchers> {
   function saving<Kind extends VoucherKind>(name: Kind) {
     const { own, save } = savedVoucher<Vouchers[Kind]>(kinds[name])
-    const inRecord = unfinished.kind<VoucherKept<Vouchers[Kind]>>(name, own)
+    const inRecord = unfinished.kind<VoucherKept<Vouchers[Kind]>, Vouchers[Kind]>(name, own)
     return (voucher: Vouchers[Kind], party: string, draft: string, from: Parameters<typeof inRecord>[1]) =>
-      inRecord({ id: voucher.id, draft }, from, (cloud, record) => save(cloud, record, voucher, party))
+      inRecord({ id: voucher.id, draft, asked: voucher }, from, (cloud, record) => save(cloud, record, voucher, party))
   }
   const savers = { advance: saving('advance'), expense: saving('expense'), otherIncome: saving('otherIncome') }
   return { saveVoucher: ({ kind, voucher, party, draft }, from) => savers[kind](voucher as never, party, draft, from) }

@@ -1,0 +1,186 @@
+// Finding again what got no answer. A kind of entries says here where its own are listed and what two of them are compared by; the rest is the same for
+// all. An entry is this PC's own when it is newer than the newest like it before the request left, and no other save of this PC has made it. Neither
+// its user nor its time proves more, for tills share a login: where that doesn't settle it, the user is asked.
+import type { UserCloud } from '../../core/host/cloud.ts'
+import { toolkit } from '../operations.ts'
+import { createdText, isMadeBefore } from '../rules/calendar.ts'
+import { money } from '../rules/inr.ts'
+import { type RecordKind, records } from '../rules/records.ts'
+import type { Noted, SaveRecord } from './unfinished.ts'
+
+/** An entry that the server lists. */
+export interface Listed {
+  id: number
+  /** When it was made, as it is stored. */
+  at?: string
+}
+
+export interface Made<Asked> {
+  /** As it stands inside a sentence: "expense". */
+  word: string
+  /** The mark of the write that makes one. */
+  mark: string
+  contentOf(asked: Asked): string
+  /** The same text of the one with this id; empty when it is there no more. */
+  read(cloud: UserCloud, id: number, asked: Asked): Promise<string>
+  /** Those that one can be among, whatever else they hold. */
+  like(cloud: UserCloud, asked: Asked): Promise<Listed[]>
+  /** The list says when each was made, so that nothing has to be asked before one is saved. */
+  isTimed?: true
+  /** Tells without the user that one which holds the same is the own one. */
+  isOwn?(cloud: UserCloud, id: number, asked: Asked): Promise<boolean>
+  /** One that has not arrived is not entered anew, but taken back. */
+  isTakenBack?: true
+}
+
+export interface Asking<Asked> {
+  id: number | null
+  /** What a page calls one that has no id yet. */
+  draft: string
+  asked?: Asked
+}
+interface Own<Asked> {
+  asked?: Asked
+}
+
+/** A server's clock and this PC's may differ. */
+const SKEW_MS = 10 * 60_000
+
+export type Finder = ReturnType<typeof finder>
+
+/** `name` is the kind's in `records`. */
+export function finder<Asked>(name: string, made: Made<Asked>) {
+  type Record = SaveRecord<Own<Asked>>
+  const { word, mark, contentOf } = made
+  const rk = (records as { [name: string]: RecordKind | undefined })[name]?.rk
+
+  /** The write that may have made it. */
+  function inDoubt({ now, last }: Record): Noted | undefined {
+    const sent = last(mark)
+    return !now.id && sent?.fate === 'sent' && sent.was === '' ? sent : undefined
+  }
+  const it = ({ now: { amount, party } }: Record) => `${word} of ₹ ${money(amount)}${party && ` for ${party}`}`
+  const a = (text: string) => `${/^[aeiou]/i.test(text) ? 'An' : 'A'} ${text}`
+
+  async function madeAt(cloud: UserCloud, { id, at }: Listed) {
+    const reply = rk ? await cloud.send(toolkit.getCreatedInfo, { module: rk, ids: [id] }) : {}
+    const row = toolkit.getCreatedInfo.done(reply) ? toolkit.getCreatedInfo.answer(reply).rows[id] : undefined
+    return [createdText(row?.at ?? at ?? ''), row?.by && `by ${row.by}`].filter(Boolean).join(' ')
+  }
+
+  async function askWhose(cloud: UserCloud, record: Record, one: Listed) {
+    const about = `entry ${one.id}`
+    const told = record.answers[about]
+    if (told) return told
+    const when = await madeAt(cloud, one)
+    return record.ask(about, {
+      title: `Is it this ${word}?`,
+      text: `${a(it(record))} stands in the books${when && `, entered ${when}`}. The server never told whether the one from this PC arrived.`,
+      ways: {
+        same: `Yes, it is this ${word}`,
+        ...(made.isTakenBack
+          ? { another: `No, it is another ${word}` }
+          : { again: 'It was entered again on another PC', another: `No, it is another ${word}, and this one is missing` }),
+      },
+    })
+  }
+
+  const mayBe = (record: Record, { id, at = '' }: Listed) =>
+    id > (record.now.latest ?? 0) && record.isFree(id) && record.answers[`entry ${id}`] !== 'another' && !isMadeBefore(at, record.now.since - SKEW_MS)
+
+  /** Those that hold what was sent. */
+  async function* alike(cloud: UserCloud, record: Record, { is }: Noted) {
+    const asked = record.now.own.asked!
+    for (const one of await made.like(cloud, asked)) if (mayBe(record, one) && (await made.read(cloud, one.id, asked)) === is) yield one
+  }
+
+  /** From now on the save is that of the entry with this id. */
+  function take(record: Record, id: number) {
+    record.change({ id })
+    record.told(mark, record.last(mark)!.is!)
+  }
+
+  return {
+    /** For the page that has it open, as long as nobody knows whether it was saved. */
+    doubts: (record: Record) => inDoubt(record) && `The server did not say whether the ${it(record)} is saved. Save it once more: it is entered only once.`,
+
+    /** Before a new one leaves: the newest like it. */
+    async begin(cloud: UserCloud, record: Record, { id, asked }: Asking<Asked>) {
+      if (id || record.now.id || !asked || made.isTimed || inDoubt(record)) return
+      record.change({ latest: Math.max(0, ...(await made.like(cloud, asked)).map(one => one.id)) })
+    },
+
+    /** The same page saves again. False when this is another entry, and the earlier one stands for itself. */
+    async goesOn(cloud: UserCloud, record: Record, asked: Asked): Promise<boolean> {
+      const sent = record.last(mark)
+      if (!sent || sent.fate === 'refused' || (!record.now.id && sent.was !== '')) return true
+      const found = record.now.id ? { id: record.now.id } : (await alike(cloud, record, sent).next()).value
+      if (!found) {
+        record.told(mark, '')
+        return true
+      }
+      const content = contentOf(asked)
+      if (content !== sent.is) {
+        const way = record.ask(`next ${content}`, {
+          title: `The last ${word} has arrived`,
+          text: `${a(it(record))} is in the books, though the server's answer got lost. What you save now is different.`,
+          ways: { change: `Change that ${word}`, another: `Enter this as another ${word}` },
+        })
+        if (way === 'another') {
+          if (!record.now.id) take(record, found.id)
+          return false
+        }
+      }
+      if (!record.now.id) take(record, found.id)
+      return true
+    },
+
+    /** Whether what another page saves or opens is the one that got no answer. */
+    async isSame(cloud: UserCloud, record: Record, { id, draft, asked }: Asking<Asked>): Promise<boolean> {
+      const sent = inDoubt(record)
+      if (!sent) return false
+      const own = record.now.own.asked!
+      if (id) {
+        if (!mayBe(record, { id }) || (await made.read(cloud, id, own)) !== sent.is) return false
+        if (made.isOwn ? !(await made.isOwn(cloud, id, own)) : (await askWhose(cloud, record, { id })) !== 'same') return false
+        take(record, id)
+        return true
+      }
+      if (!asked || contentOf(asked) !== sent.is) return false
+      const way = record.ask(`draft ${draft}`, {
+        title: `The same ${word} again?`,
+        text: `${a(it(record))} was saved on this PC before, and the server did not answer.`,
+        ways: { same: 'It is the same one', another: `It is another ${word}` },
+      })
+      if (way !== 'same') return false
+      const found = (await alike(cloud, record, sent).next()).value
+      if (found) take(record, found.id)
+      else record.told(mark, '')
+      return true
+    },
+
+    /** The save is completed from its record, perhaps much later. False: it was entered again elsewhere, and nothing is left to do. */
+    async learn(cloud: UserCloud, record: Record): Promise<boolean> {
+      const sent = record.last(mark)
+      if (sent?.fate !== 'sent' || sent.was === sent.is) return true
+      const { id, own } = record.now
+      if (id) {
+        if ((await made.read(cloud, id, own.asked!)) !== sent.is) return true
+        const way = record.ask(`change ${sent.is}`, {
+          title: `Who changed this ${word}?`,
+          text: `The ${it(record)} holds now what this PC had sent, but the server never told whether that arrived.`,
+          ways: { same: 'Only this PC changed it', another: 'The same was entered on another PC' },
+        })
+        if (way === 'another') record.refuse(mark)
+        return true
+      }
+      for await (const one of alike(cloud, record, sent)) {
+        const way = made.isOwn && (await made.isOwn(cloud, one.id, own.asked!)) ? 'same' : await askWhose(cloud, record, one)
+        if (way === 'same') take(record, one.id)
+        if (way !== 'another') return way === 'same'
+      }
+      record.told(mark, '')
+      return true
+    },
+  }
+}
