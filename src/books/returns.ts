@@ -298,7 +298,7 @@ export async function refund(db: Database, kind: ReturnKind, id: unknown, { in_c
       due = toPaise(due - own[way])
     }
     const { cus_id, inv_id, tax_type, tot_cgst, tot_sgst, salesrt_date: date, created_usr } = row
-    const entry = { ...own, org_bank_id, bank_ref_no, cus_id, inv_id, tax_type, tot_cgst, tot_sgst, date, created_usr }
+    const entry = { ...own, org_bank_id: Number(org_bank_id) || 0, bank_ref_no, cus_id, inv_id, tax_type, tot_cgst, tot_sgst, date, created_usr }
     const { refund: table } = returnKinds[kind]
     const paid = (await refundOf(db, kind, row.id)) ?? null
     await rebook(db, kind, paid, async () => {

@@ -149,6 +149,28 @@ test('a walk-in customer pays the whole bill and no more', async () => {
   expect(await till.wrong()).toEqual([])
 })
 
+test('a company without a bank account is paid in cash; a part by bank waits until there is one', async () => {
+  const till = await openTill()
+  const { page, db } = till
+  await db.update('org_bank', {}, { del_flag: 1 })
+  await page.reload()
+  await bill(till, 'Ganesh', 10)
+  await till.enter({ bank: 100 })
+  await till.press('s')
+  expect(await till.told()).toContain('There is no bank account yet')
+  await db.update('org_bank', { id: 1 }, { del_flag: 0 })
+  await till.press('s')
+  expect(await till.told()).toBe('Bank Required: Please select a bank')
+  await till.pay()
+  expect(await money(till)).toMatchObject([{ in_cash: 0, in_bank: 100, in_credit: 188 }])
+
+  await db.update('org_bank', {}, { del_flag: 1 })
+  await page.reload()
+  await bill(till, 'Ganesh', 10)
+  await till.pay({ cash: 288 })
+  expect([await money(till), await till.wrong()]).toMatchObject([[{ in_cash: 288, in_bank: 0, in_credit: 0 }], []])
+})
+
 test('what is missing or refused is said, and the payment is saved once', async () => {
   const till = await openTill()
   const { page, cloud } = till

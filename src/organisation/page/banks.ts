@@ -1,13 +1,32 @@
 // The company's bank accounts in the selector of a payment.
-import { ask } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-/** Fills the selector and chooses the active account; of several the last. Answers its id, or "" when none is active. */
-export async function fillBanks(select: HTMLSelectElement) {
-  const banks = await ask('getOrgBanksnew')
-  select.innerHTML = html`<option value="">Select Bank</option>${banks.map(
-    ({ id, org_bank_name, org_acc_no }) => html`<option value="${id}">${org_bank_name} - ${org_acc_no}</option>`,
-  )}`.text
-  select.value = String(banks.findLast(({ bank_active }) => Number(bank_active) === 1)?.id ?? '')
-  return select.value
+/** Fills the selector and chooses the active account; of several the last. */
+export function payingBank(select: HTMLSelectElement) {
+  const read = async () => {
+    const banks = await must('getOrgBanksnew').catch(() => undefined)
+    select.innerHTML = html`<option value="">Select Bank</option>${banks?.map(
+      ({ id, org_bank_name, org_acc_no }) => html`<option value="${id}">${org_bank_name} - ${org_acc_no}</option>`,
+    )}`.text
+    select.value = String(banks?.findLast(({ bank_active }) => Number(bank_active) === 1)?.id ?? '')
+    return { usual: select.value, isRead: banks !== undefined, isNone: banks?.length === 0 }
+  }
+  let accounts = read()
+
+  return {
+    /** The active account's id, or "" when none is active. */
+    usual: async () => (await accounts).usual,
+    /**
+     * Why a payment can't be saved yet. Every one names an account, also in cash; but a company that has none at all is paid in cash and on
+     * credit without. `byBank`: some of the amount goes there.
+     */
+    async missing(byBank: boolean, says = { title: 'Bank Required', text: 'Please select a bank' }) {
+      if (select.value) return
+      let now = await accounts
+      if (!now.isRead || (now.isNone && byBank)) now = await (accounts = read()) // they may be there by now, to be looked at before the next press
+      if (!now.isNone) return says
+      return byBank ? { ...says, text: 'There is no bank account yet. Enter it under Organisation.' } : undefined
+    },
+  }
 }

@@ -1,5 +1,5 @@
 // How a return is refunded: in cash, by bank, and on the party's account. It opens once the goods are booked, and is left only by its save.
-import { fillBanks } from '../../organisation/page/banks.ts'
+import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -39,7 +39,7 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: string }) => 
   )
   const modal = the('#returnAccModal')
   const bank = the<HTMLSelectElement>('#retBankDropdown')
-  void fillBanks(bank)
+  const banks = payingBank(bank)
   let now: Refunded = { name: '', number: '', total: 0, hasAccount: true }
   /** A refund that the server doesn't take may be given up; the return is found again in its list. */
   let wasTried = false
@@ -63,7 +63,8 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: string }) => 
     const { in_cash, in_bank, in_credit } = parts
     if (Math.min(in_cash, in_bank, in_credit) < 0 || compareMoney(in_cash + in_bank + in_credit, now.total) !== 0)
       return ui.alert('Amount mismatch', 'Cash + Bank + Credit must equal total amount')
-    if (!bank.value) return ui.alert('Bank Required', 'Please select a bank')
+    const noBank = await banks.missing(in_bank > 0)
+    if (noBank) return ui.alert(noBank.title, noBank.text)
     const { success, message } = await ui.busy('Please wait...', () => save({ ...parts, org_bank_id: bank.value }))
     wasTried = !success
     if (!success) return ui.alert('Error saving return', message, 'error')

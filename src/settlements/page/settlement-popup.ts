@@ -1,6 +1,6 @@
 // The pop-up that takes money for what was saved earlier. Its two faces: one document, in cash and by bank; or several, over which one amount is
 // spread. Both are dated, saved and opened again in one way. What differs between kinds of documents is a profile.
-import { fillBanks } from '../../organisation/page/banks.ts'
+import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -130,10 +130,11 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
 
   const faceOf = (modal: HTMLElement, date: string, bankId: string, remarks: string) => {
     const bank = the<HTMLSelectElement>(`#${bankId}`)
-    const banks = fillBanks(bank)
+    const banks = payingBank(bank)
     return {
       modal,
       bank,
+      banks,
       group: null as number | null,
       /** A save has failed, and may have been done all the same. */
       wasTried: false,
@@ -144,8 +145,8 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
         box(remarks).value = saved.remarks ?? ''
         if (saved.bank_ref_no === undefined) BankRef.reset(bank)
         else BankRef.set(bank, saved.bank_ref_no)
-        if (!Number(saved.org_bank_id)) return void (words.bankAnew && banks.then(active => (bank.value = active)))
-        await banks
+        if (!Number(saved.org_bank_id)) return void (words.bankAnew && banks.usual().then(active => (bank.value = active)))
+        await banks.usual()
         bank.value = String(saved.org_bank_id)
       },
       entered: () => ({ entry_date: box(date).value, remarks: box(remarks).value.trim() }),
@@ -231,11 +232,12 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     await opened(one, words.datedFirst && !group ? 'modal_entry_date' : 'modal_cash')
   }
 
-  saver(single, () => {
+  saver(single, async () => {
     const money_ = received()
     const sum = receivedIn(money_)
     const discount = amountIn('modal_discount')
-    if (!single.bank.value) return refuse('Bank Required', 'Please select a bank')
+    const noBank = await single.banks.missing(money_.in_bank > 0)
+    if (noBank) return refuse(noBank.title, noBank.text)
     const why = terms.refusesOne(paid.due, sum, discount)
     if (why) return refuse(...why)
     const payment = { id: paid.id, party: paid.party, ...money_, discount, ...single.entered(), group_id: single.group }
@@ -310,7 +312,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     true,
   )
 
-  saver(spread, () => {
+  saver(spread, async () => {
     const [amount, discount, given] = [amountIn('fs_amount'), amountIn('fs_discount'), table.given()]
     const [payments, discounts] = [table.parts('amount'), table.parts('discount')]
     if (payments.length + discounts.length === 0) return refuse(`Select ${terms.selected}`)
@@ -321,7 +323,8 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       )
     const why = terms.refusesMany?.(amount, given.amount)
     if (why) return refuse(...why)
-    if (mode === 'bank' && !spread.bank.value && amount > 0) return refuse('Select Bank')
+    const noBank = mode === 'bank' && amount > 0 && (await spread.banks.missing(true, { title: 'Select Bank', text: '' }))
+    if (noBank) return refuse(noBank.title, noBank.text)
     const byBank = mode === 'bank' ? amount : 0
     const settlement: FullSettlement = {
       ...{ cus_id: spread.party, mode, amount, payments, discounts, ...spread.entered(), group_id: spread.group },

@@ -46,6 +46,8 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     amount: (way: W) => Number(box(way).value) || 0,
     typed: () => Object.fromEntries(names.map(way => [way, Number(box(way).value) || 0])) as Record<W, number>,
     isEmpty,
+    /** Some of the amount goes this way: it is typed there, or all of it is ticked. */
+    goesBy: (way: W) => (isEmpty() ? tick(way).checked : Number(box(way).value) > 0),
     /** The ways that are ticked, which speak for empty boxes. */
     ticked: () => names.filter(way => tick(way).checked),
     tick(chosen?: W) {

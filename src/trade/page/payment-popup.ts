@@ -2,7 +2,7 @@
 // what becomes of money beyond the document. The document says what it offers and how its accounts are saved.
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
-import { fillBanks } from '../../organisation/page/banks.ts'
+import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -90,7 +90,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
   const modal = the('#accountingModal')
   if (sharing) the('#sharing').innerHTML = sharing.text
   const bank = the<HTMLSelectElement>('#bankDropdown')
-  const banks = fillBanks(bank)
+  const banks = payingBank(bank)
   let due: Due | undefined
   /** What the party owes on older documents; known a moment after the popup has opened. */
   let owed = 0
@@ -232,7 +232,8 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
   /** Saves what was entered. False: a message has stopped it, and the popup stays as it is. */
   async function pay() {
     if (!due) return false
-    if (!bank.value) return refuse('Bank Required', 'Please select a bank')
+    const noBank = await banks.missing(boxes.goesBy('bank'))
+    if (noBank) return refuse(noBank.title, noBank.text)
     const split = await settled()
     if (!split) return false
     const { excess, ...parts } = split
@@ -322,7 +323,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     the('#payTotal').textContent = money(now.total)
     BankRef.reset(bank)
     if (old?.old_det) {
-      await banks
+      await banks.usual()
       bank.value = String(old.old_det.org_bank_id || '')
       BankRef.set(bank, old.old_det.bank_ref_no)
     }

@@ -155,7 +155,7 @@ const form: Editor<Advance> = {
   async approved({ adv_amt, in_cash, in_bank, cus_id }) {
     const fault = !(adv_amt > 0)
       ? { title: 'Invalid', text: 'Enter valid amount.', icon: 'error' as const }
-      : (part.needsBank() ??
+      : ((await part.needsBank()) ??
         (in_cash + in_bank === 0
           ? { title: 'Select Mode', text: 'Select cash or bank.' }
           : compareMoney(in_cash + in_bank, adv_amt) !== 0

@@ -165,7 +165,7 @@ const form: Editor<Expense> = {
       : !part.fits(expense)
         ? { title: 'Amount Mismatch', text: `Cash, bank, credit and provision must come to ₹ ${money(total() - applied)}` }
         : expense.in_bank > 0
-          ? part.needsBank()
+          ? await part.needsBank()
           : undefined
     if (fault) await ui.alert(fault.title, fault.text)
     else if (expense.id && (await must('checkexpenseAdjusted', expense.id))) {

@@ -1,5 +1,5 @@
 // How a voucher is paid: its money boxes, and the bank account with its reference.
-import { fillBanks } from '../../organisation/page/banks.ts'
+import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -30,7 +30,7 @@ type Fields<W extends Way> = MoneySplit & Record<(typeof field)[W], number>
 export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, changed = () => {} }: Options<W>) {
   const boxes = moneyBoxes(ids, before)
   const bank = () => the<HTMLSelectElement>(`#${bankId}`)
-  let banks = Promise.resolve('')
+  let banks: ReturnType<typeof payingBank>
 
   /** What is nothing shows as an empty box, but for the one typed in and those that the form counts itself. */
   const put = (parts: Parts, blank = '') => {
@@ -50,7 +50,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     markup: boxes.markup,
     account: html`<div class="half"><label for="${bankId}">Bank account</label><select class="form-select" id="${bankId}"></select></div>`,
     placed() {
-      banks = fillBanks(bank())
+      banks = payingBank(bank())
       for (const way of boxes.names) boxes.box(way).addEventListener('input', () => typed(way))
       boxes.placed({
         isUsed: () => the(form).contains(document.activeElement),
@@ -70,14 +70,14 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       const ways = boxes.names.filter(way => Number(voucher[field[way]]) > 0)
       boxes.tick(ways.length === 1 ? ways[0] : undefined)
       BankRef.set(bank(), voucher.bank_ref_no)
-      const usual = await banks
+      const usual = await banks.usual()
       bank().value = Number(voucher.org_bank_id) ? String(voucher.org_bank_id) : usual
     },
     async reset() {
       put({})
       boxes.tick()
       BankRef.reset(bank())
-      bank().value = await banks
+      bank().value = await banks.usual()
     },
     /** What is sent. Empty boxes go by their tick. */
     split(): Fields<W> {
@@ -93,6 +93,6 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     },
     /** False: the boxes don't come to what is to be paid. */
     fits: (split: Fields<W>) => toPaise(sumOf(boxes.names.map(way => split[field[way]])) - due()) === 0,
-    needsBank: () => (bank().value ? undefined : { title: 'Bank Required', text: 'Please select a bank' }),
+    needsBank: () => banks.missing(boxes.goesBy('bank' as W)),
   }
 }
