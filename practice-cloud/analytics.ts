@@ -51,7 +51,7 @@ function partOf(period: Period, { day, at }: { day: Day; at: string }) {
 const chosen = ({ filter }: Request) => (filter ? `id = ${Number(filter)}` : '1 = 1')
 
 /** The largest first. */
-const sums = (db: Database, rows: string, value: 'total' | 'qty', as: string, { which = '1 = 1', period = '' as Period, most = -1 }) =>
+const sums = (db: Database, rows: string, value: 'total' | 'qty', as: string, { which = '1 = 1', period = '' as Period, most = Number.MAX_SAFE_INTEGER }) =>
   db.query(
     `SELECT name, ROUND(SUM(${value}), 2) AS ${as} FROM ${rows} f WHERE ${which} AND day BETWEEN ? AND ? GROUP BY id, name ORDER BY ${as} DESC, name LIMIT ${most}`,
     ...spanOf(period),

@@ -26,8 +26,9 @@ const flows: Record<string, { table: string; day: string; amount: string; which?
 
 async function moneyIn(db: Database, head: number, from: Day, to: Day) {
   const days = await db.query<DayRow>(
-    `SELECT day AS d, COUNT(*) AS cnt, ROUND(SUM(amount), 2) AS amt, ROUND(SUM(MAX(amount, 0)), 2) AS "in", ROUND(SUM(MAX(-amount, 0)), 2) AS "out"
-     FROM ${postings} WHERE head = ? AND day <= ? AND amount <> 0 GROUP BY day ORDER BY day`,
+    `SELECT day AS d, COUNT(*) AS cnt, ROUND(SUM(amount), 2) AS amt, ROUND(SUM(CASE WHEN amount > 0 THEN amount ELSE 0 END), 2) AS "in",
+       ROUND(SUM(CASE WHEN amount < 0 THEN -amount ELSE 0 END), 2) AS "out"
+     FROM ${postings} p WHERE head = ? AND day <= ? AND amount <> 0 GROUP BY day ORDER BY day`,
     head,
     to,
   )
@@ -46,7 +47,7 @@ function endsOf(view: View, from: Day, to: Day) {
 }
 
 async function balances(db: Database, from: Day, until: Day, view: View): Promise<Balances> {
-  const [known] = await db.query<{ first: Day | null; last: Day | null }>(`SELECT MIN(day) AS first, MAX(day) AS last FROM ${postings}`)
+  const [known] = await db.query<{ first: Day | null; last: Day | null }>(`SELECT MIN(day) AS first, MAX(day) AS last FROM ${postings} p`)
   const now = today(new Date())
   const to = until || (known!.last && known!.last > now ? known!.last : now)
   const begins = from || (known!.first ?? to)

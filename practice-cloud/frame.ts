@@ -55,7 +55,7 @@ async function row(db: Database, named: Record<string, string>) {
   const [found] = await db.query<Record<string, number>>(`SELECT ${columns.join()} FROM (SELECT ? AS today) now`, today(new Date()))
   return found!
 }
-const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} WHERE head = ${head} AND day = now.today`
+const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} p WHERE head = ${head} AND day = now.today`
 
 const byMonth = (db: Database, table: string) =>
   db.query(`SELECT SUBSTR(inv_date, 1, 7) AS ym, ROUND(SUM(grand_tot_amt), 2) AS total FROM ${table} WHERE del_flag = 0 GROUP BY SUBSTR(inv_date, 1, 7)`)

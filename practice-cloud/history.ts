@@ -1,5 +1,5 @@
 // Who made and changed what. Every write of a user leaves a row; lists, the audit trail and edit logs read them.
-import type { Database, Row } from '../src/books/database.ts'
+import { among, type Database, type Row } from '../src/books/database.ts'
 import { storedTime } from '../src/toolkit/rules/calendar.ts'
 import { done, type Subsystem } from './answers.ts'
 import { fieldsOf, kinds, readParticulars } from './particulars.ts'
@@ -52,8 +52,7 @@ export const history: Subsystem = {
       const found = await db.query<{ id: number; at: string | null; by: string }>(
         `SELECT r.id, COALESCE(h.at, r.${kind.made}) AS at, COALESCE(u.f_name, '') AS "by" FROM ${kind.table} r
          LEFT JOIN history h ON h.row_id = r.id AND h.what = '${kind.table}' AND h."before" IS NULL LEFT JOIN user_mas u ON u.id = COALESCE(h."by", r.created_usr)
-         WHERE r.id IN (SELECT value FROM json_each(?))`,
-        JSON.stringify(ids.map(Number)),
+         WHERE r.id IN ${among(ids)}`,
       )
       return done({ rows: Object.fromEntries(found.filter(({ at }) => at).map(({ id, at, by }) => [id, { at, by }])) })
     },

@@ -1,4 +1,5 @@
 // Journal vouchers, the ledgers that they can book to, and the bills that they can settle.
+import { inOneText } from '../src/books/database.ts'
 import { heads } from '../src/books/heads.ts'
 import { deleteJournal, journalNumber, saveJournal } from '../src/books/journals.ts'
 import { pending } from '../src/books/money.ts'
@@ -11,7 +12,7 @@ import { columns } from './tables.ts'
 /** These are sums of parties and of bank accounts, which have ledgers of their own. */
 const sums = [heads.bank, heads.debtors, heads.purchaseCreditors]
 
-const namesOn = (side: number) => `(SELECT GROUP_CONCAT(l.led_name, ', ') FROM jv_det l WHERE l.jv_id = j.id AND l.del_flag = 0 AND l.dr_cr = ${side})`
+const namesOn = (side: number) => `(SELECT ${inOneText('l.led_name', ', ')} FROM jv_det l WHERE l.jv_id = j.id AND l.del_flag = 0 AND l.dr_cr = ${side})`
 
 export const journals: Subsystem = {
   tables: {

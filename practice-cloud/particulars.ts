@@ -1,5 +1,5 @@
 // What a record holds, kind by kind, under the names that people have for it. The list filter asks for it; the audit trail tells changes by it.
-import type { Database, Value } from '../src/books/database.ts'
+import { among, type Database, inOneText, type Value } from '../src/books/database.ts'
 import type { DetailField } from '../src/toolkit/operations.ts'
 
 interface Particular extends DetailField {
@@ -20,7 +20,7 @@ const goods = (table: string, head: string): Particular => ({
   label: 'Items',
   type: 'text',
   multi: true,
-  value: `(SELECT GROUP_CONCAT(p.prod_name, CHAR(10)) FROM ${table} d JOIN prod_mas p ON p.id = d.prod_id WHERE d.${head} = r.id AND d.del_flag = 0)`,
+  value: `(SELECT ${inOneText('p.prod_name', '\n')} FROM ${table} d JOIN prod_mas p ON p.id = d.prod_id WHERE d.${head} = r.id AND d.del_flag = 0)`,
 })
 
 const paper = (table: string) => [
@@ -85,8 +85,7 @@ export const fieldsOf = ({ particulars }: Kind): DetailField[] => particulars.ma
 export async function readParticulars(db: Database, { table, particulars }: Kind, ids: unknown[]) {
   if (ids.length === 0 || particulars.length === 0) return {}
   const found = await db.query<Record<string, Value>>(
-    `SELECT r.id AS "record id", ${particulars.map(({ key, value }) => `${value} AS "${key}"`).join(', ')} FROM ${table} r WHERE r.id IN (SELECT value FROM json_each(?))`,
-    JSON.stringify(ids.map(Number)),
+    `SELECT r.id AS "record id", ${particulars.map(({ key, value }) => `${value} AS "${key}"`).join(', ')} FROM ${table} r WHERE r.id IN ${among(ids)}`,
   )
   return Object.fromEntries(
     found.map(({ 'record id': id, ...row }) => {

@@ -1,7 +1,7 @@
 // What a printed document needs beyond itself: the company, how the bill was settled, who made it; and the mails that take bills to customers.
 
 import { leftOver } from '../src/books/accounts.ts'
-import type { Database } from '../src/books/database.ts'
+import { among, type Database } from '../src/books/database.ts'
 import { splitOf } from '../src/books/money.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -95,8 +95,7 @@ export const printing: Subsystem = {
     /** Only taxes whose name says more than their rate. */
     async getProdTaxNames_desk({ prod_ids }, { db }) {
       const rows = await db.query<{ prod_id: number; tax_name: string; tax_val: number }>(
-        `SELECT p.id AS prod_id, t.tax_name, t.tax_val FROM prod_mas p JOIN tax_mas t ON t.id = p.tax_id WHERE p.id IN (${prod_ids.map(() => '?').join(', ') || 'NULL'})`,
-        ...prod_ids.map(Number),
+        `SELECT p.id AS prod_id, t.tax_name, t.tax_val FROM prod_mas p JOIN tax_mas t ON t.id = p.tax_id WHERE p.id IN ${among(prod_ids)}`,
       )
       return done(rows.filter(({ tax_name }) => !/^[\d.]+\s*%?$/.test(tax_name.trim())))
     },

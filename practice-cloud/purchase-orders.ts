@@ -1,5 +1,5 @@
 // Orders to suppliers: nothing is booked for them. Each may be linked to the purchase that was made of it.
-import type { Database } from '../src/books/database.ts'
+import { among, type Database } from '../src/books/database.ts'
 import { cancelPaper, findPaper, paperNumber, savePaper } from '../src/books/papers.ts'
 import { addDays, today } from '../src/toolkit/rules/calendar.ts'
 import { lineFigures } from '../src/trade/rules/trade-math.ts'
@@ -129,8 +129,7 @@ export const purchaseOrders: Subsystem = {
     async poLastSuppliers_desk({ prodIds }, { db }) {
       const rows = await db.query<{ prod_id: number }>(
         `SELECT l.prod_id, b.cus_id, b.inv_date, b.id AS pur_id, l.price FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id
-         WHERE b.del_flag = 0 AND b.purchase_type = 0 AND l.prod_id IN (SELECT value FROM json_each(?)) ORDER BY b.inv_date, b.id`,
-        JSON.stringify(prodIds.map(Number)),
+         WHERE b.del_flag = 0 AND b.purchase_type = 0 AND l.prod_id IN ${among(prodIds)} ORDER BY b.inv_date, b.id`,
       )
       return done(Object.fromEntries(rows.map(({ prod_id, ...last }) => [prod_id, last])))
     },

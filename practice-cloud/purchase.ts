@@ -56,7 +56,7 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
 
 const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
 const wentBack = async (db: Database, id: unknown) =>
-  (await db.query(`SELECT id FROM ${stockMoves} WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0
+  (await db.query(`SELECT id FROM ${stockMoves} m WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0
 
 const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table: 'pur_order_mas', usual: 'PUR/' })
 
@@ -181,7 +181,7 @@ export const purchase: Subsystem = {
 
     async getOldpurchaseQty_desk({ invoiceId }, { db }) {
       const rows = await db.query<{ prod_id: number; qty: number; cost: number; moment: string }>(
-        `SELECT prod_id, qty, cost, moment FROM ${stockMoves} WHERE kind = 'purchase' AND doc = ?`,
+        `SELECT prod_id, qty, cost, moment FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
         Number(invoiceId),
       )
       return done(

@@ -3,6 +3,11 @@ import type { Database, Row, Value } from '../src/books/database.ts'
 import { inTurn } from '../src/toolkit/rules/in-turn.ts'
 import { type Books, records } from './records.ts'
 
+const kinds = { whole: 'INTEGER DEFAULT 0', money: 'REAL DEFAULT 0', text: "TEXT DEFAULT ''" }
+
+/** How many queries are kept ready to run again. */
+const MOST_KEPT = 1000
+
 /** By which version of the tables the books in a file are kept. What a power cut left beside the file is written into it first. */
 export function versionOf(file: string) {
   const store = new Sqlite(file)
@@ -27,6 +32,7 @@ export function openBooks(file: string | Buffer) {
   function select<R = Row>(sql: string, values: Value[]) {
     let known = selects.get(sql)
     if (!known) {
+      if (selects.size >= MOST_KEPT) selects.clear() // those that name ids are ever new ones
       const raw = store.prepare<unknown[], Value[]>(sql).raw()
       selects.set(sql, (known = { raw, names: raw.columns().map(({ name }) => name) }))
     }
@@ -80,12 +86,10 @@ export function openBooks(file: string | Buffer) {
       for (const [table, { columns: wanted }] of Object.entries(tables)) {
         const known = columns(table)
         columnsOf.delete(table)
-        if (known.size === 0) {
-          store.exec(`CREATE TABLE "${table}" (id INTEGER PRIMARY KEY, ${wanted}, del_flag INTEGER DEFAULT 0)`)
-          continue
-        }
-        isNew = false
-        for (const column of wanted.split(',')) if (!known.has(/\w+/.exec(column)![0])) store.exec(`ALTER TABLE "${table}" ADD COLUMN ${column}`)
+        const missing = Object.entries(wanted).flatMap(([name, kind]) => (known.has(name) ? [] : `"${name}" ${kinds[kind]}`))
+        if (known.size === 0) store.exec(`CREATE TABLE "${table}" (id INTEGER PRIMARY KEY, ${missing.join(', ')}, del_flag INTEGER DEFAULT 0)`)
+        else for (const column of missing) store.exec(`ALTER TABLE "${table}" ADD COLUMN ${column}`)
+        isNew &&= known.size === 0
       }
       for (const [table, columns] of Object.entries(indexes))
         for (const column of columns) store.exec(`CREATE INDEX IF NOT EXISTS "${table}_${column}" ON "${table}" ("${column}")`)

@@ -71,7 +71,7 @@ export const stockReports: Subsystem['answers'] = {
     done(
       await db.query(
         `SELECT b.batch_no, b.barcode, b.mrp, b.prod_price, b.expire, COALESCE(m.qty, 0) AS remaining FROM prod_batch b
-         LEFT JOIN (SELECT batch_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} WHERE prod_id = ? AND ${movedAt()} GROUP BY batch_id) m ON m.batch_id = b.id
+         LEFT JOIN (SELECT batch_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} m WHERE prod_id = ? AND ${movedAt()} GROUP BY batch_id) m ON m.batch_id = b.id
          WHERE b.prod_id = ? AND b.del_flag = 0 ORDER BY b.id DESC`,
         Number(prod_id),
         Number(prod_id),

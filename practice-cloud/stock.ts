@@ -1,5 +1,5 @@
 // Stock: what comes in without a purchase, what is used up, what moves between places, and what runs out.
-import type { Database } from '../src/books/database.ts'
+import { type Database, inOneText } from '../src/books/database.ts'
 import { bookStock, correctStock, endOf, placeOf, stockMoves, stockOf, stockOn, transferStock, unbookStock } from '../src/books/stock.ts'
 import { needOpenYear } from '../src/books/years.ts'
 import { type Day, storedTime, today } from '../src/toolkit/rules/calendar.ts'
@@ -93,7 +93,7 @@ export const stock: Subsystem = {
     getUseByDate_desk: async ({ date }, { db, user }) =>
       done(
         await db.query(
-          `SELECT prod_id, SUM(qty) AS qty FROM ${stockMoves} WHERE kind = 'use' AND place = ? AND moment >= ? AND moment < ? GROUP BY prod_id`,
+          `SELECT prod_id, SUM(qty) AS qty FROM ${stockMoves} m WHERE kind = 'use' AND place = ? AND moment >= ? AND moment < ? GROUP BY prod_id`,
           await placeOf(db, user.id),
           date,
           endOf(date),
@@ -101,7 +101,7 @@ export const stock: Subsystem = {
       ),
     async getUsedQtyByDateProduct_desk({ prod_id, date }, { db, user }) {
       const [used] = await db.query<{ qty: number }>(
-        `SELECT COALESCE(SUM(qty), 0) AS qty FROM ${stockMoves} WHERE kind = 'use' AND ${usedOn}`,
+        `SELECT COALESCE(SUM(qty), 0) AS qty FROM ${stockMoves} m WHERE kind = 'use' AND ${usedOn}`,
         Number(prod_id),
         await placeOf(db, user.id),
         date,
@@ -143,7 +143,7 @@ export const stock: Subsystem = {
       done(
         await db.query(
           `SELECT p.id, p.prod_name, COALESCE(c.codes, '') AS prod_codes, COALESCE(s.qty, 0) AS available_stock FROM prod_mas p
-           LEFT JOIN (SELECT prod_id, GROUP_CONCAT(prod_code, ' ') AS codes FROM prod_batch WHERE del_flag = 0 AND prod_code <> '' GROUP BY prod_id) c ON c.prod_id = p.id
+           LEFT JOIN (SELECT prod_id, ${inOneText('prod_code', ' ')} AS codes FROM prod_batch WHERE del_flag = 0 AND prod_code <> '' GROUP BY prod_id) c ON c.prod_id = p.id
            LEFT JOIN ${stockOn(Number(godown_id) || 0)} s ON s.prod_id = p.id WHERE ${goods} ORDER BY p.prod_name`,
           endOf(trans_date),
         ),

@@ -18,8 +18,11 @@ const masters = {
 } as const
 type Naming = keyof typeof masters
 
+export type Kind = 'whole' | 'money' | 'text'
+
 export interface Table {
-  columns: string
+  /** What each column holds; without a value it is 0 or empty. Beside them each table has `id` and `del_flag`. */
+  columns: Record<string, Kind>
   /** Columns whose record stays as long as a row names it, and what to call such rows: "It is used in sales". */
   keeps: Partial<Record<Naming, string>>
   /** People enter its rows; they go with the demo data. */
@@ -34,13 +37,9 @@ export function columns({
   keeps = {},
   entered = false,
 }: Partial<Omit<Table, 'columns'>> & { whole?: string; money?: string; text?: string }): Table {
-  const kinds = [
-    [`${Object.keys(keeps).join(' ')} ${whole}`, 'INTEGER DEFAULT 0'],
-    [money, 'REAL DEFAULT 0'],
-    [text, "TEXT DEFAULT ''"],
-  ]
-  const all = kinds.flatMap(([names, type]) => names!.split(/\s+/).flatMap(name => (name ? `"${name}" ${type}` : [])))
-  return { columns: all.join(', '), keeps, entered }
+  const kinds = { whole: `${Object.keys(keeps).join(' ')} ${whole}`, money, text }
+  const all = Object.entries(kinds).flatMap(([kind, names]) => names.split(/\s+/).flatMap(name => (name ? [[name, kind]] : [])))
+  return { columns: Object.fromEntries(all), keeps, entered }
 }
 
 const known: Record<string, Table> = {}

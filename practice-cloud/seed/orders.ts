@@ -1,6 +1,6 @@
 // Challans, proformas and repair jobs of the last weeks.
 import { rowsOf } from '../../src/books/bills.ts'
-import type { Database } from '../../src/books/database.ts'
+import { among, type Database } from '../../src/books/database.ts'
 import { closeOrder, saveOrder } from '../../src/books/orders.ts'
 import { cancelPaper, savePaper } from '../../src/books/papers.ts'
 import { addDays, startYear, today, yearLabel } from '../../src/toolkit/rules/calendar.ts'
@@ -19,8 +19,7 @@ interface Good {
 export async function goodsOf(db: Database, chosen: Record<number, number>) {
   const goods = await db.query<Good>(
     `SELECT p.id, p.cgst, p.sgst, b.prod_price, b.mrp FROM prod_mas p JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id)
-     WHERE p.id IN (SELECT value FROM json_each(?)) ORDER BY p.id`,
-    JSON.stringify(Object.keys(chosen).map(Number)),
+     WHERE p.id IN ${among(Object.keys(chosen))} ORDER BY p.id`,
   )
   const lines = goods.map(good => {
     const line = { ...good, qty: chosen[good.id]!, productDiscount: 0 }

@@ -23,7 +23,7 @@ interface Difference {
 /** What went back to suppliers, where its purchase had brought it into the stock. */
 const sentBack = (kind: string, lines: string, header: string, day: string, bill: string) => `
   SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-    SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = '${kind}' AND doc > 0 UNION ALL
+    SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = '${kind}' AND doc > 0 UNION ALL
     SELECT h.id, l.prod_id, ${day}, 0, l.qty * CASE WHEN g.loose_stat = 1 AND g.loose_count > 0 THEN g.loose_count ELSE 1 END
     FROM ${lines} l JOIN ${header} h ON h.id = l.sales_rt_id JOIN prod_mas g ON g.id = l.prod_id
     WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_mas u WHERE u.kind = 'purchase' AND u.doc_id = ${bill} AND u.prod_id = l.prod_id)
@@ -56,13 +56,13 @@ const checks: Record<string, string> = {
       WHERE p.head IN (${heads.cash}, ${heads.bank})
     ) sums GROUP BY fy`,
   'stock sold': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'sale' UNION ALL
+      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = 'sale' UNION ALL
       SELECT b.id, l.prod_id, b.inv_date, 0, l.qty + l.free_qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
       WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.sales_type = 0 AND b.stock_skip = 0
     ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
   // What a bill never took from the stock doesn't come back to it.
   'stock returned': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'salesReturn' AND doc > 0 UNION ALL
+      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, -qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = 'salesReturn' AND doc > 0 UNION ALL
       SELECT h.id, l.prod_id, h.salesrt_date, 0, l.qty FROM sales_return_sub l JOIN sales_return_mas h ON h.id = l.sales_rt_id
       WHERE h.del_flag = 0 AND l.del_flag = 0 AND EXISTS (SELECT 1 FROM stock_use_mas u WHERE u.kind = 'sale' AND u.doc_id = h.inv_id AND u.prod_id = l.prod_id)
     ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
@@ -70,13 +70,13 @@ const checks: Record<string, string> = {
   'stock sent back under warranty': sentBack('warrantyReturn', 'waranty_return_sub', 'waranty_return_mas', 'h.waranty_date', 'l.invoice_id'),
   // Of goods that are sold loose, purchases count boxes and the stock counts pieces.
   'stock purchased': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind = 'purchase' UNION ALL
+      SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = 'purchase' UNION ALL
       SELECT b.id, l.prod_id, b.inv_date, 0, (l.qty + l.free_qty) * CASE WHEN g.loose_stat = 1 AND g.loose_count > 0 THEN g.loose_count ELSE 1 END
       FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id JOIN prod_mas g ON g.id = l.prod_id
       WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.purchase_type = 0
     ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, sums.day, p.prod_name`,
   'stock kept for order': `SELECT CONCAT(sums.doc, ' of ', p.prod_name) AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
-      SELECT doc, prod_id, qty AS kept, 0 AS documents FROM ${stockMoves} WHERE kind IN ('hold', 'release') UNION ALL
+      SELECT doc, prod_id, qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind IN ('hold', 'release') UNION ALL
       SELECT w.doc, w.prod_id, 0, w.qty FROM ${wanted} w JOIN so_mas o ON o.id = w.doc AND o.del_flag = 0
     ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, p.prod_name`,
   'advances used by': `SELECT c.cus_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
@@ -107,7 +107,7 @@ async function stockDifferences(db: Database) {
   for (const { id } of products) moves.set(id, await productMoves(db, id))
   const found = []
   for (const place of [undefined, 0, ...godowns.map(({ id }) => id)]) {
-    const sums = new Map((await db.query<{ prod_id: number; qty: number }>(`SELECT * FROM ${stockOn(place)}`, endOf(now))).map(row => [row.prod_id, row.qty]))
+    const sums = new Map((await db.query<{ prod_id: number; qty: number }>(`SELECT * FROM ${stockOn(place)} s`, endOf(now))).map(row => [row.prod_id, row.qty]))
     const left = new Map((await stockLeft(db, now, { place })).map(row => [row.id, row.closing_qty + row.overflow_qty]))
     const register = new Map((await openings(db, from, now, place)).map(row => [row.prod_id, row.opening]))
     for (const { prod_id, type, qty } of await registerLines(db, from, now, place))

@@ -17,3 +17,9 @@ export interface Database {
   /** All or nothing. The work uses the database that it gets, for one with many connections does a transaction on one of them. Inside another it is part of it. */
   transaction<T>(work: (db: Database) => Promise<T>): Promise<T>
 }
+
+/** Ids to look among: `id IN ${among(ids)}`. A list may be empty, or longer than what can be bound. */
+export const among = (ids: readonly unknown[]) => `(${ids.map(id => Number(id) || 0).join(', ') || 'NULL'})`
+
+/** The values of a group as one text. Databases agree on the comma between them alone. */
+export const inOneText = (value: string, by: string) => `SUBSTR(REPLACE(GROUP_CONCAT('${by}' || ${value}), ',${by}', '${by}'), ${by.length + 1})`

@@ -6,7 +6,7 @@ import { isBookable, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import { numbering } from './bills.ts'
-import type { Database, Row } from './database.ts'
+import { among, type Database, type Row } from './database.ts'
 import { documents, trades } from './documents.ts'
 import { needSum, type Split } from './money.ts'
 import { nextNumber } from './numbers.ts'
@@ -64,7 +64,6 @@ export interface Returnable {
 
 /** Which rows are meant, in SQL, with what to bind. */
 export type Which = readonly [sql: string, ...values: number[]]
-const among = (column: string, ids: readonly unknown[]): Which => [`${column} IN (${ids.map(() => '?').join(', ') || 'NULL'})`, ...ids.map(Number)]
 
 /** Goods that are sold loose are bought by the box and kept by the piece. */
 const piecesIn = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.loose_count ELSE 1 END'
@@ -91,7 +90,7 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
   for (const own of groupsOf(discounted, ({ bill_id }) => bill_id).values()) shareDiscount(own, Number(own[0]!.discount_amt))
   return rows
 }
-export const ofBills = (ids: readonly unknown[]) => among('b.id', ids)
+export const ofBills = (ids: readonly unknown[]): Which => [`b.id IN ${among(ids)}`]
 
 /** By what each line came to; the last takes what rounding leaves, so that all of them make up the whole. */
 function shareDiscount(lines: Returnable[], discount: number) {
@@ -118,18 +117,13 @@ export async function savedReturn(db: Database, kind: ReturnKind, id: unknown) {
   const { header, lines, refund } = returnKinds[kind]
   const mas = await headersOf(db, kind, id)
   if (mas.length === 0) return null
-  const [own, ...ids] = among(
-    'h.id',
-    mas.map(({ id }) => id),
-  )
+  const own = `h.id IN ${among(mas.map(({ id }) => id))}`
   const sub = await db.query<{ inv_id: number; prod_id: number; qty: number } & Row>(
     `SELECT l.*, h.inv_id FROM ${header} h JOIN ${lines} l ON l.sales_rt_id = h.id WHERE ${own} AND l.del_flag = 0 ORDER BY l.id`,
-    ...ids,
   )
   const [acc] = await db.query(
     `SELECT SUM(a.in_cash) AS in_cash, SUM(a.in_bank) AS in_bank, SUM(a.in_credit) AS in_credit, MAX(a.org_bank_id) AS org_bank_id, MAX(a.bank_ref_no) AS bank_ref_no
      FROM ${header} h JOIN ${refund} a ON a.sales_rt_id = h.id WHERE ${own} AND a.del_flag = 0 HAVING COUNT(*) > 0`,
-    ...ids,
   )
   return { mas, sub, acc: acc ?? null }
 }
@@ -244,7 +238,7 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
 async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_id, qty, ...move }: Omit<StockMove, 'batch_id' | 'place'>) {
   const { trade, header } = returnKinds[kind]
   const moved = await db.query<{ batch_id: number; place: number; qty: number; cost: number }>(
-    `SELECT batch_id, place, SUM(qty) AS qty, MAX(cost) AS cost FROM ${stockMoves}
+    `SELECT batch_id, place, SUM(qty) AS qty, MAX(cost) AS cost FROM ${stockMoves} m
      WHERE prod_id = ? AND ((kind = '${trade}' AND doc = ?) OR (kind = '${kind}' AND doc IN (SELECT id FROM ${header} WHERE inv_id = ?)))
      GROUP BY batch_id, place HAVING SUM(qty) > 0 ORDER BY batch_id DESC`,
     prod_id,

@@ -2,7 +2,7 @@
 import { type NetResult, netResult, type ResultParts } from '../frame/rules/net-result.ts'
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
-import type { Database } from './database.ts'
+import { among, type Database } from './database.ts'
 import { besideHeads, CAPITAL, type OtherLedger, otherLedgers, type Posting, postings, sided } from './documents.ts'
 import { groups as groupIds } from './heads.ts'
 import { endOf, stockMoves } from './stock.ts'
@@ -57,7 +57,7 @@ async function movedHeads(db: Database, { from = '', to }: Span) {
   const touched = (await years(db)).filter(({ from_dt, to_dt }) => from_dt <= to && to_dt >= from)
   const isWhole = ({ from_dt, to_dt }: Year) => from_dt >= from && to_dt <= to
   const kept = touched.filter(isWhole).map(({ id }) => id)
-  add(await db.query(`SELECT per_id AS head, SUM(per_amt) AS amount FROM per_mas_trans WHERE del_flag = 0 AND fy IN (${kept}) GROUP BY per_id`))
+  add(await db.query(`SELECT per_id AS head, SUM(per_amt) AS amount FROM per_mas_trans WHERE del_flag = 0 AND fy IN ${among(kept)} GROUP BY per_id`))
   for (const { from_dt, to_dt } of touched.filter(year => !isWhole(year)))
     add(
       await db.query(
@@ -129,7 +129,7 @@ export const movements = async (db: Database, span: Span) => [...(await headsIn(
 /** Goods that were there when the company began to keep its stock here: its owners brought them in. */
 export async function broughtIn(db: Database, { from = '', to }: Span) {
   const [sum] = await db.query<{ value: number }>(
-    `SELECT COALESCE(SUM(qty * cost), 0) AS value FROM ${stockMoves} WHERE kind = 'opening' AND moment >= ? AND moment < ?`,
+    `SELECT COALESCE(SUM(qty * cost), 0) AS value FROM ${stockMoves} m WHERE kind = 'opening' AND moment >= ? AND moment < ?`,
     from,
     endOf(to),
   )

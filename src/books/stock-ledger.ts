@@ -8,7 +8,7 @@ import { endOf, type Moved, movedAt, stockMoves } from './stock.ts'
 
 export async function stockLines(db: Database, { from, to }: { from: Day; to: Day }): Promise<Lines> {
   const names = new Map((await db.query<{ id: number; prod_name: string }>('SELECT id, prod_name FROM prod_mas')).map(({ id, prod_name }) => [id, prod_name]))
-  const moves = await db.query<Moved>(`SELECT * FROM ${stockMoves} WHERE ${movedAt()} AND moment < ? ORDER BY prod_id, moment, id`, endOf(to))
+  const moves = await db.query<Moved>(`SELECT * FROM ${stockMoves} m WHERE ${movedAt()} AND moment < ? ORDER BY prod_id, moment, id`, endOf(to))
   const lines: Lines = { debit: [], credit: [] }
   const add = (side: keyof Lines, prod_id: number, moment: string, qty: number, cost: number) => {
     const amount = qty * cost // not rounded: one purchase can leave in many parts

@@ -22,7 +22,7 @@ export interface RegisterLine {
 export const openings = (db: Database, from: Day, to: Day, place?: number) =>
   db.query<{ prod_id: number; opening: number }>(
     `SELECT p.id AS prod_id, ROUND(COALESCE(b.qty, 0) + COALESCE(o.qty, 0), 4) AS opening FROM prod_mas p LEFT JOIN ${stockOn(place)} b ON b.prod_id = p.id
-     LEFT JOIN (SELECT prod_id, SUM(qty) AS qty FROM ${stockMoves} WHERE kind = 'opening' AND ${movedAt(place)} AND moment >= ? AND moment < ? GROUP BY prod_id) o
+     LEFT JOIN (SELECT prod_id, SUM(qty) AS qty FROM ${stockMoves} m WHERE kind = 'opening' AND ${movedAt(place)} AND moment >= ? AND moment < ? GROUP BY prod_id) o
        ON o.prod_id = p.id WHERE p.del_flag = 0`,
     from,
     from,
@@ -42,7 +42,7 @@ export const registerLines = (db: Database, from: Day, to: Day, place?: number) 
        COALESCE(s.inv_num, u.inv_num, ${otherNumbers}, '') AS doc_no
      FROM ${stockMoves} m LEFT JOIN bill_mas s ON s.id = m.doc AND m.kind = 'sale' LEFT JOIN pur_order_mas u ON u.id = m.doc AND m.kind = 'purchase'
      WHERE kind <> 'opening' AND ${movedAt(place)} AND m.moment >= ? AND m.moment < ?
-     GROUP BY m.prod_id, date, m.kind, m.flow, m.doc, s.inv_num, u.inv_num HAVING SUM(m.qty) <> 0 ORDER BY m.prod_id, date, MIN(m.moment)`,
+     GROUP BY m.prod_id, date, m.kind, m.flow, m.doc, s.inv_num, u.inv_num HAVING SUM(m.qty) <> 0 ORDER BY m.prod_id, date, MIN(m.moment), m.kind, m.flow, m.doc`,
     from,
     endOf(to),
   )
@@ -60,12 +60,12 @@ export interface ProductMoves {
 export async function productMoves(db: Database, prod_id: number, batch?: { batch_id: number; to: Day; place?: number }): Promise<ProductMoves> {
   const moves = batch
     ? await db.query<Moved>(
-        `SELECT * FROM ${stockMoves} WHERE prod_id = ? AND batch_id = ? AND ${movedAt(batch.place)} AND moment < ? ORDER BY moment, id`,
+        `SELECT * FROM ${stockMoves} m WHERE prod_id = ? AND batch_id = ? AND ${movedAt(batch.place)} AND moment < ? ORDER BY moment, id`,
         prod_id,
         batch.batch_id,
         endOf(batch.to),
       )
-    : await db.query<Moved>(`SELECT * FROM ${stockMoves} WHERE prod_id = ? AND ${movedAt()} ORDER BY moment, id`, prod_id)
+    : await db.query<Moved>(`SELECT * FROM ${stockMoves} m WHERE prod_id = ? AND ${movedAt()} ORDER BY moment, id`, prod_id)
   return {
     stocks: moves.flatMap(({ flow, qty, moment: stock_date, pur_id }) => (flow === 1 ? { qty, stock_date, pur_id } : [])),
     uses: moves.flatMap(({ flow, qty, moment: use_date, place: created_godown_id }) => (flow === -1 ? { qty, use_date, created_godown_id } : [])),

@@ -31,8 +31,8 @@ interface Move {
 
 /** The movements up to a day's end, and which products or batches need a closer look: something went back, or more went out than came in. */
 function counted({ place, by = 'prod_id' }: Where) {
-  const moves = `(SELECT ${by} AS id, id AS row_id, flow, qty, cost, pur_id, moment FROM ${stockMoves} WHERE ${movedAt(place)} AND moment < ?)`
-  return { moves, odd: `(SELECT id FROM ${moves} GROUP BY id HAVING MIN(qty) < 0 OR SUM(flow * qty) < 0)` }
+  const moves = `(SELECT ${by} AS id, id AS row_id, flow, qty, cost, pur_id, moment FROM ${stockMoves} m WHERE ${movedAt(place)} AND moment < ?)`
+  return { moves, odd: `(SELECT id FROM ${moves} m GROUP BY id HAVING MIN(qty) < 0 OR SUM(flow * qty) < 0)` }
 }
 
 /** The others, whose rows the database goes through itself: `id`, `closing_qty`, `closing_amt`. A day's end is bound three times. */
@@ -40,14 +40,14 @@ function plain(where: Where) {
   const { moves, odd } = counted(where)
   return `(SELECT id, SUM(rest) AS closing_qty, SUM(rest * cost) AS closing_amt FROM (
     SELECT l.id, cost, CASE WHEN so_far <= COALESCE(used, 0) THEN 0 WHEN so_far - COALESCE(used, 0) < qty THEN so_far - COALESCE(used, 0) ELSE qty END AS rest
-    FROM (SELECT id, qty, cost, SUM(qty) OVER (PARTITION BY id ORDER BY moment, row_id) AS so_far FROM ${moves} WHERE flow = 1) l
-    LEFT JOIN (SELECT id, SUM(qty) AS used FROM ${moves} WHERE flow = -1 GROUP BY id) u ON u.id = l.id
+    FROM (SELECT id, qty, cost, SUM(qty) OVER (PARTITION BY id ORDER BY moment, row_id) AS so_far FROM ${moves} m WHERE flow = 1) l
+    LEFT JOIN (SELECT id, SUM(qty) AS used FROM ${moves} m WHERE flow = -1 GROUP BY id) u ON u.id = l.id
   ) layers WHERE id NOT IN ${odd} GROUP BY id)`
 }
 
 async function oddOnes(db: Database, day: Day, where: Where) {
   const { moves, odd } = counted(where)
-  const rows = await db.query<Move>(`SELECT * FROM ${moves} WHERE id IN ${odd} ORDER BY id, moment, row_id`, endOf(day), endOf(day))
+  const rows = await db.query<Move>(`SELECT * FROM ${moves} m WHERE id IN ${odd} ORDER BY id, moment, row_id`, endOf(day), endOf(day))
   const left: Left[] = []
   for (let from = 0, to = 0; from < rows.length; from = to) {
     const { id } = rows[from]!
@@ -77,7 +77,7 @@ function remainder(moves: Move[]) {
 /** What is left at the end of a day, product by product or batch by batch. What never moved isn't among them. */
 export async function stockLeft(db: Database, day: Day, where: Where = {}): Promise<Left[]> {
   const end = endOf(day)
-  const left = await db.query<Left>(`SELECT *, 0 AS overflow_qty, 0 AS overflow_amt FROM ${plain(where)}`, end, end, end)
+  const left = await db.query<Left>(`SELECT *, 0 AS overflow_qty, 0 AS overflow_amt FROM ${plain(where)} l`, end, end, end)
   return [...left, ...(await oddOnes(db, day, where))]
 }
 
@@ -86,7 +86,7 @@ export async function stockValue(db: Database, day: Day) {
   const [kept] = await db.query<{ value: number }>('SELECT value FROM stock_worth WHERE day = ?', day)
   if (kept) return kept.value
   const end = endOf(day)
-  const [sum] = await db.query<{ value: number }>(`SELECT COALESCE(SUM(closing_amt), 0) AS value FROM ${plain({})}`, end, end, end)
+  const [sum] = await db.query<{ value: number }>(`SELECT COALESCE(SUM(closing_amt), 0) AS value FROM ${plain({})} l`, end, end, end)
   const value = toPaise((await oddOnes(db, day, {})).reduce((total, { closing_amt }) => total + closing_amt, sum!.value))
   await db.insert('stock_worth', { day, value })
   return value
@@ -98,7 +98,7 @@ export async function stockValues(db: Database, days: Day[]): Promise<number[]> 
   /** By how much the value changed until each day. */
   const changes = days.map(() => 0)
   const rows = await db.query<Move>(
-    `SELECT prod_id AS id, flow, qty, cost, pur_id, moment FROM ${stockMoves} WHERE ${movedAt()} AND moment < ? ORDER BY prod_id, moment, id`,
+    `SELECT prod_id AS id, flow, qty, cost, pur_id, moment FROM ${stockMoves} m WHERE ${movedAt()} AND moment < ? ORDER BY prod_id, moment, id`,
     ends.at(-1) ?? '',
   )
   for (let from = 0, to = 0; from < rows.length; from = to) {

@@ -62,12 +62,12 @@ export const endOf = (day: Day) => addDays(day, 1)
 
 /** Each product's stock at the end of a day, as a table to join: `prod_id`, `qty`. The day's end is bound. */
 export const stockOn = (place?: number) =>
-  `(SELECT prod_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} WHERE ${movedAt(place)} AND moment < ? GROUP BY prod_id)`
+  `(SELECT prod_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} m WHERE ${movedAt(place)} AND moment < ? GROUP BY prod_id)`
 
 /** What is there of a product at the end of a day. What the order `heldBy` keeps counts as free. */
 export async function stockOf(db: Database, prod_id: number, day: Day, { place, heldBy = 0 }: { place?: number; heldBy?: number } = {}) {
   const [sum] = await db.query<{ qty: number }>(
-    `SELECT ROUND(COALESCE(SUM(flow * qty), 0), 4) AS qty FROM ${stockMoves}
+    `SELECT ROUND(COALESCE(SUM(flow * qty), 0), 4) AS qty FROM ${stockMoves} m
      WHERE prod_id = ? AND ${movedAt(place)} AND moment < ? AND NOT (kind IN ('hold', 'release') AND doc = ?)`,
     prod_id,
     endOf(day),
@@ -92,7 +92,7 @@ async function shared(db: Database, prod_id: number, { batch_id, qty }: BatchLin
   if (batch_id) return [{ batch_id, qty }]
   const batches = await db.query<{ id: number; qty: number }>(
     `SELECT b.id, COALESCE(m.qty, 0) AS qty FROM prod_batch b
-     LEFT JOIN (SELECT batch_id, SUM(flow * qty) AS qty FROM ${stockMoves} WHERE prod_id = ? AND ${movedAt(place)} GROUP BY batch_id) m ON m.batch_id = b.id
+     LEFT JOIN (SELECT batch_id, SUM(flow * qty) AS qty FROM ${stockMoves} m WHERE prod_id = ? AND ${movedAt(place)} GROUP BY batch_id) m ON m.batch_id = b.id
      WHERE b.prod_id = ? AND b.del_flag = 0 ORDER BY b.id`,
     prod_id,
     prod_id,
@@ -147,7 +147,7 @@ export async function correctStock(db: Database, kind: 'opening' | 'entry', id: 
 
 /** Takes movements of a kind out of the book again: those that a condition on `stockMoves` finds, such as `doc = ?`. Answers them. */
 export async function unbookStock(db: Database, kind: Kind, which: string, ...values: Value[]) {
-  const rows = await db.query<Moved>(`SELECT * FROM ${stockMoves} WHERE kind = ? AND ${which} ORDER BY moment`, kind, ...values)
+  const rows = await db.query<Moved>(`SELECT * FROM ${stockMoves} m WHERE kind = ? AND ${which} ORDER BY moment`, kind, ...values)
   for (const { id } of rows) await db.remove(kinds[kind], { id })
   if (rows[0]) await forgetValues(db, rows[0].moment.slice(0, 10))
   return rows
@@ -198,7 +198,7 @@ export async function transferStock(db: Database, { items, ...transfer }: Transf
     }
     for (const { batch_id, qty } of await shared(db, prod_id, { qty: prod_qty }, place)) {
       const [came] = await db.query<{ cost: number }>(
-        `SELECT cost FROM ${stockMoves} WHERE prod_id = ? AND batch_id = ? AND flow = 1 AND place = ? ORDER BY moment DESC, id DESC LIMIT 1`,
+        `SELECT cost FROM ${stockMoves} m WHERE prod_id = ? AND batch_id = ? AND flow = 1 AND place = ? ORDER BY moment DESC, id DESC LIMIT 1`,
         prod_id,
         batch_id ?? 0,
         place,

@@ -3,7 +3,7 @@ import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { isBookable, plainNumber, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import type { Database, Row } from './database.ts'
+import { among, type Database, type Row } from './database.ts'
 import { ofBills, type Returnable, returnable, type Which } from './returns.ts'
 import { bookStock, movedAt, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
@@ -43,11 +43,11 @@ const keyOf = (bill: number, product: number) => `${bill} ${product}`
 
 /** What is there of the goods of purchases, batch by batch: what has been sold of a batch is gone from each of its purchases. */
 async function leftOf(db: Database, bills: readonly number[]) {
-  const own = `del_flag = 0 AND pur_id IN (${bills.map(Number).join(', ') || 'NULL'})`
+  const own = `del_flag = 0 AND pur_id IN ${among(bills)}`
   const rows = await db.query<{ pur_id: number; prod_id: number; batch_id: number; cost: number; qty: number }>(
     `SELECT m.pur_id, m.prod_id, m.batch_id, m.cost, CASE WHEN m.qty < b.qty THEN m.qty ELSE b.qty END AS qty
      FROM (SELECT pur_id, prod_id, batch_id, MAX(stock_amt) AS cost, SUM(qty) AS qty FROM stock_mas WHERE ${own} GROUP BY pur_id, prod_id, batch_id) m
-     JOIN (SELECT batch_id, SUM(flow * qty) AS qty FROM ${stockMoves} WHERE ${movedAt()} AND batch_id IN (SELECT batch_id FROM stock_mas WHERE ${own})
+     JOIN (SELECT batch_id, SUM(flow * qty) AS qty FROM ${stockMoves} m WHERE ${movedAt()} AND batch_id IN (SELECT batch_id FROM stock_mas WHERE ${own})
        GROUP BY batch_id) b ON b.batch_id = m.batch_id
      WHERE m.qty > 0 AND b.qty > 0 ORDER BY m.batch_id DESC`,
   )
