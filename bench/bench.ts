@@ -3,7 +3,7 @@ import { cpus, loadavg } from 'node:os'
 import type { KeyInput } from 'puppeteer-core'
 import { ownShareOfStatements, yearsOfBooks } from './books.ts'
 import { atTheCounter } from './counter.ts'
-import { longLists } from './lists.ts'
+import { longLists, readAnew } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
 import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
@@ -89,6 +89,7 @@ const rows: Row[] = [
   ...counter,
   calculator(large),
   ...(await longLists(large)),
+  readAnew(trial),
   ownShareOfStatements(trial, blankIn(trial)),
   ...(await yearsOfBooks(large, counter[0]!)),
   longSheet(trial),

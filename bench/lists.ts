@@ -1,10 +1,13 @@
 // A report of a busy shop: 50,000 bills, filtered, sorted, and written as a workbook while the counter goes on.
+import type { ListTable } from '../src/toolkit/page/list-table.ts'
+import type { Good } from '../src/toolkit/test/rows.screen.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
 declare global {
   interface Window {
     names?: string[]
+    goods: ListTable<Good>
   }
 }
 
@@ -112,3 +115,25 @@ export async function longLists({ page, origin, desktop }: Trial): Promise<Row[]
     },
   ]
 }
+
+/** A list that a user works in, all of it on the page. */
+export const readAnew = ({ page, origin }: Trial): Row => ({
+  what: 'A list of 1,000 rows read anew with one changed',
+  async go() {
+    if (!page.url().endsWith('/rows')) await page.goto(`${origin}/rows`)
+    return page.evaluate(() => {
+      const rows = Array.from({ length: 1000 }, (_, id) => ({ id, name: `Rice of the ${id}th sack`, place: 'On the shelf', rate: id }))
+      if (window.goods.rows().length === 0) {
+        window.goods.show(rows)
+        window.goods.reveal('good:999')
+      }
+      const now = rows.map(row => (row.id === 500 ? { ...row, rate: performance.now() } : row))
+      document.body.getBoundingClientRect()
+      const from = performance.now()
+      window.goods.show(now)
+      document.body.getBoundingClientRect()
+      return performance.now() - from
+    })
+  },
+  limit: 16,
+})

@@ -132,9 +132,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
     columns,
     record: recordOf,
     empty: 'No data to display',
-    built(rows) {
-      for (const row of rows) row.classList.toggle('opens', leadsOn(page.list.rowOf(row)))
-    },
+    look: entry => leadsOn(entry) && 'opens',
   },
   open: { label: 'Open entry', act: open },
 })

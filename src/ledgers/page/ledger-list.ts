@@ -26,9 +26,7 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
     record: row => `ledger:${places.get(row)}`,
     grows: true,
     empty: 'No ledgers in this period',
-    built(rows) {
-      for (const row of rows) row.classList.toggle('opens', list.rowOf(row) !== undefined)
-    },
+    look: () => 'opens',
   })
   const cursor = listCursor(list, {
     active: () => !into.closest('[hidden]') && !topModal(),

@@ -72,13 +72,7 @@ export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, to
     number: false,
     grows: true,
     empty,
-    built(rows) {
-      for (const row of rows) {
-        const shown = list.rowOf(row)
-        row.classList.toggle('opens', opensHere(shown) !== undefined)
-        row.classList.toggle('brought', shown !== undefined && isQuiet?.(shown) === true)
-      }
-    },
+    look: row => [opensHere(row) && 'opens', isQuiet?.(row) && 'brought'].filter(Boolean).join(' '),
     foot: () => footMarkup(shown?.foot ?? [], columns),
   })
   const opensHere = (row: Row | undefined) => row && opens(row)

@@ -70,13 +70,9 @@ const list: ListTable<TaxRow> = listTable({
     { name: 'cancel', label: 'Cancel', when: isEdited, act: cancel },
   ],
   empty: 'No taxes yet.',
+  look: tax => [!tax.active && 'inactive', isEdited(tax) && 'current'].filter(Boolean).join(' '),
   built(built) {
-    for (const row of built) {
-      const tax = taxOf(row)!
-      row.tabIndex = isEdited(tax) ? -1 : 0
-      row.classList.toggle('inactive', !tax.active)
-      row.classList.toggle('current', isEdited(tax))
-    }
+    for (const row of built) row.tabIndex = isEdited(taxOf(row)!) ? -1 : 0
   },
 })
 const rows = list.body
@@ -175,11 +171,11 @@ async function turn({ id, tax_name }: TaxRow, active: boolean) {
     no: 'Cancel',
   }
   const agreed = master.can_manage && !isBusy && (active || (await ui.ask(question)))
-  const turned = agreed && (await change('Saving…', 'Could not change', () => ask('setTaxActive', { id, active })))
-  draw() // the switch shows what is stored
-  if (!turned) return
+  if (!agreed || !(await change('Saving…', 'Could not change', () => ask('setTaxActive', { id, active })))) return false
+  draw()
   point(id)
   ui.toast(`${tax_name} is ${active ? 'active' : 'inactive'}`)
+  return true
 }
 
 async function remove(tax: TaxRow) {
@@ -208,9 +204,10 @@ form.addEventListener('submit', event => {
 rows.addEventListener('input', ({ target }) => {
   if (target instanceof HTMLInputElement && target.dataset.edit === 'value') target.value = digits(target.value)
 })
-rows.addEventListener('change', ({ target }) => {
+rows.addEventListener('change', async ({ target }) => {
   const tax = taxOf(target as Element)
-  if (tax && (target as HTMLInputElement).type === 'checkbox') void turn(tax, (target as HTMLInputElement).checked)
+  const box = target as HTMLInputElement
+  if (tax && box.type === 'checkbox' && !(await turn(tax, box.checked))) box.checked = Boolean(tax.active) // the switch shows what is stored
 })
 /** The row that has the cursor itself, not a control in it. */
 const focused = () => (document.activeElement?.matches('#taxRows tr') ? document.activeElement : undefined)

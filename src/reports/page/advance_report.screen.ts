@@ -144,9 +144,7 @@ const page = reportPage<AdvanceReportRow, Asked>({
     ownCreated: true,
     empty: 'No data to display',
     paper: (): Markup => reportPageMarkup(advanceDocument(recordsOf(page.list.found()), asked)),
-    built(rows) {
-      for (const row of rows) row.classList.toggle('bad', (page?.list.rowOf(row)?.closing_amt ?? 0) < 0)
-    },
+    look: ({ closing_amt }) => closing_amt < 0 && 'bad',
   },
   open: { label: 'Days', act: showDays },
 })

@@ -137,8 +137,6 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
       Object.assign(line, figures.back(line, quantity))
       if (quantity > 0) going.add(line)
       else going.delete(line)
-      if (!exchange) the(`#discamt_${keyOf(line)}`).textContent = money(line.discAmt)
-      the(`#amt_${keyOf(line)}`).textContent = money(line.amount)
       showTotals()
     },
   })

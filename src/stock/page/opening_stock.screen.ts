@@ -38,10 +38,7 @@ const boxes = listBoxes<OpeningStockRow, 'qty'>({
   record,
   columns: { qty: { says: 'Opening quantity', hint: row => (row.has_opening ? String(round3(row.op_qty)) : '') } },
   last: '#btnSave',
-  changed(row) {
-    the(`tr[data-rk="${record(row)}"] [data-worth]`, list.body).textContent = worthOf(row)
-    count()
-  },
+  changed: count,
 })
 const list = listTable<OpeningStockRow>({
   into: the('.report-list'),
@@ -67,7 +64,7 @@ const list = listTable<OpeningStockRow>({
       head: 'Value',
       kind: 'amount',
       value: row => (quantityOf(row) ?? 0) * row.rate,
-      show: row => html`<span data-worth>${worthOf(row)}</span>`,
+      show: worthOf,
     },
   ],
   record,

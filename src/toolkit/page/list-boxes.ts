@@ -61,18 +61,6 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, cha
     on(shown: ListTable<Row>) {
       list = shown
       const isHere = () => list.body.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.box !== undefined
-      // The list may be read anew while somebody types: the cursor stays where it is.
-      list.whenDrawn(() => {
-        if (!isHere()) return
-        const { dataset, selectionStart, selectionEnd, parentElement } = document.activeElement as HTMLInputElement
-        const place = `tr[data-rk="${CSS.escape(parentElement!.closest('tr')!.dataset.rk!)}"] [data-box=${dataset.box}]`
-        queueMicrotask(() => {
-          if (document.activeElement !== document.body) return // it was led elsewhere
-          const box = list.body.querySelector<HTMLInputElement>(place)
-          box?.focus({ preventScroll: true })
-          box?.setSelectionRange(selectionStart, selectionEnd)
-        })
-      })
       list.body.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && target.select())
       list.body.addEventListener('input', ({ target }) => {
         const box = target as HTMLInputElement
@@ -83,6 +71,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, cha
         if (names.every(name => texts[name] === fresh[name])) typed.delete(record(row))
         else typed.set(record(row), { row, texts })
         changed?.(row)
+        list.refresh(box) // which now says what was typed, and what follows from it
       })
       addKeys([
         { key: 'ArrowDown', when: isHere, act: () => void move(1) },

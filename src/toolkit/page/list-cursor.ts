@@ -29,7 +29,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
   const rows = () => [...list.body.querySelectorAll<HTMLElement>('tr[data-place]')]
   const current = () => list.body.querySelector<HTMLElement>('tr.current')
   const buttons = () => [...(current()?.querySelectorAll<HTMLElement>('button:not([disabled])') ?? [])]
-  /** The button of the row on which the cursor stands; none when the list has been drawn anew since. */
+  /** The button of the row on which the cursor stands. */
   const pointed = () => buttons().find(button => button.classList.contains('current'))
 
   function point(row: HTMLElement | null | undefined) {
@@ -144,10 +144,10 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     if (key() !== false) consume(event)
   })
 
-  // The keys go on from the row that was clicked. One that folds has been drawn anew by now.
+  // The keys go on from the row that was clicked.
   list.body.addEventListener('click', ({ target }) => {
     const row = (target as Element).closest<HTMLElement>('tr[data-place]')
-    if (row) point(row.isConnected ? row : list.body.querySelector<HTMLElement>(`tr[data-fold="${CSS.escape(keyOf(row) ?? '')}"]`))
+    if (row) point(row)
   })
 
   const intoList = async () => {

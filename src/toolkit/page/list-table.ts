@@ -1,4 +1,5 @@
-// Every list: search, filter, sort and pages of 20 rows. Records live here, the page holds only the rows on show.
+// Every list: search, filter, sort and pages of 20 rows. What is on show a rule works out (`list-view.ts`); the page holds only these rows, and
+// keeps them while the list is read anew (`kept-rows.ts`).
 //
 //   const list = listTable({ into: the('#list'), columns, record: ({ id }) => `sales:${id}`, empty: 'No bills yet' })
 //   list.show(bills)                                                          // records alone
@@ -6,15 +7,16 @@
 //
 // A list that `grows` fills the window instead of having pages: more rows are built as the user comes near its end. So does every list under
 // a filter or a sort.
-import { type Column, cellAmount, circle, isFigure, type ListFile, rowText, rupees, shownCell } from '../rules/columns.ts'
+import { type Column, cellAmount, circle, isFigure, type ListFile, rupees, shownCell } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { grouped } from '../rules/inr.ts'
-import { type Entry, isLine, type Line, narrowed, recordsBelow, recordsOf, type Sort, sorted, unfolded } from '../rules/list-lines.ts'
-import { nameSearch } from '../rules/names.ts'
+import { type Entry, isLine, type Line, recordsBelow, type Sort } from '../rules/list-lines.ts'
+import { listView } from '../rules/list-view.ts'
 import { screenAt } from '../rules/screens.ts'
 import { Unanswered } from './ask.ts'
 import { createdLine, readCreated } from './created-lines.ts'
 import { the } from './dom.ts'
+import { type KeptRow, keptRows } from './kept-rows.ts'
 import { type RowAction, rowMenu } from './row-menu.ts'
 import { ui } from './ui.ts'
 import './list-table.css'
@@ -63,7 +65,9 @@ export interface ListTableOptions<Row> {
   /** Said when there are records, but none that is looked for. */
   unfound?: string
   grows?: boolean
-  /** Gets the rows just built, for what markup alone can't show. */
+  /** What a row is, as classes. */
+  look?: (row: Row) => string | false | undefined
+  /** Gets the rows that are new or have changed, for what markup alone can't show. */
   built?: (rows: HTMLElement[]) => void
   /** Rows of its own below the list, in place of pager and sums. They are those of the whole list: under a filter its sums stand there. */
   foot?: (found: readonly Entry<Row>[]) => Markup
@@ -97,8 +101,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     number,
     off = () => false,
     search,
-    words,
-    name,
+    look = () => false,
     empty,
     grows = false,
     built,
@@ -107,28 +110,20 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   } = options
   let columns = options.columns
   let entries: readonly Entry<Row>[] = []
-  let records: readonly Row[] = []
-  /** Looks for a text in the records; made when something is first looked for. */
-  let finder: ((typed: string) => readonly Row[]) | undefined
   let narrowing: Narrowing<Row> | undefined
   /** Details of a record, each as a line below its row. */
   let notes: ((row: Row) => readonly (readonly [label: string, text: string])[]) | undefined
   let sort: Sort | undefined
-  /** What search, filter and sort leave, and where its records stand, when there are lines between them. */
-  let found: readonly Entry<Row>[] = []
-  let unsorted = found
-  /** Of `found`, what groups that are closed don't hide; and those that are open. */
-  let visible = found
-  const opened = new Set<string>()
-  let numbers: number[] | undefined
-  let count = 0
-  let sums: Record<string, number> = {}
-  /** Of `visible`, what stands on the page: from the first up to, not with, the end. */
-  let first = 0
-  let end = 0
+  /** Groups that are open. */
+  let opened: ReadonlySet<string> = new Set()
   /** What stands in the search box counts when it is typed in again. */
   let isUnsearched = false
   const typed = () => (isUnsearched ? '' : (search?.value.trim() ?? ''))
+  const viewOf = listView(options)
+  let view = viewOf({ entries, columns })
+  /** Of what is visible, what stands on the page: from the first up to, not with, the end. */
+  let first = 0
+  let end = 0
   let created: Column<Row> | undefined
   /** Said when there is nothing to show. */
   let nothing = empty
@@ -144,6 +139,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const foot = the('tfoot', into)
   const table = the('.list', into)
   const scroll = the('.list-scroll', into)
+  const rows = keptRows(body)
   /** To ask the browser would have it lay out the rows at once. */
   let isScrolled = false
   scroll.addEventListener('scroll', () => void (isScrolled = true), { passive: true })
@@ -157,8 +153,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** Columns before those of the list. */
   const before = number === false ? 0 : 1
   const shownColumns = () => columns.filter(({ fileOnly }) => !fileOnly)
-  const folds = () => found.some(entry => isLine(entry) && entry.key !== undefined)
-  const isLong = () => grows || narrowing !== undefined || sort !== undefined || folds()
+  const isLong = () => grows || narrowing !== undefined || sort !== undefined || view.folds
   const leaves = ({ spare, tax }: Column<Row>) => [spare && 'spare', tax && 'tax'].filter(Boolean).join(' ')
   const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', leaves(column)].filter(Boolean).join(' ')
 
@@ -213,13 +208,20 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       )}</td>`
   }
 
-  function recordRow(row: Row, place: number) {
+  function recordRow(row: Row, place: number): KeptRow[] {
     const rk = record(row)
     const hits = narrowing?.hits?.(row) ?? []
     const below = notes?.(row) ?? []
-    return html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${[off(row) && 'off', below.length > 0 && 'noted'].filter(Boolean).join(' ')}">${
-      number !== false && html`<td class="amount muted">${number ? number(row) : numbers ? numbers[place]! : place + 1}</td>`
-    }${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>${below.map(([label, text]) => noteRow(label, text))}`
+    const looks = [off(row) && 'off', below.length > 0 && 'noted', look(row)]
+    return [
+      [
+        rk,
+        html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${looks.filter(Boolean).join(' ')}">${
+          number !== false && html`<td class="amount muted">${number ? number(row) : view.numberAt(place)}</td>`
+        }${shownColumns().map(column => cell(column, row, hits))}${actions.length > 0 && buttons(row)}</tr>`,
+      ],
+      ...below.map(([label, text]): KeptRow => [`note of ${rk}`, noteRow(label, text)]),
+    ]
   }
 
   /** Stands below the name. */
@@ -233,9 +235,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
 
   /** The text reaches up to the first column that has something. */
-  function lineRow(line: Line<Row>, place: number) {
+  function lineRow(line: Line<Row>, place: number): KeptRow {
     const { key } = line
-    const cells = line.cells(line.kind === 'head' ? recordsBelow(found, found.indexOf(line)) : [])
+    const cells = line.cells(line.kind === 'head' ? recordsBelow(view.found, view.found.indexOf(line)) : [])
     const shown = shownColumns()
     const filled = shown.findIndex(({ name }) => name in cells)
     const from = filled < 0 ? shown.length : filled
@@ -243,12 +245,13 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       const value = cells[column.name]
       return typeof value === 'number' ? (column.kind === 'amount' ? rupees(value) : grouped(value)) : value
     }
-    const folding = key !== undefined && html` data-fold="${key}" data-place="${place}" aria-expanded="${isOpen(key) ? 'true' : 'false'}"`
-    return html`<tr class="line ${line.kind} depth-${line.depth}"${folding}><td colspan="${from + before}">${line.text}</td>${shown
+    const folding = key !== undefined && html` data-fold="${key}" data-place="${place}" aria-expanded="${view.isOpen(key) ? 'true' : 'false'}"`
+    const markup = html`<tr class="line ${line.kind} depth-${line.depth}"${folding}><td colspan="${from + before}">${line.text}</td>${shown
       .slice(from)
       .map(
         column => html`<td class="${side(column)}">${figure(column)}</td>`,
       )}${actions.length > 0 && html`<td class="row-actions">${key !== undefined && groupButtons(key)}</td>`}</tr>`
+    return [`${line.kind} ${key ?? line.text}`, markup]
   }
   const groupButtons = (key: string) =>
     html`${groupActions
@@ -257,61 +260,79 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
         ({ name, label }) => html`<button type="button" tabindex="-1" class="btn btn-row" data-action="${name}">${label}</button>`,
       )}<i class="bi bi-chevron-down fold"></i>`
 
+  /** What stands at these places. */
+  const rowsAt = (from: number, to: number) =>
+    view.visible.slice(from, to).flatMap((entry, index) => (isLine(entry) ? [lineRow(entry, from + index)] : recordRow(entry, from + index)))
+
+  /** Draws a row anew, for what is known of its record by now. */
+  function refresh(element: Element) {
+    const row = element.closest<HTMLElement>('tr[data-rk]')
+    const record = rowOf(row)
+    if (row && record !== undefined && rows.redraw(row, recordRow(record, Number(row.dataset.place))[0]![1])) built?.([row])
+  }
+
   /** Tells when the records on the page were made, once that is known. */
   async function tellCreated() {
-    const waiting = [...body.querySelectorAll<HTMLElement>('.created:empty')]
+    const waiting = [...body.querySelectorAll('.created:empty')].map(line => line.closest('tr')!)
     if (waiting.length === 0) return
-    const rkOf = (line: HTMLElement) => line.closest('tr')!.dataset.rk!
-    await readCreated(waiting.map(rkOf))
-    for (const line of waiting) {
-      if (!line.isConnected) continue
-      line.textContent = createdLine(rkOf(line)) ?? ''
-      if (!line.textContent) line.remove()
-    }
+    await readCreated(waiting.map(({ dataset }) => dataset.rk!))
+    for (const row of waiting) if (row.isConnected) refresh(row)
   }
 
   const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: scroll, rootMargin: '400px' })
+  const more = Object.assign(document.createElement('tr'), { className: 'more', innerHTML: '<td colspan="99">Loading more…</td>' })
+
+  /** What is on the page by now, and whether more follows. */
+  function drawn(changed: Element[]) {
+    built?.(changed.filter((row): row is HTMLElement => (row as HTMLElement).dataset.place !== undefined))
+    void tellCreated()
+    if (!isLong() || end >= view.visible.length) return
+    body.append(more)
+    nearEnd.observe(more)
+  }
 
   /** Puts so many more rows below those on the page. */
   function build(many: number) {
     const from = end
-    end = Math.min(from + many, visible.length)
-    created = createdAt()
+    end = Math.min(from + many, view.visible.length)
     nearEnd.disconnect()
-    body.querySelector('.more')?.remove()
-    body.insertAdjacentHTML(
-      'beforeend',
-      html`${visible.slice(from, end).map((entry, index) => (isLine(entry) ? lineRow(entry, from + index) : recordRow(entry, from + index)))}`.text,
-    )
-    built?.([...body.querySelectorAll<HTMLElement>('[data-place]')].filter(row => Number(row.dataset.place) >= from))
-    void tellCreated()
-    if (isLong() && end < visible.length) {
-      body.insertAdjacentHTML('beforeend', '<tr class="more"><td colspan="99">Loading more…</td></tr>')
-      nearEnd.observe(body.lastElementChild!)
-    }
+    more.remove()
+    drawn(rows.add(rowsAt(from, end)))
   }
 
-  const pageSize = () => (isLong() ? Math.max(1, visible.length) : rowsAPage)
+  const pageSize = () => (isLong() ? Math.max(1, view.visible.length) : rowsAPage)
 
-  /** Draws the page on which this entry of `visible` stands. Behind another tab a list waits until it is opened. */
-  function draw(place = first) {
+  /**
+   * Draws the page on which this entry stands. Where the list `stays` it has as many rows as before, at the same place, with the same one marked;
+   * otherwise it begins anew. Behind another tab it waits until it is opened.
+   */
+  function draw(place = first, stays = false) {
     for (const tell of told) tell()
-    if (into.hidden) return void (body.innerHTML = '')
-    const pages = Math.max(1, Math.ceil(visible.length / pageSize()))
+    nearEnd.disconnect()
+    more.remove()
+    if (into.hidden) return void rows.show([])
+    const pages = Math.max(1, Math.ceil(view.visible.length / pageSize()))
     const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
-    first = end = page * pageSize()
+    const many = Math.max(isLong() ? rowsAtOnce : rowsAPage, stays && isLong() ? end - first : 0)
+    first = page * pageSize()
+    end = Math.min(first + many, view.visible.length)
+    created = createdAt()
     sheet.classList.toggle('grows', isLong())
-    body.innerHTML =
-      found.length > 0 ? '' : html`<tr class="nothing"><td colspan="99">${entries.length === 0 ? nothing : (options.unfound ?? 'Nothing found')}</td></tr>`.text
-    build(isLong() ? rowsAtOnce : rowsAPage)
+    const none = html`<tr class="nothing"><td colspan="99">${entries.length === 0 ? nothing : (options.unfound ?? 'Nothing found')}</td></tr>`
+    const changed = rows.show(view.found.length > 0 ? rowsAt(first, end) : [['nothing', none]])
+    if (!stays) {
+      body.querySelector('tr.current')?.classList.remove('current')
+      if (isScrolled) scroll.scrollTop = 0
+      isScrolled = false
+    }
+    drawn(changed)
     drawFoot(page, pages)
-    if (isScrolled) scroll.scrollTop = 0
-    isScrolled = false
   }
 
   /** The pager, and the sums of all pages under their columns. */
   function drawFoot(page: number, pages: number) {
-    if (options.foot && !narrowing) return void (foot.innerHTML = options.foot(found).text)
+    const { count, sums, visible, numberAt } = view
+    if (options.foot && !narrowing) return void (foot.innerHTML = options.foot(view.found).text)
     const across = shownColumns()
     const summed = across.findIndex(({ sum }) => sum)
     const from = summed < 0 ? across.length : summed
@@ -335,81 +356,28 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     options.summed?.(sums)
   }
   const totalOf = (column: Column<Row>, sum: number) => column.total?.(sum) ?? (column.kind === 'amount' ? rupees(sum) : grouped(sum))
-  const numberAt = (place: number) => (numbers ? numbers[place]! : place + 1)
 
-  function sumUp() {
-    const summed = columns.filter(({ sum }) => sum)
-    sums = Object.fromEntries(summed.map(({ name }) => [name, 0]))
-    if (summed.length > 0)
-      for (const entry of found) if (!isLine(entry) && !off(entry)) for (const column of summed) sums[column.name]! += cellAmount(column, entry)
+  /** Works out anew what is on show. */
+  function arrange() {
+    view = viewOf({ entries, columns, query: typed(), stays: narrowing?.stays, sort, opened })
   }
-
-  /** What was looked for when the rows were drawn. */
-  let drawnFor = ''
-  /** Works out what search, filter and sort leave. `isTyped`: one more letter of a name often leaves the same rows, and they stand there already. */
-  function find(place = 0, isTyped = false) {
-    const query = typed()
-    const [shown, sortedAs] = [unsorted, found]
-    const wasSearched = drawnFor !== ''
-    drawnFor = query
-    found = entries
-    if (query) {
-      finder ??= nameSearch(records, name ?? (() => ''), words ?? (row => rowText(columns, row)))
-      const hits = finder(query)
-      const all = new Set(hits)
-      found = records.length < entries.length ? narrowed(entries, row => all.has(row)) : hits // in groups, what is found by initials stays with its group
-    }
-    if (narrowing) found = narrowed(found, narrowing.stays)
-    if (isTyped && query && wasSearched && found.length === shown.length && found.every((entry, at) => entry === shown[at])) {
-      found = sortedAs
-      return
-    }
-    unsorted = found
-    count = recordsOf(found).length
-    sumUp()
-    arrange(place)
-  }
-
-  function arrange(place = 0) {
-    const by = sort && columns.find(({ name }) => name === sort!.column)
-    found = by ? sorted(unsorted, by, sort!.down) : unsorted
-    unfold()
-    draw(place)
-  }
-
-  /** What is looked for shows in every group. */
-  const isOpen = (key: string) => opened.has(key) || narrowing !== undefined || typed() !== ''
-  /** Groups count for themselves. */
-  function unfold() {
-    visible = folds() ? unfolded(found, isOpen) : found
-    let last = 0
-    numbers = visible.some(isLine) ? visible.map(entry => (isLine(entry) ? (last = entry.key === undefined ? last : 0) : ++last)) : undefined
+  /** Shows what search, filter and sort leave: from the top or, when the list `stays`, where it stood. */
+  function find(stays = false) {
+    arrange()
+    draw(stays ? first : 0, stays)
   }
 
   /** Opens a group, or closes it. Answers its head on the page. */
   function fold(key: string) {
-    const isClosing = opened.delete(key)
-    if (!staysOpen()) opened.clear()
-    if (!isClosing) opened.add(key)
-    unfold()
-    redraw()
-    return rowAt(visible.findIndex(entry => isLine(entry) && entry.key === key))
-  }
-
-  /** Draws anew: as many rows as there were, at the same place, with the same one marked. */
-  function redraw(anew: () => void = () => draw(first)) {
-    const before = end
-    const { scrollTop } = scroll
-    const marked = body.querySelector<HTMLElement>('tr.current')?.dataset.rk
-    anew()
-    if (isLong() && before > end) build(before - end)
-    scroll.scrollTop = scrollTop
-    if (marked) body.querySelector(`tr[data-rk="${CSS.escape(marked)}"]`)?.classList.add('current')
+    const others = staysOpen() ? [...opened].filter(other => other !== key) : []
+    opened = new Set(opened.has(key) ? others : [...others, key])
+    find(true)
+    return rowAt(view.visible.findIndex(entry => isLine(entry) && entry.key === key))
   }
 
   /** The page's row for an entry at a place of `visible`; turns the page, or builds on, when it isn't there yet. */
   function rowAt(place: number) {
-    if (place < 0 || place >= visible.length) return
+    if (place < 0 || place >= view.visible.length) return
     if (isLong() && place >= end) build(place + rowsAtOnce - end)
     else if (place < first || place >= end) draw(place)
     return the(`[data-place="${place}"]`, body)
@@ -422,7 +390,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     let reached: number | undefined
     for (let left = Math.abs(by); left > 0; ) {
       place += step
-      const entry = visible[place]
+      const entry = view.visible[place]
       if (!entry) break
       if (isLine(entry) && entry.key === undefined) continue
       reached = place
@@ -438,7 +406,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
   function findTyped() {
     stopWaiting()
-    find(0, true)
+    const { visible } = view
+    arrange()
+    if (view.visible !== visible) draw(0) // otherwise the same rows stand there already
   }
   search?.addEventListener('input', () => {
     isUnsearched = false
@@ -457,11 +427,11 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       if (!name) return
       sort = sort?.column !== name ? { column: name, down: false } : sort.down ? undefined : { column: name, down: true }
       drawHead()
-      arrange()
+      find()
     })
   const rowOf = (element: Element | null): Row | undefined => {
     const row = element?.closest<HTMLElement>('tr[data-rk]')
-    return row ? (visible[Number(row.dataset.place)] as Row) : undefined
+    return row ? (view.visible[Number(row.dataset.place)] as Row) : undefined
   }
   body.addEventListener('click', event => {
     const button = (event.target as Element).closest<HTMLButtonElement>('[data-action], .row-more')
@@ -493,9 +463,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     /** The record behind an element of the list. */
     rowOf,
     /** Every record, whatever the search. */
-    rows: () => records,
+    rows: () => view.records,
     /** What search, filter and sort leave, with the lines between. */
-    found: () => found,
+    found: () => view.found,
     searched: typed,
     /** Shows all of it, though the box keeps its text. */
     unsearch: () => void (isUnsearched = true),
@@ -506,13 +476,10 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     },
     /** Shows the records as they are now. Search, filter and sort stay, and unless the list is another one (`anew`) the place and the marked row. */
     show(changed: readonly Entry<Row>[], { anew = false, empty: says = empty }: { anew?: boolean; empty?: string } = {}) {
-      entries = changed
-      records = recordsOf(changed)
+      entries = [...changed]
       nothing = says
-      finder = undefined
-      if (!anew) return redraw(() => find(first))
-      opened.clear()
-      find()
+      if (anew) opened = new Set()
+      find(!anew)
     },
     /** The records could not be read: what is there stays, and an empty list doesn't pass for "none". */
     unread(why: string) {
@@ -558,15 +525,14 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     },
     setColumns(changed: Column<Row>[]) {
       columns = changed
-      finder = undefined
       drawHead()
-      draw()
+      find(true)
     },
     columns: () => columns,
     /** `again`: as before, now that more is known. */
     narrow(by: Narrowing<Row> | undefined, { again = false } = {}) {
       narrowing = by
-      again ? redraw(() => find(first)) : find()
+      find(again)
     },
     notes: () => notes,
     /** Shows details below each row, from the next drawing on. */
@@ -574,21 +540,23 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     /** The column below which files tell when a record was made. */
     createdAt,
     /** How many records are left, and what they add up to. */
-    count: () => count,
-    sums: () => sums,
+    count: () => view.count,
+    sums: () => view.sums,
     /** Tells whenever other records are left. */
     whenDrawn: (tell: () => unknown) => void told.push(tell),
     beside,
     fold,
-    /** Draws the rows as they are, for a list that was hidden. */
-    draw,
-    holds: (rk: string) => found.some(entry => !isLine(entry) && record(entry) === rk),
+    /** Draws the rows as they are now, for a list that was hidden, or one whose records have changed. */
+    draw: () => draw(first, true),
+    /** The same for the row of one element. */
+    refresh,
+    holds: (rk: string) => view.found.some(entry => !isLine(entry) && record(entry) === rk),
     /** Turns to the page that holds the record, and answers its row on the page. */
     reveal(rk: string) {
       const isIt = (entry: Entry<Row>) => !isLine(entry) && record(entry) === rk
-      const head = found.slice(0, found.findIndex(isIt) + 1).findLast((entry): entry is Line<Row> => isLine(entry) && entry.key !== undefined)
-      if (head && !isOpen(head.key!)) fold(head.key!)
-      return rowAt(visible.findIndex(isIt))
+      const head = view.found.slice(0, view.found.findIndex(isIt) + 1).findLast((entry): entry is Line<Row> => isLine(entry) && entry.key !== undefined)
+      if (head && !view.isOpen(head.key!)) fold(head.key!)
+      return rowAt(view.visible.findIndex(isIt))
     },
   }
   if (title) for (const join of joining) join(list)

@@ -71,7 +71,7 @@ export const shownCell = <Row>(column: Column<Row>, row: Row): string | Markup =
   column.show?.(row) ?? (column.kind === 'amount' ? rupees(cellAmount(column, row)) : cellText(column, row))
 
 /** What a search looks through. */
-export const rowText = <Row>(columns: Column<Row>[], row: Row) =>
+export const rowText = <Row>(columns: readonly Column<Row>[], row: Row) =>
   columns
     .flatMap(column => [cellValue(column, row), column.second?.(row)])
     .filter(value => value !== null && value !== undefined && value !== '')

@@ -1,0 +1,94 @@
+// What a list has on show: its records as search, filter, sort and open groups leave them, with their numbers and sums.
+import { type Column, cellAmount, rowText } from './columns.ts'
+import { type Entry, isLine, narrowed, recordsOf, type Sort, sorted, unfolded } from './list-lines.ts'
+import { nameSearch } from './names.ts'
+
+export interface Wanted<Row> {
+  entries: readonly Entry<Row>[]
+  columns: readonly Column<Row>[]
+  /** What is looked for. */
+  query?: string
+  /** What the filter leaves. */
+  stays?: (row: Row) => boolean
+  sort?: Sort
+  /** Groups that fold and are open, by their keys. */
+  opened?: ReadonlySet<string>
+}
+
+export interface ListView<Row> {
+  /** Every record, whatever is looked for. */
+  records: readonly Row[]
+  /** What search, filter and sort leave, with the lines between. */
+  found: readonly Entry<Row>[]
+  /** Of these, what closed groups don't hide. */
+  visible: readonly Entry<Row>[]
+  isOpen: (key: string) => boolean
+  /** It has groups that fold. */
+  folds: boolean
+  /** The number of what stands at a place of `visible`. */
+  numberAt: (place: number) => number
+  /** How many records are left, and what they add up to. */
+  count: number
+  sums: Record<string, number>
+}
+
+interface Ways<Row> {
+  /** A record that counts for nothing is listed, but not summed. */
+  off?: (row: Row) => unknown
+  /** What a search looks through, when that isn't what the columns show. */
+  words?: (row: Row) => string
+  /** The name that is also found by its initials. */
+  name?: (row: Row) => string
+}
+
+/** A step of the work, done again only when it is given something else. */
+function step<Given extends unknown[], Result>(work: (...given: Given) => Result) {
+  let last: { given: Given; result: Result } | undefined
+  return (...given: Given) => {
+    if (!last || given.some((value, at) => value !== last!.given[at])) last = { given, result: work(...given) }
+    return last.result
+  }
+}
+
+/** Long lists are searched, sorted and folded at every key: each view takes over from the last what is still the same. */
+export function listView<Row>({ off = () => false, words, name = () => '' }: Ways<Row>) {
+  const all = step(recordsOf<Row>)
+  const finder = step((records: readonly Row[], columns: readonly Column<Row>[]) => nameSearch(records, name, words ?? (row => rowText(columns, row))))
+  const searched = step((entries: readonly Entry<Row>[], columns: readonly Column<Row>[], query: string) => {
+    if (!query) return entries
+    const records = all(entries)
+    const hits = finder(records, columns)(query)
+    const found = new Set(hits)
+    return records.length < entries.length ? narrowed(entries, row => found.has(row)) : hits // in groups, what is found by initials stays with its group
+  })
+  let before = { of: [] as readonly Entry<Row>[], left: [] as readonly Entry<Row>[] }
+  const left = step((searched: readonly Entry<Row>[], stays: Wanted<Row>['stays'], of: readonly Entry<Row>[]) => {
+    const left = stays ? narrowed(searched, stays) : searched
+    // One more letter of a name often leaves the same rows.
+    const isSame = of === before.of && left.length === before.left.length && left.every((entry, at) => entry === before.left[at])
+    if (!isSame) before = { of, left }
+    return before.left
+  })
+  const summed = step((entries: readonly Entry<Row>[], columns: readonly Column<Row>[]) => {
+    const summing = columns.filter(({ sum }) => sum)
+    const sums = Object.fromEntries(summing.map(({ name }) => [name, 0]))
+    if (summing.length > 0)
+      for (const entry of entries) if (!isLine(entry) && !off(entry)) for (const column of summing) sums[column.name]! += cellAmount(column, entry)
+    return { count: recordsOf(entries).length, sums, folds: entries.some(entry => isLine(entry) && entry.key !== undefined) }
+  })
+  const ordered = step((entries: readonly Entry<Row>[], by: Column<Row> | undefined, down: boolean) => (by ? sorted(entries, by, down) : entries))
+  const open = step((entries: readonly Entry<Row>[], opened: ReadonlySet<string> | undefined, isWhole: boolean) => {
+    const isOpen = (key: string) => isWhole || opened?.has(key) === true
+    const visible = unfolded(entries, isOpen)
+    let last = 0
+    // Groups count for themselves.
+    const numbers = visible.some(isLine) ? visible.map(entry => (isLine(entry) ? (last = entry.key === undefined ? last : 0) : ++last)) : undefined
+    return { isOpen, visible, numberAt: (place: number) => (numbers ? numbers[place]! : place + 1) }
+  })
+
+  return ({ entries, columns, query = '', stays, sort, opened }: Wanted<Row>): ListView<Row> => {
+    const rows = left(searched(entries, columns, query), stays, entries)
+    const found = ordered(rows, sort && columns.find(({ name }) => name === sort.column), sort?.down ?? false)
+    return { records: all(entries), found, ...summed(rows, columns), ...open(found, opened, stays !== undefined || query !== '') } // what is looked for shows in every group
+  }
+}
