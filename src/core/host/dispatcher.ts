@@ -8,7 +8,7 @@ import type { Cloud } from './cloud.ts'
 const MOMENT_MS = 5000
 
 type HostRows<Table> = { [K in keyof Table]: Table[K] extends { at: 'host' } ? K : never }[keyof Table]
-/** The compiler asks for exactly the operations that a table leaves to the host. */
+/** The compiler asks for the operations that a table leaves to the host. Its work may also stand around one that is passed on (`savedOnce`). */
 export type WorkOf<Table> = { [K in HostRows<Table>]: (args: ArgsOf<Table[K]>, from: Page) => AnswerOf<Table[K]> | Promise<AnswerOf<Table[K]>> }
 export type Work = Record<string, (args: never, from: Page) => unknown>
 /** Runs the work of an operation that makes a document, and gives it a context. */
@@ -34,7 +34,9 @@ export function dispatcher(
       failed,
     })
     try {
-      if (row.at === 'host') return { answer: await work[name]!(args as never, from) }
+      const own = Object.hasOwn(work, name) && work[name]
+      if (own) return { answer: await own(args as never, from) }
+      if (row.at === 'host') throw new Error(`${name} has no work`)
       const reply = await cloud.commonApi(row.endpoint, { ...row.send(args), ...(row.as === 'user' && cloud.login()) }, row.patience)
       return row.done(reply) ? { answer: row.answer(reply) } : without(reply.message ?? '', reply)
     } catch (error) {

@@ -13,6 +13,8 @@ export interface Listed {
   id: number
   /** When it was made, as it is stored. */
   at?: string
+  /** What it is compared by, where the list tells that. */
+  holds?: string
 }
 
 export interface Made<Asked> {
@@ -21,8 +23,8 @@ export interface Made<Asked> {
   /** The mark of the write that makes one. */
   mark: string
   contentOf(asked: Asked): string
-  /** The same text of the one with this id; empty when it is there no more. */
-  read(cloud: UserCloud, id: number, asked: Asked): Promise<string>
+  /** The same text of the one with this id; empty when it is there no more. Not needed where the list has it. */
+  read?(cloud: UserCloud, id: number, asked: Asked): Promise<string>
   /** Those that one can be among, whatever else they hold. */
   like(cloud: UserCloud, asked: Asked): Promise<Listed[]>
   /** The list says when each was made, so that nothing has to be asked before one is saved. */
@@ -31,12 +33,14 @@ export interface Made<Asked> {
   isOwn?(cloud: UserCloud, id: number, asked: Asked): Promise<boolean>
   /** One that has not arrived is not entered anew, but taken back. */
   isTakenBack?: true
+  /** Nothing can be changed once it is entered: what differs is another one. */
+  isFinal?: boolean
 }
 
 export interface Asking<Asked> {
   id: number | null
-  /** What a page calls one that has no id yet. */
-  draft: string
+  /** What a page calls one that has no id yet, where it has several of them. */
+  draft?: string
   asked?: Asked
 }
 interface Own<Asked> {
@@ -61,6 +65,11 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
   }
   const it = ({ now: { amount, party } }: Record) => `${word} of ₹ ${money(amount)}${party && ` for ${party}`}`
   const a = (text: string) => `${/^[aeiou]/i.test(text) ? 'An' : 'A'} ${text}`
+
+  async function holds(cloud: UserCloud, id: number, asked: Asked) {
+    if (made.read) return made.read(cloud, id, asked)
+    return (await made.like(cloud, asked)).find(one => one.id === id)?.holds ?? ''
+  }
 
   async function madeAt(cloud: UserCloud, { id, at }: Listed) {
     const reply = rk ? await cloud.send(toolkit.getCreatedInfo, { module: rk, ids: [id] }) : {}
@@ -91,7 +100,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
   /** Those that hold what was sent. */
   async function* alike(cloud: UserCloud, record: Record, { is }: Noted) {
     const asked = record.now.own.asked!
-    for (const one of await made.like(cloud, asked)) if (mayBe(record, one) && (await made.read(cloud, one.id, asked)) === is) yield one
+    for (const one of await made.like(cloud, asked)) if (mayBe(record, one) && (one.holds ?? (await holds(cloud, one.id, asked))) === is) yield one
   }
 
   /** From now on the save is that of the entry with this id. */
@@ -115,11 +124,15 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
       const sent = record.last(mark)
       if (!sent || sent.fate === 'refused' || (!record.now.id && sent.was !== '')) return true
       const found = record.now.id ? { id: record.now.id } : (await alike(cloud, record, sent).next()).value
+      const content = contentOf(asked)
+      if (made.isFinal && content !== sent.is) {
+        if (found && !record.now.id) take(record, found.id)
+        return false
+      }
       if (!found) {
         record.told(mark, '')
         return true
       }
-      const content = contentOf(asked)
       if (content !== sent.is) {
         const way = record.ask(`next ${content}`, {
           title: `The last ${word} has arrived`,
@@ -141,7 +154,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
       if (!sent) return false
       const own = record.now.own.asked!
       if (id) {
-        if (!mayBe(record, { id }) || (await made.read(cloud, id, own)) !== sent.is) return false
+        if (!mayBe(record, { id }) || (await holds(cloud, id, own)) !== sent.is) return false
         if (made.isOwn ? !(await made.isOwn(cloud, id, own)) : (await askWhose(cloud, record, { id })) !== 'same') return false
         take(record, id)
         return true
@@ -165,7 +178,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
       if (sent?.fate !== 'sent' || sent.was === sent.is) return true
       const { id, own } = record.now
       if (id) {
-        if ((await made.read(cloud, id, own.asked!)) !== sent.is) return true
+        if ((await holds(cloud, id, own.asked!)) !== sent.is) return true
         const way = record.ask(`change ${sent.is}`, {
           title: `Who changed this ${word}?`,
           text: `The ${it(record)} holds now what this PC had sent, but the server never told whether that arrived.`,

@@ -261,6 +261,14 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
     else rmSync(join(folder, name), { force: true })
   }
 
+  /** What a page calls its form, until another page is loaded. */
+  const forms = new WeakMap<Page, string>()
+  function formOn(page: Page) {
+    const form = forms.get(page) ?? randomUUID()
+    forms.set(page, form)
+    return form
+  }
+
   const ofCompany = (company: string | null) => [...entries.values()].filter(({ record }) => record.now.company === company)
   /** What is left over, but for what a window works on. */
   const leftOver = () => ofCompany(session.getSecureCode()).filter(({ at }) => !at || at.closed)
@@ -282,7 +290,7 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
     if (known) {
       known.record.change({ draft: known.record.name })
       known.at = undefined
-      await complete(user, known.record).catch(console.error) // else it stands in the list
+      if (known.record.now.id) await complete(user, known.record).catch(console.error) // else it stands in the list
       return
     }
     for (const entry of ofKind) {
@@ -323,11 +331,11 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
       kinds.set(name, { screen, complete, finder: own } as unknown as AnyKind)
       return <T>(asking: Asking<Asked>, from: Page, work: (user: UserCloud, record: SaveRecord<Own>) => Promise<T>): Promise<T> =>
         inItsTurn(async user => {
-          const { id, draft } = asking
+          const { id, draft = `${name} ${formOn(from)}` } = asking
           const company = user.login().secure_code!
           const since = Date.now()
           const blank = { company, kind: name, id, draft, party: '', number: '', amount: 0, why: '', since, own: {}, notes: [] }
-          const entry = (await find(user, name, asking)) ?? enter(`${since}-${randomUUID()}`, blank) // the list begins with the oldest
+          const entry = (await find(user, name, { ...asking, draft })) ?? enter(`${since}-${randomUUID()}`, blank) // the list begins with the oldest
           entry.at = from
           const record = entry.record as SaveRecord<Own>
           try {
@@ -345,6 +353,7 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
     /** A window shows another page: what it worked on is left over. */
     leave(window: Page) {
       for (const entry of entries.values()) if (entry.at === window) entry.at = undefined
+      forms.delete(window)
       if (doubtful.delete(window)) window.tell('doubt')
       tellCount()
     },

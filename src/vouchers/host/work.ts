@@ -5,6 +5,7 @@ import { compareMoney } from '../../toolkit/rules/inr.ts'
 import { type Advance, type VoucherKind, type Vouchers, vouchers } from '../operations.ts'
 import { totalOf } from '../rules/expense.ts'
 import { advanceHeads, expenseHeads, incomeHeads } from '../rules/voucher-heads.ts'
+import { entries } from './entries.ts'
 import { type SavedKind, savedVoucher, type VoucherKept } from './save-voucher.ts'
 
 const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
@@ -66,5 +67,5 @@ export function vouchersWork(unfinished: Unfinished): WorkOf<typeof vouchers> {
       inRecord({ id: voucher.id, draft, asked: voucher }, from, (cloud, record) => save(cloud, record, voucher, party))
   }
   const savers = { advance: saving('advance'), expense: saving('expense'), otherIncome: saving('otherIncome') }
-  return { saveVoucher: ({ kind, voucher, party, draft }, from) => savers[kind](voucher as never, party, draft, from) }
+  return { ...entries(unfinished), saveVoucher: ({ kind, voucher, party, draft }, from) => savers[kind](voucher as never, party, draft, from) }
 }

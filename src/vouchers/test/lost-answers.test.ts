@@ -4,6 +4,7 @@ import { openTill } from '../../../practice-cloud/test/till.ts'
 import { disagreements } from '../../books/agree.ts'
 import { answering } from '../../test/answering.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import { entries } from '../host/entries.ts'
 import { vouchersWork } from '../host/work.ts'
 import type { Expense } from '../operations.ts'
 
@@ -67,4 +68,48 @@ test.each([
   expect(await other.save(120, 'second')).toMatchObject({ success: true })
   await desk.complete()
   expect([await books(), desk.left()]).toEqual([[expected, []], 0])
+})
+
+const day = today(new Date())
+const line = { ref_type: null, ref_no: null, ref_acc_id: null, ref_party_id: null, ref_date: null, led_src: 'per', amount: 500 }
+const ofOneRequest = {
+  contra: {
+    endpoint: 'addContra_desk',
+    table: 'contra_mas',
+    save: ({ addContra }: ReturnType<typeof entries>, contra_desc: string) =>
+      addContra(
+        { ...{ id: null, contra_date: day, contra_stat: '0', contra_bank: 'HDFC', contra_bank_id: 1, to_bank_id: 0, contra_amt: 500 }, contra_desc },
+        page,
+      ),
+  },
+  journal: {
+    endpoint: 'jvSave_desk',
+    table: 'jv_mas',
+    save: ({ jvSave }: ReturnType<typeof entries>, narration: string) =>
+      jvSave({ id: null, jvDate: day, narration, lines: [1, 0].map(dr_cr => ({ ...line, dr_cr, led_id: dr_cr ? 115 : 1 })) }, page),
+  },
+}
+test.each(['contra', 'journal'] as const)('a %s whose answer got lost is there once, and the next one beside it', async name => {
+  const { cloud, db, openSaves } = await openTill()
+  const { endpoint, table, save } = ofOneRequest[name]
+  const unfinished = openSaves()
+  const count = async () => (await db.query(`SELECT id FROM ${table} WHERE del_flag = 0`)).length
+  const before = await count()
+  const work = entries(unfinished)
+  expect(await save(work, 'one')).toMatchObject({ success: true })
+  cloud.misbehave(endpoint, 'lost', 1)
+  await expect(save(work, 'two')).rejects.toThrow('did not answer')
+  expect(await save(work, 'two')).toMatchObject({ success: true })
+  expect(await count()).toBe(before + 2)
+
+  cloud.misbehave(endpoint, 'lost', 1)
+  await expect(save(work, 'three')).rejects.toThrow('did not answer')
+  expect(
+    await answering(
+      unfinished,
+      () => 'another',
+      () => save(work, 'four'),
+    ),
+  ).toMatchObject({ success: true })
+  expect([await count(), unfinished.list(), await disagreements(db)]).toEqual([before + 4, [], []])
 })
