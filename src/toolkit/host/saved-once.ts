@@ -2,7 +2,7 @@
 
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
-import type { ApiReply, Forwarded } from '../rules/operations.ts'
+import { type Accepted, type ApiReply, type Forwarded, looksSaved } from '../rules/operations.ts'
 import type { ScreenName } from '../rules/screens.ts'
 import type { Made } from './made.ts'
 import type { SaveRecord, Unfinished } from './unfinished.ts'
@@ -72,7 +72,11 @@ export function savedOnce<Asked, Answer>(
     screen,
     made: { ...kind, mark, isFinal: !change },
     async complete(cloud, record) {
-      if (!record.now.id) await enter(cloud, record, record.now.own.asked!)
+      if (record.now.id) record.end()
+      else {
+        const answer = await enter(cloud, record, record.now.own.asked!)
+        if (!looksSaved(answer)) return { success: false, message: (answer as Partial<Accepted>).message || 'The server refused it.' }
+      }
       return { success: true }
     },
   })
