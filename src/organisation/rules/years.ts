@@ -1,6 +1,6 @@
-// Which financial years a company can still add.
+// Which financial years a company can still add, and what is to be done about today's.
 import type { FinancialYear } from '../../core/operations.ts'
-import { shownDay } from '../../toolkit/rules/calendar.ts'
+import { shownDay, yearLabel } from '../../toolkit/rules/calendar.ts'
 
 export const startOf = ({ from_dt }: Pick<FinancialYear, 'from_dt'>) => Number(from_dt.slice(0, 4))
 
@@ -16,4 +16,15 @@ export function yearsToAdd(have: readonly number[], current: number, preferred?:
   const offered: number[] = []
   for (let year = current; year >= lowest; year--) if (!have.includes(year)) offered.push(year)
   return { offered, chosen: [preferred, newest + 1, offered[0]].find(year => year !== undefined && offered.includes(year)) }
+}
+
+/** What to say when another year than today's takes the entries, and what helps. */
+export function yearHint(years: readonly FinancialYear[], current: number): { says: string; does: string; query: Record<string, number> } | undefined {
+  const active = years.find(({ active }) => Number(active) === 1)
+  const todays = years.find(year => startOf(year) === current)
+  if (todays && todays === active) return
+  const label = todays?.fy ?? yearLabel(current)
+  return todays
+    ? { says: `Today falls in FY ${label}, but FY ${active?.fy ?? '—'} is active.`, does: `Make ${label} Active`, query: { activate: todays.id } }
+    : { says: `Today falls in FY ${label}, which is not added yet.`, does: `Add ${label}`, query: { add: current } }
 }

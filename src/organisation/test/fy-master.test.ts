@@ -59,3 +59,22 @@ test('a missing year is added; who may not manage years only sees them', async (
   await page.waitForSelector('#fyList tr:focus')
   expect(await page.evaluate(() => [...document.querySelectorAll<HTMLElement>('#page button')].filter(button => button.checkVisibility()).length)).toBe(0)
 })
+
+test('while entries go to another year than today’s, entry pages say why, and lead whoever may change it there', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  const [today, before] = (await cloud.books().query<{ id: number; fy: string }>('SELECT id, fy FROM fy_mas ORDER BY from_dt DESC')) as [
+    { id: number; fy: string },
+    { id: number; fy: string },
+  ]
+  await cloud.books().update('fy_mas', {}, { active: 0 })
+  await cloud.books().update('fy_mas', { id: before.id }, { active: 1 })
+  await page.goto(`${origin}/contra`)
+  await told(page, `Today falls in FY ${today.fy}, but FY ${before.fy} is active.`)
+  await page.locator('.year-hint button').click()
+  await told(page, `Make FY ${today.fy} active?`)
+  await page.keyboard.press('Enter')
+  await told(page, `FY ${today.fy} is now active`)
+  await page.goto(`${origin}/contra`)
+  await page.waitForFunction(() => (document.querySelector('#contra_date') as HTMLInputElement)?.max)
+  expect(await page.$('.year-hint')).toBeNull()
+})

@@ -139,3 +139,14 @@ test('a warning stays until it was read, also when the page is left meanwhile', 
   await page.keyboard.press('Enter')
   await warned
 })
+
+test('a year that is locked is said in the dialog that tells of the refused entry', async () => {
+  const { page, cloud } = await openScreen('expense')
+  await page.waitForFunction(() => document.activeElement?.id === 'exp_date')
+  await page.locator('#exp_amt').fill('50')
+  await page.locator('#exp_cash').fill('50')
+  cloud.misbehave('*', 'locked')
+  await page.locator('#saveBtn').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Entry not saved — financial year is read-only)')
+  expect(await page.$eval('.swal2-title', title => title.textContent)).toBe('Financial year locked')
+})

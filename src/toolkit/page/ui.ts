@@ -246,6 +246,15 @@ addEventListener('keydown', () => void (typedAt = performance.now()), true)
 /** Milliseconds without a key after which a warning takes nothing from what is being typed. */
 const REST_MS = 600
 
+/** Where the page itself tells the same, in its own dialog, that one says the rest too. */
+function joined(swal: Kit, title: string, message: string, detail: string) {
+  const said = isOpen(swal) && detail ? swal.getHtmlContainer() : null
+  if (!said?.textContent?.includes(detail)) return false
+  swal.getTitle()!.textContent = title
+  said.insertAdjacentHTML('afterbegin', html`${message}<br>`.text)
+  return true
+}
+
 /**
  * A warning that nobody asked for. It waits for an open dialog to be answered and for the hands to rest, comes again when another dialog took its
  * place, and stays away once it no longer holds.
@@ -253,7 +262,10 @@ const REST_MS = 600
 export async function warn(title: string, message: string, detail = '', holds = () => true) {
   const swal = await kit()
   do {
-    while (isOpen(swal) || performance.now() - typedAt < REST_MS) await new Promise(done => setTimeout(done, 200))
+    while (isOpen(swal) || performance.now() - typedAt < REST_MS) {
+      if (joined(swal, title, message, detail)) return true
+      await new Promise(done => setTimeout(done, 100))
+    }
     if (!holds()) break
     await alert(title, html`${message}${detail && html`<br><small>${detail}</small>`}`)
   } while (isOpen(swal))
