@@ -24,6 +24,8 @@ export interface Editor<R, Entry = R> {
   placed?(): void
   fill(record: R): void
   reset(): void
+  /** Ends when it is clear what was typed stands for; throws when that can't be told. Only then is it collected. */
+  known?(): Promise<unknown>
   collect(): Entry
   /** False when something is wrong, which the user was told. */
   approved(entry: Entry): Promise<boolean>
@@ -233,20 +235,23 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   }
 
   /** Nothing when the user was told what is wrong, or the save of an earlier press is still under way. */
-  const send = once(async (entry: Saved, isNew: boolean) => {
+  const send = once(async (isNew: boolean) => {
+    let entry: Saved | undefined
     try {
-      if (await form.approved(entry)) return await ui.busy('Saving…', () => options.save(entry, isNew))
+      await form.known?.()
+      entry = form.collect()
+      if (await form.approved(entry)) return { entry, saved: await ui.busy('Saving…', () => options.save(entry!, isNew)) }
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      return error.message
+      return { entry: entry!, saved: error.message }
     }
   })
 
   async function save() {
-    const entry = form.collect()
     const isNew = !editing
-    const saved = await send(entry, isNew)
-    if (saved === undefined) return
+    const sent = await send(isNew)
+    if (!sent) return
+    const { entry, saved } = sent
     if (saved !== true) {
       void reload() // what stands in the way may be new there
       return tell(typeof saved === 'string' ? { title: titles.notSaved, text: saved || texts.notSaved, icon: 'error' } : saved)

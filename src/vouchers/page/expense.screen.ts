@@ -4,8 +4,8 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
+import { type NamedBox, namedBox } from '../../toolkit/page/named-box.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
-import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -30,6 +30,7 @@ const total = () => toPaise(amount() + tax.now().cgst + tax.now().sgst)
 
 let editing: Expense | undefined
 let head = UNMAPPED
+let spentOn: NamedBox
 /** What was paid in advance towards this head, and how much of it this expense uses. */
 let advance: Pick<Advance, 'id' | 'adv_name' | 'rem_adv_amt'> | undefined
 let applied = 0
@@ -55,6 +56,7 @@ const markup = html`<div class="voucher-body"><div class="voucher-boxes"><sectio
   </section><section class="voucher-part">${part.markup}${part.account}<div class="half">${fileBox.markup}</div></section></div>
   <aside class="voucher-sum" id="taxTotalText"><div class="figure-row"><span>Total</span><span class="pay-total">₹ <span id="sumTotal"></span></span></div>
     <div class="figure-row"><span>Amount</span><span id="netAmount"></span></div>${tax.figures}
+    <div class="figure-row parted" id="bookedTo" hidden><span>Booked to</span><span></span></div>
     <div class="figure-row parted" id="advanceChip" hidden><span>Advance set off</span><span>− <span id="advanceChipAmt"></span></span></div>
     <div class="figure-row" id="toPay" hidden><span>To pay</span><b></b></div></aside></div>`
 
@@ -65,6 +67,16 @@ function showSums() {
   the('#advanceChip').hidden = the('#toPay').hidden = applied === 0
   the('#advanceChipAmt').textContent = money(applied)
   the('#toPay b').textContent = money(total() - applied)
+}
+
+/** The head that the expense is booked to; what is no head's name may go to one that nobody meant. */
+async function showHead() {
+  const [now, row] = [head, the('#bookedTo')]
+  const found = box('exp_descr').value.trim() ? await ask('getPerMasById', now) : null
+  if (head !== now) return
+  row.hidden = !found
+  the(':last-child', row).textContent = found?.p_name ?? ''
+  the(':last-child', row).classList.toggle('warn', now === UNMAPPED)
 }
 
 /** As much of the advance as was typed, as far as it and the total go; credit gets what the others leave. */
@@ -92,17 +104,20 @@ const form: Editor<Expense> = {
     part.placed()
     fileBox.placed()
     const description = box('exp_descr')
-    description.addEventListener('input', () => {
-      if (description.value.trim() === '') head = UNMAPPED
+    description.addEventListener('input', event => {
+      the('#bookedTo').hidden = true
+      // Typed over the whole text, a letter begins a new one.
+      if (description.value.trim() === '' || description.value === (event as InputEvent).data) head = UNMAPPED
     })
-    suggest<Particular>(description, {
+    spentOn = namedBox<Particular>(description, {
       id: 'suggestionsBox',
-      rows: typed => (typed.trim() ? ask('searchParticular', typed.trim()) : []),
+      rows: async typed => (typed.trim() ? must('searchParticular', typed.trim()) : []),
       text: ({ name }) => name,
-      free: true,
-      async pick({ id, name, type, per_id }) {
+      unknown: showHead,
+      async pick({ id, name, type, per_id }, leaving) {
         head = type === 'mas' ? id : (per_id ?? UNMAPPED)
-        goOnFromChoice(description)
+        void showHead()
+        if (!leaving) goOnFromChoice(description)
         const found = await ask('getAdvanceByName', name)
         if (description.value !== name) return
         showAdvance(found ?? undefined)
@@ -115,7 +130,8 @@ const form: Editor<Expense> = {
     editing = expense
     head = expense.per_sub_id || UNMAPPED
     dateBox('exp_date').value = expense.exp_date.slice(0, 10)
-    box('exp_descr').value = expense.exp_descr
+    spentOn.put(expense.exp_descr)
+    void showHead()
     box('party_name').value = expense.party_name ?? ''
     box('exp_amt').value = String(expense.exp_amt || '')
     party.put(expense.cus_id, expense.exp_cus_name || expense.cus_name || '')
@@ -137,6 +153,8 @@ const form: Editor<Expense> = {
     else setToday('exp_date')
     editing = undefined
     head = UNMAPPED
+    spentOn.put('')
+    void showHead()
     party.put(0, '')
     fileBox.put('')
     showAdvance(undefined)
@@ -144,6 +162,7 @@ const form: Editor<Expense> = {
     void part.reset()
     showSums()
   },
+  known: () => Promise.all([spentOn.known(), party.known()]),
   collect: () => ({
     id: editing?.id ?? null,
     exp_date: dateBox('exp_date').value,

@@ -1,10 +1,10 @@
 // The party of an expense or income: found by typing, or entered on the way. What is typed and not found goes along as a name alone.
 import { partyPopup } from '../../masters/page/party-popup.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { suggest } from '../../toolkit/page/suggest.ts'
+import { type NamedBox, namedBox } from '../../toolkit/page/named-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 const ids = { modal: 'customerModal', form: 'customerForm', prefix: 'modal_' }
@@ -12,9 +12,10 @@ const ids = { modal: 'customerModal', form: 'customerForm', prefix: 'modal_' }
 export function partyPart(side: 'Customer' | 'Supplier') {
   let picked = 0
   const box = () => the<HTMLInputElement>('#cus_autocomplete')
+  let named: NamedBox
   const put = (id: number, name: string) => {
     picked = id
-    box().value = name
+    named.put(name)
   }
   return {
     markup: html`<div><label for="cus_autocomplete">Party</label><div class="with-button"><input class="form-control" id="cus_autocomplete" autocomplete="off">
@@ -22,16 +23,15 @@ export function partyPart(side: 'Customer' | 'Supplier') {
     placed() {
       const popup = partyPopup({ word: side, cus_cat: side === 'Supplier' ? 1 : 0, needs: side === 'Supplier' ? ['cus_phone'] : [], ids })
       box().addEventListener('input', () => (picked = 0))
-      suggest(box(), {
+      named = namedBox(box(), {
         id: 'cusSuggestions',
-        rows: typed => (typed.trim() ? ask('searchCustomers', typed.trim()) : []),
+        rows: async typed => (typed.trim() ? must('searchCustomers', typed.trim()) : []),
         text: ({ cus_name }) => cus_name,
         key: ({ id }) => id,
-        pick({ id, cus_name }) {
-          put(id, cus_name)
-          goOnFromChoice(box())
+        pick({ id }, leaving) {
+          picked = id
+          if (!leaving) goOnFromChoice(box())
         },
-        free: true,
         wrap: true,
       })
       async function create() {
@@ -46,6 +46,7 @@ export function partyPart(side: 'Customer' | 'Supplier') {
       ])
     },
     put,
+    known: () => named.known(),
     id: () => picked,
     name: () => box().value.trim(),
   }

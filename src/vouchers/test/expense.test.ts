@@ -3,6 +3,7 @@ import { saveAdvance } from '../../books/advances.ts'
 import { disagreements } from '../../books/agree.ts'
 import { rebook } from '../../books/balances.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
 /** The form is ready for the next one. */
@@ -105,4 +106,37 @@ test('an expense without an answer is there once when it is saved again, also be
   await page.waitForFunction(isSaved)
   expect(await db.query('SELECT exp_amt FROM exp_mas WHERE exp_amt IN (55, 66)')).toHaveLength(2)
   expect(await disagreements(db)).toEqual([])
+})
+
+test('what was spent on is a head by its name alone, however it is typed and left; what fits none is shown to go to Suspense', async () => {
+  const { page, cloud } = await openScreen('expense')
+  const db = cloud.books()
+  await page.waitForFunction(() => document.activeElement?.id === 'exp_date')
+  const booked = async () => (await db.query('SELECT per_sub_id, exp_descr FROM exp_mas ORDER BY id DESC LIMIT 1'))[0]
+  const save = async () => {
+    await press(page, 'Alt+s')
+    await page.waitForFunction(isSaved)
+    return booked()
+  }
+  const amount = async () => {
+    await page.locator('#exp_amt').fill('90')
+    await page.locator('#exp_cash').fill('90')
+  }
+  await amount()
+  await page.focus('#exp_descr')
+  await page.keyboard.type('RENT')
+  expect(await save()).toEqual({ per_sub_id: 110, exp_descr: 'Rent' })
+
+  await amount()
+  await page.focus('#exp_descr')
+  cloud.misbehave('searchParticular_desk', 'far')
+  await page.keyboard.type('repa')
+  await page.keyboard.press('Enter') // ahead of the list
+  await page.waitForSelector('#bookedTo ::-p-text(Repairs & Maintenance)')
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('cus_autocomplete')
+  await page.focus('#exp_descr') // which marks the text
+  await page.keyboard.type('Flowers')
+  await page.keyboard.press('Tab')
+  await page.waitForSelector('#bookedTo ::-p-text(Suspense)')
+  expect(await save()).toEqual({ per_sub_id: 7, exp_descr: 'Flowers' })
 })

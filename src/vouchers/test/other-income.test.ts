@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { disagreements } from '../../books/agree.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 
 test('other income of a new type is entered; what stays on credit needs its customer', async () => {
   const { page, cloud } = await openScreen('other_income')
@@ -36,4 +37,26 @@ test('other income of a new type is entered; what stays on credit needs its cust
   await page.locator('#saveBtn').click()
   await page.waitForFunction(() => document.querySelector('[data-pane=listIncome]')!.textContent!.includes('4 records'))
   expect(await disagreements(db)).toEqual([])
+})
+
+test("Enter takes the only income type that fits; one that isn't there stops the save", async () => {
+  const { page, cloud } = await openScreen('other_income')
+  const db = cloud.books()
+  await page.waitForFunction(() => document.activeElement?.id === 'other_date' && document.querySelectorAll('#bankDropdown option').length > 1)
+  await page.locator('#other_amt').fill('90')
+  await page.locator('#in_cash').fill('90')
+  await page.focus('#inc_autocomplete')
+  await page.keyboard.type('Parking')
+  await press(page, 'Alt+s')
+  await page.waitForSelector('.swal2-popup ::-p-text(There is no income type "Parking")')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.activeElement?.id === 'inc_autocomplete' && !document.querySelector('.swal2-container'))
+  await page.focus('#inc_autocomplete')
+  await page.$eval('#inc_autocomplete', name => (name as HTMLInputElement).select())
+  await page.keyboard.type('comm')
+  await page.keyboard.press('Enter')
+  await press(page, 'Alt+s')
+  await page.waitForFunction(() => document.querySelector('[data-pane=listIncome]')!.textContent!.includes('4 records'))
+  const [income] = await db.query('SELECT t.income_name FROM other_income o JOIN income_mas t ON t.id = o.inc_id ORDER BY o.id DESC LIMIT 1')
+  expect(income).toEqual({ income_name: 'Commission' })
 })
