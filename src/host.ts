@@ -10,6 +10,7 @@ import { openThemes } from './frame/host/themes.ts'
 import { openTold } from './frame/host/told.ts'
 import { openUpdates } from './frame/host/updates.ts'
 import { frameWork } from './frame/host/work.ts'
+import { receipts } from './ledgers/host/receipts.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
 import { ordersWork } from './orders/host/work.ts'
@@ -63,6 +64,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...purchaseWork(unfinished),
       ...vouchersWork(unfinished),
       ...returnsWork(unfinished),
+      ...receipts(unfinished),
       ...ordersWork(host),
       ...printWork(host, documents, docStamp),
       ...stockWork(host, documents),

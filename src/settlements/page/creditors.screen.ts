@@ -11,7 +11,6 @@ import { type PendingFilter, type PendingKind, pendingScreen } from './pending-l
 
 type Asked = Pick<PendingFilter, 'fd' | 'td'>
 const period = ({ fd, td }: Asked) => ({ fd: fd || '1970-01-01', td: td || today(new Date()) })
-const always: Asked = { fd: '', td: '' }
 
 const lines = (...texts: (string | null)[]) => texts.filter(Boolean).join('\n')
 
@@ -89,7 +88,6 @@ const expenses: PendingKind = {
   read: async asked => ({ rows: byKey((await must('getCreditorsList', period(asked))).map(expenseOf)) }),
   empty: 'No expense is pending',
   file: { title: 'Outstanding Expenses', fileBase: 'Outstanding_Expenses', docLabel: 'Particulars', partyNoun: ['party', 'parties'] },
-  dueNow: async () => (await must('getCreditorsList', period(always))).map(expenseOf),
   savedOne: (group_id, exp_id) => ask('getGroupExpenseData', { group_id, exp_id }),
   savedMany: group_id => ask('getExpenseFullSettlementGroupData', { group_id }),
 }
@@ -104,7 +102,6 @@ const purchases: PendingKind = {
   lost: 'Invoice',
   empty: 'No purchase is pending',
   file: { title: 'Payment Pending (Purchase)', fileBase: 'Payment_Pending_Purchase', docLabel: 'Invoice No.', partyNoun: ['supplier', 'suppliers'] },
-  dueNow: async cus_id => (await must('getPurchaseCreditorsList', { ...period(always), cus_id })).map(purchaseOf),
   savedOne: (group_id, acc_id) => ask('getGroupPurchaseData', { group_id, acc_id }),
   savedMany: group_id => ask('getPurchaseFullSettlementGroupData', { group_id }),
 }
@@ -116,7 +113,6 @@ const provisions: PendingKind = {
   read: async asked => ({ rows: byKey((await must('getProvisionList', period(asked))).map(provisionOf)) }),
   empty: 'No provision records found',
   file: { title: 'Outstanding Provision', fileBase: 'Outstanding_Provision', docLabel: 'Particulars', partyNoun: ['party', 'parties'] },
-  dueNow: async () => (await must('getProvisionList', period(always))).map(provisionOf),
   savedOne: (group_id, exp_id) => ask('getGroupProvisionData', { group_id, exp_id }),
   savedMany: group_id => ask('getProvisionFullSettlementGroupData', { group_id }),
 }
@@ -134,7 +130,6 @@ const payables: PendingKind = {
   read: async asked => ({ rows: await payablesOf(asked) }),
   empty: 'No records',
   file: expenses.file,
-  dueNow: () => payablesOf(always),
   savedOne: async () => ({ success: false }),
   savedMany: async () => ({ success: false }),
 }

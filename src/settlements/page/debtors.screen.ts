@@ -45,7 +45,6 @@ await pendingScreen({
         const { success, message } = await ask('saveFullSettlement', settlement)
         return { success, why: message }
       },
-      dueNow: async party => (await must('getDebtorsList', { cus_id: party })).map(({ acc_id, final_credit }) => ({ id: acc_id, due: final_credit })),
       savedOne: (group_id, acc_id) => ask('getGroupPaymentData', { group_id, acc_id }),
       savedMany: group_id => ask('getFullSettlementGroupData', { group_id }),
     },

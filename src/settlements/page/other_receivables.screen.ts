@@ -47,7 +47,6 @@ await pendingScreen({
         })
         return { success, why: error || 'Failed to settle' }
       },
-      dueNow: async party => (await must('getOtherReceivablesList', asked(party))).map(entryOf),
       savedOne: (group_id, oi_id) => ask('getOtherReceivableGroupData', { group_id, oi_id }),
       savedMany: group_id => ask('getOtherReceivableFullSettlementGroupData', { group_id }),
     },

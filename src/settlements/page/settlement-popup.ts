@@ -51,8 +51,6 @@ export interface Terms {
   unsaved?: string
   payOne: (payment: OnePayment) => Promise<Outcome>
   payMany: (settlement: FullSettlement) => Promise<Outcome>
-  /** What is open on a party's documents now. */
-  dueNow: (party: number) => Promise<{ id: number; due: number }[]>
 }
 
 export interface PopupWords extends SpreadWords {
@@ -136,11 +134,9 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       bank,
       banks,
       group: null as number | null,
-      /** A save has failed, and may have been done all the same. */
-      wasTried: false,
       party: 0,
       async fill(party: number, group: number | null, saved: Partial<GroupPaymentData | SettlementGroupData> = {}) {
-        Object.assign(this, { party, group, wasTried: false })
+        Object.assign(this, { party, group })
         box(date).value = saved.entry_date?.slice(0, 10) || today(new Date())
         box(remarks).value = saved.remarks ?? ''
         if (saved.bank_ref_no === undefined) BankRef.reset(bank)
@@ -156,26 +152,12 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
   const spread = faceOf(many, 'fs_date', 'fs_bankDropdown', 'fs_remarks')
   type Face = typeof single
 
-  /** Money beyond the bills is asked about, and so is a second try: what got no answer may be in the books. */
-  async function send(face: Face, excess: number, bills: { id: number; due: number }[], save: () => Promise<Outcome>) {
+  /** Money beyond the bills is asked about. */
+  async function send(face: Face, excess: number, save: () => Promise<Outcome>) {
     const text = `₹${excess.toFixed(2)} more than the outstanding amount will be added to the customer's advance. Do you want to continue?`
     if (terms.asks && excess > 0 && !(await ui.ask({ title: 'Extra Amount Found', text, yes: 'Yes, Continue', no: 'No, Let Me Fix It' }))) return
-    if (face.wasTried && !face.group) {
-      const now = new Map((await terms.dueNow(face.party)).map(({ id, due }) => [id, due]))
-      if (bills.some(({ id, due }) => compareMoney(now.get(id) ?? 0, due) !== 0)) {
-        closeModal(face.modal)
-        changed()
-        return refuse(
-          'Already Saved?',
-          'What is owed has changed since this was opened: the amount may be booked already. Look at the list before you enter it again.',
-        )
-      }
-    }
     const { success, why } = await save()
-    if (!success) {
-      face.wasTried = true
-      return refuse(terms.unsaved ?? 'Not Saved', why || 'The server gave no reason.', 'error')
-    }
+    if (!success) return refuse(terms.unsaved ?? 'Not Saved', why || 'The server gave no reason.', 'error')
     closeModal(face.modal)
     ui.toast(face === single ? words.saved[0] : 'Done', 'success', face === single ? words.saved[1] : '', 1500)
     changed()
@@ -242,7 +224,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     if (why) return refuse(...why)
     const payment = { id: paid.id, party: paid.party, ...money_, discount, ...single.entered(), group_id: single.group }
     const bank = { org_bank_id: single.bank.value, bank_ref_no: BankRef.forSave(single.bank, money_.in_bank) }
-    return send(single, toPaise(sum - paid.due), [paid], () => terms.payOne({ ...payment, ...bank }))
+    return send(single, toPaise(sum - paid.due), () => terms.payOne({ ...payment, ...bank }))
   })
 
   boxes.placed({
@@ -258,7 +240,6 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
   // ---- several documents
 
   let mode: 'cash' | 'bank' = 'cash'
-  let bills: DueBill[] = []
   /** A saved settlement in cash and by bank stays so until its amount or the way changes. */
   let mixed: Received | undefined
 
@@ -289,7 +270,6 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
 
   async function openMany(kind: Terms, name: string, party: number, due: DueBill[], group: number | null = null, saved: Partial<SettlementGroupData> = {}) {
     use(kind)
-    bills = due
     the('#settleTitle').textContent = name
     put('fs_amount', saved.total_amount)
     put('fs_discount', saved.discount_total)
@@ -332,7 +312,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       org_bank_id: mode === 'bank' ? Number(spread.bank.value) : 0,
       bank_ref_no: BankRef.forSave(spread.bank, byBank),
     }
-    return send(spread, toPaise(amount - given.amount), bills, () => terms.payMany(settlement))
+    return send(spread, toPaise(amount - given.amount), () => terms.payMany(settlement))
   })
 
   // ---- keys of both

@@ -69,12 +69,15 @@ test('an unanswered list keeps its rows, and a receipt whose answer got lost is 
   await page.waitForSelector('.swal2-popup ::-p-text(Not Saved)')
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
+  await page.keyboard.press('Escape') // the list still has the old amount
+  await page.waitForFunction(() => !document.querySelector('.modal.show'))
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
+  await page.keyboard.type('10')
   await save()
-  await page.waitForSelector('.swal2-popup ::-p-text(Already Saved?)')
+  await page.waitForFunction(() => !document.querySelector('.modal.show'))
   expect(await receipts()).toBe(before + 1)
   // Enter at once after a receipt waits for the list: what is owed has changed.
-  await page.keyboard.press('Enter')
-  await page.waitForFunction(() => !document.querySelector('.modal.show'))
   const firstBill = async () => {
     await page.waitForSelector('.pending-list tr.current[data-fold]')
     for (const key of ['Enter', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)

@@ -1,6 +1,7 @@
 // Walks a list by keys: row by row, then along the buttons of a row.
 import { addKeys, consume } from './keys.ts'
 import type { ListTable } from './list-table.ts'
+import { closedByKey } from './modals.ts'
 
 const inTextBox = () => document.activeElement?.matches('input:not([type=checkbox]):not([type=radio]), textarea, select, [contenteditable]') ?? false
 
@@ -138,7 +139,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
   // The list's own keys come after everything that stands before it: dialogs, suggestion lists, the screen.
   document.addEventListener('keydown', event => {
     const key = event.ctrlKey || event.altKey || event.metaKey ? undefined : keys[event.key]
-    if (!key || event.defaultPrevented || !active() || inTextBox() || rows().length === 0) return
+    if (!key || event.defaultPrevented || closedByKey() || !active() || inTextBox() || rows().length === 0) return
     if (!current() && !begins.includes(event.key)) return
     if ((event.key === 'Enter' || event.key === ' ') && !pointed() && document.activeElement instanceof HTMLButtonElement) return // it presses the button
     if (key() !== false) consume(event)
