@@ -46,6 +46,9 @@ const amountBoxStyles = {
   },
 }
 
+/** Users open these all day. As one file each they open faster; the others find in the browser's cache what they share. */
+const whole = ['billing', 'purchaseorder']
+
 /** One script for each `NAME.screen.ts`, and what they share in chunks. Tests have screens of their own, in `test/`. */
 export async function buildPages(outdir = 'build/page', rooms = ['page']) {
   const screens = sources
@@ -55,10 +58,11 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
   const scripts = { 'every-window': 'src/frame/page/every-window.ts', dots: 'src/toolkit/page/dots.ts' } // the host puts these into its windows itself
   const given = await build({ ...common, entryPoints: scripts, format: 'iife' })
   const phones = await build({ ...common, entryPoints: { 'mobile-scanner': 'src/frame/page/mobile-scanner.ts' }, format: 'iife', target: 'es2020' })
-  const pages = await build({
+  const shared = [...screens.filter(({ out }) => !whole.includes(out)), { in: 'src/frame/page/look.css', out: 'look' }]
+  const pages = [shared, ...screens.filter(({ out }) => whole.includes(out)).map(screen => [screen])].map(entryPoints => ({
     ...common,
-    entryPoints: [...screens, { in: 'src/frame/page/look.css', out: 'look' }],
-    splitting: true,
+    entryPoints,
+    splitting: true, // what is loaded later has a file of its own
     format: 'esm',
     sourcemap: 'linked',
     chunkNames: 'part-[hash]',
@@ -66,10 +70,11 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
     loader: { '.woff2': 'file', '.wav': 'file', '.woff': 'empty', '.svg': 'dataurl', '.png': 'dataurl' },
     plugins: [addOns, onlyUsedIcons, amountBoxStyles],
     logLevel: 'warning',
-  })
+  }))
+  const built = await Promise.all(pages.map(build))
   // Afterwards, for a Nivra that is open already goes on reading them.
-  const built = new Set([given, phones, pages].flatMap(({ metafile }) => Object.keys(metafile.outputs).map(file => basename(file))))
-  for (const file of readdirSync(outdir)) if (!built.has(file)) rmSync(join(outdir, file))
+  const files = new Set([given, phones, ...built].flatMap(({ metafile }) => Object.keys(metafile.outputs).map(file => basename(file))))
+  for (const file of readdirSync(outdir)) if (!files.has(file)) rmSync(join(outdir, file))
   return outdir
 }
 
