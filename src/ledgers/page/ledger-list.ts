@@ -1,7 +1,6 @@
 // All ledgers in one list: by category, each with its head, or one after the other.
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { type ListTableOptions, listTable } from '../../toolkit/page/list-table.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { StatementRow } from '../operations.ts'
@@ -29,7 +28,7 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
     look: () => 'opens',
   })
   const cursor = listCursor(list, {
-    active: () => !into.closest('[hidden]') && !topModal(),
+    active: () => !into.closest('[hidden]'),
     leave: () => search?.focus(),
     search,
     open: { label: 'Open ledger', act: open },

@@ -77,7 +77,7 @@ export function ledgerSheet<Row extends object>({ id, bodyId, columns, empty, to
   })
   const opensHere = (row: Row | undefined) => row && opens(row)
   const isActive = () => !element.hidden && !topModal()
-  const cursor = listCursor(list, { active: isActive, leave: () => {}, open: { label, act: row => opensHere(row)?.() } })
+  const cursor = listCursor(list, { active: () => !element.hidden, open: { label, act: row => opensHere(row)?.() } })
 
   list.body.addEventListener('click', event => {
     const row = list.rowOf(event.target as Element)

@@ -77,7 +77,7 @@ const list = listTable<JobSheetRow>({
 /** Set until the list has what is typed in the search box. */
 let searching: ReturnType<typeof setTimeout> | undefined
 const cursor = listCursor(list, {
-  active: () => !topModal() && !searching,
+  active: () => !searching,
   leave: () => search.focus(),
   search,
   open: { label: 'Open', act: ({ id }) => open(id) },

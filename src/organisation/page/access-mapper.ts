@@ -145,7 +145,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
   })
 
   opened = modal
-  const removeKeys = addKeys([{ key: 'Ctrl+S', act: () => void save() }]) // the screen's own save never runs
+  const removeKeys = addKeys([{ key: 'Ctrl+S', layer: 'popup', act: () => void save() }]) // the screen's own save never runs
   const closed = openModal(modal)
   await load(initialType)
   await closed

@@ -3,6 +3,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -59,6 +60,7 @@ export async function openPoList(editing: () => number | null) {
   const above = filters()
   const dayIn = (id: string) => the<HTMLInputElement>(id, above).value || null
   let list: ListTable<PurchaseOrderRow>
+  let removeKeys = () => {}
   const read = () => must('poList', { fromDate: dayIn('#poListFrom'), toDate: dayIn('#poListTo') })
   const load = () => ui.busy('Loading…', () => list.read(read()))
 
@@ -72,9 +74,12 @@ export async function openPoList(editing: () => number | null) {
       else await load()
     })
 
+  const edit = ({ id }: PurchaseOrderRow) => guardEditDelete(() => go('po_order', { edit: id }))
+
   await listPopup<PurchaseOrderRow>({
     id: 'poListModal',
     title: 'Purchase orders',
+    open: { label: 'Edit', act: edit },
     list: {
       bodyId: 'poListBody',
       search: the<HTMLInputElement>('#poListSearch', above),
@@ -93,7 +98,7 @@ export async function openPoList(editing: () => number | null) {
       menu: true,
       actions: [
         { name: 'convert', label: 'Convert to Purchase Entry', icon: 'bi-cart-check', act: convertPo },
-        { name: 'edit', label: 'Edit', icon: 'bi-pencil', act: ({ id }) => guardEditDelete(() => go('po_order', { edit: id })) },
+        { name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit },
         { name: 'print', label: 'Print', icon: 'bi-printer', act: ({ id }) => printPo(id) },
         { name: 'download', label: 'Download PDF', icon: 'bi-file-earmark-pdf', act: ({ id }) => downloadPo(id) },
         { name: 'share', label: 'Share', icon: 'bi-share', act: ({ id }) => sharePo(id) },
@@ -102,8 +107,9 @@ export async function openPoList(editing: () => number | null) {
       ],
     },
     entries: read(),
-    opened(made) {
+    opened(made, cursor) {
       list = made
+      removeKeys = leaveBoxes('#poListModal [type=date]', () => load().then(() => cursor.start()))
       const body = the('#poListModal .modal-body')
       body.prepend(above)
       the('#poListLoadBtn', above).onclick = () => void load()
@@ -116,4 +122,5 @@ export async function openPoList(editing: () => number | null) {
       })
     },
   })
+  removeKeys()
 }

@@ -56,3 +56,22 @@ test('the report finds a supplier with its category, and shows its days', async 
   await page.locator('.report-list tr[data-rk]').click()
   await page.waitForSelector('#advanceDetails ::-p-text(+15000)')
 })
+
+test('from a date ↓ leads to the rows; a pop-up over them has the keys for itself', async () => {
+  const { page } = await openScreen('advance_report')
+  const marked = () => page.$$eval('tr.current', rows => rows.map(row => row.dataset.rk))
+  await page.waitForSelector('.report-list tr[data-rk]')
+  await page.click('#fromDate')
+  await page.keyboard.press('Escape') // the calendar
+  await page.keyboard.press('ArrowDown')
+  await page.waitForSelector('tr.current')
+  expect(await page.$eval('#fromDate', box => (box as HTMLInputElement).value)).toBe('')
+  await page.locator('.report-list tr[data-rk] ::-p-text(15000)').click()
+  await page.waitForSelector('#advanceDetails tr.current')
+  const [behind] = await marked()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowDown')
+  expect(await marked()).toEqual([behind, expect.stringContaining('day:')])
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.modal', { hidden: true })
+})

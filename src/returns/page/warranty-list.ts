@@ -42,6 +42,7 @@ export function warrantyList() {
     title: 'Warranty Returns',
     wide: true,
     entries: must('getAllWarrantyReturns'),
+    open: { label: 'Edit', act: row => !isCancelled(row) && edit(row) },
     list: {
       bodyId: 'allReturnsTableBody',
       number: false,

@@ -180,7 +180,7 @@ const history = listTable<TransferRow>({
   empty: 'No transfers yet',
   grows: true,
 })
-const historyCursor = listCursor(history, { active: () => !isCreating(), leave: () => {}, open: { label: 'View', act: view } })
+const historyCursor = listCursor(history, { active: () => !isCreating(), open: { label: 'View', act: view } })
 
 const loadHistory = () => history.read(must('getStockTransfers'))
 

@@ -40,6 +40,12 @@ export function focusQuietly(control: HTMLElement) {
   setTimeout(() => publish({ __kbnavProgrammaticFocus: false }), 200)
 }
 
+/** Takes the cursor out of a box. In a pop-up it stays there, for Esc closes one only from inside it. */
+export function leaveBox(box: Element | null) {
+  const modal = box?.closest<HTMLElement>('.modal')
+  modal ? modal.focus({ preventScroll: true }) : (box as HTMLElement | null)?.blur()
+}
+
 const pressed = ['button', 'submit', 'reset', 'checkbox', 'radio', 'file', 'image', 'color', 'range']
 const typedInto = (element: HTMLElement) =>
   element instanceof HTMLInputElement ? !pressed.includes(element.type) : element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement

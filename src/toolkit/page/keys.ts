@@ -12,6 +12,7 @@
 // the layer `frame`. The answer of `addKeys` takes the rows out again.
 import { found, type Target, use } from './controls.ts'
 import { keyName } from './key-name.ts'
+import { topModal } from './modals.ts'
 
 /** Asked in this order; the first row that takes the key ends it. */
 export const layers = [
@@ -63,9 +64,9 @@ export function addKeys(added: KeyRow[]) {
 /** Tells whoever shows the table that it has changed. */
 export const whenKeysChange = (tell: () => void) => void told.add(tell)
 
-/** What the key acts on now: a control or an action; nothing when there is none. */
-function actsOn({ when, act }: KeyRow) {
-  if (when && !when()) return
+/** What the key acts on now: a control or an action; nothing when there is none. Behind a pop-up only such actions go on as say when they apply. */
+function actsOn({ layer = 'screen', when, act }: KeyRow) {
+  if (when ? !when() : layer === 'screen' && typeof act === 'function' && topModal()) return
   const target = typeof act === 'object' && 'seek' in act ? act.seek() : act
   return target && found(target as Target)
 }

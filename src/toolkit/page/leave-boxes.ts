@@ -1,16 +1,19 @@
-// Out of the boxes above a list, to where the keys walk its rows: by Enter when they are filled in, by Esc at any time.
+// Out of the boxes above a list, to where the keys walk its rows: by Enter when they are filled in, from a date by ↓, by Esc at any time.
+import { leaveBox } from './controls.ts'
 import { addKeys } from './keys.ts'
+import { topModal } from './modals.ts'
 
-/** `toRows` follows Enter. A search box has its own way to what it finds. */
+/** `toRows` follows Enter. A search box has its own way to what it finds. The answer takes the keys back. */
 export function leaveBoxes(boxes: string, toRows: () => unknown = () => {}) {
   const isIn = (other = '') => document.activeElement?.matches(boxes + other) ?? false
-  const leave = () => (document.activeElement as HTMLElement).blur()
+  const leave = () => leaveBox(document.activeElement)
   const enter = () => {
     leave() // which may change the list
     void toRows()
   }
-  addKeys([
+  return addKeys([
     { key: 'Enter', when: () => isIn(':not(.list-search)'), act: enter },
-    { key: 'Escape', when: () => isIn(), act: leave },
+    { key: 'ArrowDown', when: () => isIn('[type=date]'), act: enter }, // the browser would change the date
+    { key: 'Escape', when: () => isIn() && !topModal(), act: leave },
   ])
 }

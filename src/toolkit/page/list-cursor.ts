@@ -1,7 +1,8 @@
 // Walks a list by keys: row by row, then along the buttons of a row.
+import { leaveBox } from './controls.ts'
 import { addKeys, consume } from './keys.ts'
 import type { ListTable } from './list-table.ts'
-import { closedByKey } from './modals.ts'
+import { closedByKey, topModal } from './modals.ts'
 
 const inTextBox = () => document.activeElement?.matches('input:not([type=checkbox]):not([type=radio]), textarea, select, [contenteditable]') ?? false
 
@@ -9,10 +10,10 @@ const inTextBox = () => document.activeElement?.matches('input:not([type=checkbo
 const leap = 10
 
 export interface ListCursorOptions<Row> {
-  /** Whether the list has the keys now: shown, and nothing in front of it. */
-  active: () => boolean
+  /** Whether the list has the keys now. Behind a pop-up it has none, whatever this says. */
+  active?: () => boolean
   /** Where Up leads from the first row. */
-  leave: () => void
+  leave?: () => void
   /** Where Down leads from the last row. */
   past?: () => void
   /** From this box Enter and Down lead into the list. */
@@ -26,7 +27,10 @@ export interface ListCursorOptions<Row> {
   foldsInPlace?: true | 'ends'
 }
 
-export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, search, open, foldsInPlace }: ListCursorOptions<Row>) {
+export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
+  const { leave = () => {}, past, search, open, foldsInPlace } = options
+  const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
+  const active = () => topModal() === modal && (options.active?.() ?? true)
   const rows = () => [...list.body.querySelectorAll<HTMLElement>('tr[data-place]')]
   const current = () => list.body.querySelector<HTMLElement>('tr.current')
   const buttons = () => [...(current()?.querySelectorAll<HTMLElement>('button:not([disabled])') ?? [])]
@@ -40,7 +44,7 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
 
   function mark(row: HTMLElement | undefined) {
     point(row)
-    if (list.body.contains(document.activeElement)) (document.activeElement as HTMLElement).blur()
+    if (list.body.contains(document.activeElement)) leaveBox(document.activeElement)
     row?.scrollIntoView({ block: 'nearest' })
   }
 
@@ -137,13 +141,14 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
   const begins = ['ArrowDown', 'ArrowUp', 'Home', 'End']
 
   // The list's own keys come after everything that stands before it: dialogs, suggestion lists, the screen.
-  document.addEventListener('keydown', event => {
+  function pressed(event: KeyboardEvent) {
     const key = event.ctrlKey || event.altKey || event.metaKey ? undefined : keys[event.key]
     if (!key || event.defaultPrevented || closedByKey() || !active() || inTextBox() || rows().length === 0) return
     if (!current() && !begins.includes(event.key)) return
     if ((event.key === 'Enter' || event.key === ' ') && !pointed() && document.activeElement instanceof HTMLButtonElement) return // it presses the button
     if (key() !== false) consume(event)
-  })
+  }
+  document.addEventListener('keydown', pressed)
 
   // The keys go on from the row that was clicked.
   list.body.addEventListener('click', ({ target }) => {
@@ -153,15 +158,15 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
 
   const intoList = async () => {
     list.search()
-    search!.blur()
+    leaveBox(search!)
     await list.ready()
-    if (document.activeElement === document.body) mark(rows()[0])
+    if (document.activeElement === (modal ?? document.body)) mark(rows()[0])
   }
   const isOnRow = () => {
     const row = list.rowOf(current())
     return active() && !inTextBox() && row !== undefined && !list.off(row)
   }
-  addKeys([
+  const removeKeys = addKeys([
     ...['ArrowDown', 'Enter'].map(key => ({ key, when: () => search !== undefined && document.activeElement === search, act: intoList })),
     // For the rail alone: the list answers them itself.
     { key: 'ArrowRight', label: 'Actions', group: 'Row', when: () => isOnRow() && buttons().length > 0, act: () => false },
@@ -174,5 +179,10 @@ export function listCursor<Row>(list: ListTable<Row>, { active, leave, past, sea
     stop: () => mark(undefined),
     /** The group whose head is marked. */
     group: () => keyOf(current()),
+    /** The list is gone. */
+    end() {
+      document.removeEventListener('keydown', pressed)
+      removeKeys()
+    },
   }
 }

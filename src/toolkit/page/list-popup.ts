@@ -1,7 +1,8 @@
-// A pop-up with a list of its own, and buttons below it.
+// A pop-up with a list of its own, walked by the keys of every list, and buttons below it.
 import { html, type Markup } from '../rules/html.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { the } from './dom.ts'
+import { type ListCursorOptions, listCursor } from './list-cursor.ts'
 import { type ListTable, type ListTableOptions, listTable } from './list-table.ts'
 import { closeModal, openModal } from './open-modal.ts'
 
@@ -24,14 +25,16 @@ interface ListPopup<Row> {
   about?: Markup
   note?: Markup
   list: Omit<ListTableOptions<Row>, 'into'>
+  /** What Enter does with a row. */
+  open?: ListCursorOptions<Row>['open']
   /** What it lists, or what is being read for it. */
   entries: readonly Entry<Row>[] | Promise<readonly Entry<Row>[]>
   buttons?: PopupButton[]
-  opened?: (list: ListTable<Row>) => void
+  opened?: (list: ListTable<Row>, cursor: ReturnType<typeof listCursor<Row>>) => void
 }
 
 /** Answers when it has closed. */
-export async function listPopup<Row>({ id, title, wide, about, note, list: listed, entries, buttons = [], opened }: ListPopup<Row>) {
+export async function listPopup<Row>({ id, title, wide, about, note, list: listed, open, entries, buttons = [], opened }: ListPopup<Row>) {
   const modal = Object.assign(document.createElement('div'), { className: 'modal', id, tabIndex: -1 })
   modal.innerHTML = html`<div class="modal-dialog ${wide ? 'modal-xl' : 'modal-lg'} modal-dialog-scrollable"><div class="modal-content">
     <div class="modal-header"><h2 class="modal-title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" aria-label="Close" tabindex="-1"></button></div>
@@ -40,13 +43,17 @@ export async function listPopup<Row>({ id, title, wide, about, note, list: liste
   </div></div>`.text
   document.body.append(modal)
   const list = listTable<Row>({ ...listed, into: the('.popup-list', modal) })
+  const { search } = listed
+  const cursor = listCursor(list, { search, leave: () => search?.focus(), open })
   if (entries instanceof Promise) void list.read(entries)
   else list.show(entries)
   for (const { id, act } of buttons) the(`#${id}`, modal).addEventListener('click', async () => (await act()) === true && closeModal(modal))
   const closed = openModal(modal)
   const main = buttons.find(({ main }) => main)
   if (main) the(`#${main.id}`, modal).focus()
-  opened?.(list)
+  opened?.(list, cursor)
+  void list.ready().then(() => document.activeElement === modal && cursor.start())
   await closed
+  cursor.end()
   modal.remove()
 }

@@ -83,7 +83,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
       showTaxes()
     },
   })
-  const cursor = listCursor(list, { active: () => true, leave: () => search?.focus(), search: searchesByFilter ? undefined : search, open, foldsInPlace })
+  const cursor = listCursor(list, { leave: () => search?.focus(), search: searchesByFilter ? undefined : search, open, foldsInPlace })
 
   async function begin(anew = false) {
     const asked = Object.fromEntries([...boxes.map(([field, box]) => [field, box.value()]), ...(readsSearch ? [['search', search!.value]] : [])]) as Asked

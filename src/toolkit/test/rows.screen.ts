@@ -30,5 +30,5 @@ const list = listTable<Good>({
   grows: true,
 })
 boxes.on(list)
-listCursor(list, { active: () => true, leave: () => {} })
+listCursor(list, {})
 publish({ goods: list })

@@ -38,7 +38,7 @@ const list = listTable<UnmappedExpense>({
   actions: [{ name: 'map', label: 'Map', act: map }],
   empty: 'No Unmapped Records',
 })
-const cursor = listCursor(list, { active: () => !modal.classList.contains('show'), leave: () => {}, open: { label: 'Map', act: map } })
+const cursor = listCursor(list, { open: { label: 'Map', act: map } })
 
 const load = () => list.read(must('getUnmappedExpenses'))
 
