@@ -228,14 +228,19 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   the('#excelBtn').addEventListener('click', exported('xlsx'))
   the('#pdfBtn').addEventListener('click', exported('pdf'))
 
+  /** Its head is marked, or one of its bills. */
+  const markedParty = () => {
+    const row = page.list.rowOf(page.list.body.querySelector('tr.current'))
+    return row ? cards.find(({ rows }) => rows.includes(row))?.key : page.cursor.group()
+  }
   const isInList = () => !topModal() && !document.activeElement?.matches('input, select, textarea')
   addKeys([
     { key: 'Alt+G', label: 'Load again', when: () => !topModal(), act: () => void loadAll() },
     ...kinds.flatMap(own =>
       own.tab ? { key: `Alt+${own.tab[1]}`, label: own.tab[0], group: 'Go to', when: () => !topModal(), act: () => void choose(own) } : [],
     ),
-    // Pressed ahead of the list it is for the group that is marked then.
-    { key: 'F', label: 'Full Settlement', group: 'Row', when: isInList, act: () => void page.loaded()?.then(() => settle(page.cursor.group())) },
+    // Pressed ahead of the list it is for the party that is marked then.
+    { key: 'F', label: 'Full Settlement', group: 'Row', when: isInList, act: () => void page.loaded()?.then(() => settle(markedParty())) },
   ])
 
   // ---- a saved receipt or settlement is opened again

@@ -335,6 +335,13 @@ export function journalLines({ journal, changed, done }: { journal: () => number
       changed()
     },
     focus: () => lines[0]!.name.focus(),
+    /** To what a line lacks. */
+    lead(place: number) {
+      const line = lines[place]!
+      const type = the('.ref-type', line.row)
+      const box = !line.isFilled() ? line.name : line.typed().amount ? (line.inReference(type) ?? type) : line.toAmount()
+      box.focus()
+    },
     /** Of the line with the cursor, else of the last one. */
     removeLine: () => remove(lines.find(({ row }) => row.contains(document.activeElement)) ?? lines.at(-1)!),
   }

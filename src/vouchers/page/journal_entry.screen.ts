@@ -8,7 +8,7 @@ import { financialYear, isDay, startYear, today } from '../../toolkit/rules/cale
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { JournalRow, JournalVoucher } from '../operations.ts'
-import { collected, totalsOf } from '../rules/journal.ts'
+import { collected, type Fault, totalsOf } from '../rules/journal.ts'
 import { journalLines, linesMarkup, totalsText } from './journal-lines.ts'
 import { printJournal } from './print-vouchers.ts'
 import { dateBox, periodBoxes, setToday, voucherPage } from './voucher-page.ts'
@@ -68,12 +68,13 @@ const form: Editor<JournalVoucher, Typed> = {
     void showDay()
   },
   collect: () => ({ id: editing?.id ?? null, jvDate: dateBox('jv_date').value, narration: narration().value, lines: collected(lines.typed()) }),
-  async approved({ id, lines }) {
-    if (typeof lines === 'string') {
-      await ui.alert('Cannot save', lines)
+  async approved({ id, lines: entered }) {
+    if ('why' in entered) {
+      await ui.alert('Cannot save', entered.why)
+      if (entered.line !== undefined) lines.lead(entered.line)
       return false
     }
-    return ui.ask({ title: id ? 'Save changes?' : 'Accept?', text: `Journal for ₹ ${money(totalsOf(lines).dr)}`, yes: 'Yes', no: 'No' })
+    return ui.ask({ title: id ? 'Save changes?' : 'Accept?', text: `Journal for ₹ ${money(totalsOf(entered).dr)}`, yes: 'Yes', no: 'No' })
   },
   focus: () => lines.focus(),
 }
@@ -132,7 +133,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     return journal
   },
   async save({ lines, ...journal }) {
-    const answer = await ask('jvSave', { ...journal, lines: lines as Exclude<Collected, string> })
+    const answer = await ask('jvSave', { ...journal, lines: lines as Exclude<Collected, Fault> })
     if (!answer.success) return answer.message
     saved = answer
     return true

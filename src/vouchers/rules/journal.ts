@@ -55,14 +55,21 @@ function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
     return `${label} has only ₹ ${money(pending)} pending, but this line is ₹ ${money(amount)}. Reduce the amount, or put the extra on another line as On Account.`
 }
 
+/** Why lines can't be saved, and which of them is to blame, if one is. */
+export interface Fault {
+  why: string
+  line?: number
+}
+
 /** The lines as they are saved, or why they can't be. */
 export function collected(typed: readonly TypedLine[]) {
   const lines = typed.filter(({ ledger, amount }) => ledger || amount)
+  const fault = (why: string, line?: TypedLine): Fault => ({ why, ...(line && { line: typed.indexOf(line) }) })
   for (const line of lines) {
-    if (!line.ledger) return 'Select a ledger for every line that has an amount.'
-    if (!line.amount) return `Enter the amount for "${line.ledger.name}".`
-    const fault = line.ref && referenceFault(line)
-    if (fault) return fault
+    if (!line.ledger) return fault('Select a ledger for every line that has an amount.', line)
+    if (!line.amount) return fault(`Enter the amount for "${line.ledger.name}".`, line)
+    const wrong = line.ref && referenceFault(line)
+    if (wrong) return fault(wrong, line)
   }
   // Two lines can name one bill: together they settle no more than is pending.
   const settled = new Map<number | string, number>()
@@ -70,11 +77,11 @@ export function collected(typed: readonly TypedLine[]) {
     if (ref?.type !== refTypes.against) continue
     const { id, label, pending } = ref.bill!
     settled.set(id, toPaise((settled.get(id) ?? 0) + amount))
-    if (settled.get(id)! > pending + 0.004) return `${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(id))}.`
+    if (settled.get(id)! > pending + 0.004) return fault(`${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(id))}.`)
   }
   const { dr, cr } = totalsOf(lines)
-  if (!(dr > 0 && cr > 0)) return 'Enter at least one Debit and one Credit line.'
-  if (dr !== cr) return `Debit (${money(dr)}) and Credit (${money(cr)}) totals must be equal.`
+  if (!(dr > 0 && cr > 0)) return fault('Enter at least one Debit and one Credit line.')
+  if (dr !== cr) return fault(`Debit (${money(dr)}) and Credit (${money(cr)}) totals must be equal.`)
   return lines.map(({ dr_cr, ledger, amount, ref }) => ({
     dr_cr,
     led_src: ledger!.src,
