@@ -1,6 +1,8 @@
 // A tab of the stock page: a day, all products with boxes to type into, and a save that tells of every row that didn't go through.
 import { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { type ListBox, listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -29,17 +31,27 @@ export function stockTab<Row, Name extends string>(options: StockTab<Row, Name>)
   const date = the<HTMLInputElement>(`#${ids.date}`)
   const columns = Object.entries(options.boxes) as [Name, StockTab<Row, Name>['boxes'][Name]][]
   const boxes = listBoxes<Row, Name>({ record, columns: options.boxes, last: '#saveBtn' })
+  const search = the<HTMLInputElement>(`#${ids.search}`)
   const list = listTable<Row>({
     into: the(`#${ids.grid}`),
     columns: [...options.columns, ...columns.map(([box, { head }]) => ({ name: box, head, ...boxes.column(box) }))],
     record,
-    search: the<HTMLInputElement>(`#${ids.search}`),
+    search,
     name,
     words: row => name(row).toLowerCase(),
     empty: 'No products yet',
     grows: true,
   })
   boxes.on(list)
+
+  // By Enter from the day to the search, and from there to the first box of what it finds.
+  focusFlow('.filters', [{ at: `#${ids.date}`, Enter: () => search }])
+  async function toFound() {
+    list.search()
+    await list.ready()
+    if (document.activeElement === search) list.body.querySelector<HTMLElement>('[data-box]')?.focus()
+  }
+  addKeys(['Enter', 'ArrowDown'].map(key => ({ key, when: () => document.activeElement === search, act: toFound })))
 
   function load() {
     list.draw() // boxes that were emptied don't wait for the answer

@@ -4,6 +4,7 @@ import { placeName, placeNamed } from '../../organisation/rules/places.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
@@ -224,6 +225,10 @@ to.addEventListener('change', validate)
 addButton.addEventListener('click', add)
 generate.addEventListener('click', send)
 saveFirst(() => cart.length > 0 && 'ask')
+focusFlow('.filters', [
+  { at: '#transDate', Enter: '#toLoc' },
+  { at: '#toLoc', Enter: '#productSearchTransfer' },
+])
 addKeys([
   { key: 'Enter', when: () => document.activeElement === quantity, act: () => void add() },
   { key: 'ArrowDown', when: () => document.activeElement === addButton && cart.length > 0, act: () => cartCursor.start() },
