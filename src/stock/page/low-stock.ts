@@ -4,6 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { LowProduct } from '../operations.ts'
 import { round2 } from '../rules/quantities.ts'
@@ -27,7 +28,8 @@ function order(chosen: readonly LowProduct[]) {
 }
 
 const shown = () => document.querySelector('#lowStockCard')
-addKeys([{ key: 'Escape', layer: 'popup', when: () => shown()?.contains(document.activeElement) ?? false, act: '#lowStockLater' }])
+/** Once nothing lies open over it; the cursor stays where it is. */
+addKeys([{ key: 'Escape', when: () => shown() !== null && !topModal(), act: () => the('#lowStockLater').click() }])
 
 /** Unless the user has put aside all that is low: then only other products bring it back. */
 export function remind(low: readonly LowProduct[]) {
@@ -39,7 +41,8 @@ export function remind(low: readonly LowProduct[]) {
 export function openCard(low: readonly LowProduct[]) {
   shown()?.remove()
   const more = low.length - 5
-  const card = document.body.appendChild(Object.assign(document.createElement('section'), { id: 'lowStockCard', className: 'sheet', role: 'status' }))
+  const card = Object.assign(document.createElement('section'), { id: 'lowStockCard', className: 'sheet', role: 'status' })
+  the('.page').before(card)
   card.innerHTML = html`
     <header><i class="bi bi-exclamation-diamond"></i><h2>Low Stock Alert</h2><button type="button" class="btn-close" title="Remind me later" aria-label="Remind me later"></button></header>
     <p>${low.length} product${low.length > 1 ? 's are' : ' is'} running low — please purchase soon.</p>
@@ -48,7 +51,7 @@ export function openCard(low: readonly LowProduct[]) {
         <small class="${isOut(product) && 'bad'}">${isOut(product) && 'Out of stock · '}${withUnit(product.available, '')} / ${withUnit(product.limit, product.uom)}</small>
         <meter max="100" value="${filled(product)}"></meter></li>`,
     )}</ul>
-    ${more > 0 && html`<p>+ ${more} more product${more > 1 && 's'}</p>`}
+    ${more > 0 && html`<p class="more">+ ${more} more product${more > 1 && 's'}</p>`}
     <footer><button type="button" class="btn btn-quiet" id="lowStockLater">Remind me later</button><button type="button" class="btn btn-quiet" id="lowStockAll">View all (${low.length})</button>
     ${isBuilt('po_order') && html`<button type="button" class="btn btn-primary" id="lowStockOrder" title="Raise a Purchase Order for these products">🛒 Purchase</button>`}</footer>`.text
   const putAside = () => {

@@ -31,9 +31,12 @@ test('a product below the limit entered with it is shown on every screen, until 
   await count(page, '1')
   expect(await limit()).toMatchObject([{ min_qty: 5000 }])
   expect(await cardSays(page)).toBe('1 product is running low — please purchase soon.')
-  await page.click('#lowStockLater')
 
   await page.goto(`${origin}/stock`)
+  await page.waitForSelector('#lowStockCard')
+  await page.keyboard.press('Escape') // Remind me later
+  await page.waitForFunction(() => !document.querySelector('#lowStockCard'))
+  await page.reload()
   await count(page, '1')
   expect(await page.$('#lowStockCard')).toBeNull()
   await page.keyboard.press('Escape')
