@@ -76,6 +76,7 @@ test('an unanswered list keeps its rows, and a receipt whose answer got lost is 
   await page.waitForSelector('.swal2-popup ::-p-text(Not Saved)')
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
+  await page.waitForFunction(() => document.activeElement?.closest('#paymentModal'))
   await page.keyboard.press('Escape') // the list still has the old amount
   await page.waitForFunction(() => !document.querySelector('.modal.show'))
   await page.keyboard.press('Enter')
