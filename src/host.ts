@@ -13,11 +13,13 @@ import { frameWork } from './frame/host/work.ts'
 import { receipts } from './ledgers/host/receipts.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
+import { orderEntries } from './orders/host/entries.ts'
 import { ordersWork } from './orders/host/work.ts'
 import { organisationWork } from './organisation/host/work.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
 import { printWork } from './print/host/work.ts'
+import { savePurchaseOrder } from './purchase/host/order-entry.ts'
 import { purchaseWork } from './purchase/host/work.ts'
 import { reportsWork } from './reports/host/work.ts'
 import { returnsWork } from './returns/host/work.ts'
@@ -66,8 +68,10 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...returnsWork(unfinished),
       ...receipts(unfinished),
       ...ordersWork(host),
+      ...orderEntries(unfinished),
       ...printWork(host, documents, docStamp),
-      ...stockWork(host, documents),
+      ...stockWork(host, documents, unfinished),
+      poSave: savePurchaseOrder(unfinished),
       ...statementsWork(host),
       ...reportsWork(host),
     },

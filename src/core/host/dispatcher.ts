@@ -42,7 +42,7 @@ export function dispatcher(
     } catch (error) {
       if (error instanceof Doubtful) return { ...without(error.message), doubt: error.doubt }
       console.error(name, error instanceof Refusal ? error.message : error)
-      return without(error instanceof Refusal ? error.message : 'Something went wrong')
+      return error instanceof Refusal ? without(error.message, error.reply) : without('Something went wrong')
     }
   }
 

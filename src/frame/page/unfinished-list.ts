@@ -23,7 +23,7 @@ const amountRow = ({ place, what }: Leftover['amounts'][number]) =>
   html`<li><span>${what}</span><button type="button" class="btn btn-row" data-missing="${place}">Book it now</button><button type="button" class="btn btn-row" data-there="${place}">It is there</button></li>`
 
 const card = ({ name, screen, party, number, amount, why, isWhole, amounts }: Leftover) => html`<article data-save="${name}">
-<header><b>${party}</b><span class="amount">₹ ${money(amount)}</span></header>
+<header><b>${party || screens[screen].title}</b><span class="amount">₹ ${money(amount)}</span></header>
 <div><small>${screens[screen].title}${number && ` ${number}`}${!isWhole && html`<br>${why || 'Its save was cut off.'}`}</small>${!isWhole && html`<button type="button" class="btn btn-primary" data-complete>Complete</button>`}</div>
 ${
   isWhole &&

@@ -65,6 +65,7 @@ function saved<Asked extends Receipt, Answer>(
       screen,
       id: ({ group_id }) => group_id || null,
       party: () => '',
+      form: documents,
       amount: asked => toPaise(split(asked)[0]! + split(asked)[1]!),
       contentOf: asked => content(asked.entry_date, ...(split(asked) as [number, number]), documents(asked)),
       like: (cloud, asked) => listed(cloud, typeof kind === 'function' ? kind(asked) : kind, asked.entry_date.slice(0, 10)),

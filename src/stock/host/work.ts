@@ -7,10 +7,12 @@ import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { write } from '../../print/host/files.ts'
 import { type ReportDocument, reportPageMarkup } from '../../print/rules/report-document.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { type Workbook, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { Refusal, whyUnsaved } from '../../toolkit/rules/operations.ts'
 import type { ProductionReportRow, stock } from '../operations.ts'
 import { productionHeads } from '../rules/production.ts'
+import { needQuantity, stockEntries } from './entries.ts'
 
 const downloads = join(homedir(), 'Downloads')
 
@@ -31,20 +33,18 @@ const productionWorkbook = (rows: readonly ProductionReportRow[]): Workbook => (
   ],
 })
 
-export const stockWork = ({ cloud }: Host, documents: Documents): WorkOf<typeof stock> => {
-  /** A row of stock that came in or was used up; the server's 0 would be a row too. */
-  async function saveRow(endpoint: string, data: { qty: number }) {
-    if (!(data.qty > 0)) throw new Refusal('Enter the quantity')
-    const reply = await cloud.userApi(endpoint, { data })
-    if (reply.status !== 200) throw new Refusal(whyUnsaved(reply.message ?? 'The server refused this', reply))
-    return true
-  }
-
+export const stockWork = ({ cloud }: Host, documents: Documents, unfinished: Unfinished): WorkOf<typeof stock> => {
   const pdfOf = async (document: ReportDocument) => write(await documents.pdf(reportPageMarkup(document)))
 
   return {
-    saveStockRow: row => saveRow('saveStockRow_desk', row),
-    saveStockUseRow: row => saveRow('saveStockUseRow_desk', row),
+    ...stockEntries(unfinished),
+    /** It sets what is used up on a day. */
+    async saveStockUseRow(data) {
+      needQuantity(data)
+      const reply = await cloud.userApi('saveStockUseRow_desk', { data })
+      if (reply.status !== 200) throw new Refusal(whyUnsaved(reply.message ?? 'The server refused this', reply))
+      return true
+    },
     async saveOpeningStockTemplate({ name, sheet }) {
       const proposal = {
         name: `${name.replace(/[\\/:*?"<>|\r\n]+/g, '_').slice(0, 80) || 'Opening_Stock_Template'}.xlsx`,

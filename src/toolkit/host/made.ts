@@ -41,6 +41,8 @@ export interface Asking<Asked> {
   id: number | null
   /** What a page calls one that has no id yet, where it has several of them. */
   draft?: string
+  /** Or which of the forms on that page it is. */
+  form?: string
   asked?: Asked
 }
 interface Own<Asked> {
@@ -63,7 +65,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     const sent = last(mark)
     return !now.id && sent?.fate === 'sent' && sent.was === '' ? sent : undefined
   }
-  const it = ({ now: { amount, party } }: Record) => `${word} of ₹ ${money(amount)}${party && ` for ${party}`}`
+  const it = ({ now: { amount, party } }: Record) => [word, amount !== 0 && `of ₹ ${money(amount)}`, party && `for ${party}`].filter(Boolean).join(' ')
   const a = (text: string) => `${/^[aeiou]/i.test(text) ? 'An' : 'A'} ${text}`
 
   async function holds(cloud: UserCloud, id: number, asked: Asked) {

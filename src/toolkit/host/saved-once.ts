@@ -2,7 +2,7 @@
 
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
-import { type Accepted, type ApiReply, type Forwarded, looksSaved } from '../rules/operations.ts'
+import { type ApiReply, type Forwarded, Refusal } from '../rules/operations.ts'
 import type { ScreenName } from '../rules/screens.ts'
 import type { Made } from './made.ts'
 import type { SaveRecord, Unfinished } from './unfinished.ts'
@@ -13,8 +13,10 @@ interface Kind<Asked> extends Omit<Made<Asked>, 'mark'> {
   /** Of one that is corrected. */
   id?(asked: Asked): number | null
   /** For the question whether it is the same one. */
-  party(asked: Asked): string
+  party?(asked: Asked): string
   amount(asked: Asked): number
+  /** Tells entries apart that one page has open side by side. */
+  form?(asked: Asked): unknown
 }
 type Save<Asked, Answer> = Forwarded<Asked, Answer>
 
@@ -30,34 +32,34 @@ export function savedOnce<Asked, Answer>(
   kind: Kind<Asked>,
   save: Save<Asked, Answer>,
   change?: { row: Save<Asked, Answer>; with: (asked: Asked, id: number) => Asked },
+  /** What the page is told of one that an earlier try has entered, where the answer to a change doesn't say it. */
+  found?: (cloud: UserCloud, id: number) => Promise<Answer>,
 ) {
   const { word, screen, party, amount, contentOf } = kind
   interface Own {
     asked?: Asked
   }
 
-  const answerOf = ({ done, answer, otherwise }: Save<Asked, Answer>, reply: ApiReply) =>
-    done(reply)
-      ? answer(reply)
-      : typeof otherwise === 'function'
-        ? (otherwise as (message: string, reply: ApiReply) => Answer)(reply.message ?? '', reply)
-        : (otherwise as Answer)
+  function answerOf({ done, answer }: Save<Asked, Answer>, reply: ApiReply) {
+    if (!done(reply)) throw new Refusal(reply.message ?? '', reply)
+    return answer(reply)
+  }
 
   /** It is set, not added: sent again, it does no harm. */
   async function correct(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked) {
-    const reply = await cloud.send(change!.row, asked)
-    if (change!.row.done(reply)) record.end()
-    return answerOf(change!.row, reply)
+    const answer = answerOf(change!.row, await cloud.send(change!.row, asked))
+    record.end()
+    return answer
   }
 
   async function enter(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked) {
     const { id } = record.now
-    if (id && change) return correct(cloud, record, change.with(asked, id))
     if (id) {
+      const answer = change ? await correct(cloud, record, change.with(asked, id)) : save.answer({ status: 200, success: true })
       record.end()
-      return save.answer({ status: 200, success: true })
+      return found ? found(cloud, id) : answer
     }
-    record.change({ party: party(asked), amount: amount(asked), own: { asked } })
+    record.change({ party: party?.(asked) ?? '', amount: amount(asked), own: { asked } })
     const place = record.note({ what: `The ${word}`, mark, was: '', is: contentOf(asked) })
     await record.safe()
     const reply = await cloud.send(save, asked)
@@ -73,15 +75,12 @@ export function savedOnce<Asked, Answer>(
     made: { ...kind, mark, isFinal: !change },
     async complete(cloud, record) {
       if (record.now.id) record.end()
-      else {
-        const answer = await enter(cloud, record, record.now.own.asked!)
-        if (!looksSaved(answer)) return { success: false, message: (answer as Partial<Accepted>).message || 'The server refused it.' }
-      }
+      else await enter(cloud, record, record.now.own.asked!)
       return { success: true }
     },
   })
   return (asked: Asked, from: Page) => {
     const id = kind.id?.(asked) ?? null
-    return inRecord({ id, asked }, from, (cloud, record) => (id ? correct : enter)(cloud, record, asked))
+    return inRecord({ id, asked, form: String(kind.form?.(asked) ?? '') }, from, (cloud, record) => (id ? correct : enter)(cloud, record, asked))
   }
 }

@@ -331,7 +331,7 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
       kinds.set(name, { screen, complete, finder: own } as unknown as AnyKind)
       return <T>(asking: Asking<Asked>, from: Page, work: (user: UserCloud, record: SaveRecord<Own>) => Promise<T>): Promise<T> =>
         inItsTurn(async user => {
-          const { id, draft = `${name} ${formOn(from)}` } = asking
+          const { id, form = '', draft = `${name} ${formOn(from)} ${form}` } = asking
           const company = user.login().secure_code!
           const since = Date.now()
           const blank = { company, kind: name, id, draft, party: '', number: '', amount: 0, why: '', since, own: {}, notes: [] }

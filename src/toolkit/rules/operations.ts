@@ -141,7 +141,15 @@ export function looksSaved(answer: unknown) {
 }
 
 /** Thrown by the host's own work when an operation can't be done: the screen gets the operation's failure answer with these words. */
-export class Refusal extends Error {}
+export class Refusal extends Error {
+  /** `reply`: the server's, whose fields the failure answer may tell. */
+  constructor(
+    message: string,
+    readonly reply?: ApiReply,
+  ) {
+    super(message)
+  }
+}
 
 /** A reply that must be there before the host goes on. */
 export function answered(reply: ApiReply): ApiReply {

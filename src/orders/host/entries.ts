@@ -1,0 +1,123 @@
+// Orders, challans, proformas and jobs: one request enters each.
+import { savedOnce } from '../../toolkit/host/saved-once.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { compareMoney } from '../../toolkit/rules/inr.ts'
+import { type JobSheet, orders, type PaperRow } from '../operations.ts'
+import type { ChallanRecord, ProformaRecord } from '../rules/from-bill.ts'
+import type { OrderRecord } from '../rules/order.ts'
+
+type Line = { prod_id: number; qty: number; price: number }
+const content = (party: unknown, day: string, lines: readonly Line[]) =>
+  JSON.stringify([Number(party), day.slice(0, 10), ...lines.map(({ prod_id, qty, price }) => [prod_id, qty, price].map(Number))])
+
+const salesOrder = (unfinished: Unfinished) =>
+  savedOnce<OrderRecord, unknown>(
+    unfinished,
+    'salesOrder',
+    {
+      word: 'sales order',
+      screen: 'so_order',
+      id: ({ soMasId }) => soMasId,
+      amount: ({ totals }) => totals.grandTotal,
+      contentOf: ({ customerId, soDate, items }) => content(customerId, soDate, items),
+      async like(cloud, { customerId, soDate, totals }) {
+        const asked = { fromDate: soDate, toDate: soDate, customerId, routeId: null, routeLocId: null }
+        const listed = await cloud.must(orders.getSalesOrderReport, asked)
+        return listed.filter(({ grand_tot_amt }) => compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0)
+      },
+      async read(cloud, soMasId) {
+        const saved = await cloud.must(orders.soGet, { soMasId })
+        return saved ? content(saved.cus_id, saved.so_date_str, saved.items) : ''
+      },
+    },
+    orders.soSave,
+    { row: orders.soSave, with: (asked, soMasId) => ({ ...asked, soMasId }) },
+  )
+
+/** What challans and proformas have in common. */
+const paper = {
+  id: ({ invoiceId }: { invoiceId: number | null }) => invoiceId,
+  amount: ({ totals }: Pick<ChallanRecord, 'totals'>) => totals.grandTotal,
+  contentOf: ({ customerId, invDate, items }: Pick<ChallanRecord, 'customerId' | 'invDate'> & { items: Line[] }) => content(customerId, invDate, items),
+}
+const listedFor = ({ customerId, invDate }: Pick<ChallanRecord, 'customerId' | 'invDate'>) => ({
+  fromDate: invDate,
+  toDate: invDate,
+  customerId: Number(customerId),
+})
+const standing = (rows: readonly PaperRow[], { grandTotal }: ChallanRecord['totals']) =>
+  rows.filter(({ del_flag, grand_tot_amt }) => !Number(del_flag) && compareMoney(Number(grand_tot_amt), grandTotal) === 0).map(({ id }) => ({ id }))
+
+const challan = (unfinished: Unfinished) =>
+  savedOnce<ChallanRecord, unknown>(
+    unfinished,
+    'challan',
+    {
+      ...paper,
+      word: 'delivery challan',
+      screen: 'billing',
+      like: async (cloud, asked) => standing(await cloud.must(orders.getDCReport, listedFor(asked)), asked.totals),
+      async read(cloud, invoiceId) {
+        const saved = await cloud.must(orders.getDCById, { invoiceId })
+        return saved ? content(saved.customer_id, saved.inv_date, saved.items) : ''
+      },
+    },
+    orders['generate-DC-save'],
+    { row: orders['generate-DC-save'], with: (asked, invoiceId) => ({ ...asked, invoiceId }) },
+  )
+
+const proforma = (unfinished: Unfinished) =>
+  savedOnce<ProformaRecord, unknown>(
+    unfinished,
+    'proforma',
+    {
+      ...paper,
+      word: 'proforma',
+      screen: 'billing',
+      like: async (cloud, asked) => standing(await cloud.must(orders.getPerformaReport, listedFor(asked)), asked.totals),
+      async read(cloud, invoiceId) {
+        const saved = await cloud.must(orders.getPerformaById, { invoiceId })
+        return saved ? content(saved.customer_id, saved.inv_date, saved.items) : ''
+      },
+    },
+    orders['generate-performa-invoice'],
+    { row: orders['generate-performa-invoice'], with: (asked, invoiceId) => ({ ...asked, invoiceId }) },
+  )
+
+const contentOfJob = ({ cus_id, job_date, IMEI_no, mobile_name, compliant, amt }: JobSheet) =>
+  JSON.stringify([Number(cus_id), job_date.slice(0, 10), IMEI_no, mobile_name, compliant, Number(amt)])
+
+const job = (unfinished: Unfinished) =>
+  savedOnce<JobSheet, unknown>(
+    unfinished,
+    'jobSheet',
+    {
+      word: 'job',
+      screen: 'jobsheet',
+      id: ({ id }) => id,
+      amount: ({ amt }) => amt,
+      contentOf: contentOfJob,
+      async like(cloud, { job_date, amt }) {
+        const listed = await cloud.must(orders.getJobSheets, { fromDate: job_date, toDate: job_date, search: '' })
+        return listed.filter(row => compareMoney(Number(row.amt), amt) === 0).map(({ id }) => ({ id }))
+      },
+      async read(cloud, id) {
+        const saved = await cloud.must(orders.getJobSheetById, id)
+        return saved ? contentOfJob(saved) : ''
+      },
+    },
+    orders.addJobSheet,
+    { row: orders.updateJobSheet, with: (asked, id) => ({ ...asked, id }) },
+    async (cloud, id) => ({ success: true, insertId: id, job_num: (await cloud.must(orders.getJobSheetById, id))?.job_num ?? '' }),
+  )
+
+export function orderEntries(unfinished: Unfinished) {
+  const saveJob = job(unfinished)
+  return {
+    soSave: salesOrder(unfinished),
+    'generate-DC-save': challan(unfinished),
+    'generate-performa-invoice': proforma(unfinished),
+    addJobSheet: saveJob,
+    updateJobSheet: saveJob,
+  }
+}

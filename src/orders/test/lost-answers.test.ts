@@ -1,0 +1,112 @@
+// Orders, papers, jobs and transfers whose answer got lost are there once.
+import { expect, test } from 'vitest'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import { disagreements } from '../../books/agree.ts'
+import { savePurchaseOrder } from '../../purchase/host/order-entry.ts'
+import { stockEntries } from '../../stock/host/entries.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { looksSaved } from '../../toolkit/rules/operations.ts'
+import { orderEntries } from '../host/entries.ts'
+
+const page = { tell: () => {} }
+const day = today(new Date())
+const line = { prod_id: 1, qty: 2, price: 50, productDiscount: 0, totalPrice: 100 }
+const totals = { subtotal: 100, cgst: 0, sgst: 0, grandTotal: 100, discount: 0, discountReason: '', spec_note: '' }
+const paper = { invoiceId: null, customerId: 1001, invDate: day, totals, salesType: 0, created_usr: 1, items: [line] }
+
+const kinds: Record<
+  string,
+  [endpoint: string, table: string, save: (unfinished: Unfinished) => (asked: never, from: typeof page) => Promise<unknown>, asked: object]
+> = {
+  'sales order': [
+    'soSave_desk',
+    'so_mas',
+    unfinished => orderEntries(unfinished).soSave,
+    {
+      soMasId: null,
+      customerId: 1001,
+      soDate: day,
+      discountAmt: 0,
+      discountReason: '',
+      specNote: '',
+      routeId: null,
+      routeLocId: null,
+      totals,
+      gstPriceMode: 0,
+      items: [line],
+    },
+  ],
+  challan: ['saveDC', 'dc_mas', unfinished => orderEntries(unfinished)['generate-DC-save'], { ...paper, srcPage: 'hardwarebill' }],
+  proforma: [
+    'generatePerformaInvoice',
+    'performa_mas',
+    unfinished => orderEntries(unfinished)['generate-performa-invoice'],
+    { ...paper, checktable: 1, gstPriceMode: 0 },
+  ],
+  job: [
+    'addJobSheet_desk',
+    'job_sheet',
+    unfinished => orderEntries(unfinished).addJobSheet,
+    {
+      ...{
+        id: null,
+        job_num: '',
+        job_date: day,
+        finished_date: '',
+        cus_id: 1001,
+        mobile_no: '',
+        IMEI_no: '',
+        mobile_name: 'X1',
+        compliant: 'Dead',
+        amt: 100,
+        naration: '',
+      },
+    },
+  ],
+  'purchase order': [
+    'poSave_desk',
+    'po_mas',
+    savePurchaseOrder,
+    {
+      ...{ poId: null, customerId: 1001, poNum: '', autoNum: true, poDate: day, expDate: null, remarks: '', taxType: 0, gstPriceMode: 0 },
+      ...{ discountAmt: 0, discountReason: '', src: 0, totals, items: [line] },
+    },
+  ],
+  'stock entry': [
+    'saveStockRow_desk',
+    'stock_mas',
+    unfinished => stockEntries(unfinished).saveStockRow,
+    { id: null, prod_id: '1', qty: 5, amt: 10, date: day },
+  ],
+  'bag entry': [
+    'insertBagEntry',
+    'bag_mas',
+    unfinished => stockEntries(unfinished).insertBagEntry,
+    { id: null, b_name: 'B1', prod_id: 1, t_plate: '10', t_bag: '2', n_bag: '2', b_date: day },
+  ],
+  production: [
+    'insertProductionEntry',
+    'production_entry',
+    unfinished => stockEntries(unfinished).insertProductionEntry,
+    { id: null, prod_id: 1, plate_count: 3, p_date: day, tot_prd: 3 },
+  ],
+  transfer: [
+    'addStockTransfer_desk',
+    'stk_transfer_mas',
+    unfinished => stockEntries(unfinished).addStockTransfer,
+    { stk_trans_date: day, from_stk: 0, to_stk: '1', items: [{ prod_id: 1, prod_qty: 2 }] },
+  ],
+}
+
+test.each(Object.entries(kinds))('a %s whose answer got lost is there once', async (_what, [endpoint, table, save, asked]) => {
+  const { cloud, db, openSaves } = await openTill()
+  const unfinished = openSaves()
+  const enter = () => save(unfinished)(asked as never, page)
+  const count = async () => (await db.query(`SELECT id FROM ${table}`)).length
+  const before = await count()
+  cloud.misbehave(endpoint, 'lost', 1)
+  await expect(enter()).rejects.toThrow('did not answer')
+  expect(looksSaved(await enter())).toBe(true)
+  expect([await count(), unfinished.list(), await disagreements(db)]).toEqual([before + 1, [], []])
+})
