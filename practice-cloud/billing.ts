@@ -1,16 +1,19 @@
 // Sales: the bill, its lines, and how it was settled.
-import { accountsBefore, accountsOf, findAccounts, openWith, saveAccounts, settleBill } from '../src/books/accounts.ts'
+import { accountsBefore, accountsOf, findAccounts, leftOver, openWith, saveAccounts, settleBill } from '../src/books/accounts.ts'
 import { advanceKind, cancelAdvance, findAdvance, openAdvances, saveAdvance, setRemainder } from '../src/books/advances.ts'
 import { rebook } from '../src/books/balances.ts'
 import { billLines, billNumber, findBill, isSettledLater, numbering, saveBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
 import { deleteBill } from '../src/books/delete-bill.ts'
+import { trades } from '../src/books/documents.ts'
 import { heads } from '../src/books/heads.ts'
 import type { Split } from '../src/books/money.ts'
 import { useBatches, useStock } from '../src/books/stock.ts'
 import { needOpenYear } from '../src/books/years.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
+import { less } from '../src/toolkit/rules/received.ts'
+import { unusedOf } from '../src/trade/rules/money-split.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { seedBusy } from './seed/busy.ts'
 import { inThePast, seedHistory } from './seed/history.ts'
@@ -152,16 +155,15 @@ export const billing: Subsystem = {
       return done()
     },
     async reconcileInvoiceAdvance_desk(sent, { db, user }) {
-      const per_sub_id = sent.adv_side === 'purchase' ? heads.advancePaid : heads.advanceReceived
-      const [owned] = await db.query<{ id: number }>(
-        'SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0',
-        Number(sent.invoice_adv_id),
-        per_sub_id,
-      )
+      const trade = sent.adv_side === 'purchase' ? 'purchase' : 'sale'
+      const per_sub_id = trades[trade].advance
+      const owned = await leftOver(db, trade, Number(sent.invoice_adv_id))
       await needOpenYear(db, sent.entry_date)
-      const [in_cash, in_bank] = [Number(sent.target_cash) || 0, Number(sent.target_bank) || 0]
+      // A sale says all that its advance holds; a purchase what it has left, beside what others have used of it.
+      const used = owned && trade === 'purchase' ? less(owned, unusedOf(owned, owned.rem_adv_amt)) : { in_cash: 0, in_bank: 0 }
+      const [in_cash, in_bank] = [used.in_cash + (Number(sent.target_cash) || 0), used.in_bank + (Number(sent.target_bank) || 0)]
       if (in_cash + in_bank < 0.01) {
-        if (owned && sent.cancel_if_zero) await cancelAdvance(db, owned.id)
+        if (owned && sent.cancel_if_zero) await cancelAdvance(db, owned.adv_id)
         return done(undefined, { adv_id: null, rem_adv_amt: 0 })
       }
       const { cus_id, org_bank_id, bank_ref_no, description, group_id } = sent
@@ -178,7 +180,7 @@ export const billing: Subsystem = {
         inv_id: sent.invoice_adv_id,
         created_usr: user.id,
       }
-      const adv_id = await rebook(db, advanceKind({ per_sub_id }), owned?.id ?? null, () => saveAdvance(db, owned?.id ?? null, advance))
+      const adv_id = await rebook(db, advanceKind({ per_sub_id }), owned?.adv_id ?? null, () => saveAdvance(db, owned?.adv_id ?? null, advance))
       return done(undefined, { adv_id, rem_adv_amt: (await findAdvance(db, adv_id)).rem_adv_amt })
     },
   },

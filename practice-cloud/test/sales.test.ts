@@ -173,3 +173,21 @@ test('numbers go on from the last one that the company used, in a series for eac
   expect(await next(from_dt, ganesh)).toBe('126')
   expect(await disagreements(db)).toEqual([])
 })
+
+test('a purchase that is saved again unchanged keeps its advance, though later ones have used a part of it', async () => {
+  const { db, must } = await openTill()
+  const [purchase] = await db.query('SELECT id, cus_id, inv_date FROM pur_order_mas ORDER BY id DESC LIMIT 1')
+  const keep = (target_cash: number, target_bank: number, cancel_if_zero = false) =>
+    must('reconcileInvoiceAdvance_desk', {
+      ...{ adv_side: 'purchase', invoice_adv_id: purchase!.id, cus_id: purchase!.cus_id, entry_date: purchase!.inv_date },
+      ...{ target_cash, target_bank, cancel_if_zero, org_bank_id: 1 },
+    })
+  const { adv_id } = await keep(300, 200, true)
+  await must('applyAdvanceAmount_desk', { data: { adv_id, amt: -250 } })
+  const advance = () =>
+    db.query('SELECT adv_amt, rem_adv_amt, in_cash, in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id WHERE a.id = ? AND a.del_flag = 0', adv_id)
+  await keep(150, 100)
+  expect(await advance()).toEqual([{ adv_amt: 500, rem_adv_amt: 250, in_cash: 300, in_bank: 200 }])
+  await keep(0, 0)
+  expect(await advance()).toEqual([{ adv_amt: 250, rem_adv_amt: 0, in_cash: 150, in_bank: 100 }])
+})

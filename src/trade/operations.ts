@@ -260,6 +260,8 @@ export type PaymentAnswer =
       message: string
       /** What of it has cleared older bills already. */
       cleared?: number
+      /** What later bills have used of the advance that its money beyond it became. */
+      used?: number
       /** The bill is paid, though not by this. */
       isOver?: true
     }

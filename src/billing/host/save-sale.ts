@@ -9,6 +9,7 @@ import type { TradeKept } from '../../trade/host/complete.ts'
 import { moneyOf } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import { type SaveAnswer, trade } from '../../trade/operations.ts'
+import { whyHis } from '../../trade/rules/money-split.ts'
 import { billing, type InvoiceNumbers, type SaleToSave } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
 import { leavesStock, quantities, type StockMove, stockPlan, stockReturned } from '../rules/stock-plan.ts'
@@ -32,7 +33,8 @@ export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, s
   const was = contentOfSaved(before)
   await tellBill(record, was)
   const stock = bill.salesType === 0 ? await planStock(cloud, record, { ...sale, bill }, before?.inv_date) : nothingMoves
-  if (forbidden) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: forbidden }
+  const fixed = forbidden || whyHis(old, Number(bill.customerId))
+  if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
   const short = stock.checked && (await shortage(cloud, bill, stock.moves))
   if (short)
     return { success: false, title: 'Out of Stock', message: `Product ${short.prod_id} only ${short.left} available`, detail: stock.names[short.prod_id] }

@@ -9,7 +9,7 @@ import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { PaymentAnswer, SalePayment, SaveAnswer } from '../../trade/operations.ts'
 import { type BillingItem, editLine, type LineCell, newLine, type Pricing } from '../../trade/rules/line.ts'
-import { moneySplit, receivedIn, spendExcess, spreadAdvance, sumOf, type Typed } from '../../trade/rules/money-split.ts'
+import { moneySplit, receivedIn, spendExcess, spreadAdvance, sumOf, type Typed, usedLater } from '../../trade/rules/money-split.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import { billing } from '../operations.ts'
 import { newSale, salesInvoice } from '../rules/sales-invoice.ts'
@@ -72,11 +72,12 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
       continue
     }
     if (id && (await host.must(billing.checkSalesAccAdjusted, id))) continue
+    const before = id ? await host.must(billing.getOldInvoiceDetails, id) : null
 
     const saved = id ? billFromSaved((await host.must(billing.getInvoiceById, { invoiceId: id }))!, catalogue) : undefined
     const inclusive = saved?.inclusive ?? once(0.5)
     const pricing: Pricing = { inclusive, mrpPricing: inclusive && once(0.5), customerType: whole(0, 2), taxFree: saved?.estimate ?? once(0.1) }
-    const party = saved && once(0.8) ? saved.party! : of(catalogue.customers)
+    const party = saved && (once(0.8) || usedLater(before!) > 0) ? saved.party! : of(catalogue.customers)
     const added = Array.from({ length: whole(saved ? 0 : 1, 9) }, () => newLine(of(catalogue.products), whole(1, 40) / of([1, 8]), null, pricing))
     const edited = (line: BillingItem) => (once(0.4) ? editLine(line, of(cells), whole(0, 4000) / 100, pricing).line : line)
     const lines = [...(saved?.lines ?? []), ...added].map(edited)
@@ -112,6 +113,8 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
     const boxes = { cash: 0, bank: 0, credit: 0, [of(['cash', 'bank', 'credit'])]: due }
     if (!isWalkIn(party) && once(0.4)) boxes.bank = toPaise(boxes.bank + whole(1, 90_000) / 100)
     if (isWalkIn(party)) Object.assign(boxes, { cash: due, bank: 0, credit: 0 })
+    const later = old ? usedLater(old) : 0 // of the advance that it has made: its payment can't be less
+    if (later > 0) Object.assign(boxes, { cash: due, bank: toPaise(Math.max(boxes.bank, later)) })
     boxes.credit = Math.max(toPaise(due - boxes.cash - boxes.bank), 0)
     const { excess, ...split } = moneySplit(due, boxes)!
     let cleared = isOthers || !old?.settlementAmount ? 0 : receivedIn(old.settlementAmount)
@@ -120,14 +123,14 @@ test.each([1, 2, 3])('whatever a counter does, the books hold what was typed, to
       const owed = sumOf((await host.must(billing.getDebtorsList, { cus_id: party.id, exclude_inv_id: invoiceId })).map(({ final_credit }) => final_credit))
       const payment: SalePayment = {
         ...{ invoiceId, number, date, cus_id: Number(party.id), taxType: Number(party.tax_type), salesType: 0, org_bank_id: 1 },
-        ...{ total, cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), split, ...spendExcess(excess, owed + cleared) },
+        ...{ total, cgst: toPaise(totals.cgst), sgst: toPaise(totals.sgst), split, ...spendExcess(excess, owed + cleared, later) },
         ...{ applied, advances: used.flatMap((amount, at) => (amount > 0 ? { id: open[at]!.id, amount } : [])) },
       }
       return savePayment(host, payment)
     })
     sold.set(invoiceId, { party, total, ...boxes })
     expect([step, await disagreements(db)]).toEqual([step, []])
-    if (paid.advanceProblem) return // a later bill has used the old overpayment: it stays, and the user is told
+    expect(paid.advanceProblem).toBeUndefined()
     expect([step, await figures()]).toEqual([step, typed()])
   }
 })

@@ -8,6 +8,7 @@ import { moneyOf } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import type { SaveAnswer } from '../../trade/operations.ts'
 import { changeOf } from '../../trade/rules/balance-deltas.ts'
+import { whyHis } from '../../trade/rules/money-split.ts'
 import { type PurchaseNumbers, type PurchaseToSave, purchase } from '../operations.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
 import { stockChanges } from '../rules/stock-rows.ts'
@@ -28,6 +29,8 @@ export async function savePurchase(cloud: UserCloud, record: SaveRecord<Purchase
     invoiceId ? cloud.must(purchase.getpurchaseInvoiceById, { invoiceId }) : null,
   ])
   if (forbidden) return { success: false, ...forbidden }
+  const fixed = whyHis(old, Number(bill.customerId))
+  if (fixed) return { success: false, title: 'Cannot Update', message: fixed }
   // They stand on the blocks since the purchase has its accounts; those of a new one follow with these.
   const onBlocks = old?.acc_id && Number(before?.purchase_type) === 1 ? await cloud.must(purchase.getOldBlockAmountsForAccounting, invoiceId!) : []
   const held = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))

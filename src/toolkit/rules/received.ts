@@ -16,6 +16,9 @@ export const less = (one: Received, other: Received): Received => ({
   in_bank: toPaise(one.in_bank - other.in_bank),
 })
 
+/** A part of the money, of cash and bank alike: 0.5 is half of each. */
+export const partOf = ({ in_cash, in_bank }: Received, part: number): Received => ({ in_cash: toPaise(in_cash * part), in_bank: toPaise(in_bank * part) })
+
 /** What a document gets of a payment. */
 export interface Share {
   amount: number

@@ -11,7 +11,7 @@ import { allocate, type Received } from '../../toolkit/rules/received.ts'
 import { type OldInvoiceDetails, type PaymentAnswer, type PendingBill, type SalePayment, trade } from '../operations.ts'
 import { balanceDeltas, changeOf, holdings, type Posted } from '../rules/balance-deltas.ts'
 import type { Money, OlderBills } from '../rules/money.ts'
-import { receivedIn, type Split, sameMoney, sumOf } from '../rules/money-split.ts'
+import { receivedIn, type Split, sameMoney, sumOf, usedLater, usedWords } from '../rules/money-split.ts'
 
 const nothing: Received = { in_cash: 0, in_bank: 0 }
 
@@ -58,6 +58,9 @@ export async function savePayment(cloud: UserCloud, record: Record, asked: SaleP
   const old = await before(cloud, record, payment)
   const meanwhile = await paidElsewhere(cloud, record, payment, old, isChanged)
   if (meanwhile) return meanwhile
+  const used = payment.staysTyped ? 0 : usedLater(old)
+  if (compareMoney(receivedIn(keeps), used) < 0)
+    return { success: false, title: 'Accounts Not Saved', message: `${usedWords(used)} At least that much must stay an advance.`, used }
   await needOwed(cloud, payment, old)
   if (!payment.advances && compareMoney(payment.applied, old.adv_inv_amt) !== 0)
     throw new Refusal('This bill was paid in another window meanwhile. Please open it again.')
@@ -89,7 +92,8 @@ export async function savePayment(cloud: UserCloud, record: Record, asked: SaleP
     }
   }
 
-  const advance = old.linkedAdvance || receivedIn(keeps) > 0 ? await keepAdvance(cloud, payment, old, group) : undefined
+  const isKept = receivedIn(keeps) > 0 || Number(old.linkedAdvance?.rem_adv_amt) > 0 // one that is used up stays as it is
+  const advance = isKept ? await keepAdvance(cloud, payment, old, group) : undefined
   if (!advance || advance.status !== undefined) keep(record, { isPaid: true }) // sent again when it got no answer: it is set, not added
   return {
     success: true,
@@ -303,10 +307,10 @@ const leaveAdvance = (write: Write, { id, was, left }: AdvanceLeft) =>
     { mark: `advance ${id}`, by: toPaise(was - left), was, is: left, undo: { adv_id: id, amt: 0 - was } },
   )
 
-/** Money beyond the bill makes, changes or cancels the one advance that belongs to it. */
+/** Money beyond the bill makes, changes or cancels the one advance that belongs to it. Where the payment stays typed, it is what the advance has left. */
 const keepAdvance = (
   cloud: UserCloud,
-  { invoiceId, number, date, cus_id, keeps, org_bank_id, bankRef, words, accounts }: Paying,
+  { invoiceId, number, date, cus_id, keeps, org_bank_id, bankRef, words, accounts, staysTyped }: Paying,
   old: Before,
   group_id: number,
 ) =>
@@ -320,7 +324,7 @@ const keepAdvance = (
     org_bank_id,
     bank_ref_no: bankReference(bankRef, keeps.in_bank),
     description: words.advance(number),
-    cancel_if_zero: true,
+    cancel_if_zero: !staysTyped || usedLater(old) === 0,
     adv_side: accounts.advanceSide,
     group_id,
   })

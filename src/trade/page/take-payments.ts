@@ -37,8 +37,9 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       found: due.old?.old_det ?? null,
     })
     if (!answer.success) {
-      const { title, message, isOver, cleared } = answer
+      const { title, message, isOver, cleared, used } = answer
       if (cleared) due.cleared = cleared
+      if (used !== undefined) due.used = used
       await ui.alert(title, message, isOver ? 'info' : 'error')
       return isOver === true
     }

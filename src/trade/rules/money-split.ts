@@ -1,6 +1,6 @@
 // How a document is paid: in cash, by bank, on credit, out of advances. Amounts are rupees.
-import { compareMoney, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
-import { less, type Received, take } from '../../toolkit/rules/received.ts'
+import { compareMoney, money, toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { less, partOf, type Received, take } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails } from '../operations.ts'
 
 export interface Split extends Received {
@@ -32,23 +32,35 @@ export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split &
 /** A saved payment as it was typed: its split, and what is left of the advance that it made. Nothing when there is none. */
 export function typedBefore({ old_det, linkedAdvance }: Pick<OldInvoiceDetails, 'old_det' | 'linkedAdvance'>): Typed | undefined {
   if (!old_det) return
-  const made = linkedAdvance ? receivedIn(linkedAdvance) : 0
-  const left = made > 0 ? linkedAdvance!.rem_adv_amt / made : 0
-  const was = (part: keyof Received) => toPaise(old_det[part] + toPaise((linkedAdvance?.[part] ?? 0) * left))
-  return { cash: was('in_cash'), bank: was('in_bank'), credit: old_det.in_credit }
+  const left = linkedAdvance ? unusedOf(linkedAdvance, linkedAdvance.rem_adv_amt) : { in_cash: 0, in_bank: 0 }
+  return { cash: toPaise(old_det.in_cash + left.in_cash), bank: toPaise(old_det.in_bank + left.in_bank), credit: old_det.in_credit }
 }
 
-/** Money beyond a bill clears what the party owes on older ones; the rest stays with the shop as an advance. */
-export function spendExcess(excess: Received, owed: number) {
-  const clears = take(excess, owed)
+/** What no bill has used yet of an advance, as it was received. One to which others were given back holds no more than it brought. */
+export const unusedOf = (advance: Received, left: number) => partOf(advance, receivedIn(advance) > 0 ? Math.min(left / receivedIn(advance), 1) : 0)
+
+/** What later bills have used of the advance that a payment has made: that much of the money beyond its bill stays given. */
+export const usedLater = ({ linkedAdvance }: Pick<OldInvoiceDetails, 'linkedAdvance'>) =>
+  linkedAdvance ? Math.max(toPaise(receivedIn(linkedAdvance) - linkedAdvance.rem_adv_amt), 0) : 0
+export const usedWords = (used: number) => `Later bills have used ₹ ${money(used)} of what was paid beyond this one.`
+
+/** Why a saved bill stays with its party. */
+export const whyHis = (old: OldInvoiceDetails | null, party: number) =>
+  old && (old.cus_id ?? party) !== party && usedLater(old) > 0
+    ? `${usedWords(usedLater(old))} Take it out of those first, or leave this one with its party.`
+    : undefined
+
+/** Money beyond a bill clears what the party owes on older ones; the rest, and what was `used` of it, stays with the shop as an advance. */
+export function spendExcess(excess: Received, owed: number, used = 0) {
+  const clears = take(excess, Math.min(owed, Math.max(toPaise(receivedIn(excess) - used), 0)))
   return { clears, keeps: less(excess, clears) }
 }
 
 /** What the page says of a payment while it is typed. */
-export function extraOf(due: number, { cash, bank, credit }: Typed, owed: number) {
+export function extraOf(due: number, { cash, bank, credit }: Typed, owed: number, used = 0) {
   const beyond = toPaise(cash + bank + credit - due)
   const extra = beyond > 0 ? beyond : Math.max(-credit, 0)
-  const clears = Math.min(extra, owed)
+  const clears = Math.min(Math.max(extra - used, 0), owed)
   return { extra, stillOwed: toPaise(owed - clears), advance: toPaise(extra - clears) }
 }
 

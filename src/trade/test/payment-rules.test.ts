@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { saleHeads } from '../../billing/rules/sale-money.ts'
+import type { OldInvoiceDetails } from '../operations.ts'
 import { balanceDeltas, holdings, type Posted } from '../rules/balance-deltas.ts'
-import { coverByAdvance, extraOf, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance } from '../rules/money-split.ts'
+import { coverByAdvance, extraOf, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance, whyHis } from '../rules/money-split.ts'
 
 test.each([
   ['all on credit', 1000, [0, 0, 1000], [0, 0, 1000, 0, 0]],
@@ -20,6 +21,14 @@ test.each([
 
 test('money beyond a bill clears older bills first, and the page says so while it is typed', () => {
   expect(spendExcess({ in_cash: 100, in_bank: 150 }, 180)).toEqual({ clears: { in_cash: 100, in_bank: 80 }, keeps: { in_cash: 0, in_bank: 70 } })
+  // What later bills have used of it stays an advance, and only the rest clears older ones.
+  const used = (cash: number) => spendExcess({ in_cash: cash, in_bank: 0 }, 30_000, 4719)
+  expect([used(19_395), used(4000)]).toMatchObject([
+    { clears: { in_cash: 14_676 }, keeps: { in_cash: 4719 } },
+    { clears: { in_cash: 0 }, keeps: { in_cash: 4000 } },
+  ])
+  const old = { cus_id: 1001, linkedAdvance: { adv_id: 1, in_cash: 4719, in_bank: 0, rem_adv_amt: 0 } } as OldInvoiceDetails
+  expect([whyHis(old, 1001), whyHis(old, 1002)]).toEqual([undefined, expect.stringContaining('₹ 4,719.00')])
   const note = (cash: number, credit: number, owed: number) => extraOf(1000, { cash, bank: 0, credit }, owed)
   expect(note(1200, 0, 0)).toEqual({ extra: 200, stillOwed: 0, advance: 200 })
   expect(note(1200, 0, 150)).toEqual({ extra: 200, stillOwed: 0, advance: 50 })
