@@ -28,7 +28,7 @@ const weekdays = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.spli
 const longDay = (day: string) => `${weekdays[weekday(day)]}, ${Number(day.slice(8))} ${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`
 
 const tileMarkup = ({ id, label, caption, icon, key, figure, small }: Tile) => html`<div class="tile" id="${id}" tabindex="0" role="button" hidden>
-<div class="top"><i class="bi ${icon}"></i>${caption ?? label}<b>${key}</b></div>
+<div class="top"><i class="bi ${icon}"></i>${caption ?? label}${key && html`<b>Alt+${key}</b>`}</div>
 ${figure && html`<div class="figure"><span class="skeleton" id="${figure[0]}">—</span></div>`}
 ${small && html`<div class="small">${small[0]}<span class="skeleton" id="${small[1]}">—</span>${small[3]}</div>`}</div>`
 
@@ -66,7 +66,7 @@ function drawTiles() {
   for (const tile of tiles) {
     element(tile).hidden = !isAllowed(tile)
     element(tile).classList.toggle('opens', canOpen(tile))
-    element(tile).classList.toggle('later', tile.opens !== undefined && !isBuilt(tile.opens))
+    element(tile).classList.toggle('closed', tile.opens !== undefined && !canOpen(tile))
   }
   the('#homeFilterBtn').hidden = sums().length === 0
 }

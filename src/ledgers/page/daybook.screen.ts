@@ -2,8 +2,10 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ownDocumentKeys } from '../../print/page/report-files.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { cachedFirst } from '../../toolkit/page/cached-first.ts'
+import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { goFrom, takeReturn } from '../../toolkit/page/return-trip.ts'
@@ -81,7 +83,7 @@ const columns: Column<DayBookEntry>[] = [
 /** It opens with what this PC keeps of it. Files wait for the newer entries. */
 let news: 'waiting' | 'failed' | undefined
 let asked: DayBookFilter
-const book: Promise<readonly DayBookRow[]> = cachedFirst('getDayBook', undefined, arrived, 'getDayBook', { told })
+let book: Promise<readonly DayBookRow[]> = cachedFirst('getDayBook', undefined, arrived, 'getDayBook', { told })
 let rows: readonly DayBookRow[] | undefined
 
 function arrived(fresh: readonly DayBookRow[]) {
@@ -99,9 +101,9 @@ function sayNews() {
   const note = the('#daybookNews')
   note.textContent = news ? newsText[news] : ''
   note.classList.toggle('bad', news === 'failed')
-  for (const button of document.querySelectorAll<HTMLButtonElement>('.page-head [data-file]')) button.disabled = news !== undefined
+  for (const button of document.querySelectorAll<HTMLButtonElement>('.page-head [data-file]')) button.disabled = news !== undefined || !rows
   const nothing = document.querySelector('.report-list .nothing td')
-  if (nothing) nothing.textContent = news ? newsText[news] : 'No data to display'
+  if (nothing && rows) nothing.textContent = news ? newsText[news] : 'No data to display'
 }
 
 const places = new Map<DayBookEntry, number>()
@@ -165,6 +167,19 @@ page.list.body.addEventListener('click', event => {
   const entry = page.list.rowOf(event.target as Element)
   if (entry && !event.defaultPrevented) void open(entry)
 })
+
+addKeys([
+  {
+    key: 'Alt+G',
+    label: 'Run Report',
+    when: () => !topModal(),
+    act() {
+      rows = news = undefined
+      book = freshCopy('getDayBook', undefined, 'getDayBook')
+      void page.loadAnew().then(sayNews)
+    },
+  },
+])
 
 ownDocumentKeys(page.list, () => dayBookDocument(recordsOf(page.list.found()), asked, new Date()))
 

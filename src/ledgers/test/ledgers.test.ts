@@ -151,8 +151,10 @@ test('the day book opens an entry and is found as it was left; it says when newe
   expect(await page.$eval('#fromDate', box => (box as HTMLInputElement).value)).toBe('2000-01-01')
   expect(new Set(await files())).toEqual(new Set([true]))
 
+  await alt(page, 'g')
+  await shown(page, 'The list could not be read')
   cloud.behave()
-  await page.reload()
+  await alt(page, 'g')
   await page.waitForFunction(
     () => document.querySelector('#daybookNews')?.textContent === '' && document.querySelector('.page-head .figure')!.textContent!.includes('transaction'),
   )

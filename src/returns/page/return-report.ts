@@ -4,6 +4,7 @@ import { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { day, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -41,7 +42,7 @@ export async function returnReport(profile: RefundedProfile) {
     }
   }
 
-  /** Read once: the filters look through what is there. */
+  /** Read once, and again by Alt+G: the filters look through what is there. */
   let all: readonly ReturnRow[] | undefined
   const page = reportPage<ListedReturn, ReturnFilter>({
     filters: {
@@ -86,6 +87,15 @@ export async function returnReport(profile: RefundedProfile) {
     { key: 'Alt+C', label: words.party, act: '#customerSearch' },
     { key: 'Alt+I', label: 'Invoice', act: '#invoiceSearch' },
     { key: 'Alt+1', label: 'From', act: '#fromDate' },
+    {
+      key: 'Alt+G',
+      label: 'Run Report',
+      when: () => !topModal(),
+      act() {
+        all = undefined
+        void page.loadAnew()
+      },
+    },
   ])
   await page.load()
   the('#customerSearch').focus()
