@@ -6,9 +6,9 @@ import { broughtIn, earnedByDay } from '../src/books/statements.ts'
 import { stockValues } from '../src/books/stock-value.ts'
 import type { Balances, DayRow, View } from '../src/frame/operations.ts'
 import { tiles } from '../src/frame/rules/tiles.ts'
-import { addDays, type Day, monthEnd, today } from '../src/toolkit/rules/calendar.ts'
+import { addDays, type Day, financialYear, isDay, monthEnd, nearest, startYear, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
-import { done, type Subsystem } from './answers.ts'
+import { done, refuse, type Subsystem } from './answers.ts'
 
 const MOST_DAYS = 31
 const MOST_MONTHS = 12
@@ -46,11 +46,16 @@ function endsOf(view: View, from: Day, to: Day) {
   return ends
 }
 
+const isReal = (day: string) => isDay(day) && !Number.isNaN(Date.parse(day)) && addDays(day, 0) === day
+
 async function balances(db: Database, from: Day, until: Day, view: View): Promise<Balances> {
   const [known] = await db.query<{ first: Day | null; last: Day | null }>(`SELECT MIN(day) AS first, MAX(day) AS last FROM ${postings} p`)
   const now = today(new Date())
-  const to = until || (known!.last && known!.last > now ? known!.last : now)
-  const begins = from || (known!.first ?? to)
+  const last = known!.last && known!.last > now ? known!.last : now
+  // Years beyond the books' have no days of their own, however many are asked for.
+  const [earliest, latest] = [financialYear(startYear(known!.first ?? now)).from, financialYear(startYear(last)).to]
+  const to = until ? nearest(until, '', latest) : last
+  const begins = from ? nearest(from, earliest, '') : (known!.first ?? to)
   const ends = endsOf(view, begins, to)
   const [opening = 0, ...worth] = await stockValues(db, [addDays(begins, -1), ...ends])
   const earned = await db.query<{ day: Day; amount: number }>(
@@ -107,7 +112,11 @@ export const dashboard: Subsystem = {
       }
       return done({ widgets })
     },
-    getDashboardPeriodBalances_desk: async ({ from_date, to_date, view }, { db }) =>
-      done(await balances(db, String(from_date ?? ''), String(to_date ?? ''), view === 'month' ? 'month' : 'day')),
+    async getDashboardPeriodBalances_desk({ from_date, to_date, view }, { db }) {
+      const [from, to] = [String(from_date ?? ''), String(to_date ?? '')]
+      const wrong = [from, to].find(day => day && !isReal(day))
+      if (wrong) return refuse(`${wrong} is no date`)
+      return done(await balances(db, from, to, view === 'month' ? 'month' : 'day'))
+    },
   },
 }

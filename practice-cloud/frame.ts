@@ -4,6 +4,7 @@ import { postings } from '../src/books/documents.ts'
 import { heads } from '../src/books/heads.ts'
 import { stockValue } from '../src/books/stock-value.ts'
 import { activeYear } from '../src/books/years.ts'
+import { type Tile, tiles } from '../src/frame/rules/tiles.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
 import { type ScreenName, screens } from '../src/toolkit/rules/screens.ts'
 import { done, type Subsystem } from './answers.ts'
@@ -19,8 +20,10 @@ const menus: Record<number, (name: ScreenName) => boolean> = {
   5: name => salesPerson.includes(name),
   10: name => screens[name].kind === 'report',
 }
+/** On Home they find the tiles of these pages, and those that open none. */
 const widgets: Record<number, number[]> = { 5: [1, 4, 17, 18] }
-const WIDGETS = 24
+const hasTile = (user_type: number, { widget, opens }: Tile) =>
+  widgets[user_type]?.includes(widget) ?? (opens === undefined || menus[user_type]?.(opens) !== false)
 
 const balance = (head: number) => `SELECT SUM(per_amt) FROM per_mas_trans WHERE per_id = ${head} AND del_flag = 0`
 const unused = (head: number) => `SELECT SUM(rem_adv_amt) FROM adv_pay WHERE per_sub_id = ${head} AND del_flag = 0`
@@ -45,7 +48,7 @@ const figures: Record<string, string> = {
   cashRows: balance(heads.cash),
   bankRows: balance(heads.bank),
   customers: 'SELECT COUNT(*) FROM cus_mas WHERE cus_cat = 0 AND del_flag = 0',
-  products: 'SELECT COUNT(*) FROM prod_mas WHERE prod_cat = 0 AND del_flag = 0',
+  products: 'SELECT COUNT(*) FROM prod_mas WHERE prod_cat = 0 AND ledg_stat = 0 AND del_flag = 0',
   susp: `SELECT COUNT(*) FROM exp_mas WHERE per_sub_id = ${heads.unmapped} AND del_flag = 0`,
 }
 
@@ -72,8 +75,7 @@ export const frame: Subsystem = {
         const menu_id = screens[name].menu
         if (menu_id) await db.insert('menu_access', { user_type, menu_id, stat: menus[user_type]?.(name) === false ? 0 : 1 })
       }
-      for (let widg_id = 1; widg_id <= WIDGETS; widg_id++)
-        await db.insert('widget_access', { user_type, widg_id, stat: widgets[user_type]?.includes(widg_id) === false ? 0 : 1 })
+      for (const tile of tiles) await db.insert('widget_access', { user_type, widg_id: tile.widget, stat: hasTile(user_type, tile) ? 1 : 0 })
     }
   },
 

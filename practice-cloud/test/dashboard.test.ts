@@ -31,6 +31,9 @@ test("a period's sums are those of the tiles, the statements and the cash book",
       expect([pl.rows.length, pl.daysCut, pl.monthsCut]).toEqual(view === 'day' ? [31, true, false] : [12, false, false])
     }
   }
+  const asked = (to_date: string) => ask('getDashboardPeriodBalances_desk', { from_date: '0001-01-01', to_date, view: 'day' })
+  expect(await asked('275760-01-01')).toMatchObject({ success: false, message: '275760-01-01 is no date' })
+  expect((await asked('9999-12-31')).data.cash.closing).toBe(stats.cashRows)
   const seen = (await ask('getDashboardPeriodReport_desk', { from_date: '', to_date: '' }, 5)).data.widgets
   expect(Object.keys(seen)).toEqual(['sales']) // a Sales Person has no other tile that counts here
 })

@@ -104,6 +104,7 @@ export function readCups(written: string): Printer[] {
 export function folderOf(folder: string): Spooler {
   const papers: Record<string, string[]> = { Office: ['A4'], Receipt: ['80x297mm'], Label: ['50x25mm'] }
   function keep(file: string, printer: string, kind = extname(file)) {
+    if (!Object.hasOwn(papers, printer)) throw new Error(`There is no printer "${printer}"`)
     mkdirSync(folder, { recursive: true })
     const id = String(readdirSync(folder).length + 1)
     copyFileSync(file, join(folder, `${id} ${printer}${kind}`))

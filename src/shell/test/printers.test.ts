@@ -245,5 +245,6 @@ test('a folder stands for three printers and keeps what each got', async () => {
   const outcomes = await Promise.all(['Office', 'Receipt', 'Label'].map(async name => (await printers.send(join(folder, 'bill.pdf'), name)).outcome))
   expect(outcomes).toEqual(['refused', 'printed', 'printed'])
   expect(await printers.print(join(folder, 'bill.pdf'), 'Office')).toBe(true)
+  expect(await printers.print(join(folder, 'bill.pdf'), '../../Office').catch(() => false)).toBe(false)
   expect(readdirSync(join(folder, 'jobs')).toSorted()).toEqual(['1 Receipt.bin', '2 Label.bin', '3 Office.pdf'])
 })
