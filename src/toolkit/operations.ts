@@ -62,6 +62,9 @@ export const toolkit = {
    */
   readAndKeep: local<unknown, { name: string; args: unknown; key: string; known?: boolean }>('read', null),
 
+  /** The page goes on to its next document: what was left over of the last one stands in the list now. */
+  documentEnds: local<null>('read', null),
+
   /** The cells of a workbook's first sheet, row by row. The file comes as base64. */
   readSheet: local<SheetCell[][], string>('read', []),
 

@@ -7,7 +7,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { leaveFor } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
-import { emptyPage } from '../../trade/page/fresh-bill.ts'
+import { emptyPage } from '../../trade/page/next-bill.ts'
 
 export interface CopyWords {
   /** What is copied: "invoice". */

@@ -5,8 +5,9 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { use } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -19,23 +20,17 @@ import './history.css'
 /** Milliseconds for which a history that was read is shown again. */
 const KEPT_MS = 60_000
 
-const frame = html`<header><div><b></b><small class="muted"></small></div><button type="button" class="btn btn-row" data-does="dismiss" title="Close (ALT+7 / 🕘 icon shows it again)">✕ Close</button></header>
+const frame = html`<aside id="pbhDock" aria-label="Customer buying history" data-no-unsaved hidden><header><div><b></b><small class="muted"></small></div><button type="button" class="btn btn-row" data-does="dismiss" title="Close (ALT+7 / 🕘 icon shows it again)">✕ Close</button></header>
   <div class="pbh-tools"><button type="button" class="tab" data-tab="items">Items</button><button type="button" class="tab" data-tab="bills">Bills</button>
     <input type="search" class="form-control" id="pbhSearch" placeholder="Search…" autocomplete="off" data-no-unsaved></div>
   <div class="pbh-quick"><button type="button" data-does="tickDue" title="Tick the items whose usual gap has passed">Tick due</button>
     <button type="button" data-does="tickLast" title="Tick the items of the last bill">Tick last bill</button><button type="button" data-does="clear" title="Clear all ticks">Clear</button></div>
   <div class="pbh-body"></div>
   <footer><p></p><button type="button" class="btn btn-quiet" data-does="addLast" title="Add every item of the last bill with the same qty">Add last bill</button>
-    <button type="button" class="btn btn-primary" data-does="addTicked"></button></footer>`
+    <button type="button" class="btn btn-primary" data-does="addTicked"></button></footer></aside>`
 
 export function installHistory(bill: Bill) {
-  const dock = document.createElement('aside')
-  dock.id = 'pbhDock'
-  dock.hidden = true
-  dock.ariaLabel = 'Customer buying history'
-  dock.dataset.noUnsaved = ''
-  dock.innerHTML = frame.text
-  document.body.append(dock)
+  const dock = addElement(frame)
   const search = the<HTMLInputElement>('#pbhSearch')
   const body = the('.pbh-body', dock)
   const button = (does: string) => the<HTMLButtonElement>(`[data-does=${does}]`, dock)
@@ -108,7 +103,7 @@ export function installHistory(bill: Bill) {
 
   /** A small window has no room for it until it is asked for. */
   const isWide = matchMedia('(min-width: 1101px)')
-  const toBill = () => use(the('#productSearch'))
+  const toBill = () => use(the(bill.view.product))
   function open(party: Party, byItself: boolean) {
     shown = party
     tab = 'items'
@@ -127,6 +122,7 @@ export function installHistory(bill: Bill) {
     dock.hidden = true
     document.body.classList.remove('pbh-docked')
   }
+  atEnd(close)
   function dismiss() {
     dismissed = Number(shown?.id) || 0
     close()

@@ -7,7 +7,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { leaveFor } from '../../toolkit/page/unsaved.ts'
 import type { Bill } from '../../trade/page/bill.ts'
-import { emptyPage } from '../../trade/page/fresh-bill.ts'
+import { emptyPage } from '../../trade/page/next-bill.ts'
 import type { Kind, Step } from '../rules/adjacent.ts'
 
 const words: Record<Kind, { one: string; fresh: string; leave: string }> = {

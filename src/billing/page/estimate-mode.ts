@@ -27,7 +27,7 @@ export function showEstimateMode(bill: SaleBill) {
     applyEstimateModeToSoLines()
     const name = bill.now.estimate ? 'Estimated Mode' : 'Normal Mode'
     ui.toast(name, 'info', `${name} — Active.`)
-    the('#productSearch').focus() // a barcode that is scanned now belongs there
+    the(bill.view.product).focus() // a barcode that is scanned now belongs there
   }
 
   addKeys([

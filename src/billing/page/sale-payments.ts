@@ -1,6 +1,5 @@
 // How sales bills are paid on their page.
 import { ask, must } from '../../toolkit/page/ask.ts'
-import { freshBill } from '../../trade/page/fresh-bill.ts'
 import type { Payments } from '../../trade/page/side.ts'
 import { sumOf } from '../../trade/rules/money-split.ts'
 import { saleMoney } from '../rules/sale-money.ts'
@@ -16,9 +15,6 @@ export const salePayments: Payments = {
     id: 'saveaccInvoiceBtn',
     label: 'Save & Close',
     key: 'Ctrl+S',
-    async next(due) {
-      await notifyCustomer(due)
-      freshBill.reload()
-    },
+    next: due => void notifyCustomer(due), // nobody waits for it
   },
 }

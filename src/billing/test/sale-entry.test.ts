@@ -102,7 +102,7 @@ test('a bill is typed without a mouse, from the customer to Generate', async () 
 })
 
 test('what is scanned is on the bill: again, from an older batch, without Enter, and from wherever the cursor is', async () => {
-  const { page, press, at, bill, scan, code, told, type, alt, text, pay } = await openCounter()
+  const { page, press, at, bill, scan, code, told, type, alt, text } = await openCounter()
   const [now, older] = await code('Sona Masoori')
   await page.click('#productSearch')
   await scan(now!.barcode)
@@ -135,14 +135,6 @@ test('what is scanned is on the bill: again, from an older batch, without Enter,
   await scan(now!.barcode) // the next customer's goods, too early
   await page.waitForFunction(() => document.querySelector('.say-toast.warning')?.textContent?.includes('Not scanned'))
   expect([await text('#cashInput'), (await bill(2, 4)).length]).toEqual(['', 2])
-
-  // What is scanned between a payment and the next bill is on neither; the page waits as long as something is open on it.
-  await page.evaluate(() => addEventListener('hidden.bs.modal', () => document.body.insertAdjacentHTML('beforeend', '<i class="swal2-container"></i>')))
-  await pay({ credit: 0, cash: 0 })
-  await scan(now!.barcode)
-  await page.waitForSelector('.swal2-confirm', { visible: true })
-  await bill(2, 4)
-  expect(await told()).toBe('Not on a bill yet: The bill was paid already. This belongs on another one: Sona Masoori Rice 25 kg')
 })
 
 test('whom the next bill is for is typed while this one is being closed', async () => {

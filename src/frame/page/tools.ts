@@ -1,6 +1,7 @@
 // The small tools of the title bar. Their modules load when they are first opened.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { renewed } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { holdKeys } from '../../toolkit/page/type-ahead.ts'
@@ -38,5 +39,7 @@ export function installTools() {
     addKeys([{ key, says, layer: 'frame', act: () => void openTool(open) }])
   }
   void askLater('getReleaseNotes').then(notes => setBadge('releaseBadge', isNews(notes, localStorage.getItem(LAST_SEEN))))
-  void askLater('getStickyNotes').then(notes => setBadge('stickyBadge', notes.some(waitsForMe)))
+  const lookForNotes = () => void askLater('getStickyNotes').then(notes => setBadge('stickyBadge', notes.some(waitsForMe)))
+  lookForNotes()
+  renewed.on(lookForNotes)
 }

@@ -1,7 +1,7 @@
 // The pop-up in which a party is entered or corrected without leaving the document that needs it.
 import { askLater } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
@@ -39,14 +39,11 @@ export type PartyPopup = ReturnType<typeof partyPopup>
 
 export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }: PartyPopupOptions) {
   const form = partyForm({ prefix: ids.prefix, needs, classed: true, supplier: cus_cat === 1 })
-  document.body.insertAdjacentHTML(
-    'beforeend',
+  const modal = addElement(
     html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>
       <div class="modal-header"><h2 class="modal-title" id="${ids.modal}Label"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
-      <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" id="saveCustomerBtn"></button></div></form></div></div>`
-      .text,
+      <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" id="saveCustomerBtn"></button></div></form></div></div>`,
   )
-  const modal = the(`#${ids.modal}`)
   const element = the<HTMLFormElement>(`#${ids.form}`)
   const missing = {
     cus_name: `${word} name is required`,

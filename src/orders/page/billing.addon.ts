@@ -13,7 +13,6 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { addBillAction } from '../../trade/page/bill-actions.ts'
 import { openers, openSaved } from '../../trade/page/open-saved.ts'
 import { NotYet, needSavable } from '../../trade/page/save-bill.ts'
@@ -59,14 +58,9 @@ async function saveProforma(bill: SaleBill) {
   await printCopy(bill, { ...printedAs('PROFORMA', answer.invNum_pass), terms_rtf })
 }
 
-salesPage.on(async ({ bill }) => {
-  const plain = bill as never
+salesPage.on(({ bill }) => {
   const proforma = addBillAction({ id: 'addQuataion', label: 'Proforma', key: 'F6', press: once(() => saveProforma(bill)) })
-  const { org_type } = await ask('getOrganisation')
-  const challan =
-    Number(org_type) === orgTypes.education
-      ? undefined
-      : addBillAction({ id: 'addGenDc', label: 'Generate DC', key: 'F5', press: once(() => saveChallan(bill)) })
+  const challan = bill.facts.education ? undefined : addBillAction({ id: 'addGenDc', label: 'Generate DC', key: 'F5', press: once(() => saveChallan(bill)) })
   const label = (button: HTMLElement | undefined, name: string) => button && (button.firstElementChild!.textContent = name)
   bill.whenChanged(({ challanId, proformaId }) => {
     label(challan, challanId === null ? 'Generate DC' : '📝 Update DC')
@@ -79,32 +73,33 @@ salesPage.on(async ({ bill }) => {
   ])
 
   publish({ loadSalesOrderIntoBilling: (id: number) => loadOrder(bill, id) })
-  const usual = async () => settingsOf(await must('getSettings')).gstPriceMode
-  openers.push(
-    {
-      asked: address => address.get('dcEdit'),
-      previews: false,
-      async open(_bill, id) {
-        const own = { savedId: null, savedDate: '', held: new Map(), challanId: id, opened: 'challan' }
-        const read = async () => {
-          const saved = await must('getDCById', { invoiceId: id })
-          return saved && asBill(saved, id, challanMode(saved, await usual()))
-        }
-        if (await openSaved(plain, read, { document: 'Challan', own })) the('#invoiceNo').title = 'Delivery Challan No.'
-      },
-    },
-    { asked: toBeBilled.take, previews: true, open: (_bill, id) => loadOrder(bill, id) },
-    // A bill is made from it, with a number and the date of its own; the proforma can be saved again as well.
-    {
-      asked: address => address.get('performaEdit'),
-      previews: true,
-      async open(_bill, id) {
-        const read = async () => {
-          const saved = await must('getPerformaById', { invoiceId: id })
-          return saved && asBill(saved, id, proformaMode(saved, await usual()))
-        }
-        await openSaved(plain, read, { document: 'Proforma', copied: true, own: { proformaId: id, opened: 'proforma' } })
-      },
-    },
-  )
 })
+
+const usual = async () => settingsOf(await must('getSettings')).gstPriceMode
+openers.push(
+  {
+    asked: address => address.get('dcEdit'),
+    previews: false,
+    async open(bill, id) {
+      const own = { savedId: null, savedDate: '', held: new Map(), challanId: id, opened: 'challan' }
+      const read = async () => {
+        const saved = await must('getDCById', { invoiceId: id })
+        return saved && asBill(saved, id, challanMode(saved, await usual()))
+      }
+      if (await openSaved(bill, read, { document: 'Challan', own })) the('#invoiceNo').title = 'Delivery Challan No.'
+    },
+  },
+  { asked: toBeBilled.take, previews: true, open: (bill, id) => loadOrder(bill as unknown as SaleBill, id) },
+  // A bill is made from it, with a number and the date of its own; the proforma can be saved again as well.
+  {
+    asked: address => address.get('performaEdit'),
+    previews: true,
+    async open(bill, id) {
+      const read = async () => {
+        const saved = await must('getPerformaById', { invoiceId: id })
+        return saved && asBill(saved, id, proformaMode(saved, await usual()))
+      }
+      await openSaved(bill, read, { document: 'Proforma', copied: true, own: { proformaId: id, opened: 'proforma' } })
+    },
+  },
+)

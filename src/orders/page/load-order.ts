@@ -20,7 +20,7 @@ export const toBeBilled = {
 }
 
 export async function loadOrder(bill: SaleBill, id: number) {
-  focusQuietly(the('#productSearch')) // what is typed or scanned now must not replace the customer
+  focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
   const { so_mas: order, items, message } = await ask('getSalesOrderForBilling', id)
   if (!order || items.length === 0) {
     return ui.alert('Could not load sales order', message || 'It may have already been converted or cancelled.', 'error')

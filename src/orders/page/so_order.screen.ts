@@ -8,7 +8,6 @@ import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
-import { freshBill } from '../../trade/page/fresh-bill.ts'
 import { availableFor } from '../../trade/page/line-entry.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { statusWords } from '../rules/order.ts'
@@ -61,7 +60,7 @@ const cancel = () =>
     const { success, message } = await ui.busy('Cancelling…', () => ask('soCancel', { soMasId: now.savedId! }))
     if (!success) return ui.alert('Not Cancelled', message, 'error')
     ui.toast('Sales Order Cancelled', 'success', message)
-    freshBill.reload()
+    void order.renew()
   })
 
 /** Lines tell what is in stock on the order's day. */

@@ -4,7 +4,6 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { freshBill } from '../../trade/page/fresh-bill.ts'
 import type { PaymentPopup } from '../../trade/page/payment-popup.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { readSettings } from './bill-settings.ts'
@@ -29,9 +28,7 @@ export function offerCopies(
     key: 'Ctrl+H',
     before: isReady,
     async next() {
-      const isShared = await shareInvoice(settings!.template_id, await payloadOf(settings!, false))
-      if (isShared) freshBill.reload()
-      else freshBill.isDue = false // the document stays, to be shared again
+      return (await shareInvoice(settings!.template_id, await payloadOf(settings!, false))) || 'stays' // to be shared again
     },
   })
   payment.offer({
@@ -43,15 +40,8 @@ export function offerCopies(
       return isReady()
     },
     async next() {
-      const page = the('#page')
-      page.inert = true // the document is done; the next one begins when it is at the printer
       void ui.toast('Printing…', 'info')
-      try {
-        await InvoiceDirectPrint.printInvoice(settings!.template_id, await payloadOf(settings!, true))
-      } finally {
-        page.inert = false
-        freshBill.reload()
-      }
+      await InvoiceDirectPrint.printInvoice(settings!.template_id, await payloadOf(settings!, true))
     },
   })
 

@@ -6,7 +6,6 @@ import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
-import { freshBill } from '../../trade/page/fresh-bill.ts'
 import type { Words } from '../../trade/page/side.ts'
 import { type OrderPaper, orderPage, type PrintedOrder } from '../rules/order-page.ts'
 import { printPage } from './print-page.ts'
@@ -52,7 +51,7 @@ interface Copies {
   before?(id: number, wasSaved: boolean): Promise<string>
 }
 
-export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved'> & { side: { words: Words } }, { print, share, before }: Copies) {
+export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close' | 'renew'> & { side: { words: Words } }, { print, share, before }: Copies) {
   let next: Copies['share'] | undefined
   const saveAnd = (then: typeof next) =>
     once(async () => {
@@ -66,14 +65,13 @@ export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved'> & { side
 
   // Once it is saved a fresh page follows, whatever becomes of its copy: saved again it would be a second order.
   bill.saved.on(async ({ invoiceId, number, wasSaved }) => {
-    freshBill.listen()
-    freshBill.isDue = true
+    bill.close()
     try {
       const more = await before?.(invoiceId, wasSaved)
       await next?.(invoiceId, [bill.side.words.saved(number, wasSaved), number, more].filter(Boolean).join(' · '))
     } catch (error) {
       console.error(error)
     }
-    freshBill.reload()
+    void bill.renew()
   })
 }

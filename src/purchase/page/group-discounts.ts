@@ -80,8 +80,8 @@ export function showGroupDiscounts(bill: PurchaseBill) {
         focus(row?.querySelector<HTMLElement>(price) ?? the('#generateInvoiceBtn'))
       },
     },
-    { key: 'ArrowDown', when: inBox, act: () => focus(stops()[stops().indexOf(here()) + 1] ?? the('#productSearch')) },
-    { key: 'ArrowUp', when: inBox, act: '#productSearch' },
+    { key: 'ArrowDown', when: inBox, act: () => focus(stops()[stops().indexOf(here()) + 1] ?? the(bill.view.product)) },
+    { key: 'ArrowUp', when: inBox, act: bill.view.product },
     {
       key: 'Shift+Enter',
       when: () => here().matches(price) && here().closest('tr')!.querySelector('.group-discount') !== null,

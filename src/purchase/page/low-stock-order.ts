@@ -27,5 +27,5 @@ export async function orderLowStock(bill: PurchaseOrder) {
   bill.change({ source: 1 })
   the('#poLowStockText').textContent = says
   the('#poLowStockBanner').hidden = false
-  the(supplier ? '#productSearch' : '#customerSearch').focus()
+  the(supplier ? bill.view.product : bill.view.party).focus()
 }

@@ -3,6 +3,7 @@
 import { addTitleIcon, askLater, setBadge } from '../../frame/page/title-bar.ts'
 import { limitSaved } from '../../masters/page/low-stock-limit.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { renewed } from '../../toolkit/page/lifetime.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { LowStock } from '../operations.ts'
 
@@ -29,7 +30,9 @@ function install() {
     else document.querySelector('#lowStockCard')?.remove()
   }
 
-  void askLater('getLowStockStatus').then(show)
+  const look = () => void askLater('getLowStockStatus').then(show)
+  look()
+  renewed.on(look)
   limitSaved.on(async () => show(await ask('getLowStockStatus')))
 }
 

@@ -39,6 +39,11 @@ export const toolkitWork = ({ folder, session }: Host, unfinished: Unfinished, a
       return ready
     },
 
+    documentEnds(_none, from) {
+      unfinished.leave(from)
+      return null
+    },
+
     readSheet: file => readSheet(Buffer.from(file, 'base64')),
 
     getUnfinished: unfinished.list,

@@ -1,4 +1,5 @@
 import type { Markup } from '../rules/html.ts'
+import { atEnd } from './lifetime.ts'
 
 /** The element that a screen's own markup is known to hold. */
 export function the<E extends HTMLElement = HTMLElement>(selector: string, within: ParentNode = document): E {
@@ -10,6 +11,14 @@ export function the<E extends HTMLElement = HTMLElement>(selector: string, withi
 /** Puts a screen's markup on the page. */
 export function show(markup: Markup) {
   the('#page').innerHTML = markup.text
+}
+
+/** Puts a pop-up or a dock beside the screen's own markup; it goes with what it was made for. */
+export function addElement(markup: Markup) {
+  document.body.insertAdjacentHTML('beforeend', markup.text)
+  const element = document.body.lastElementChild as HTMLElement
+  atEnd(() => element.remove())
+  return element
 }
 
 /** Writes into a box as a user does: the screen's own handlers run. */

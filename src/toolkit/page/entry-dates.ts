@@ -5,6 +5,7 @@ import { screenAt } from '../rules/screens.ts'
 import { ask } from './ask.ts'
 import { setLimit } from './date-picker.ts'
 import { write } from './dom.ts'
+import { renewed } from './lifetime.ts'
 import { ui } from './ui.ts'
 
 export async function installEntryDates() {
@@ -30,8 +31,7 @@ export async function installEntryDates() {
   const { fy, from_dt: from, to_dt: to } = active
   const year = `${fy} (${slashedDay(from)} – ${slashedDay(to)})`
   const inYear = (day: string) => nearest(day, from, to)
-  const query = new URLSearchParams(location.search)
-  const editing = Boolean(query.get('edit') || query.get('editReturn'))
+  const isEditing = () => /[?&](edit|editReturn)=./.test(location.search)
 
   /** A saved entry of another year, which the screen only shows. */
   const isLoaded = ({ value }: HTMLInputElement) => isDay(value) && value !== today(new Date()) && inYear(value) !== value
@@ -40,7 +40,7 @@ export async function installEntryDates() {
   function check() {
     const boxes = ids!.map(id => document.getElementById(id)).filter(box => box instanceof HTMLInputElement)
     showBar(boxes.find(box => isLoaded(box) && box.checkVisibility())?.value)
-    for (const box of boxes) if (!editing && !box.disabled) bound(box)
+    for (const box of boxes) if (!isEditing() && !box.disabled) bound(box)
   }
 
   function bound(box: HTMLInputElement) {
@@ -61,7 +61,7 @@ export async function installEntryDates() {
   }
 
   document.addEventListener('focusout', ({ target: box }) => {
-    if (editing || !(box instanceof HTMLInputElement) || !ids.includes(box.id) || !isDay(box.value) || box.value === before) return
+    if (isEditing() || !(box instanceof HTMLInputElement) || !ids.includes(box.id) || !isDay(box.value) || box.value === before) return
     const day = inYear(box.value)
     if (day === box.value) return
     write(box, day)
@@ -69,5 +69,6 @@ export async function installEntryDates() {
   })
 
   check()
+  renewed.on(check)
   setInterval(check, 1000)
 }

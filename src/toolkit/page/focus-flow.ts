@@ -10,6 +10,7 @@
 // The first step that fits the field and names the key holds. Buttons and text areas have none: Enter is theirs.
 import { firstUsable, usable } from './controls.ts'
 import { addKeys } from './keys.ts'
+import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 
 const keys = ['Enter', 'ArrowUp', 'ArrowDown'] as const
@@ -20,11 +21,20 @@ type Place = HTMLElement | string | string[] | undefined
 type Way = Place | ((from: HTMLElement, within: HTMLElement) => Place)
 export type Step = { at: string } & { [key in Key]?: Way }
 
-const flows: { within: string; steps: Step[] }[] = []
+const flows = new Set<{ within: string; steps: Step[] }>()
+let areKeysThere = false
+
+function addFlowKeys() {
+  areKeysThere = true
+  addKeys(keys.map(key => ({ key, act: () => document.activeElement instanceof HTMLElement && goOn(document.activeElement, key) })))
+  atEnd(() => void (areKeysThere = false))
+}
 
 export function focusFlow(within: string, steps: Step[]) {
-  if (flows.length === 0) addKeys(keys.map(key => ({ key, act: () => document.activeElement instanceof HTMLElement && goOn(document.activeElement, key) })))
-  flows.push({ within, steps })
+  if (!areKeysThere) addFlowKeys()
+  const flow = { within, steps }
+  flows.add(flow)
+  atEnd(() => flows.delete(flow))
 }
 
 /** Takes the cursor on from a field, as the key does. False where no step is for it. */

@@ -12,6 +12,7 @@
 // the layer `frame`. The answer of `addKeys` takes the rows out again.
 import { found, type Target, use } from './controls.ts'
 import { keyName } from './key-name.ts'
+import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 
 /** Asked in this order; the first row that takes the key ends it. */
@@ -55,10 +56,12 @@ export function addKeys(added: KeyRow[]) {
     rows[layer] = [row, ...rows[layer]]
   }
   for (const tell of told) tell()
-  return () => {
+  const remove = () => {
     for (const layer of layers) rows[layer] = rows[layer].filter(row => !added.includes(row))
     for (const tell of told) tell()
   }
+  atEnd(remove)
+  return remove
 }
 
 /** Tells whoever shows the table that it has changed. */

@@ -26,10 +26,14 @@ export function dropTypedAhead() {
 
 const leftAlone = ['Tab', 'Control', 'Alt', 'Shift', 'Meta', 'AltGraph']
 
-function pressAgain(event: KeyboardEvent) {
-  const { key, ctrlKey, altKey, metaKey } = event
-  const isTaken = !(document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', event))
-  if (!isTaken && key.length === 1 && !ctrlKey && !altKey && !metaKey) document.execCommand('insertText', false, key)
+/** As it was pressed: at its time, which tells a scanner from a person. */
+export function pressAgain(event: KeyboardEvent) {
+  const { key, ctrlKey, altKey, metaKey, timeStamp } = event
+  const again = Object.defineProperty(new KeyboardEvent('keydown', event), 'timeStamp', { value: timeStamp })
+  const isTaken = !(document.activeElement ?? document.body).dispatchEvent(again)
+  if (isTaken || ctrlKey || altKey || metaKey) return
+  if (key.length === 1) document.execCommand('insertText', false, key)
+  if (key === 'Backspace') document.execCommand('delete')
 }
 
 /** What is typed from now on is meant for what opens. The answer presses the keys again where the cursor is by then, or forgets them. */

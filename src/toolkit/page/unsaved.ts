@@ -8,16 +8,20 @@
 //                       because the server doesn't take it, the user may give it up
 import { screenAt } from '../rules/screens.ts'
 import { watchSaves } from './ask.ts'
+import { atEnd } from './lifetime.ts'
 import { publish } from './publish.ts'
 import { isBusy, type Question, settled, ui } from './ui.ts'
 
 /** What the user changed, and when in the order of changes. */
 const marks = new Map<Element, number>()
-const rules: (() => boolean | 'ask')[] = []
+const rules = new Set<() => boolean | 'ask'>()
 let changes = 0
 let asking = false
 
-export const saveFirst = (open: (typeof rules)[number]) => void rules.push(open)
+export function saveFirst(open: () => boolean | 'ask') {
+  rules.add(open)
+  atEnd(() => rules.delete(open))
+}
 
 const notEntries = '[data-no-unsaved], .swal2-container, #tf-root, .tf-dialog, .tf-bar, .tf-backdrop'
 const noEntryTypes = new Set(['search', 'button', 'submit', 'reset', 'file', 'hidden', 'image', 'range', 'color'])
@@ -48,10 +52,10 @@ const partOf = (element: Element | null) => element?.closest('.modal:not([data-s
 
 function isDirty() {
   for (const field of marks.keys()) if (!field.isConnected) marks.delete(field)
-  return (marks.size > 0 && canSave()) || rules.some(open => open() === 'ask')
+  return (marks.size > 0 && canSave()) || [...rules].some(open => open() === 'ask')
 }
 
-const isHeld = () => rules.some(open => open() === true)
+const isHeld = () => [...rules].some(open => open() === true)
 const isStopped = () => isDirty() || isHeld() || isBusy()
 
 /** Whether leaving the page would lose something, or has to wait for a save. */
@@ -83,7 +87,7 @@ async function mayLeave(closing = false) {
     })
     if (leaves) {
       marks.clear()
-      rules.length = 0
+      rules.clear()
     }
     return leaves
   } finally {
@@ -100,7 +104,7 @@ export async function leaveFor(address: URL, question: Question, { more = false,
   if (spares) marks.delete(spares)
   if ((isDirty() || more) && !(await ui.ask({ ...question, loses: true }))) return
   marks.clear()
-  rules.length = 0
+  rules.clear()
   location.assign(address)
 }
 

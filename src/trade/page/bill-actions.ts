@@ -1,5 +1,6 @@
 // The buttons below the bill, and what the page says that it is.
 import { the } from '../../toolkit/page/dom.ts'
+import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { isComplete } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
@@ -39,6 +40,7 @@ export function showActions(bill: Bill) {
   }
   bill.whenChanged(draw)
   draw()
+  atEnd(() => worn && document.body.classList.remove(worn))
   generate.addEventListener('click', () => void bill.generate())
 }
 

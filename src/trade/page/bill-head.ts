@@ -30,19 +30,24 @@ const stays = () => new Promise(done => setTimeout(done, LEAFING_MS))
 /**
  * Fetches the catalogue, from this PC's copy at once and from the server when it answers; that takes longest, so it begins before there is a bill.
  * The bill's side says when another one is needed: for a sale, on another date. A saved bill is corrected with that of its own day: `opened` tells
- * when it is there, and until then the copy does.
+ * when it is there, and until then the copy does. So does that of the last bill (`kept`).
  */
-export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, opened?: Promise<void>) {
+export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, opened?: Promise<void>, kept?: Catalogue) {
   let isOther = false
   let deliver: (fresh: Catalogue) => void
   const delivered = new Promise<Catalogue>(done => (deliver = done))
-  const first = catalogue.first(
-    day,
-    fresh => deliver(fresh),
-    opened?.then(stays).then(() => !isOther),
-  )
-  first.catch(() => {}) // heard when the bill is stocked
-  return async (bill: Bill) => {
+  const first =
+    kept ??
+    catalogue.first(
+      day,
+      fresh => deliver(fresh),
+      opened?.then(stays).then(() => !isOther),
+    )
+  if (first === kept) catalogue.fresh(day).then(fresh => deliver(fresh), console.error)
+  else (first as Promise<Catalogue>).catch(() => {}) // heard when the bill is stocked
+  let shown: Bill | undefined
+  async function stock(bill: Bill) {
+    shown = bill
     isOther = bill.now.date !== day
     const reload = latest(async (ask: () => Promise<Catalogue>, isOpening: boolean) => {
       if (isOpening) await stays()
@@ -56,5 +61,10 @@ export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day:
     })
     bill.setCatalogue(await first)
     void delivered.then(fresh => isOther || bill.setCatalogue(fresh))
+  }
+  return {
+    stock,
+    /** What the next bill begins with; nothing while that of another day or of fixed assets is there. */
+    usual: () => (isOther ? undefined : shown?.catalogue),
   }
 }

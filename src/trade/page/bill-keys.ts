@@ -16,13 +16,15 @@ const cells = ['qty', 'free_qty', 'prod_price', 'mrp', 'discPercentage', 'produc
 export function installBillKeys(bill: Bill, table: ItemTable, productBox: ProductBox) {
   const { words, screen, list, payments } = bill.side
   const kind = words.document.toLowerCase()
+  const toParty = () => bill.view.party
+  const toProduct = () => bill.view.product
   /** To the button that saves, or to what it waits for. */
   const onward = () => {
     const { party, number } = bill.now
-    return [generate, !party ? '#customerSearch' : number.trim() ? product : '#invoiceNo']
+    return [generate, !party ? toParty() : number.trim() ? toProduct() : '#invoiceNo']
   }
   focusFlow('#page', [
-    { at: '#invoiceNo, #invoiceDate', Enter: '#customerSearch' },
+    { at: '#invoiceNo, #invoiceDate', Enter: toParty },
     { at: `${product}:placeholder-shown`, Enter: () => ['#overallDiscountInput', ...onward()] }, // no more lines
     { at: '#overallDiscountInput', Enter: () => (bill.now.overallDiscount > 0 ? '#overallDiscountReason' : onward()) },
     { at: '#overallDiscountReason, #specialNote', Enter: onward },
@@ -38,14 +40,14 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     const isSure = !payments || (await ui.ask({ title: 'Remove item?', text: line.prod_name, yes: 'Remove', no: 'Cancel', icon: 'warning' }))
     if (!isSure) return
     bill.removeLine(bill.now.lines.indexOf(line))
-    the(product).focus()
+    the(toProduct()).focus()
   }
 
   const inLine = () => table.here !== undefined
   const thisBill: KeyRow[] = [
     { key: 'Alt+S', label: 'Generate', says: `Save the ${kind}${payments ? ' and take the payment' : ''}`, act: generate },
-    { key: 'Alt+C', label: words.party, act: '#customerSearch' },
-    { key: 'Alt+I', label: 'Product', act: product },
+    { key: 'Alt+C', label: words.party, act: { seek: toParty } },
+    { key: 'Alt+I', label: 'Product', act: { seek: toProduct } },
     { key: 'Alt+A', label: 'Add line', act: '#addItemBtn' },
     { key: 'Alt+P', label: 'Print', act: '#printInvoiceBtn' },
     { key: 'Alt+1', label: 'Date', act: '#invoiceDate' },
@@ -66,7 +68,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     ...thisBill.map(row => ({ group: `This ${kind}`, ...row })),
     ...goTo.map(row => ({ group: 'Go to', ...row })),
     { key: 'Enter', when: () => document.activeElement?.id === 'quantityInput', act: () => void productBox.addTyped() },
-    // Back over the small controls between the two.
+    // Back over the small controls between the two boxes.
     { key: 'Shift+Tab', when: () => document.activeElement?.id === 'productSearch', act: ['#walkinAddr', '#customerSearch'] },
   ])
 }

@@ -11,9 +11,10 @@ import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures } from '../rules/line.ts'
 import type { Split } from '../rules/money-split.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
-import { freshBill } from './fresh-bill.ts'
+import { type LineTool, usualTools } from './line-columns.ts'
 import { addProduct, type Entry } from './line-entry.ts'
-import { isSaving, saveBill } from './save-bill.ts'
+import { endingOf, type TypedAhead } from './next-bill.ts'
+import { saveBill } from './save-bill.ts'
 import type { Side } from './side.ts'
 
 /** Facts of the company that the bill follows; read when the page starts. */
@@ -49,11 +50,26 @@ export interface PaidSale extends Split {
   oldBalance: number
 }
 
+/**
+ * Where parties and products are entered, as selectors: a box takes the cursor, anything else is pressed. These are the boxes of the page itself;
+ * what lies over it has others.
+ */
+export interface View {
+  party: string
+  product: string
+}
+
 /** What is the same for all kinds takes a plain `Bill`; a side's own modules name its state and the record that it sends. */
 // biome-ignore lint/suspicious/noExplicitAny: each kind sends a record of its own
 export type Bill<Own extends object = object, Sent = any> = ReturnType<typeof openBill<Own, Sent>>
 
-export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start: Pick<BillState, 'date' | 'inclusive'>, facts: BillFacts) {
+/** `next` puts another one on the page, with what was typed for it already. */
+export function openBill<Own extends object, Sent>(
+  side: Side<Own, Sent>,
+  start: Pick<BillState, 'date' | 'inclusive'>,
+  facts: BillFacts,
+  next: (ahead: TypedAhead) => unknown,
+) {
   let state: BillState & Own = {
     ...side.own,
     party: null,
@@ -84,13 +100,23 @@ export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start:
 
   const pricing = () => side.pricing(state, facts)
   const renew = latest(
-    async () => side.catalogue.fresh?.(state.date),
-    fresh => fresh && bill.setCatalogue(fresh),
+    async () => side.catalogue.fresh(state.date),
+    fresh => bill.setCatalogue(fresh),
   )
+
+  const ending = endingOf(() => plain(), next)
 
   const bill = {
     side,
     facts,
+    /** The one that is on show. */
+    view: { party: '#customerSearch', product: '#productSearch' } as View,
+    /** The buttons beside a line's product. */
+    lineTools: [...usualTools] as LineTool[],
+    /** What the host knows it by until it has an id: a save that was cut off goes on where it ended. */
+    draft: crypto.randomUUID() as string,
+    /** What is added meanwhile would stand on the page, and be paid, but not be on the saved bill. */
+    isSaving: false,
     /** A saved one is on its way to the page, with its party and its lines. */
     opening: undefined as Promise<void> | undefined,
     /** GST has a place on it: suppliers may charge it, the company itself only with a GSTIN. */
@@ -139,9 +165,9 @@ export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start:
     /** Adds a product once those before it are added. Answers the line's place, or nothing when the stock is short or the bill is paid. */
     async addLine(entry: Entry): Promise<number | undefined> {
       const name = side.words.document.toLowerCase()
-      if (isSaving() && !freshBill.isDue)
+      if (bill.isSaving || ending.isClosed())
         return void ui.toast(`${entry.product.prod_name} is not on the ${name}`, 'warning', `It came while the ${name} was being saved.`, 8000)
-      return adding(() => (freshBill.isDue ? freshBill.tellTooLate(entry.product.prod_name).then(() => undefined) : addProduct(plain(), entry)))
+      return adding(() => addProduct(plain(), entry))
     },
     /** Ends when everything that was to be added until now is there. */
     added: () => adding(async () => {}),
@@ -166,6 +192,12 @@ export function openBill<Own extends object, Sent>(side: Side<Own, Sent>, start:
 
     /** Saves the bill, then lets it be paid. Answers whether it was saved. */
     generate: (): Promise<boolean> => saveBill(plain()),
+    /** The user is done with it: it takes nothing more, and what is typed from now on is for the next one. */
+    close: ending.close,
+    /** It stays on the page: its payment was refused, for one. */
+    reopen: ending.reopen,
+    /** The next one takes its place, as soon as nothing is open on the page. */
+    renew: ending.renew,
 
     partyChanged: hook<Party>(),
     lineAdded: hook<{ index: number; line: BillingItem }>(),

@@ -6,7 +6,7 @@ import { type BillState, betweenStates } from '../rules/bill-state.ts'
 import type { BillingItem, LineCell } from '../rules/line.ts'
 import { shownOrder } from '../rules/lines.ts'
 import type { Bill } from './bill.ts'
-import { type Column, lineTools } from './line-columns.ts'
+import type { Column } from './line-columns.ts'
 
 export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"><table class="list billing-table"><thead></thead><tbody id="billingTableBody"></tbody><tfoot></tfoot></table></div>`
 
@@ -132,7 +132,7 @@ export function showItemTable(bill: Bill) {
   })
   body.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('[data-does]')
-    if (button) lineTools.find(({ name }) => name === button.dataset.does)!.act(bill, indexOf(button))
+    if (button) bill.lineTools.find(({ name }) => name === button.dataset.does)!.act(bill, indexOf(button))
   })
 
   bill.whenChanged((now, before) => {

@@ -36,7 +36,7 @@ export interface LineTool {
   act: (bill: Bill, index: number) => unknown
 }
 
-export const lineTools: LineTool[] = [
+export const usualTools: readonly LineTool[] = [
   {
     name: 'prod-info-icon',
     icon: 'bi-info-circle',
@@ -59,8 +59,9 @@ const toolOf = (line: BillingItem) => (tool: LineTool) =>
   html`<button type="button" class="icon-row ${tool.name}${tool.isSet?.(line) && ' given'}" data-does="${tool.name}" tabindex="-1" title="${tool.says(line)}"
   ><i class="bi ${tool.icon}"></i></button>`
 
-const product = (line: BillingItem) => html`<div class="line-product"><div><span class="prod-name-text" title="${line.prod_name}">${line.prod_name}</span>
-  <span class="second">${details(line)}</span></div>${lineTools.map(toolOf(line))}</div>`
+const product = (tools: readonly LineTool[]) => (line: BillingItem) =>
+  html`<div class="line-product"><div><span class="prod-name-text" title="${line.prod_name}">${line.prod_name}</span>
+  <span class="second">${details(line)}</span></div>${tools.map(toolOf(line))}</div>`
 
 /** All that a line can show. The document's side says which, and in what order. */
 export function columnsOf(bill: Bill) {
@@ -78,7 +79,7 @@ export function columnsOf(bill: Bill) {
   const counted = (field: 'qty' | 'free_qty') => (lines: readonly BillingItem[]) => String(Number(sumOf(lines, line => line[field]).toFixed(3)))
   return {
     place: { head: '#', width: 38, show: (_line, index) => html`<span class="muted">${index + 1}</span>` },
-    product: { head: 'Product', left: true, show: product, sum: ({ length }) => `Total (${length} ${length === 1 ? 'item' : 'items'})` },
+    product: { head: 'Product', left: true, show: product(bill.lineTools), sum: ({ length }) => `Total (${length} ${length === 1 ? 'item' : 'items'})` },
     qty: { head: 'Qty', width: 78, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity', beside: calculatorButton, sum: counted('qty') },
     unit: {
       head: '',

@@ -42,12 +42,12 @@ interface Opening {
 
 /** Answers whether it is on the page now; the user knows why not. */
 export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.title, ...opening }: Opening = {}) {
-  focusQuietly(the('#productSearch')) // what is typed now must not replace the customer
+  focusQuietly(the(bill.view.product)) // what is typed now must not replace the customer
   const saved = await read().catch((error: Error) => error)
   if (saved instanceof Error) return void (await ui.alert(`${document} Not Opened`, saved.message, 'error'))
   if (!saved) return void (await ui.alert('Not Found', `This ${document.toLowerCase()} could not be loaded.`, 'error'))
   await fillBill(bill, saved, opening)
-  focusQuietly(the('#productSearch'))
+  focusQuietly(the(bill.view.product))
   return true
 }
 

@@ -7,6 +7,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { nameMatch, nameSort } from '../../toolkit/rules/names.ts'
 import type { PartyCard } from '../operations.ts'
 import type { Bill } from './bill.ts'
+import { isCode } from './product-finder.ts'
 import type { Words } from './side.ts'
 
 /** `more`: what the side adds beside the card. */
@@ -73,6 +74,16 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   })
 
   return {
+    /** The cursor stands here when a bill begins, and goods may be scanned before they have a buyer. */
+    forCodes: (take: (codes: string[]) => void) => ({
+      box,
+      isCode: (text: string) => isCode(text, bill.catalogue),
+      scanned: (code: string) => take([code]),
+      untype(held: string) {
+        list.close()
+        list.settle(held)
+      },
+    }),
     /** Takes the party whose name stands here. Answers whether it is one. */
     takeTyped() {
       const [party, ...others] = find(box.value)

@@ -19,6 +19,7 @@ import type { Received } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails, OpenAdvance } from '../operations.ts'
 import type { Money } from '../rules/money.ts'
 import { extraOf, moneySplit, receivedIn, type Split, spendExcess, type Typed, typedBefore, usedLater, usedWords } from '../rules/money-split.ts'
+import type { Bill } from './bill.ts'
 import { moneyBoxes } from './money-boxes.ts'
 import { type Advances, advanceSection, showAdvances } from './payment-advances.ts'
 
@@ -47,7 +48,7 @@ export interface Payment {
   bankRef?: string
 }
 
-export interface PaymentProfile extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'sharing'> {
+export interface PaymentProfile extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'sharing'>, Pick<Bill, 'close' | 'reopen' | 'renew'> {
   /** The company lets advances be used by themselves. */
   autoAdvance: boolean
   advances(due: Due): Promise<OpenAdvance[]>
@@ -64,7 +65,8 @@ export interface Finish {
   key: string
   /** Asked before anything is saved; false ends it there. */
   before?(): Promise<boolean>
-  next(due: Due): unknown
+  /** What comes before the next document. `stays`: this one is still needed. */
+  next?(due: Due): unknown
 }
 
 const boxes = moneyBoxes({ cash: 'cashInput', bank: 'bankInput1', credit: 'creditInput' })
@@ -258,7 +260,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
   let cursor: Element | null = null
   /** What the server doesn't take may be left: the host keeps what is booked, and the document can be paid later. */
   let wasTried = false
-  async function finish({ id, before = async () => true, next }: Finish) {
+  async function finish({ id, before = async () => true, next = () => {} }: Finish) {
     if (saving || !due || isStopped(modal)) return
     const paid = due
     cursor = document.activeElement
@@ -268,6 +270,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
       the(`#${id}`).classList.toggle('working', on)
     }
     busy(true)
+    profile.close()
     const isPaid = await unbroken(
       before()
         .then(isReady => isReady && pay())
@@ -276,8 +279,11 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     )
     if (isPaid) {
       closeModal(modal)
-      await next(paid)
-    } else if (cursor instanceof HTMLElement) focusQuietly(cursor)
+      const after = await Promise.resolve(paid).then(next).catch(console.error) // the document is saved and paid
+      if (after !== 'stays') return profile.renew()
+    }
+    profile.reopen()
+    if (!isPaid && cursor instanceof HTMLElement) focusQuietly(cursor)
   }
 
   const isUsed = () => isOpen(modal.id) && !saving && !document.querySelector('.swal2-container')

@@ -9,11 +9,18 @@ import { inclusiveFigure } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
 
+/** Names that always hold what they stand for now. The next bill on the page takes them over. */
+export function publishLive(names: Record<string, PropertyDescriptor>) {
+  for (const [name, live] of Object.entries(names)) Object.defineProperty(window, name, { ...live, configurable: true })
+}
+
 /** Publishes fields of the bill under these names; add-ons may set them too. */
 export function publishState<Own extends object>(bill: Bill<Own>, names: Record<string, keyof (BillState & Own)>) {
-  for (const [name, field] of Object.entries(names)) {
-    Object.defineProperty(window, name, { get: () => bill.now[field], set: value => bill.change({ [field]: value } as Partial<BillState & Own>) })
-  }
+  const live = (field: keyof (BillState & Own)) => ({
+    get: () => bill.now[field],
+    set: (value: unknown) => bill.change({ [field]: value } as Partial<BillState & Own>),
+  })
+  publishLive(Object.fromEntries(Object.entries(names).map(([name, field]) => [name, live(field)])))
 }
 
 export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox) {
@@ -24,7 +31,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
   const ofEntry = (name: keyof typeof entry): PropertyDescriptor => ({ get: () => entry[name], set: value => void Object.assign(entry, { [name]: value }) })
 
   publishState(bill, { billingItems: 'lines', selectedCustomer: 'party', existingInvoiceId: 'savedId' })
-  Object.defineProperties(window, {
+  publishLive({
     productList: ofCatalogue('products'),
     batchIndex: ofCatalogue('batches'),
     customers: ofCatalogue('customers'),

@@ -2,7 +2,7 @@
 
 import { putBeside } from '../../toolkit/page/beside.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
 import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { calculated, type Operator, operators } from '../rules/quantity.ts'
@@ -11,17 +11,13 @@ import type { Bill } from './bill.ts'
 /** Beside the box of a quantity. */
 export const calculatorButton = html`<button type="button" class="calculate" tabindex="-1" title="Qty calculator (+ − × ÷)">+</button>`
 
-const markup = html`<header><span>Qty: <b></b></span><button type="button" class="btn-close" tabindex="-1" title="Close (Esc)"></button></header>
+const markup = html`<div class="quantity-calculator" popover="manual"><header><span>Qty: <b></b></span><button type="button" class="btn-close" tabindex="-1" title="Close (Esc)"></button></header>
   <input class="form-control amount" inputmode="decimal" autocomplete="off" placeholder="Enter number" data-keep-zero data-no-unsaved>
   <div>${Object.entries(operators).map(([key, { sign, says }]) => html`<button type="button" class="btn btn-quiet" data-operator="${key}" title="${says}" tabindex="-1">${sign}</button>`)}</div>
-  <p class="bad"></p><small class="muted">Keys: + - * /  ·  Esc to close</small>`
+  <p class="bad"></p><small class="muted">Keys: + - * /  ·  Esc to close</small></div>`
 
 export function showQuantityCalculator(bill: Bill) {
-  const box = document.createElement('div')
-  box.className = 'quantity-calculator'
-  box.popover = 'manual'
-  box.innerHTML = markup.text
-  document.body.append(box)
+  const box = addElement(markup)
   const number = the<HTMLInputElement>('input', box)
   /** The line that it counts for. */
   let at: number | undefined

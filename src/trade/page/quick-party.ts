@@ -1,10 +1,11 @@
 // Parties entered and corrected without leaving the document: New beside the search box, and the pencil on the party's card.
 import type { Party } from '../../masters/operations.ts'
-import { type PartyPopup, partyPopup, type SavedParty } from '../../masters/page/party-popup.ts'
+import { partyPopup, type SavedParty } from '../../masters/page/party-popup.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from './bill.ts'
@@ -12,8 +13,7 @@ import type { Bill } from './bill.ts'
 /** `picked` goes on to the goods, as after a pick from the list. */
 export function showQuickParty(bill: Bill, picked: () => unknown) {
   const word = bill.side.buys ? 'Supplier' : 'Customer'
-  let popup: PartyPopup | undefined
-  const opened = () => (popup ??= partyPopup({ word, cus_cat: bill.side.buys ? 1 : 0, needs: bill.side.buys || bill.facts.manufacturer ? ['cus_addr'] : [] }))
+  const opened = onDemand(() => partyPopup({ word, cus_cat: bill.side.buys ? 1 : 0, needs: bill.side.buys || bill.facts.manufacturer ? ['cus_addr'] : [] }))
 
   /** The bill is for whoever was just saved. */
   async function take(saved: SavedParty | undefined) {
@@ -21,7 +21,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
     const catalogue = await bill.lookUp(() => bill.catalogue)
     if (saved.parties.length > 0) bill.setCatalogue({ ...catalogue, customers: saved.parties })
     if (!saved.party) return
-    if (document.activeElement === the('#customerSearch')) picked()
+    if (document.activeElement === the(bill.view.party)) picked()
     await bill.setParty(saved.party)
   }
 

@@ -1,21 +1,20 @@
 // Products entered and corrected without leaving the document: New beside the product box, and the pencil of a line.
 import type { Product } from '../../masters/operations.ts'
-import { type ProductPopup, productPopup, type Task } from '../../masters/page/product-popup.ts'
+import { productPopup, type Task } from '../../masters/page/product-popup.ts'
 import { isService, type ProductFacts } from '../../masters/rules/product.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { usable, use } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ofCorrected } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import { buy, buyMore, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
-import { lineTools } from './line-columns.ts'
 import type { ProductBox } from './product-box.ts'
 
 export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
-  let popup: ProductPopup | undefined
   const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce
   /** The line of a product that was there already. */
   let bought: number | undefined
@@ -23,10 +22,9 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     bought = await buyMore(bill, product)
     if (bought !== undefined) closeModal(the('#productQuickModal'))
   }
-  function opened() {
-    if (popup) return popup
+  const opened = onDemand(() => {
     const manufacturer = facts.manufacturer && bill.side.buys === true // what is entered on a sale is sold
-    popup = productPopup({
+    const popup = productPopup({
       facts: { ...facts, manufacturer },
       products: () => bill.catalogue.products,
       saved,
@@ -35,7 +33,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     })
     if (buysAtOnce) labelsFollow()
     return popup
-  }
+  })
   /** What was entered while the pop-up was open. */
   let entered: Product | undefined
 
@@ -67,16 +65,16 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     entered = bought = undefined
     await opened().create()
     if (entered) productBox.take(entered)
-    use(the(bought === undefined ? '#productSearch' : `[data-field=prod_price][data-index="${bought}"]`))
+    use(the(bought === undefined ? bill.view.product : `[data-field=prod_price][data-index="${bought}"]`))
   }
   async function edit(index: number) {
     const line = bill.now.lines[index]
     if (!line) return
     await opened().edit(line.id)
-    use(the('#productSearch'))
+    use(the(bill.view.product))
   }
 
-  lineTools.unshift({
+  bill.lineTools.unshift({
     name: 'edit',
     icon: 'bi-pencil',
     says: () => 'Edit this product',

@@ -17,16 +17,10 @@ export class NotYet extends Error {
   }
 }
 
-let saving = false
-/** What is added meanwhile would stand on the page, and be paid, but not be on the saved bill. */
-export const isSaving = () => saving
-/** What the host knows this page's bill by until it has an id: a save that was cut off goes on where it ended. */
-const draft = crypto.randomUUID()
-
 /** Answers whether the bill was saved. */
 export async function saveBill(bill: Bill): Promise<boolean> {
-  if (saving || !isComplete(bill.now) || bill.side.face?.(bill.now).only) return false
-  saving = true
+  if (bill.isSaving || !isComplete(bill.now) || bill.side.face?.(bill.now).only) return false
+  bill.isSaving = true
   let saved: SavedSale | undefined
   try {
     await bill.added()
@@ -38,7 +32,7 @@ export async function saveBill(bill: Bill): Promise<boolean> {
     console.error(error)
     await ui.alert(saved ? `The ${name(bill)} is saved` : 'Not Saved', (error as Error).message, 'error')
   } finally {
-    saving = false
+    bill.isSaving = false
   }
   return saved !== undefined
 }
@@ -63,7 +57,7 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
   const wasSaved = now.savedId !== null
   const record = await bill.beforeSave.run(side.record(bill))
   const names = Object.fromEntries(now.lines.map(line => [line.id, line.prod_name]))
-  const answer = await ui.busy('Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft }))
+  const answer = await ui.busy('Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft: bill.draft }))
   if (!answer.success) {
     const { title, message, detail } = answer
     await ui.alert(title, html`${message}${detail && html`<br><small>${detail}</small>`}`)

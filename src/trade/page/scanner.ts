@@ -1,9 +1,10 @@
 // A barcode scanner types into whatever has the cursor, and ends with Enter, with another key or with nothing.
 import { write } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
+import { isOver, isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
 
 /** Beside the search box: a code scanned into a quantity, a price or a date would become one, and on a button its Enter would press it. */
 const takesCodes = '[inputmode=decimal], [type=date], :not(input, textarea, select, [contenteditable])'
@@ -14,8 +15,16 @@ const shortestIn = (box: Element | null) => (box?.matches('[type=date]') ? 9 : 8
 const enterFollows = 500
 const feedFollows = 100
 
-/** Tells of each scanned code. What it put into an amount box is taken out again. */
-export function whenScanned(search: HTMLInputElement, scanned: (code: string) => void) {
+/** A box for names, which are typed as fast; the cursor may stand there when goods are scanned. */
+interface NameBox {
+  box: Element
+  isCode: (text: string) => boolean
+  scanned: (code: string) => void
+  untype: (held: string) => void
+}
+
+/** Tells of each scanned code. What it put into another box is taken out again. */
+export function whenScanned(search: HTMLInputElement, scanned: (code: string) => void, names?: NameBox) {
   let burst = noBurst
   let target: Element | null = null
   /** What the box held before. */
@@ -28,14 +37,16 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
     clearTimeout(quiet)
     const beginning = target === search && /^\d+$/.test(held) ? held : '' // a busy PC lets a code stop in its midst
     const text = beginning + burst.text
-    const isCode = isScan(burst, at, target === search ? undefined : shortestIn(target))
+    const isName = target === names?.box
+    const isCode = isScan(burst, at, target === search ? undefined : shortestIn(target)) && !(isName && !names!.isCode(text))
     burst = noBurst
     if (!isCode) return false
     isScannersUntil = at + follows
     if (target === search) search.value = ''
+    else if (isName) names!.untype(held)
     else if (target instanceof HTMLInputElement) write(target, held)
     if (topModal()) void ui.toast('Not scanned', 'warning', 'Finish what is open first.')
-    else scanned(text.trim())
+    else (isName ? names! : { scanned }).scanned(text.trim())
     return true
   }
 
@@ -45,8 +56,9 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
     const at = event.target as Element
     if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
     clearTimeout(quiet)
+    if (isOver(burst, timeStamp)) ended(burst.lastAt + quietAfter, enterFollows)
     isScannersUntil = 0
-    if (key.length > 1 || repeat || !(at === search || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
+    if (key.length > 1 || repeat || !(at === search || at === names?.box || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
     if (burst === noBurst || target !== at) {
       burst = noBurst
       target = at
@@ -55,7 +67,7 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
     burst = withCharacter(burst, key, timeStamp)
     quiet = setTimeout(() => ended(timeStamp + quietAfter, enterFollows), quietAfter)
   }
-  document.addEventListener('keydown', heard, true)
+  document.addEventListener('keydown', heard, { capture: true, signal: untilEnd() })
   addKeys([
     { key: 'Enter', layer: 'popup', act: ({ timeStamp }: KeyboardEvent) => (burst === noBurst ? timeStamp < isScannersUntil : ended(timeStamp, feedFollows)) },
   ])

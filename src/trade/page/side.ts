@@ -32,7 +32,7 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
     /** This PC's copy at once; `fresh` gets the server's, which `wanted` may decline. */
     first(day: string, fresh: (catalogue: Catalogue) => void, wanted?: Promise<boolean>): Promise<Catalogue>
     /** The server's, which becomes this PC's copy: after a product was entered on the way. */
-    fresh?(day: string): Promise<Catalogue>
+    fresh(day: string): Promise<Catalogue>
     /** Another one, when a change of the document asks for it. */
     again?(now: BillState, before: BillState): (() => Promise<Catalogue>) | undefined
     /** It tells what is in stock. */

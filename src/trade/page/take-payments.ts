@@ -7,7 +7,6 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import { blockAmounts } from '../rules/balance-deltas.ts'
 import { betweenStates } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
-import { freshBill } from './fresh-bill.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 import type { Payments } from './side.ts'
 
@@ -15,7 +14,6 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   const { money, settled, advances, owed, finish } = payments
 
   async function save(due: Due, payment: Payment): Promise<boolean> {
-    freshBill.listen()
     const { advances, ...received } = payment
     const { id, number, party, total } = due
     const { date, salesType, lines } = bill.now
@@ -43,7 +41,6 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       await ui.alert(title, message, isOver ? 'info' : 'error')
       return isOver === true
     }
-    freshBill.isDue = true
     publish({ __lastOldBalance: answer.oldBalance })
     if (answer.advanceProblem) await ui.alert('Advance Not Updated', money.words.notKept(answer.advanceProblem), 'error')
     await bill.paid.run({ ...payment.split, invoiceId: id, oldBalance: answer.oldBalance }).catch(console.error) // the payment stands
@@ -51,7 +48,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     return true
   }
 
-  const popup = paymentPopup({ ...money, autoAdvance, advances, owed, save })
+  const popup = paymentPopup({ ...money, autoAdvance, advances, owed, save, close: bill.close, reopen: bill.reopen, renew: bill.renew })
   popup.offer(finish)
 
   const open = (id: number, old: Due['old']) => {

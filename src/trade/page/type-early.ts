@@ -1,17 +1,13 @@
-// What is typed before the page can take it. The cursor moves as it will then: behind a name Enter leads on to the goods, which may be scanned already.
+// What is typed while a page opens, before the bill can take it. The cursor moves as it will then: behind a name Enter leads on to the goods, which
+// may be scanned already.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { freshBill } from './fresh-bill.ts'
 
 /** Answers a function that ends it, and tells whether a name was entered. */
 export function typeEarly() {
-  const [name = '', ...goods] = freshBill.typedAhead()
   const party = the<HTMLInputElement>('#customerSearch')
   const product = the<HTMLInputElement>('#productSearch')
-  let isEntered = goods.length > 0
-  party.value = name
-  product.value = goods.join('')
-  const go = () => (isEntered ? product : party).focus()
+  let isEntered = false
   const isNamed = () => document.activeElement === party && party.value.trim() !== ''
   const end = addKeys([
     {
@@ -20,11 +16,11 @@ export function typeEarly() {
       when: isNamed,
       act() {
         isEntered = true
-        go()
+        product.focus()
       },
     },
   ])
-  go()
+  party.focus()
   return () => {
     end()
     return isEntered

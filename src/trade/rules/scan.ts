@@ -3,10 +3,11 @@
 /** Characters that came one right after the other. */
 export interface Burst {
   text: string
-  /** When the first of them came. */
+  /** When the first of them came, and the last. */
   startedAt: number
+  lastAt: number
 }
-export const noBurst: Burst = { text: '', startedAt: 0 }
+export const noBurst: Burst = { text: '', startedAt: 0, lastAt: 0 }
 
 /** A scanner that sends no Enter is done when this many milliseconds have passed. */
 export const quietAfter = 80
@@ -14,7 +15,47 @@ export const quietAfter = 80
 export const withCharacter = ({ text, startedAt }: Burst, character: string, at: number): Burst => ({
   text: text + character,
   startedAt: text === '' ? at : startedAt,
+  lastAt: at,
 })
+
+/** What comes now begins anew, however late the page hears of it. */
+export const isOver = ({ text, lastAt }: Burst, at: number) => text !== '' && at - lastAt > quietAfter
 
 /** `least`: in an amount box a code is told by its length, for amounts are typed fast too. */
 export const isScan = ({ text, startedAt }: Burst, at: number, least = 4) => text.length >= least && (at - startedAt) / text.length < 80
+
+/** A key, and when it was pressed. */
+interface Pressed {
+  key: string
+  timeStamp: number
+}
+
+/** Takes the codes that a scanner sent out of what was typed; `isCode` knows them from a name that was typed as fast. */
+export function withoutCodes<P extends Pressed>(pressed: readonly P[], isCode: (text: string) => boolean) {
+  const codes: string[] = []
+  const typed: P[] = []
+  let burst = noBurst
+  let begunAt = 0
+  /** Answers whether a code has ended. */
+  function ended(at: number) {
+    const { text } = burst
+    const found = isScan(burst, at) && isCode(text)
+    burst = noBurst
+    if (!found) return false
+    codes.push(text)
+    typed.length = begunAt
+    return true
+  }
+  for (const one of pressed) {
+    const { key, timeStamp } = one
+    if (isOver(burst, timeStamp)) ended(burst.lastAt + quietAfter)
+    if (key.length > 1 && ended(timeStamp) && key === 'Enter') continue
+    if (key.length === 1) {
+      if (burst === noBurst) begunAt = typed.length
+      burst = withCharacter(burst, key, timeStamp)
+    }
+    typed.push(one)
+  }
+  ended(burst.lastAt + quietAfter)
+  return { codes, typed }
+}

@@ -1,0 +1,136 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { scan } from '../../test/scan.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
+import { openTill } from './till.ts'
+
+/** All that a user finds on the page, and what listens behind it. */
+async function found(page: Page) {
+  await page.waitForFunction(
+    () =>
+      !document.querySelector('.say-toast') && document.activeElement?.id === 'customerSearch' && document.querySelector<HTMLInputElement>('#invoiceNo')?.value,
+  )
+  await page.waitForNetworkIdle()
+  const console = await page.createCDPSession()
+  const heard: Record<string, number> = {}
+  for (const name of ['window', 'document', 'document.body']) {
+    const { result } = await console.send('Runtime.evaluate', { expression: name })
+    const { listeners } = await console.send('DOMDebugger.getEventListeners', { objectId: result.objectId! })
+    for (const { type } of listeners) heard[`${name} ${type}`] = (heard[`${name} ${type}`] ?? 0) + 1
+  }
+  await console.detach()
+  const shown = await page.evaluate(() => {
+    const names = [
+      'billingItems',
+      'selectedCustomer',
+      'existingInvoiceId',
+      'salesType',
+      'billTempCusPrType',
+      '__estimateMode',
+      'existingDCId',
+      'existingPerformaId',
+    ]
+    const values = [...document.querySelectorAll<HTMLInputElement>('#page :is(input, select)')].map(({ id, value, checked, disabled }) => [
+      id,
+      value,
+      checked,
+      disabled,
+    ])
+    return {
+      address: location.pathname + location.search,
+      markup: document.querySelector('#page')!.outerHTML.split('\n'),
+      values: values.filter(([id]) => id !== 'invoiceNo'),
+      around: [...document.querySelectorAll('body > :not(.toasts)')].map(({ tagName, id, className }) => `${tagName} ${id} ${className}`),
+      look: document.body.className,
+      rail: document.querySelector('#shortcutPanel')!.textContent,
+      published: names.map(name => (window as unknown as Record<string, unknown>)[name]),
+    }
+  })
+  return { ...shown, heard }
+}
+
+async function openUsed() {
+  const till = await openTill()
+  const { page } = till
+  await found(page)
+  await page.evaluate(() => dispatchEvent(new Event('pointerdown')))
+  await page.keyboard.press('Shift') // someone is there
+  return {
+    ...till,
+    fresh: await found(page),
+    async next() {
+      await till.generate()
+      await till.press('d')
+      await till.press('j')
+      await till.pay()
+      return found(page)
+    },
+  }
+}
+
+test('the next bill is as on a page just opened: after an estimate, and after pop-ups of the last one', async () => {
+  const { page, fresh, next, ...till } = await openUsed()
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 1)
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('q')
+  await page.keyboard.up('Alt')
+  expect(await next()).toEqual(fresh)
+
+  for (const key of ['F3', 'F4'] as const) {
+    await page.keyboard.press(key)
+    await page.waitForSelector('.modal.show')
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('.modal.show', { hidden: true })
+  }
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 1)
+  expect(await next()).toEqual(fresh)
+})
+
+test('so it is after a correction, and after the bill of an order', async () => {
+  const { page, origin, fresh, next } = await openUsed()
+  await page.goto(`${origin}/billing?edit=134&from=invoiceReport`)
+  await page.waitForSelector('#billingTableBody tr')
+  expect(await next()).toEqual(fresh)
+
+  await page.evaluate(() => sessionStorage.setItem('pendingSoConversionId', '1'))
+  await page.reload()
+  await page.waitForSelector('#billingTableBody tr')
+  expect(await next()).toEqual(fresh)
+})
+
+test('what is typed and scanned from the press that saves a payment on is on the next bill, each code for itself', async () => {
+  const till = await openTill()
+  const { page, host } = till
+  const { ask } = host
+  const [salt, ghee] = ['8900010329592', '8900010331441'] as const
+  host.ask = async (name, ...given) => {
+    if (name === 'saveSalePayment') await new Promise(done => setTimeout(done, 300))
+    return ask(name, ...given)
+  }
+  const next = (lines: number) =>
+    page.waitForFunction(
+      lines => {
+        const { billingItems: items } = window as unknown as { billingItems: BillingItem[] }
+        return items.length === lines && items.map(({ barcode, qty }) => `${qty} × ${barcode}`)
+      },
+      {},
+      lines,
+    )
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 1)
+  await till.generate()
+  await till.press('s')
+  for (const code of [salt, ghee, salt]) await scan(page, code) // before there is a customer
+  await scan(page, 'kaveri')
+  expect(await (await next(2)).jsonValue()).toEqual([`2 × ${salt}`, `1 × ${ghee}`])
+  expect(await till.text('#customerSearch')).toBe('Kaveri Super Market')
+
+  await till.generate()
+  till.cloud.misbehave('insertAccMas_desk', 'refuse', 1)
+  await till.press('s')
+  await scan(page, ghee)
+  expect(await till.told()).toContain('Accounts Not Saved')
+  await page.waitForSelector('.say-toast ::-p-text(Finish what is open first: Nandini)')
+})
