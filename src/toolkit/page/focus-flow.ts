@@ -26,7 +26,8 @@ let areKeysThere = false
 
 function addFlowKeys() {
   areKeysThere = true
-  addKeys(keys.map(key => ({ key, act: () => document.activeElement instanceof HTMLElement && goOn(document.activeElement, key) })))
+  const here = () => document.activeElement as HTMLElement
+  addKeys(keys.map(key => ({ key, when: () => here() !== document.body, act: () => goOn(here(), key) }))) // in pop-ups, too
   atEnd(() => void (areKeysThere = false))
 }
 
