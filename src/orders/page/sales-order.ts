@@ -78,6 +78,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   number: 'server',
   previewNumber,
   checksStock: 'always',
+  keptAt: 0,
 
   record: bill => orderRecord(bill.now, bill.totals(), bill.facts.taxed),
   async save({ bill }) {

@@ -295,7 +295,7 @@ async function advancesLeft(cloud: UserCloud, record: Record, payment: Paying, o
     was: leftOf(id),
     left: toPaise(leftOf(id) + used(id) - (uses.get(id) ?? 0)),
   }))
-  if (left.some(({ left }) => left < 0)) throw new Refusal("The customer's advances have changed meanwhile. Please enter the advance again.")
+  if (left.some(({ left }) => left < 0)) throw new Refusal('The advances have changed meanwhile. Please enter the advance again.')
   return left
 }
 

@@ -62,6 +62,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   previewNumber?(bill: Bill<Own, Sent>): void
   /** Goods must be there before they go onto a line, when the company wants that. `always`: the user can't say otherwise. */
   checksStock: boolean | 'always'
+  /** The place that keeps its goods back, whoever enters it. Other goods leave from where the user is. */
+  keptAt?: number
 
   /** What is sent to be saved, made from what is on the screen. */
   record(bill: Bill<Own, Sent>): Sent
