@@ -1,12 +1,20 @@
 // The delivery route that an order travels on, and where on it the goods go.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Route } from '../operations.ts'
 import type { SalesOrder } from './sales-order.ts'
 
 export const routeBox = html`<div class="order-route labelled"><label for="soRoute">Route</label><select class="form-select" id="soRoute"><option value="">— No route —</option></select></div>`
+
+const product = '#productSearch'
+const chips = () => [...document.querySelectorAll<HTMLElement>('#soRouteLocs [data-location]:enabled')]
+// Known before the ways of the bill: by Enter from the route to its locations, unless one is chosen, and from there to the products.
+focusFlow('.order-route', [
+  { at: 'input, select', Enter: () => (chips().some(({ ariaPressed }) => ariaPressed === 'true') ? product : (chips()[0] ?? product)) },
+])
 
 /** A saved order names what has left its route meanwhile. */
 function withOwn(routes: readonly Route[], { routeId, locationId, saved }: SalesOrder['now']): Route[] {
@@ -66,12 +74,20 @@ export async function showRoute(bill: SalesOrder) {
   select.addEventListener('change', () => bill.change({ routeId: Number(select.value) || null, locationId: null }))
   stops.addEventListener('click', ({ target }) => {
     const id = Number((target as Element).closest<HTMLElement>('[data-location]')?.dataset.location)
-    if (id) bill.change({ locationId: id === bill.now.locationId ? null : id })
+    if (!id) return
+    const isChosen = id === bill.now.locationId
+    bill.change({ locationId: isChosen ? null : id })
+    the(isChosen ? `[data-location="${id}"]` : product).focus()
   })
+  const here = () => chips().indexOf(document.activeElement as HTMLElement)
   bill.whenChanged((now, before) => {
     if (now.routeId !== before.routeId || now.locationId !== before.locationId || now.saved !== before.saved) draw()
   })
-  addKeys([{ key: 'Alt+4', label: 'Route', group: 'This order', act: '#soRoute' }])
+  addKeys([
+    { key: 'Alt+4', label: 'Route', group: 'This order', act: '#soRoute' },
+    { key: 'ArrowRight', when: () => here() >= 0, act: () => chips()[here() + 1]?.focus() },
+    { key: 'ArrowLeft', when: () => here() > 0, act: () => chips()[here() - 1]!.focus() },
+  ])
   draw()
   routes = await ask('routeList')
   draw()

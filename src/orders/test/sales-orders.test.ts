@@ -5,6 +5,7 @@ import { openSaves } from '../../billing/test/saves.ts'
 import { openTill } from '../../billing/test/till.ts'
 import { stockOf } from '../../books/stock.ts'
 import type { Product } from '../../masters/operations.ts'
+import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
 import type { OrderItem } from '../operations.ts'
@@ -21,8 +22,9 @@ test('an order keeps its goods back, and other ones once it is corrected', async
   await till.add('Tata Salt', 4)
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
   await till.scan('8900010329592') // it isn't the next customer's name
-  await page.select('#soRoute', '1')
-  await page.click('[data-location="2"]')
+  await press(page, 'Alt+4')
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter', 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key, { delay: 100 }) // a scanner is faster
+  await page.waitForFunction(() => document.activeElement!.id === 'productSearch')
   await page.click('#generateInvoiceBtn')
   await isFresh()
   const order = await latest()
