@@ -36,6 +36,9 @@ const written = (pattern: RegExp) => () => {
   return found.find(control => !control.disabled) ?? found[0]
 }
 
+/** What makes such a file for the user alone, and shares it with nobody. */
+const fileNamed = (kind: string) => new RegExp(`^(?!.*\\bshare\\b).*${kind}`, 'is')
+
 const searchBox = () =>
   own<HTMLInputElement>('input[type=search], input[type=text], input:not([type])').find(
     box =>
@@ -79,8 +82,8 @@ const actions = {
   },
   find: { key: 'F', label: 'Search / Party', says: 'Go to the search box', seek: searchBox },
   go: { key: 'G', label: 'Generate', says: 'Generate', places: ['#generateInvoiceBtn'], seek: run },
-  excel: { key: 'E', label: 'Export Excel', says: 'Export to Excel', places: ['#excelBtn'], seek: written(/excel/i) },
-  pdf: { key: 'D', label: 'Export PDF', says: 'Export as PDF', places: ['#pdfBtn'], seek: written(/pdf/i) },
+  excel: { key: 'E', label: 'Export Excel', says: 'Export to Excel', places: ['#excelBtn'], seek: written(fileNamed('excel')) },
+  pdf: { key: 'D', label: 'Export PDF', says: 'Export as PDF', places: ['#pdfBtn'], seek: written(fileNamed('pdf')) },
   print: { key: 'P', label: 'Print', says: 'Print', places: ['#printBtn'], seek: printing },
   date1: {
     key: '1',

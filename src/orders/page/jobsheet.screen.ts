@@ -46,9 +46,9 @@ const to = day({ id: 'toDate', label: 'to', begins: '' })
 
 show(html`<div class="page-head"><h1>Job Sheet</h1><span class="muted" id="jobNumber"></span><div class="head-tools"></div></div>
   <div class="form-and-list"><form class="sheet" id="jobForm" autocomplete="off" novalidate><div class="inner">${form.markup}</div>
-      <div class="form-foot"><button type="button" class="btn btn-danger-quiet" id="deleteBtn">Delete</button>
+      <div class="form-foot"><button class="btn btn-primary" id="saveBtn"><span></span> <span class="key">ALT+S</span></button>
         <button type="button" class="btn btn-quiet" id="printBtn">Print slip <span class="key">ALT+P</span></button>
-        <button class="btn btn-primary" id="saveBtn"><span></span> <span class="key">ALT+S</span></button></div></form>
+        <button type="button" class="btn btn-danger-quiet" id="deleteBtn">Delete</button></div></form>
     <div><div class="filters">${from.markup}${to.markup}<input type="search" class="form-control list-search" id="jobSearch" placeholder="Customer, number, IMEI or device" autocomplete="off"></div>
       <section class="report-list"></section></div></div>`)
 the('[for=customerSelect]').insertAdjacentHTML(
@@ -200,6 +200,8 @@ focusFlow('#jobForm', [{ at: 'input, select', Enter: along(formStops) }])
 const group = 'This job'
 addKeys([
   { key: 'Alt+N', label: 'New job', group: 'Go to', when: () => !topModal(), act: begin },
+  { key: 'Alt+1', label: 'Job date', group, when: () => !topModal(), act: '#job_date' },
+  { key: 'Alt+2', label: 'Finished date', group, when: () => !topModal(), act: '#finished_date' },
   { key: 'Alt+C', label: 'Customer', group, when: () => !topModal(), act: '#customerSelect' },
   { key: 'Alt+A', label: 'New customer', group, when: () => !topModal(), act: () => void addCustomer() },
   { key: 'Alt+F', label: 'Find a job', group, when: () => !topModal(), act: '#jobSearch' },

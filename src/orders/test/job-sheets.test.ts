@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { buildJobSheetHtml } from '../../print/rules/service-slip.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 
 test('a repair is taken in for a new customer, found again and gets its slip', async () => {
   const { page, cloud, desktop } = await openScreen('jobsheet')
   const job = async () => (await cloud.books().query('SELECT j.*, c.cus_name FROM job_sheet j JOIN cus_mas c ON c.id = j.cus_id ORDER BY j.id DESC LIMIT 1'))[0]
+  const at = () => page.evaluate(() => document.activeElement!.id)
   await page.waitForSelector('#jobTableBody tr[data-rk]')
   await page.click('#newCustomerBtn')
   await page.waitForSelector('#q_cus_name', { visible: true })
@@ -14,7 +16,13 @@ test('a repair is taken in for a new customer, found again and gets its slip', a
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#mobile_no')!.value === '9845012345')
   await page.type('#compliant', 'No sound')
   await page.type('#amt', '450')
-  await page.click('#saveBtn')
+  await press(page, 'Alt+2')
+  expect(await at()).toBe('finished_date') // not the list's
+  await press(page, 'Alt+E')
+  await page.focus('#naration')
+  await page.keyboard.press('Tab')
+  expect(await at()).toBe('saveBtn')
+  await page.keyboard.press('Enter')
   await page.waitForSelector('#jobTableBody ::-p-text(Meera Joseph)')
   expect(await job()).toMatchObject({
     cus_name: 'Meera Joseph',
@@ -26,6 +34,7 @@ test('a repair is taken in for a new customer, found again and gets its slip', a
 
   await page.click('#printBtn')
   await vi.waitUntil(() => desktop.asked.some(([what]) => what === 'open'), 20_000)
+  expect(desktop.asked.map(([what]) => what)).not.toContain('copyFile') // the key for Excel has shared nothing
   expect(JSON.stringify(desktop.asked)).toContain('JobSheet_')
   await page.type('#jobSearch', 'redmi')
   for (const _twice of [1, 2]) await page.keyboard.press('Enter') // the second comes before the list has what was typed
