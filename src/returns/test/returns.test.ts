@@ -112,6 +112,11 @@ test('goods come back at the counter, are refunded, found again and corrected, a
 
   await page.goto(`${origin}/sales_return_report`)
   await page.waitForSelector('#reportTableBody [data-rk]')
+  cloud.misbehave('getAllSalesReturns_desk', 'refuse', 1)
+  await press(page, 'Alt+g') // reads the list anew
+  await page.waitForSelector('#reportTableBody .nothing')
+  await press(page, 'Alt+g')
+  await page.waitForSelector('#reportTableBody [data-rk]')
   await page.type('#customerSearch', 'gps')
   await page.waitForFunction(() => document.querySelectorAll('#reportTableBody [data-rk]').length === 1)
   await page.waitForSelector('#reportTableBody ::-p-text(Created: )')
