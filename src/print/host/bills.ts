@@ -5,12 +5,15 @@ import { type Accepted, Refusal } from '../../toolkit/rules/operations.ts'
 import type { DocType, InvoiceData, PrintMeta } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
 import { hideOrgDetailsForPrint, resolveWalkinAwareCustomerFields } from '../rules/print-meta.ts'
-import { noteOf, type ReturnCopy } from '../rules/return-note.ts'
+import { noteOf, type ReturnCopy, returnTypes } from '../rules/return-note.ts'
 import { type TemplateId, templateOf } from '../rules/templates.ts'
 import type { Documents } from './documents.ts'
 import { attachTaxNames, generateUpiQrDataUrl } from './extras.ts'
 
 class NoPrintMeta extends Refusal {}
+
+/** Nobody pays the company for what it bought itself, or for what came back: there its account has no place. */
+const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has(docType)
 
 /** What the server must know of a document to tell about it. */
 type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null }
@@ -26,14 +29,13 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     })
     if (!success) throw new NoPrintMeta(`The company's details for this document could not be read: ${message || 'the server refused'}`)
     const meta = data as PrintMeta
-    return { ...meta, org: hideOrgDetailsForPrint(meta.org), printed_at: new Date().toISOString() }
+    return { ...meta, bank: isOwed(docType) ? meta.bank : undefined, org: hideOrgDetailsForPrint(meta.org), printed_at: new Date().toISOString() }
   }
 
   async function drawn(template: TemplateId, data: InvoiceData, { isShared = false } = {}) {
     const { shows } = templateOf(template)
     const [meta] = await Promise.all([printMeta(data), shows === 'taxNames' && attachTaxNames(cloud, data)])
-    // Nobody pays the company for what it bought itself.
-    if (shows === 'upiQr' && data.docType !== 'PURCHASE') meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
+    if (shows === 'upiQr') meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
     return layouts[template](data, { ...meta, is_shared: isShared })
   }
 
@@ -65,12 +67,12 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     printMeta,
     print: (template: TemplateId) => async (data: InvoiceData) =>
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
-    /** It names how it was refunded, and no account to pay to. */
+    /** It names how it was refunded. */
     printReturn: (docType: DocType, name: string) => async (copy: ReturnCopy) => {
       const data = noteOf(copy, docType)
       const known = await printMeta(data)
       const user = known.created_by_name ? { f_name: known.created_by_name } : known.user
-      const meta = { ...known, user, payment: copy.payment ?? undefined, bank: undefined }
+      const meta = { ...known, user, payment: copy.payment ?? undefined }
       return documents.print(layouts['5'](data, meta), name, { direct: false })
     },
     /** Goes on while the user makes the next bill, so a failure is said on whatever page is open then. */

@@ -71,7 +71,7 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
       const slip: Slip = { rows: receiptRows(data, meta), sheet: receiptSheet(roll), styling: 'each', pictures: { logo, signature } }
       if (await stream({ name: 'Invoice', slip, printer, settings, isTrusted: true })) return { success: true, direct: true }
     }
-    if (data.docType !== 'PURCHASE') meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
+    meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
     const page = await pictured(invoiceTemplate7(data, meta, settings), roll.paper)
     if (printer && (await drive('Invoice', page, printer))) return { success: true, direct: true }
     await documents.show('Invoice', imagePdf([page]))

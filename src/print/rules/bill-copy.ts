@@ -4,20 +4,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money, plainNumber } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
-import {
-  bankDetails,
-  closing,
-  compositionDeclarationHtml,
-  delivery,
-  eInvoice,
-  letterhead,
-  party,
-  remarks,
-  rupees,
-  serialNumber,
-  served,
-  totalRows,
-} from './pieces.ts'
+import { bankDetails, closing, compositionDeclarationHtml, delivery, eInvoice, letterhead, party, remarks, rupees, served, totalRows } from './pieces.ts'
 import { billedBy, billQtyText, billsFees, billUomText, shownFields, showsGst, totalQty } from './print-meta.ts'
 import { feeWordsOf, wordsOf } from './words.ts'
 
@@ -48,7 +35,7 @@ h1 { margin: 3px 0; padding: 1px 0; border: solid #0f2027; border-width: 1px 0; 
 .lines :is(.sum, .grand) td:first-child { border-right: 0 }
 .lines :is(.sum, .grand) td:last-child { border-left: 0 }
 .lines .grand td { border-block: 1px solid #8b9996; background: #eef2f1; font-size: 13px }
-.lines > * > .end > td { padding-top: 4px; border: 0 }
+.ending { padding-top: 4px }
 .block { margin-bottom: 3px }
 .closing { display: flex; align-items: flex-end; justify-content: space-between; gap: 12px }
 .split { width: 30%; font-size: 9px }
@@ -67,7 +54,7 @@ function columnsOf(data: InvoiceData, meta: PrintMeta): PrintedColumn[] {
   const { hasMrp, hasRate, hasFree, hasDisc } = shownFields(data, meta)
   return [
     { head: 'Sl', width: 5, align: 'middle', cell: (_, index) => index + 1 },
-    { head: 'Description', cell: line => html`<div class="name">${line.prod_name}</div>${serialNumber(line.serial_num)}` },
+    { head: 'Description', cell: line => html`<div class="name">${line.prod_name}</div>`, hasSerials: true },
     { head: 'HSN', width: 8, align: 'middle', when: showsGst(data, meta), cell: line => line.hsn_code },
     { head: 'UOM', width: 8, align: 'middle', cell: billUomText },
     { head: 'Qty', width: 6, align: 'middle', cell: billQtyText, sum: totalQty(items) },

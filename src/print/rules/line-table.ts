@@ -1,6 +1,9 @@
 // The table of a document's lines, from a list of its columns: what each is headed, what decides whether it is there, and what stands under it.
-import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
+import { serialNumHtml } from '../../trade/rules/serial-text.ts'
 import type { PrintedLine } from './document.ts'
+import { parted, textLines } from './sheets.ts'
+import { stampPlace } from './stamp.ts'
 
 export interface PrintedColumn {
   head: string
@@ -10,6 +13,8 @@ export interface PrintedColumn {
   /** Always there unless this says no. */
   when?: boolean
   cell: (line: PrintedLine, index: number) => unknown
+  /** The line's serial numbers stand below. */
+  hasSerials?: true
   /** In the row under the lines, whose label fills the columns before the first of these. */
   sum?: string
 }
@@ -24,12 +29,13 @@ export const borderlessFillerRows = (rows: number, columns: number) =>
     () => html`<tr class="blank-filler-row"><td>&nbsp;</td>${Array.from({ length: columns - 1 }, () => html`<td></td>`)}</tr>`,
   )
 
-/** For a document that needs more than one sheet: it has its shape from its lines. */
-export const withoutFillerRows = (document: string) => document.replace(/<tr class="blank-filler-row">.*?<\/tr>/g, '')
+/** So much goes along with the sums to another sheet, which would look like a bill for nothing without it. */
+const carried = { lines: 3, texts: 10 }
+/** What has more goes on over the page. The end of a bill may be as long as leaves it room on a sheet with the goods. */
+const [longLine, longEnd] = [10, 20]
 
-/** So many lines go along with the sums to another sheet, which would look like a bill for nothing without them. One full of serial numbers stays. */
-const carried = 3
-const isTall = ({ serial_num }: PrintedLine) => serial_num.length > 200
+/** Several numbers without blanks go on in the next line as whole ones. */
+const serialNumbers = ({ serial_num }: PrintedLine) => asMarkup(serialNumHtml(serial_num).text.replaceAll(',', ',<wbr>'))
 
 export interface LineTable {
   lines: PrintedLine[]
@@ -39,7 +45,7 @@ export interface LineTable {
   rows?: number
   /** What follows in the last column, each with its label across the others. */
   amounts?: (Amount | false)[]
-  /** The end of the document, across the whole table: it shares a sheet with the sums, so nobody signs an empty one. */
+  /** Of the document: unless it is long it shares a sheet with the sums, so nobody signs an empty one. */
   end: Markup
 }
 export interface Amount {
@@ -51,17 +57,37 @@ export interface Amount {
 export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [], end }: LineTable): Markup {
   const columns = all.filter(({ when = true }) => when)
   const labelled = columns.findIndex(({ sum }) => sum !== undefined)
-  const rowOf = (line: PrintedLine, index: number) => html`<tr>${columns.map(column => cell(column, column.cell(line, index)))}</tr>\n`
+  const below = (column: PrintedColumn, serials: Markup) => column.hasSerials && serials.text && html`<div class="serial">${serials}</div>`
+  const rowOf = (line: PrintedLine, index: number, serials: Markup, look = '') =>
+    html`<tr${look && html` class="${look}"`}>${columns.map(column => cell(column, html`${column.cell(line, index)}${below(column, serials)}`))}</tr>\n`
   const fillers = borderlessFillerRows(rows - lines.length, columns.length)
-  const drawn = lines.map(rowOf)
-  const last = drawn.splice(lines.findLastIndex((line, index) => index < lines.length - carried || isTall(line)) + 1)
+
+  const drawn: Markup[] = []
+  /** What goes along with the sums. */
+  const last: Markup[] = []
+  let room = carried.texts
+  for (const [index, line] of [...lines.entries()].toReversed()) {
+    const serials = serialNumbers(line)
+    const texts = 1 + textLines(serials, 30)
+    room -= texts
+    if (drawn.length === 0 && room >= 0 && last.length < carried.lines) last.unshift(rowOf(line, index, serials))
+    else if (texts <= longLine) drawn.unshift(rowOf(line, index, serials))
+    else if (drawn.length + last.length > 0) drawn.unshift(rowOf(line, index, serials, 'long'))
+    else {
+      const [most, rest] = parted(serials, 6)
+      drawn.unshift(rowOf(line, index, most, 'long begun'))
+      last.unshift(html`<tr class="rest">${columns.map(column => cell(column, below(column, rest)))}</tr>\n`)
+    }
+  }
+  const ending = html`<div class="ending">${end}${stampPlace}</div>`
+  const isLong = textLines(end, 90) > longEnd
   return html`<table class="lines">
 <colgroup>${columns.map(({ width }) => html`<col${width && html` style="width:${width}%"`}>`)}</colgroup>
 <thead><tr>${columns.map(column => html`<th${aligned(column)}>${column.head}</th>`)}</tr></thead>
-<tbody>${drawn}</tbody>
+${drawn.length > 0 && html`<tbody>${drawn}</tbody>`}
 <tbody class="last">${last}${fillers}<tr class="sums"><td colspan="${labelled}">${label}</td>${columns.slice(labelled).map(column => cell(column, column.sum))}</tr>
 ${amounts.map(
   row =>
     row && html`<tr class="${row.isLast ? 'grand' : 'sum'}"><td colspan="${columns.length - 1}">${row.label}</td><td class="amount">${row.amount}</td></tr>\n`,
-)}<tr class="end"><td colspan="${columns.length}">${end}</td></tr></tbody></table>`
+)}${!isLong && html`<tr class="end"><td colspan="${columns.length}">${ending}</td></tr>`}</tbody></table>${isLong && ending}`
 }

@@ -2,7 +2,6 @@
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
-import { serialNumHtml } from '../../trade/rules/serial-text.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 import type { LineTable } from './line-table.ts'
 import {
@@ -25,16 +24,19 @@ const style = html`
 @page :first { @bottom-right { content: none } }
 :root { --sheet: var(--title) " | Page " counter(page) " of " counter(pages) }
 * { box-sizing: border-box }
-body { margin: 0; overflow-wrap: anywhere; -webkit-print-color-adjust: exact }
+body { margin: 0 1px; overflow-wrap: anywhere; -webkit-print-color-adjust: exact }
 table { border-collapse: collapse }
 th { text-align: left }
-tr:not(.end), .last { break-inside: avoid }
+tr:not(.end, .long), tbody + .last { break-inside: avoid }
+.closing, .created { break-before: avoid; break-inside: avoid }
+.begun > td { padding-bottom: 0 !important; border-bottom: 0 !important }
+.rest > td { padding-top: 0 !important; border-top: 0 !important }
 .lines { width: 100% }
 .amount { text-align: right; white-space: nowrap }
 .middle { text-align: center }
 .lines :is(th, .middle) { overflow-wrap: normal }
 .lines .blank-filler-row td { border-top: none; border-bottom: none }
-.lines > * > .end > td { padding: 0 }
+.lines > * > .end > td { padding: 0; border: 0 }
 .serial { font-size: 10px; font-weight: 400; color: #555 }
 .serial :is(ul, ol) { margin: 1px 0 0 14px; padding: 0 }
 .serial li { margin: 0; padding: 0 }
@@ -58,9 +60,6 @@ export const compositionDeclarationHtml = ({ org }: PrintMeta, data: InvoiceData
   isCompositionSaleDoc(org, data) && html`<div class="composition-declaration">Declaration:- "${COMPOSITION_DECLARATION_TEXT}"</div>`
 
 export const picture = (source: string | undefined, kind: string) => source && html`<img class="${kind}" src="${source}" alt="">`
-
-/** Several numbers without blanks go on in the next line as whole ones. */
-export const serialNumber = (text: string) => text && html`<div class="serial">${asMarkup(serialNumHtml(text).text.replaceAll(',', ',<wbr>'))}</div>`
 
 /** Keeps the height of a cell that has nothing to say. */
 export const blank = asMarkup('&nbsp;')

@@ -91,7 +91,7 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
   const total = amount(totals.roundedGrandTotal)
   const saved = (Number(totals.discount) || 0) + sumOf(items, 'productDiscount')
   const created = createdText(meta.created_time ?? '')
-  const pay = docType === 'PURCHASE' ? '' : upiAddress(meta.bank, org.org_name, totals.roundedGrandTotal)
+  const pay = upiAddress(meta.bank, org.org_name, totals.roundedGrandTotal)
   const title = wordsOf(data, meta).title
   const student = billsFees(org) ? [given('Roll No', customer.roll_no), given('Father', customer.father_name), given('Class', customer.class_name)] : []
   const eInvoice = data.irn?.trim() ? [given('IRN', data.irn), given('Ack No', data.ackNo), given('Ack Date', formatDisplayDate(data.ackDate))] : []

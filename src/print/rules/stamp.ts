@@ -1,6 +1,6 @@
 // The small line at the end of every document: who made it and when, or who printed it; on the bill of a table also which table.
 import { dateTimeText } from '../../toolkit/rules/calendar.ts'
-import { escaped, html } from '../../toolkit/rules/html.ts'
+import { asMarkup, escaped, html } from '../../toolkit/rules/html.ts'
 
 /** What a document prints, where its print data doesn't say: "NOW" is made as it prints, the others are looked up. */
 export interface Hint {
@@ -58,6 +58,9 @@ const look = html`<style>
 /** The line alone, for the end of a document; nothing for an empty text. */
 export const stampMarkup = (text: string) => html`${text && html`${look}<div class="nivra-line" data-nivra-stamp>${text}</div>`}`
 
+/** Where a layout wants it: it then never stands alone on a sheet. */
+export const stampPlace = asMarkup('<!--stamp-->')
+
 const leaf = /(<(div|span|p|td)\b[^>]*)>([^<]*)(<\/\2>)/gi
 
 /** Some layouts tell themselves when the bill was made: that line, on the last of several copies, is completed in its place. */
@@ -76,7 +79,8 @@ export function addToHtml(document: string, stamp: string, dine = '') {
   const completed = needsStamp ? complete(document, stamp) : undefined
   if (!needsDine && (completed || !needsStamp)) return completed ?? document
   const body = completed ?? document
-  const end = body.toLowerCase().lastIndexOf(body.includes('id="kot"') ? '</main>' : '</body>') // a slip is cut off below its box
+  const place = body.lastIndexOf(stampPlace.text)
+  const end = place < 0 ? body.toLowerCase().lastIndexOf(body.includes('id="kot"') ? '</main>' : '</body>') : place // a slip is cut off below its box
   const lines = html`${look}${needsDine && html`<div class="nivra-line" data-nivra-dine>${dine}</div>`}${needsStamp && !completed && html`<div class="nivra-line" data-nivra-stamp>${stamp}</div>`}`
   return end < 0 ? body + lines : body.slice(0, end) + lines + body.slice(end)
 }

@@ -9,8 +9,8 @@ const style = html`${copyStyle}
 @page :first { @bottom-left { content: none } }
 body:has(.blank-filler-row) { min-height: 199mm }
 .sheet { flex: 1; display: grid; grid-template-columns: 1fr 1fr }
-.copy { min-width: 0; padding: 0 5mm 0 1px }
-.copy + .copy { padding: 0 1px 0 calc(5mm - 1px); border-left: 1px dashed #9aa5a3 }
+.copy { min-width: 0; padding-right: 5mm }
+.copy + .copy { padding: 0 0 0 calc(5mm - 1px); border-left: 1px dashed #9aa5a3 }
 `
 
 export const invoiceTemplate1: Template = (data, meta) => {

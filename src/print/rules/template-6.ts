@@ -3,7 +3,7 @@ import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { InvoiceData, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
-import { compositionDeclarationHtml, picture, printedPage, serialNumber, served } from './pieces.ts'
+import { compositionDeclarationHtml, picture, printedPage, served } from './pieces.ts'
 import {
   billedBy,
   billQtyText,
@@ -52,7 +52,6 @@ h1 { margin: 0; padding: 2px; font-size: 13px; text-align: center }
 .lines :is(.sum, .grand) td { padding-block: 0; border-block: 0; text-align: right }
 .lines :is(.sum, .grand) td:first-child { font-weight: 700 }
 .lines .grand td { font-weight: 700; border-bottom: 1px solid #000 }
-.lines > * > .end > td { border: 0 }
 .pay { padding: 4px; border-top: 1px dashed #000; font-size: 11px; font-weight: 700 }
 .pay img { display: block; width: 110px; height: 110px; margin: 0 auto }
 `
@@ -64,7 +63,7 @@ const rupees = (value: number | undefined) => `₹${amount(value)}`
 function columnsOf(data: InvoiceData, meta: PrintMeta): PrintedColumn[] {
   return [
     { head: 'Sl', width: 6, cell: (_, index) => index + 1 },
-    { head: 'Description', align: 'start', cell: line => html`<div class="name">${line.prod_name}</div>${serialNumber(line.serial_num)}` },
+    { head: 'Description', align: 'start', cell: line => html`<div class="name">${line.prod_name}</div>`, hasSerials: true },
     { head: 'UOM', width: 10, cell: billUomText },
     { head: 'Qty', width: 8, cell: billQtyText, sum: totalQty(data.items) },
     { head: 'Rate', width: 14, cell: line => amount(line.prod_price), sum: '' },

@@ -17,7 +17,6 @@ import {
   printedPage,
   remarks,
   rupees,
-  serialNumber,
   served,
   totalRows,
 } from './pieces.ts'
@@ -52,7 +51,7 @@ h1 { margin: 0 0 4px; font-size: 14px; letter-spacing: .6px }
 .lines .sums td { border-top: 1px solid #333; font-weight: 600 }
 .lines :is(.sums, .sum, .grand) td:first-child { text-align: right }
 .lines .grand td { background: #ececec; font-size: 13px; font-weight: 700 }
-.lines > * > .end > td { padding: 6px 8px; border: 0 }
+.ending { padding: 6px 8px }
 .taxed .lines > * > tr > * { padding-inline: 3px; font-size: 9.5px }
 .taxed .lines > * > tr > .amount { letter-spacing: -.1px }
 .taxed .lines > .last > tr:not(.end) > td { font-size: 11px }
@@ -101,7 +100,7 @@ function columnsOf(data: InvoiceData, meta: PrintMeta, isForServices: boolean): 
   const unit: PrintedColumn = { head: 'Unit', width: room(6, 5), align: 'middle', cell: billUomText, ...(meta.is_shared && { sum: '' }) }
   return [
     { head: 'No', width: room(4, 3), align: 'middle', cell: (_, index) => index + 1 },
-    { head: 'Description', cell: line => html`<div class="name">${line.prod_name}</div>${serialNumber(line.serial_num)}` },
+    { head: 'Description', cell: line => html`<div class="name">${line.prod_name}</div>`, hasSerials: true },
     { head: isForServices ? 'SAC/HSN' : 'HSN', width: 7, align: 'middle', when: isTaxed, cell: line => line.hsn_code },
     ...(meta.is_shared ? [] : [unit]),
     { head: 'Qty', width: room(5, 4), align: 'middle', cell: billQtyText, sum: totalQty(items) },

@@ -6,7 +6,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { lineRate, withoutGst } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
-import { banner, bannerStyle, blank, compositionDeclarationHtml, picture, printedPage, serialNumber } from './pieces.ts'
+import { banner, bannerStyle, blank, compositionDeclarationHtml, picture, printedPage } from './pieces.ts'
 import { billedBy, billGstInclusive, billQtyText, resolveWalkinAwareCustomerFields, showsGst, sumOf, totalQty } from './print-meta.ts'
 import { compactTerms } from './rich-text.ts'
 import { settlementOf } from './settlement.ts'
@@ -27,6 +27,7 @@ ${bannerStyle}
 .lines > thead > tr > th { background: #f2f2f2; text-align: center }
 .lines .sums td { font-weight: 700 }
 .lines .sums td:first-child { text-align: right }
+.ending { border: 1px solid #000; border-top: 0 }
 .halves { display: flex }
 .halves + .halves, .composition-declaration + .halves { border-top: 1px solid #000 }
 .halves > :first-child { width: 60%; padding: 4px 6px; border-right: 1px solid #000 }
@@ -60,7 +61,8 @@ function columnsOf(data: InvoiceData, meta: PrintMeta, { isTaxed, billTotal }: {
     {
       head: 'Particulars',
       width: isTaxed ? 14 : undefined,
-      cell: line => html`${line.prod_name}${line.barcode && ` (${line.barcode})`}${serialNumber(line.serial_num)}`,
+      cell: line => `${line.prod_name}${line.barcode ? ` (${line.barcode})` : ''}`,
+      hasSerials: true,
     },
     { head: 'HSN', width: 7, align: 'middle', when: isTaxed, cell: line => line.hsn_code },
     { head: 'Qty', width: 6, align: 'middle', cell: billQtyText, sum: totalQty(items) },

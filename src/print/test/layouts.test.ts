@@ -155,6 +155,13 @@ test('a short bill keeps its shape, a long one has no blank rows; nothing is inv
   expect(layouts['9']({} as InvoiceData, { org: {} }).text).toContain('INR Zero Only')
 })
 
+test('the last serial numbers of a long line go along with the sums to another sheet; a list of them goes on with its numbers', () => {
+  const numbers = Array.from({ length: 30 }, (_, at) => `SN${at + 1}-8642100012345`)
+  const last = (serial_num: string) => /<tr class="rest">.*?<\/tr>/s.exec(printed('8', { items: [aLine({ serial_num })] }))![0]
+  for (const between of [',', '\n']) expect(last(numbers.join(between)).match(/SN\d+/g)).toEqual([25, 26, 27, 28, 29, 30].map(number => `SN${number}`))
+  expect(last(`<b>Set</b><ol>${numbers.map(number => `<li>${number}</li>`).join('')}</ol>`)).toContain('<ol start="26"><li>SN26-')
+})
+
 test.each<[InvoiceData['pending_amount'], Partial<PrintMeta>, object]>([
   [0, {}, { oldBalance: 0, received: 0, netBalance: 1000 }],
   [-200, { payment: { in_cash: 300, in_credit: 700 } }, { oldBalance: -200, received: 300, netBalance: 500 }],

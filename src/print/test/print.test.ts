@@ -5,10 +5,13 @@ import type { Page } from 'puppeteer-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
+import type { InvoiceData } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
 import { templates } from '../rules/templates.ts'
 import { aBill, aLine, aParty } from './a-bill.ts'
 import { withPrinter } from './with-printer.ts'
+
+const sheetsOf = ({ pdf }: { pdf: Buffer }) => pdf.toString('latin1').match(/\/Type ?\/Page\b/g)!.length
 
 test('a bill goes to the printer, and as a PDF to the viewer where that was wanted or there is no printer', async () => {
   const { ask, page, printers, desktop } = await withPrinter()
@@ -70,16 +73,25 @@ test("a short bill fits its sheet, whatever else it has to say; the company's lo
   full.totals.spec_note = 'Deliver before ten.'
   const operations = templates.map(({ print }) => print).filter(print => print !== 'print-invoice-thermal')
   for (const operation of operations) await ask(operation, full)
-  expect(printers.printed.map(({ pdf }) => pdf.toString('latin1').match(/\/Type ?\/Page\b/g)!.length)).toEqual(operations.map(() => 1))
+  expect(printers.printed.map(sheetsOf)).toEqual(operations.map(() => 1))
   expect(fetched).toBe(1)
   for (const paper of papers()) expect(paper).toContain('src="data:image/png;base64,bG9nbw=="')
 })
 
-test('a bill that needs a second sheet has no blank rows: only a single sheet is stretched', async () => {
+test('a bill of several sheets has no blank rows, numbers all of them, and begins with its goods, however much else it says', async () => {
   const { ask, printers, papers } = await withPrinter()
-  await ask('print-invoice-template6', aBill({ directPrint: true, items: Array.from({ length: 14 }, () => aLine()) }))
-  expect(printers.printed[0]!.pdf.toString('latin1')).toContain('/Count 2')
-  expect(papers().at(-1)).not.toContain('class="blank-filler-row"')
+  const numbers = Array.from({ length: 60 }, (_, at) => `8642100000000${at}`).join('\n')
+  const terms = '<p>Goods once sold are not taken back, unless they are faulty and come with this bill and their box within seven days.</p>'.repeat(30)
+  const bills: [string, Partial<InvoiceData>][] = [
+    ['print-invoice-template6', { items: Array.from({ length: 14 }, () => aLine()) }],
+    ['print-invoice', { items: [aLine({ serial_num: numbers })] }],
+    ['print-invoice', { terms_rtf: terms }],
+  ]
+  for (const [operation, bill] of bills) {
+    await ask(operation, aBill({ directPrint: true, ...bill }))
+    expect([operation, sheetsOf(printers.printed.at(-1)!)]).toEqual([operation, 2]) // what doesn't begin on the first sheet needs a third
+    expect(papers().at(-1)).not.toMatch(/class="blank-filler-row"|@page :first/)
+  }
 })
 
 test('long texts without blanks break in their own column, so that the amounts stay on the sheet', async () => {
@@ -183,8 +195,10 @@ test("each template prints on its own paper, with the company's tax names and it
     ['841', '594'],
     ['594', '841'],
   ])
-  const [wide, upright] = papers()
+  await ask('print-invoice', aBill({ docType: 'PURCHASE', purInvoiceId: 1, directPrint: true }))
+  const [wide, upright, purchase] = papers()
   expect(wide).toContain('Scan &amp; Pay</b><img class="qr" src="data:image/png;base64,')
   expect(upright).toContain('>GST Food</td>')
   expect(upright).not.toContain('Scan')
+  for (const account of ['Scan', 'Bank Details']) expect([wide, purchase].map(paper => paper!.includes(account))).toEqual([true, false])
 })

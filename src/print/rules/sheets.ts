@@ -1,0 +1,29 @@
+// Documents of several sheets: what is long goes on over the page, and each sheet says which it is.
+import { asMarkup, type Markup } from '../../toolkit/rules/html.ts'
+
+/** A short bill is stretched over its sheet; one that needs more has its shape from its lines. */
+export const withoutFillerRows = (document: string) => document.replace(/<tr class="blank-filler-row">.*?<\/tr>/g, '')
+
+/** A sheet that is the only one has no number. */
+export const numbered = (document: string) => document.replace(/@page :first \{[^}]*\} \}/g, '')
+
+/** How many lines a text takes, about, with so many letters each. */
+export const textLines = ({ text }: Markup, letters: number) =>
+  text.split(/<br>|<\/(?:p|div|li|tr)>|\n/).reduce((sum, line) => sum + Math.ceil(line.replace(/<[^>]*>/g, '').trim().length / letters), 0)
+
+/** Its last lines, about so many, apart from the others. A list that is parted goes on with its numbers. */
+export function parted({ text }: Markup, last: number): [Markup, Markup] {
+  const end = [...text.matchAll(/<br>|<wbr>|<\/(?:li|div)>/g)].at(-last)
+  const at = end ? end.index + end[0].length : text.length
+  const open: { tag: string; entries: number }[] = []
+  for (const [, slash, tag = ''] of text.slice(0, at).matchAll(/<(\/?)(\w+)/g)) {
+    if (slash) open.pop()
+    else if (!/^w?br$/.test(tag)) {
+      if (tag === 'li' && open.length > 0) open.at(-1)!.entries++
+      open.push({ tag, entries: 0 })
+    }
+  }
+  const closed = open.toReversed().map(({ tag }) => `</${tag}>`)
+  const opened = open.map(({ tag, entries }) => (tag === 'ol' ? `<ol start="${entries + 1}">` : `<${tag}>`))
+  return [asMarkup(text.slice(0, at) + closed.join('')), asMarkup(opened.join('') + text.slice(at))]
+}
