@@ -14,6 +14,7 @@ import { core } from './core.ts'
 import { dashboard } from './dashboard.ts'
 import { expenses } from './expenses.ts'
 import { frame } from './frame.ts'
+import { gst } from './gst.ts'
 import { history, noted } from './history.ts'
 import { journals } from './journals.ts'
 import { masters } from './masters.ts'
@@ -77,6 +78,7 @@ export const subsystems: Subsystem[] = [
   returns,
   warranty,
   purchaseOrders,
+  gst,
 ]
 
 for (const { tables } of subsystems) addTables(tables)

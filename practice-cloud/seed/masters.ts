@@ -11,6 +11,8 @@ const classes = ['LKG', 'UKG', ...Array.from({ length: 10 }, (_, year) => `Class
 
 interface Seeded {
   name: string
+  /** Where it isn't the name over the door. */
+  legal?: string
   phone: string
   addr: string
   city: string
@@ -77,6 +79,7 @@ const parties: Seeded[] = [
   },
   {
     name: 'Hotel Sagar Residency',
+    legal: 'Sagar Hospitality Private Limited',
     phone: '9980123423',
     addr: '112, Lokaranjan Mahal Road',
     city: 'Mysuru',
@@ -152,3 +155,26 @@ const parties: Seeded[] = [
     supplier: true,
   },
 ]
+
+/** As the GST portal has them registered: one under composition, and one that has given up its number. */
+export const taxpayers = parties.flatMap(({ name, legal = name, addr, city, pin, state, pan }) => {
+  const [isComposition, isCancelled] = [name === 'Kaveri Super Market', name === 'Nandi Household Products']
+  return !pan
+    ? []
+    : {
+        gstin: gstin(state, pan),
+        legal_name: legal,
+        trade_name: name,
+        status: isCancelled ? 'Cancelled' : 'Active',
+        taxpayer_type: isComposition ? 'Composition' : 'Regular',
+        constitution: pan[3] === 'C' ? 'Private Limited Company' : 'Partnership',
+        registration_date: '01/07/2017',
+        cancellation_date: isCancelled ? '31/03/2026' : '',
+        address: addr,
+        city,
+        pincode: pin,
+        state_code: state,
+        pan,
+        einvoice_status: isComposition || isCancelled ? 'No' : 'Yes',
+      }
+})

@@ -5,6 +5,7 @@ import { money } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { dayBook } from './day-book.ts'
 import { besideHeads, CAPITAL, postings, postingsOf, sided } from './documents.ts'
+import { consumerRows, hsnRows, invoiceRows, noteRows, taxedReturns, taxedSales } from './gst.ts'
 import { heads } from './heads.ts'
 import { documentsIn, ledgerAccount, linesOf, type PartySide, partySides } from './ledgers.ts'
 import { wanted } from './orders.ts'
@@ -93,7 +94,31 @@ export async function disagreements(db: Database): Promise<string[]> {
   for (const [kind, sql] of Object.entries(checks))
     for (const { what, kept, documents } of await db.query<Difference>(`SELECT * FROM (${sql}) compared WHERE ABS(kept - documents) >= 0.005`))
       found.push(`${kind} ${what}: ${money(kept)} is kept, the documents come to ${money(documents)}`)
-  return [...found, ...(await stockDifferences(db)), ...(await statementDifferences(db))]
+  return [...found, ...(await stockDifferences(db)), ...(await statementDifferences(db)), ...(await taxDifferences(db))]
+}
+
+/** What the GST return declares: the portal compares its sections with each other, a tax officer their tax with the ledgers. */
+async function taxDifferences(db: Database) {
+  const always = { from: '0000-01-01', to: '9999-12-31' }
+  const [sales, returns] = [await taxedSales(db, always), await taxedReturns(db, always)]
+  const sum = <Row>(rows: readonly Row[], figure: (row: Row) => number) => rows.reduce((total, row) => total + figure(row), 0)
+  const taxable = (rows: readonly { taxableValue: number }[]) => sum(rows, row => row.taxableValue)
+  const [registered, consumers] = [hsnRows(sales, returns, true), hsnRows(sales, returns, false)]
+  const posted = await db.query<{ head: number; amount: number }>(
+    `SELECT p.head, SUM(p.amount) AS amount FROM (SELECT * FROM ${postingsOf.sale} s UNION ALL SELECT * FROM ${postingsOf.salesReturn} r) p GROUP BY p.head`,
+  )
+  const compared: [what: string, declared: number, other: number][] = [
+    ['goods sold to registered buyers', taxable(registered), taxable(invoiceRows(sales)) - taxable(noteRows(returns))],
+    ['goods sold to others', taxable(consumers), taxable(consumerRows(sales, returns))],
+    ...(['igst', 'cgst', 'sgst'] as const).map((tax): [string, number, number] => [
+      tax.toUpperCase(),
+      sum([...registered, ...consumers], row => row[tax]),
+      posted.find(({ head }) => head === heads[tax])?.amount ?? 0,
+    ]),
+  ]
+  return compared
+    .filter(([, declared, other]) => Math.abs(declared - other) >= 0.005)
+    .map(([what, declared, other]) => `GST return, ${what}: ${money(declared)} against ${money(other)}`)
 }
 
 /** What is there of a product is one number at each place, in whatever way it is told. */

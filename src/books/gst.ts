@@ -1,0 +1,321 @@
+// What was taxed in a period: bills and what came back of them, line by line, with the tax that the books hold for each. The sections of the GST return
+// and the accountant's reports are sums over these lines; none selects documents of its own.
+import { parseInvStartText } from '../organisation/rules/numbering.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { hasGst } from '../toolkit/rules/fields.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import type { Database } from './database.ts'
+import { portalUnit } from './portal-units.ts'
+
+export interface TaxedLine {
+  product: string
+  hsn: string
+  /** As it was sold: the piece, of what is sold loose. */
+  unit: string
+  rate: number
+  qty: number
+  taxable: number
+  igst: number
+  cgst: number
+  sgst: number
+}
+
+/** A bill, or a note for what came back, whatever bills that was on. */
+export interface TaxedDocument {
+  id: number
+  number: string
+  day: Day
+  /** What it comes to, with round-off and discount. */
+  value: number
+  party: number
+  name: string
+  /** Empty, when the buyer has none. It is the one on the party's card now. */
+  gstin: string
+  /** Where the supply counts: "29-Karnataka". */
+  pos: string
+  /** The bills that a note is for. */
+  against: string
+  lines: TaxedLine[]
+}
+
+export interface Span {
+  from: Day
+  to: Day
+}
+
+interface Stored extends Omit<TaxedLine, 'igst'>, Pick<TaxedDocument, 'number' | 'day' | 'value' | 'party' | 'name' | 'against'> {
+  /** The bill, or the note. */
+  doc: number
+  /** A note has an entry for each of its bills. */
+  entry: number
+  gst_num: string | null
+  state_code: string | null
+  tax_type: number
+  booked_cgst: number
+  booked_sgst: number
+}
+
+const buyer = 'c.id AS party, c.cus_name AS name, c.gst_num, c.state_code'
+/** Of sold assets the lines name items, not the products with the same ids. */
+const good = (asset: string) => `COALESCE(${asset}, p.prod_name, '') AS product, COALESCE(p.hsn_code, '') AS hsn,
+  COALESCE(CASE p.loose_stat WHEN 1 THEN COALESCE(NULLIF(p.sales_uom_name, ''), p.uom) ELSE p.uom END, '') AS unit`
+
+/** Estimates are no bills, and a bill without accounts isn't complete yet. */
+const sold = `SELECT b.id AS doc, b.id AS entry, b.inv_num AS number, b.inv_date AS day, b.grand_tot_amt AS value, '' AS against, ${buyer}, ${good('i.item_name')},
+    a.tax_type, a.tot_cgst AS booked_cgst, a.tot_sgst AS booked_sgst, l.tax_percent AS rate, l.qty, l.tot_price AS taxable, l.tot_cgst AS cgst, l.tot_sgst AS sgst
+  FROM bill_mas b JOIN acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = b.cus_id
+  JOIN bill_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
+  LEFT JOIN prod_mas p ON p.id = l.prod_id AND b.sales_type = 0 LEFT JOIN block_sub i ON i.id = l.prod_id AND b.sales_type = 1
+  WHERE b.del_flag = 0 AND b.est_stat = 0 AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id, l.id`
+
+/** The rate is that of the bill's line, whatever the product's is today. */
+const returned = `SELECT CASE WHEN h.group_id > 0 THEN h.group_id ELSE h.id END AS doc, h.id AS entry, h.sales_return_inv_num AS number, h.salesrt_date AS day,
+    h.grand_tot_amt AS value, b.inv_num AS against, ${buyer}, ${good('NULL')}, a.tax_type, a.tot_cgst AS booked_cgst, a.tot_sgst AS booked_sgst,
+    COALESCE((SELECT MAX(d.tax_percent) FROM bill_det d WHERE d.bill_mas_id = h.inv_id AND d.prod_id = l.prod_id AND d.del_flag = 0), 0) AS rate,
+    l.qty, l.tot_price AS taxable, l.tot_cgst AS cgst, l.tot_sgst AS sgst
+  FROM sales_return_mas h JOIN sales_return_acc a ON a.sales_rt_id = h.id AND a.del_flag = 0 JOIN bill_mas b ON b.id = h.inv_id JOIN cus_mas c ON c.id = h.cus_id
+  JOIN sales_return_sub l ON l.sales_rt_id = h.id AND l.del_flag = 0 LEFT JOIN prod_mas p ON p.id = l.prod_id
+  WHERE h.del_flag = 0 AND b.est_stat = 0 AND h.salesrt_date BETWEEN ? AND ? ORDER BY h.salesrt_date, doc, h.id, l.id`
+
+const sumOf = <Row>(rows: readonly Row[], figure: (row: Row) => number) => toPaise(rows.reduce((sum, row) => sum + figure(row), 0))
+
+/** The tax of a document is taken on its rates' totals: what its lines lack of that, the last taxed one has. */
+function share(lines: TaxedLine[], tax: 'cgst' | 'sgst', booked: number) {
+  const last = lines.findLast(line => line[tax] !== 0) ?? lines.at(-1)!
+  last[tax] = toPaise(last[tax] + booked - sumOf(lines, line => line[tax]))
+}
+
+/** One entry of a document. Between states both halves are one tax. */
+function linesOf(rows: [Stored, ...Stored[]]): TaxedLine[] {
+  const [{ tax_type, booked_cgst, booked_sgst }] = rows
+  const lines = rows.map(({ product, hsn, unit, rate, qty, taxable, cgst, sgst }) => ({
+    ...{ product, hsn: hsn.trim(), unit, rate, qty, taxable: toPaise(taxable) },
+    ...{ igst: 0, cgst: toPaise(cgst), sgst: toPaise(sgst) },
+  }))
+  share(lines, 'cgst', booked_cgst)
+  share(lines, 'sgst', booked_sgst)
+  if (tax_type !== 1) return lines
+  return lines.map(line => ({ ...line, igst: toPaise(line.cgst + line.sgst), cgst: 0, sgst: 0 }))
+}
+
+async function places(db: Database) {
+  const states = new Map(
+    (await db.query<{ st_code: string; st_name: string }>('SELECT st_code, st_name FROM state_mas')).map(row => [row.st_code, row.st_name]),
+  )
+  const [org] = await db.query<{ org_gst: string | null; state_code: number }>('SELECT org_gst, state_code FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1')
+  const own = hasGst(org?.org_gst) ? org!.org_gst!.trim().slice(0, 2) : org?.state_code
+  const named = (code: unknown) => {
+    const digits = String(code ?? '').padStart(2, '0')
+    return [digits, states.get(digits)].filter(Boolean).join('-')
+  }
+  /** It follows what was charged: for CGST and SGST the own state. */
+  return ({ tax_type, state_code, gst_num }: Stored) =>
+    named(tax_type !== 1 ? own : Number(state_code) ? state_code : hasGst(gst_num) ? gst_num!.trim().slice(0, 2) : own)
+}
+
+async function documentsBy(db: Database, select: string, { from, to }: Span): Promise<TaxedDocument[]> {
+  const [placeOf, rows] = [await places(db), await db.query<Stored>(select, from, to)]
+  return [...groupsOf(rows, ({ doc }) => doc).values()].map(own => {
+    const entries = [...groupsOf(own, ({ entry }) => entry).values()]
+    const [{ doc: id, number, day, party, name, gst_num }] = own
+    return {
+      ...{ id, number, day, party, name },
+      value: sumOf(entries, ([{ value }]) => value),
+      gstin: hasGst(gst_num) ? gst_num!.trim().toUpperCase() : '',
+      pos: placeOf(own[0]),
+      against: entries.map(([{ against }]) => against).join(', '),
+      lines: entries.flatMap(linesOf),
+    }
+  })
+}
+
+export const taxedSales = (db: Database, span: Span) => documentsBy(db, sold, span)
+export const taxedReturns = (db: Database, span: Span) => documentsBy(db, returned, span)
+
+// ---- sums
+
+/** What a document holds at each rate. */
+const byRate = ({ lines }: TaxedDocument) =>
+  [...groupsOf(lines, ({ rate }) => rate)].map(([rate, own]) => ({ rate, taxableValue: sumOf(own, ({ taxable }) => taxable), cess: 0 }))
+
+const alike = { reverseCharge: 'N', applicablePercent: '' }
+
+/** Invoices to registered buyers: a row for each rate, and each with the value of the whole invoice. */
+export const invoiceRows = (sales: readonly TaxedDocument[]) =>
+  sales
+    .filter(({ gstin }) => gstin)
+    .flatMap(sale => {
+      const { id: invId, number: invNum, day: invDate, value: invValue, name: receiverName, gstin, pos } = sale
+      const invoice = { gstin, receiverName, invId, invNum, invDate, invValue, pos, ...alike, invoiceType: 'Regular B2B', ecommerceGstin: '' }
+      return byRate(sale).map(rate => ({ ...invoice, ...rate }))
+    })
+
+/** The same of notes for what came back from them. */
+export const noteRows = (returns: readonly TaxedDocument[]) =>
+  returns
+    .filter(({ gstin }) => gstin)
+    .flatMap(note => {
+      const { id: noteId, number: noteNumber, day: noteDate, value: noteValue, name: receiverName, gstin, pos } = note
+      const said = { gstin, receiverName, noteId, noteNumber, noteDate, noteType: 'C', pos, ...alike, noteSupplyType: 'Regular B2B', noteValue }
+      return byRate(note).map(rate => ({ ...said, ...rate }))
+    })
+
+/** Lines with the document that they are on; those of returns count below 0. */
+const signed = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[]) =>
+  [...sales, ...returns].flatMap((document, place) => document.lines.map(line => ({ ...line, document, sign: place < sales.length ? 1 : -1 })))
+
+/** All that buyers without a GSTIN got, by place and rate. What they have brought back lowers it, below 0 if need be. */
+export const consumerRows = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[]) =>
+  [
+    ...groupsOf(
+      signed(sales, returns).filter(({ document }) => !document.gstin),
+      ({ document, rate }) => `${document.pos} ${rate}`,
+    ).values(),
+  ]
+    .map(([first, ...others]) => ({
+      ...{ type: 'OE', pos: first.document.pos, applicablePercent: '', rate: first.rate },
+      ...{ taxableValue: sumOf([first, ...others], ({ sign, taxable }) => sign * taxable), cess: 0, ecommerceGstin: '' },
+    }))
+    .sort((one, other) => one.pos.localeCompare(other.pos) || one.rate - other.rate)
+
+/** What the portal takes for one row: a code at one rate in one of its units. */
+export const hsnKey = ({ hsn, rate, unit }: Pick<TaxedLine, 'hsn' | 'rate' | 'unit'>) => `${hsn} ${rate} ${portalUnit(hsn, unit)}`
+
+/** By code, rate and unit, described by the first product; less what came back. */
+export const hsnRows = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[], isRegistered: boolean) =>
+  [
+    ...groupsOf(
+      signed(sales, returns).filter(({ document }) => (document.gstin !== '') === isRegistered),
+      hsnKey,
+    ).values(),
+  ]
+    .map(own => {
+      const sum = (figure: 'taxable' | 'igst' | 'cgst' | 'sgst') => sumOf(own, line => line.sign * line[figure])
+      const [taxableValue, igst, cgst, sgst] = [sum('taxable'), sum('igst'), sum('cgst'), sum('sgst')]
+      const [{ hsn, product: description, unit: uqc, rate }] = own
+      const totalQty = Number(own.reduce((all, { sign, qty }) => all + sign * qty, 0).toFixed(4)) + 0
+      return { hsn, description, uqc, totalQty, totalValue: toPaise(taxableValue + igst + cgst + sgst), rate, taxableValue, igst, cgst, sgst, cess: 0 }
+    })
+    .sort((one, other) => one.hsn.localeCompare(other.hsn) || one.rate - other.rate)
+
+/** What was sold of each product at each rate, without tax. */
+export const soldByRate = (sales: readonly TaxedDocument[]) =>
+  [
+    ...groupsOf(
+      sales.flatMap(({ lines }) => lines),
+      ({ rate, product }) => `${rate} ${product}`,
+    ).values(),
+  ]
+    .map(own => ({
+      gst_group: String(own[0].rate),
+      prod_name: own[0].product,
+      total_qty: Number(own.reduce((all, { qty }) => all + qty, 0).toFixed(4)),
+      total_amount: sumOf(own, ({ taxable }) => taxable),
+    }))
+    .sort((one, other) => Number(one.gst_group) - Number(other.gst_group) || one.prod_name.localeCompare(other.prod_name))
+
+// ---- the papers themselves
+
+interface Paper {
+  number: string
+  del_flag: number
+}
+
+export interface PaperSeries {
+  from: string
+  to: string
+  total: number
+  cancelled: number
+}
+
+/** Numbers that go on from each other, in their order: …/10 comes after …/9. */
+function seriesOf(papers: readonly Paper[]): PaperSeries[] {
+  const numbered = [...groupsOf(papers, ({ number }) => number)].map(([number, own]) => {
+    const { prefix, digits } = parseInvStartText(number) ?? { prefix: number, digits: '0' }
+    return { number, prefix, place: BigInt(digits), isCancelled: own.every(({ del_flag }) => del_flag) }
+  })
+  return [...groupsOf(numbered, ({ prefix }) => prefix).values()].map(own => {
+    const inOrder = own.sort((one, other) => (one.place < other.place ? -1 : 1))
+    return { from: inOrder[0]!.number, to: inOrder.at(-1)!.number, total: own.length, cancelled: own.filter(({ isCancelled }) => isCancelled).length }
+  })
+}
+
+/** Bills that were deleted were issued all the same. A return can't be withdrawn, and a bill taken off it is no note. */
+export async function papersIssued(db: Database, { from, to }: Span) {
+  const bills = await db.query<Paper>(
+    "SELECT inv_num AS number, del_flag FROM bill_mas WHERE est_stat = 0 AND inv_num <> '' AND inv_date BETWEEN ? AND ? ORDER BY inv_date, id",
+    from,
+    to,
+  )
+  const notes = await db.query<Paper>(
+    `SELECT h.sales_return_inv_num AS number, 0 AS del_flag FROM sales_return_mas h JOIN bill_mas b ON b.id = h.inv_id
+     WHERE h.del_flag = 0 AND b.est_stat = 0 AND h.sales_return_inv_num <> '' AND h.salesrt_date BETWEEN ? AND ? ORDER BY h.salesrt_date, h.id`,
+    from,
+    to,
+  )
+  return { invoices: seriesOf(bills), creditNotes: seriesOf(notes) }
+}
+
+export type InputType = 'Purchase' | 'Expense' | 'Purchase Return' | 'Other Income'
+
+/** A document with the tax that was paid on it. */
+export interface InputDocument {
+  type: InputType
+  gst_num: string
+  cus_name: string
+  /** The supplier's; an expense has but its own id. */
+  inv_num: string
+  inv_date: Day
+  invoice_value: number
+  taxable: number
+  igst: number
+  cgst: number
+  sgst: number
+}
+
+/** Purchases, of assets too, less what went back to suppliers. Of expenses and other income those with tax: most have nothing to do with GST. */
+export async function inputDocuments(db: Database, { from, to }: Span): Promise<InputDocument[]> {
+  const taxes = (table: string, cgst: string, sgst: string) =>
+    `CASE ${table}.tax_type WHEN 1 THEN ${cgst} + ${sgst} ELSE 0 END AS igst, CASE ${table}.tax_type WHEN 1 THEN 0 ELSE ${cgst} END AS cgst,
+     CASE ${table}.tax_type WHEN 1 THEN 0 ELSE ${sgst} END AS sgst`
+  const rows = await db.query<InputDocument>(
+    `SELECT 'Purchase' AS type, 1 AS part, b.id AS id, c.gst_num, c.cus_name, b.inv_num, b.inv_date, a.inv_amt AS invoice_value, b.tot_amt AS taxable,
+       ${taxes('a', 'a.tot_cgst', 'a.tot_sgst')}
+     FROM pur_order_mas b JOIN pur_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = b.cus_id
+     WHERE b.del_flag = 0 AND b.inv_date BETWEEN ? AND ? UNION ALL
+     SELECT 'Expense', 2, e.id, c.gst_num, COALESCE(c.cus_name, NULLIF(e.party_name, ''), e.exp_descr), CONCAT(e.id, ''), e.exp_date, e.exp_amt + e.cgst + e.sgst, e.exp_amt,
+       ${taxes('e', 'e.cgst', 'e.sgst')}
+     FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id WHERE e.del_flag = 0 AND e.cgst + e.sgst <> 0 AND e.exp_date BETWEEN ? AND ? UNION ALL
+     SELECT 'Purchase Return', 3, MIN(h.id), MAX(c.gst_num), MAX(c.cus_name), MAX(h.purchase_return_inv_num), MAX(h.salesrt_date), -SUM(h.grand_tot_amt), -SUM(h.tot_amt),
+       -SUM(CASE a.tax_type WHEN 1 THEN a.tot_cgst + a.tot_sgst ELSE 0 END), -SUM(CASE a.tax_type WHEN 1 THEN 0 ELSE a.tot_cgst END),
+       -SUM(CASE a.tax_type WHEN 1 THEN 0 ELSE a.tot_sgst END)
+     FROM purchase_return_mas h JOIN purchase_return_acc a ON a.sales_rt_id = h.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = h.cus_id
+     WHERE h.del_flag = 0 AND h.salesrt_date BETWEEN ? AND ? GROUP BY CASE WHEN h.group_id > 0 THEN h.group_id ELSE h.id END UNION ALL
+     SELECT 'Other Income', 4, o.id, c.gst_num, COALESCE(c.cus_name, NULLIF(o.other_cus_name, ''), o.inc_descr), CONCAT(o.id, ''), o.other_date,
+       o.other_amt + o.cgst + o.sgst, o.other_amt, ${taxes('o', 'o.cgst', 'o.sgst')}
+     FROM other_income o LEFT JOIN cus_mas c ON c.id = o.cus_id WHERE o.del_flag = 0 AND o.cgst + o.sgst <> 0 AND o.other_date BETWEEN ? AND ?
+     ORDER BY part, inv_date, id`,
+    ...[from, to, from, to, from, to, from, to],
+  )
+  const amounts = ['invoice_value', 'taxable', 'igst', 'cgst', 'sgst'] as const
+  return rows.map(({ type, gst_num, cus_name, inv_num, inv_date, ...row }) => ({
+    ...{ type, gst_num: hasGst(gst_num) ? gst_num.trim().toUpperCase() : '', cus_name, inv_num, inv_date },
+    ...(Object.fromEntries(amounts.map(name => [name, toPaise(row[name])])) as Record<(typeof amounts)[number], number>),
+  }))
+}
+
+/** All that the accountant's reports of a period are made of. */
+export interface GstWorkbook {
+  sales: TaxedDocument[]
+  returns: TaxedDocument[]
+  inputs: InputDocument[]
+  series: { invoices: PaperSeries[]; creditNotes: PaperSeries[] }
+}
+
+export const gstWorkbook = async (db: Database, span: Span): Promise<GstWorkbook> => ({
+  sales: await taxedSales(db, span),
+  returns: await taxedReturns(db, span),
+  inputs: await inputDocuments(db, span),
+  series: await papersIssued(db, span),
+})

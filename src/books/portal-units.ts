@@ -1,0 +1,44 @@
+// The units that the GST portal knows. Whatever shops call theirs, a return names one of these.
+
+const codes = new Set(
+  `BAG BAL BDL BKL BOU BOX BTL BUN CAN CBM CCM CMS CTN DOZ DRM GGK GMS GRS GYD KGS KLR KME LTR MLT MTR MTS NOS OTH PAC PCS PRS QTL ROL SET SQF SQM SQY TBS
+   TGM THD TON TUB UGS UNT YDS`.split(/\s+/),
+)
+
+/** "MT" has always been metres in shops. */
+const names: Record<string, string> = {
+  KGS: 'KG KGS KILO KILOS KILOGRAM KILOGRAMS',
+  GMS: 'G GM GMS GRAM GRAMS',
+  LTR: 'L LT LTR LTRS LITRE LITRES LITER LITERS',
+  MLT: 'ML MLT',
+  MTR: 'M MT MTR MTRS METER METERS METRE METRES',
+  NOS: 'NO NOS NUMBER NUMBERS',
+  PCS: 'PC PCS PIECE PIECES',
+  UNT: 'UNIT UNITS',
+  BOX: 'BOXES',
+  PAC: 'PKT PKTS PACK PACKS PACKET PACKETS',
+  DOZ: 'DOZEN DOZENS',
+  SET: 'SETS',
+  PRS: 'PAIR PAIRS',
+  ROL: 'ROLL ROLLS',
+  TON: 'TONNE TONNES TONS',
+  QTL: 'QUINTAL',
+  BAG: 'BAGS',
+  BTL: 'BOTTLE BOTTLES',
+  CTN: 'CARTON CARTONS',
+  SQF: 'SQFT',
+  SQM: 'SQMTR',
+}
+const known = new Map(Object.entries(names).flatMap(([code, own]) => own.split(' ').map(name => [name, code] as const)))
+
+/** "Kg." is KGS, "Box(es)" is BOX; what nobody knows is OTH. */
+export function uqcCode(unit: unknown) {
+  const name = String(unit ?? '')
+    .toUpperCase()
+    .replace(/[^A-Z]/g, '')
+  return known.get(name) ?? (codes.has(name) ? name : 'OTH')
+}
+
+/** The codes of services begin with 99. The portal takes no other unit for them, and no quantity. */
+export const isService = (hsn: string) => hsn.startsWith('99')
+export const portalUnit = (hsn: string, unit: unknown) => (isService(hsn) ? 'NA' : uqcCode(unit))
