@@ -6,7 +6,8 @@ import type { ReturnCopy } from './rules/return-note.ts'
 import type { PrintSettings } from './rules/roll.ts'
 import type { JobSheetPaper, WarrantyPaper } from './rules/service-slip.ts'
 import type { Hint } from './rules/stamp.ts'
-import type { StatementModel, TableModel, TableRow } from './rules/statement-model.ts'
+import type { StatementModel, TableModel } from './rules/statement-model.ts'
+import type { TableRow } from './rules/table-row.ts'
 import type { KotRequest } from './rules/ticket.ts'
 
 /** `direct`: it went to the printer; otherwise its PDF has opened. */

@@ -1,5 +1,5 @@
 // Draws a sheet as a workbook.
-import { type CellStyle, type Rules, sheetName, type Workbook, type WorkbookCell, type WorkbookRow, writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { type CellStyle, type Rules, sheetName, type WorkbookCell, type WorkbookRow, type WorkbookSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import type { StatementModel } from '../rules/statement-model.ts'
 import { type Cell, type Look, type Sheet, type SheetRow, sheetOf } from '../rules/statement-sheet.ts'
 
@@ -187,7 +187,7 @@ export function statementWorkbook(file: string, model: StatementModel, stamp: st
     yield { cells: [] }
     yield footRow(sheet, stamp)
   }
-  const workbook: Workbook = {
+  const workbook: WorkbookSheet = {
     name: sheetName(layout === 'trial' ? 'Trial Balance' : (model.title ?? ''), layout === 'sides' ? 'Statement' : 'Ledger'),
     widths,
     frozen,

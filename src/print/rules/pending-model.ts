@@ -1,7 +1,8 @@
 // What is still owed, as a file: the entries of each party together, with its sum.
 import { type Day, formatDisplayDate, isDay, months } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
-import type { TableModel, TableRow } from './statement-model.ts'
+import type { TableModel } from './statement-model.ts'
+import type { TableRow } from './table-row.ts'
 
 export interface PendingList<Row> {
   title: string

@@ -7,6 +7,7 @@
 //     rows: [{ cells: ['Anand Stores', 6950] }, { kind: 'total', cells: [{ text: 'Grand Total' }, 6950] }],
 //   }
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { type Align, cellOf, type TableRow } from './table-row.ts'
 
 export interface ReportDocument {
   title: string
@@ -16,33 +17,12 @@ export interface ReportDocument {
   below?: string[]
   columns: {
     head: string
-    align?: 'left' | 'right' | 'center'
+    align?: Align
     /** In points; on paper the columns share the page as these do. */
     width?: number
   }[]
-  rows: DocumentRow[]
+  rows: TableRow[]
 }
-
-export interface DocumentRow {
-  /** `grand`: the last sum, with a double line below. */
-  kind?: 'group' | 'total' | 'grand'
-  /** Of groups within groups the inner ones are deeper. */
-  depth?: number
-  cells: (DocumentCell | string | number)[]
-}
-
-/** A text stays a text, whatever it looks like; a number has as many decimals as its column shows. */
-export interface DocumentCell {
-  text: string | number
-  span?: number
-  align?: 'left' | 'right' | 'center'
-  /** How a number is written: as it is, or grouped; otherwise with two decimals. */
-  format?: 'count' | 'amount'
-  /** Below zero, or wrong. */
-  bad?: boolean
-}
-
-const cellOf = (cell: DocumentRow['cells'][number]): DocumentCell => (typeof cell === 'object' ? cell : { text: cell })
 
 const style = html`
 body { font: 12px Arial, Helvetica, sans-serif; color: #000 }
@@ -53,7 +33,7 @@ th, td { padding: 6px; border: 1px solid #999 }
 th { background: #f2f2f2 }
 tr { break-inside: avoid }
 .group td { background: #eee; font-weight: 700 }
-.total td { font-weight: 700 }
+:is(.subtotal, .total, .balance) td { font-weight: 700 }
 .grand td { border-top: 1.5pt solid #000; border-bottom: 2.25pt double #000; font-weight: 700 }
 .bad { color: #dc2626; font-weight: 700 }
 `
@@ -74,10 +54,10 @@ const formats = { text: '\\@', plain: '0\\.00', count: 'General', amount: '\\#\\
 
 /** As a page to print, and as the .xls that spreadsheet programs open. */
 export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument): Markup {
-  const row = ({ kind, depth = 0, cells }: DocumentRow) => {
+  const row = ({ kind, depth = 0, cells }: TableRow) => {
     let at = 0
     return html`<tr class="${kind}">${cells.map((cell, place) => {
-      const { text, span = 1, align = columns[at]?.align ?? 'left', format = 'plain', bad } = cellOf(cell)
+      const { text = '', span = 1, align = columns[at]?.align ?? 'left', format = 'plain', bad } = cellOf(cell)
       at += span
       const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
       const indent = place === 0 && depth > 0 && html`; padding-left: ${4 + 12 * depth}pt; mso-char-indent-count: ${depth}`

@@ -1,4 +1,5 @@
 // What a screen says of a list or a statement that leaves as a workbook or a PDF: one type for each layout. Amounts are plain numbers in rupees.
+import type { Align, TableRow } from './table-row.ts'
 
 interface Common {
   /** The report's name: its title, its worksheet, and its file unless `fileBase` says otherwise. */
@@ -72,17 +73,6 @@ export interface TableColumn {
   /** In characters. */
   width?: number
 }
-export interface TableRow {
-  kind?: 'normal' | 'total' | 'balance' | 'group' | 'subtotal'
-  cells: TableCell[]
-}
-export interface TableCell {
-  text?: string
-  span?: number
-  align?: Align
-}
-export type Align = 'left' | 'right' | 'center'
-
 /** One ledger account, debit beside credit. */
 export interface BookModel extends Common {
   type: 'book'

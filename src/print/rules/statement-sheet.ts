@@ -1,5 +1,6 @@
 // Lays a statement or a list out as one sheet of cells, from which its workbook and its page are drawn.
-import type { Align, BookEntry, BookModel, StatementLine, StatementModel, StatementSection, TableModel, TrialModel, TwoSidedModel } from './statement-model.ts'
+import type { BookEntry, BookModel, StatementLine, StatementModel, StatementSection, TableModel, TrialModel, TwoSidedModel } from './statement-model.ts'
+import { type Align, cellOf } from './table-row.ts'
 
 /** A detail is smaller and in the second voice; a difference is red. */
 export type Look = 'bold' | 'detail' | 'carried' | 'difference'
@@ -162,14 +163,16 @@ const trial = (model: TrialModel): Sheet => ({
 
 // ---- a list
 
-const tableKinds = { normal: undefined, balance: undefined, total: 'sum', group: 'group', subtotal: 'subtotal' } as const
+const tableKinds = { normal: undefined, balance: undefined, total: 'sum', grand: 'last', group: 'group', subtotal: 'subtotal' } as const
 
 function* tableRows({ columns, rows }: TableModel): Iterable<SheetRow> {
-  for (const { kind = 'normal', cells } of rows) {
+  for (const { kind = 'normal', depth, cells } of rows) {
     const look = kind === 'normal' ? undefined : kind === 'balance' ? 'carried' : 'bold'
     let at = 0
-    const laid = cells.map(({ text = '', span = 1, align }): Cell => {
-      const cell = { text, span: Math.max(1, span), align: align ?? columns[at]?.align ?? 'left', look } as const
+    const laid = cells.map((given, place): Cell => {
+      const { text = '', span = 1, align = columns[at]?.align ?? 'left', format, bad } = cellOf(given)
+      const value = typeof text === 'string' || format === 'count' ? { text: String(text) } : { amount: text }
+      const cell = { ...value, span: Math.max(1, span), align, look: bad ? 'difference' : look, ...(place === 0 && depth && { indent: depth }) } as const
       at += cell.span
       return cell
     })

@@ -6,8 +6,9 @@ import { listModel, ownModel } from '../rules/list-model.ts'
 import { pendingModel } from '../rules/pending-model.ts'
 import { reportCsv, reportPageMarkup } from '../rules/report-document.ts'
 import type { TableModel } from '../rules/statement-model.ts'
+import { cellOf } from '../rules/table-row.ts'
 
-const lines = ({ rows }: TableModel) => rows.map(({ cells }) => cells.map(({ text }) => text).join(' | '))
+const lines = ({ rows }: TableModel) => rows.map(({ cells }) => cells.map(cell => cellOf(cell).text).join(' | '))
 
 const owed = [
   { who: 'Anand', no: 'SLT/1', sum: 100, on: '2026-04-01' },
@@ -72,7 +73,7 @@ test('a list leaves as it stands: groups, second lines, details, and the sum und
     'Total | 1,520.50',
   ])
   expect(model).toMatchObject({ period: '01 Dec 2026  |  Filtered: x', fileBase: 'Bills_more_Filtered', rowLines: true, orientation: 'portrait' })
-  for (const { cells } of model.rows) expect(cells.reduce((sum, { span = 1 }) => sum + span, 0)).toBe(4)
+  for (const { cells } of model.rows) expect(cells.reduce((sum: number, cell) => sum + (cellOf(cell).span ?? 1), 0)).toBe(4)
 })
 
 test('a master’s workbook leaves out what no record has, and says what was searched', () => {

@@ -1,5 +1,6 @@
 // What of each party's advances was given, used and is still open, from the raw movements of all of them.
-import type { DocumentRow, ReportDocument } from '../../print/rules/report-document.ts'
+import type { ReportDocument } from '../../print/rules/report-document.ts'
+import type { TableRow } from '../../print/rules/table-row.ts'
 import { formatDisplayDate, indiaClock } from '../../toolkit/rules/calendar.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../operations.ts'
@@ -147,7 +148,7 @@ const count = (amount: number) => ({ text: Math.round(amount) + 0, format: 'coun
 
 export function advanceDocument(rows: readonly AdvanceReportRow[], { from, to }: Pick<AdvanceReportFor, 'from' | 'to'>): ReportDocument {
   const sums = amounts.map(name => rows.reduce((sum, row) => sum + Math.round(row[name]), 0))
-  const lines = rows.flatMap((row, at): DocumentRow[] => [
+  const lines = rows.flatMap((row, at): TableRow[] => [
     ...(row.category === rows[at - 1]?.category ? [] : [{ kind: 'group' as const, cells: [{ text: categoryLabel(row.category), span: 6 }] }]),
     { cells: [count(at + 1), row.name, ...amounts.map(name => count(row[name]))] },
   ])

@@ -8,7 +8,7 @@ import type { Documents } from '../../print/host/documents.ts'
 import { write } from '../../print/host/files.ts'
 import { type ReportDocument, reportPageMarkup } from '../../print/rules/report-document.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { type Workbook, writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { type WorkbookSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { Refusal, whyUnsaved } from '../../toolkit/rules/operations.ts'
 import type { ProductionReportRow, stock } from '../operations.ts'
 import { productionHeads } from '../rules/production.ts'
@@ -17,7 +17,7 @@ import { needQuantity, stockEntries } from './entries.ts'
 const downloads = join(homedir(), 'Downloads')
 
 const figure = { format: '#,##0' }
-const productionWorkbook = (rows: readonly ProductionReportRow[]): Workbook => ({
+const productionWorkbook = (rows: readonly ProductionReportRow[]): WorkbookSheet => ({
   name: 'Production Report',
   widths: [8, 30, 20, 20, 20, 20, 20, 20],
   frozen: 1,

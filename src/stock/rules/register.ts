@@ -1,6 +1,7 @@
 // The Stock Register: products in groups, the movements of each, and the files of both.
 import { type RegisterColumn, registerColumns } from '../../books/stock-register.ts'
-import type { DocumentCell, DocumentRow, ReportDocument } from '../../print/rules/report-document.ts'
+import type { ReportDocument } from '../../print/rules/report-document.ts'
+import type { TableCell, TableRow } from '../../print/rules/table-row.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
@@ -177,12 +178,12 @@ export const periodText = ({ from, to }: Period) => `${dashed(from)} to ${dashed
 /** For spreadsheet programs figures are numbers, on paper they are grouped. */
 export type Way = 'xls' | 'pdf'
 const figures = (way: Way) => ({
-  count: (qty: number, orBlank = false): DocumentCell => {
+  count: (qty: number, orBlank = false): TableCell => {
     const rounded = round3(qty)
     const text = orBlank && rounded === 0 ? '' : way === 'xls' ? rounded : grouped(rounded)
     return { text, align: 'right', ...(way === 'xls' && { format: 'count' }) }
   },
-  amount: (amount: number): DocumentCell => ({ text: way === 'xls' ? amount : money(amount), align: 'right', ...(way === 'xls' && { format: 'amount' }) }),
+  amount: (amount: number): TableCell => ({ text: way === 'xls' ? amount : money(amount), align: 'right', ...(way === 'xls' && { format: 'amount' }) }),
 })
 
 type Company = ReportDocument['company']
@@ -205,7 +206,7 @@ export function listDocument(
       { head: 'Closing Amount', width: 115, align: 'right' },
     ],
     rows: [
-      ...walk<DocumentRow>(products, choices, {
+      ...walk<TableRow>(products, choices, {
         head: ({ label, value, depth }) => ({ kind: 'group', depth, cells: [{ text: `${label}: ${value}`, span: 4, align: 'left' }] }),
         product: product => ({ cells: [String(++number), product.prod_name, count(product.closing), amount(product.closing_amt)] }),
         total: group => ({ kind: 'total', cells: ['', { text: `Total — ${group.value}`, align: 'right' }, count(group.qty), amount(group.amount)] }),
@@ -225,8 +226,8 @@ export function productDocument(
   const isByBill = view === 'invoice'
   const moved = (mv: RegisterRow['mv']) => columns.map(column => count(mv[column] ?? 0, true))
   const paper = way === 'pdf'
-  const centred = (text: string): DocumentCell => ({ text, align: 'center' })
-  const sum: DocumentCell = { text: 'Total:', align: 'right' }
+  const centred = (text: string): TableCell => ({ text, align: 'center' })
+  const sum: TableCell = { text: 'Total:', align: 'right' }
   return {
     title: `${product.prod_name}\u00a0 ${isByBill ? 'DETAIL' : 'DATE-WISE'} STOCK FROM ${periodText(period)}`,
     company,

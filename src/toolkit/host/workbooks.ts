@@ -40,7 +40,7 @@ export interface WorkbookRow {
   cells: (WorkbookCell | undefined)[]
 }
 
-export interface Workbook {
+export interface WorkbookSheet {
   /** Spreadsheet programs refuse some names: it is changed until they don't. */
   name: string
   /** In characters. */
@@ -111,11 +111,9 @@ async function writeRows(sheet: Worksheet, rows: Iterable<WorkbookRow>) {
   }
 }
 
-export async function writeWorkbook(
-  file: string,
-  { name, widths, codes = [], frozen, heads = 0, landscape = false, margin = 0.4, footer, rows, picture }: Workbook,
-) {
-  const options = {
+function addSheet(workbook: exceljs.Workbook | exceljs.stream.xlsx.WorkbookWriter, sheet: WorkbookSheet): Worksheet {
+  const { name, widths, codes = [], frozen, heads = 0, landscape = false, margin = 0.4, footer } = sheet
+  const added = workbook.addWorksheet(name, {
     properties: { defaultRowHeight: 17 },
     views: [{ state: 'frozen' as const, ySplit: frozen, showGridLines: false }],
     headerFooter: { oddFooter: footer },
@@ -129,26 +127,33 @@ export async function writeWorkbook(
       ...(heads > 0 && { printTitlesRow: `${frozen - heads + 1}:${frozen}` }),
       margins: { left: margin, right: margin, top: 0.5, bottom: 0.5, header: 0.2, footer: 0.2 },
     },
-  }
-  const columns = widths.map((width, at) => ({ width, ...(codes[at] && { style: { numFmt: '@' } }) }))
-  const about = { creator: 'Nivra', created: new Date() }
+  })
+  added.columns = widths.map((width, at) => ({ width, ...(codes[at] && { style: { numFmt: '@' } }) }))
+  return added
+}
 
-  if (picture) {
+/** One sheet, or one after the other. */
+export async function writeWorkbook(file: string, ...sheets: WorkbookSheet[]) {
+  const about = { creator: 'Nivra', created: new Date() }
+  if (sheets.some(({ picture }) => picture)) {
     // What is written bit by bit can't hold pictures.
     const workbook = Object.assign(new exceljs.Workbook(), about)
-    const sheet = workbook.addWorksheet(name, options)
-    sheet.columns = columns
-    await writeRows(sheet, rows)
-    place(sheet, workbook.addImage({ base64: picture.png, extension: 'png' }), widths, picture)
+    for (const { rows, picture, widths, ...sheet } of sheets) {
+      const added = addSheet(workbook, { rows, widths, ...sheet })
+      await writeRows(added, rows)
+      if (picture) place(added, workbook.addImage({ base64: picture.png, extension: 'png' }), widths, picture)
+    }
     return workbook.xlsx.writeFile(file)
   }
   const stream = createWriteStream(file, { flags: 'wx', mode: 0o600 })
   const failed = new Promise<never>((_, fail) => stream.on('error', fail))
   const workbook = new exceljs.stream.xlsx.WorkbookWriter({ ...about, stream, useStyles: true })
   const write = async () => {
-    const sheet = workbook.addWorksheet(name, options)
-    sheet.columns = columns
-    await writeRows(sheet, rows)
+    for (const sheet of sheets) {
+      const added = addSheet(workbook, sheet)
+      await writeRows(added, sheet.rows)
+      added.commit()
+    }
     await workbook.commit()
   }
   await Promise.race([write(), failed])
@@ -157,7 +162,7 @@ export async function writeWorkbook(
 /** A pixel to the seventh part of a character. */
 const PIXELS = 7
 
-function place(sheet: Worksheet, image: number, widths: number[], { left, row, width, height }: NonNullable<Workbook['picture']>) {
+function place(sheet: Worksheet, image: number, widths: number[], { left, row, width, height }: NonNullable<WorkbookSheet['picture']>) {
   let column = 0
   let edge = 0
   while (column < widths.length - 1 && edge + widths[column]! * PIXELS <= left) edge += widths[column++]! * PIXELS

@@ -1,0 +1,37 @@
+// Writes XML files, element by element:
+//
+//   xmlFile(block('Rows', [element('Row', [element('Name', 'Rao & Sons'), element('Qty', 2)])]))
+
+/** Markup that is finished: on one line, or on several. */
+export class Xml {
+  constructor(readonly lines: readonly string[]) {}
+}
+
+const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' }
+/** With control characters or half a character in it no program would open the file. */
+const unwritable = /(?![\t\n\r\x7f-\x9f])\p{Cc}|\p{Cs}|[\ufffe\uffff]/gu
+export const xmlText = (value: unknown) =>
+  String(value ?? '')
+    .replace(unwritable, '')
+    .replace(/[&<>"']/g, mark => marks[mark]!)
+
+type Attributes = Record<string, unknown>
+const opened = (name: string, attributes: Attributes) =>
+  `<${name}${Object.entries(attributes)
+    .map(([key, value]) => (value === undefined ? '' : ` ${key}="${xmlText(value)}"`))
+    .join('')}`
+const part = (inside: unknown) => (inside instanceof Xml ? inside.lines.join('') : xmlText(inside))
+
+/** On one line, with a text or with elements in it; with nothing in it where that is left out. */
+export const element = (name: string, inside?: unknown, attributes: Attributes = {}) =>
+  new Xml([
+    inside === undefined
+      ? `${opened(name, attributes)}/>`
+      : `${opened(name, attributes)}>${Array.isArray(inside) ? inside.map(part).join('') : part(inside)}</${name}>`,
+  ])
+
+/** Each part has lines of its own, two blanks further in. */
+export const block = (name: string, inside: readonly Xml[], attributes: Attributes = {}) =>
+  new Xml([`${opened(name, attributes)}>`, ...inside.flatMap(({ lines }) => lines.map(line => `  ${line}`)), `</${name}>`])
+
+export const xmlFile = (root: Xml, head = '<?xml version="1.0" encoding="UTF-8"?>') => `${[head, ...root.lines].join('\n')}\n`
