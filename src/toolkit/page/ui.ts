@@ -182,8 +182,12 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
 /** Asks for a password; nothing when the user left. */
 async function secret({ title, text = '', yes = 'Confirm', missing }: { title: string; text?: string; yes?: string; missing: string }) {
   const typeOn = holdKeys()
-  const swal = await kit().finally(() => setTimeout(typeOn)) // the box is there by then
+  const swal = await kit().catch(error => {
+    typeOn(false)
+    throw error
+  })
   const { value } = await open<string>(swal, {
+    didOpen: () => typeOn(), // by then the cursor is in the box
     title,
     ...said(text),
     input: 'password',
