@@ -175,6 +175,7 @@ addKeys([
     when: () => !topModal(),
     act() {
       rows = news = undefined
+      the('.page-head .figure').textContent = ''
       book = freshCopy('getDayBook', undefined, 'getDayBook')
       void page.loadAnew().then(sayNews)
     },

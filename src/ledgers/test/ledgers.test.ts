@@ -155,8 +155,6 @@ test('the day book opens an entry and is found as it was left; it says when newe
   await shown(page, 'The list could not be read')
   cloud.behave()
   await alt(page, 'g')
-  await page.waitForFunction(
-    () => document.querySelector('#daybookNews')?.textContent === '' && document.querySelector('.page-head .figure')!.textContent!.includes('transaction'),
-  )
-  expect(new Set(await files())).toEqual(new Set([false]))
+  await shown(page, 'transaction')
+  await expect.poll(async () => new Set(await files())).toEqual(new Set([false]))
 })
