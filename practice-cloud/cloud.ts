@@ -31,11 +31,13 @@ export async function practiceCloud({
   port = 0,
   busy,
   deliver = () => {},
+  open = openCompany,
 }: {
   folder?: string
   port?: number
   busy?: boolean
   deliver?: (letter: Letter) => void
+  open?: typeof openCompany
 } = {}) {
   const log: { endpoint: string; request: Request; success?: boolean }[] = []
   const outbox: Letter[] = []
@@ -43,8 +45,8 @@ export async function practiceCloud({
   const faults = new Map<string, { fault: Fault; times: number }>()
   const books = new Map<string, Books>()
 
-  for (const company of companies) books.set(company.code, await openCompany(company === companies[0] && busy ? { ...company, busy } : company, folder))
-  for (const code of folder ? registeredIn(folder) : []) books.set(code, await openCompany({ code, name: code }, folder))
+  for (const company of companies) books.set(company.code, await open(company === companies[0] && busy ? { ...company, busy } : company, folder))
+  for (const code of folder ? registeredIn(folder) : []) books.set(code, await open({ code, name: code }, folder))
 
   const desk: Desk = {
     waiting: new Map(),
@@ -54,7 +56,7 @@ export async function practiceCloud({
     },
     async found(owner) {
       const code = `SHOP${String(books.size + 1).padStart(2, '0')}`
-      books.set(code, await openCompany({ code, name: code, owner }, folder))
+      books.set(code, await open({ code, name: code, owner }, folder))
       return code
     },
   }

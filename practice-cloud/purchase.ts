@@ -46,7 +46,7 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
   const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
   const batches = await db.query(
     `SELECT s.prod_id, b.id AS batch_id, b.barcode, b.mrp, b.prod_price, b.cp, b.batch_no, b.expire
-     FROM ${stockMoves} s JOIN prod_batch b ON b.id = s.batch_id WHERE s.kind = 'purchase' AND s.doc = ?`,
+     FROM ${stockMoves} s JOIN prod_batch b ON b.id = s.batch_id WHERE s.kind = 'purchase' AND s.doc = ? ORDER BY s.id`,
     bill.id as number,
   )
   const labelled = new Map(batches.map(({ prod_id, ...batch }) => [prod_id, batch]))

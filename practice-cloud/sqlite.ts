@@ -3,7 +3,8 @@ import type { Database, Row, Value } from '../src/books/database.ts'
 import { inTurn } from '../src/toolkit/rules/in-turn.ts'
 import { type Books, records } from './records.ts'
 
-const kinds = { whole: 'INTEGER DEFAULT 0', money: 'REAL DEFAULT 0', text: "TEXT DEFAULT ''" }
+/** Names are found and put in order whatever their case, as MySQL does it. */
+const kinds = { whole: 'INTEGER DEFAULT 0', money: 'REAL DEFAULT 0', text: "TEXT DEFAULT '' COLLATE NOCASE" }
 
 /** How many queries are kept ready to run again. */
 const MOST_KEPT = 1000

@@ -10,16 +10,26 @@ if (!existsSync(installed) || readFileSync(installed, 'utf8') !== readFileSync(w
   copyFileSync(wanted, installed)
 }
 
+const mayInstall = process.getuid?.() === 0 && existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'))
+function install(what, packages) {
+  console.log(`Installing ${what} …`)
+  execSync(`apt-get update -q && apt-get install -qy ${packages}`, { stdio: 'inherit' })
+}
+
 const { buildProgram } = await import('./build.mjs')
 const { findBrowser } = await import(new URL(`../${await buildProgram('src/shell/browser.ts', 'build/browser.js')}`, import.meta.url).href)
 try {
   findBrowser()
 } catch (missing) {
-  const isDebian = existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'))
-  if (process.env.NIVRA_BROWSER || !isDebian || process.getuid() !== 0) {
+  if (process.env.NIVRA_BROWSER || !mayInstall) {
     console.error(missing.message)
     process.exit(1)
   }
-  console.log('Installing Chromium, which draws the windows, and fonts for every script of India …')
-  execSync('apt-get update -q && apt-get install -qy chromium fonts-noto-core fonts-noto-color-emoji', { stdio: 'inherit' })
+  install('Chromium, which draws the windows, and fonts for every script of India', 'chromium fonts-noto-core fonts-noto-color-emoji')
 }
+
+// These packages bring no service: the tests start the server themselves.
+if (process.argv[2] === 'tests' && mayInstall && !existsSync('/usr/sbin/mariadbd'))
+  try {
+    install('MariaDB, on which the books are tried beside SQLite', 'mariadb-server-core mariadb-client-core')
+  } catch {} // the tests do without, and say so

@@ -7,7 +7,7 @@ import { openTill } from './till.ts'
 const day = today(new Date())
 
 test("a period's sums are those of the tiles, the statements and the cash book", async () => {
-  const { must, sell, ask } = await openTill()
+  const { must, sell, ask } = await openTill({ onBoth: true })
   await sell({ party: 1001, lines: [[1, 10, 260, 5]], cash: 1000 })
   const read = async (endpoint: string, fields: object = {}) => (await must(endpoint, fields)).data
   const [stats, daily] = [await read('getDashboardStats_desk'), await read('getDailyCashBank_desk')]

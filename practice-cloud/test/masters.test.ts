@@ -3,7 +3,7 @@ import { disagreements } from '../../src/books/agree.ts'
 import { openTill } from './till.ts'
 
 test('a party and its opening balance are saved together or not at all', async () => {
-  const { db, ask, must } = await openTill()
+  const { db, ask, must } = await openTill({ onBoth: true })
   const party = { cus_name: 'Sharada Stores', gst_num: '', cus_cat: 0, tax_type: 0 }
   const both = { ...party, opening: { side: 'sales', debit: 100, credit: 50 } }
   expect(await ask('addCustomer_desk', { customer: both })).toMatchObject({ success: false, message: expect.stringContaining('not both') })

@@ -10,7 +10,7 @@ import { addressOf, bookedKinds, namedAs } from '../../src/toolkit/rules/records
 import { openTill } from './till.ts'
 
 test('an entry of each kind, and what is paid on it later, leads back to its record from day book and ledger', async () => {
-  const { db } = await openTill()
+  const { db } = await openTill({ onBoth: true })
   await saveAdvance(db, null, { adv_date: '2026-12-20', per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 110, adv_name: 'Rent', in_cash: 600, in_bank: 0 })
   for (const kind of kinds) {
     const { money, link, credit } = documents[kind] as PaidKind

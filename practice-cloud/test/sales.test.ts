@@ -152,7 +152,7 @@ test('a payment that does not add up, or an entry outside the active year, chang
 })
 
 test('numbers go on from the last one that the company used, in a series for each kind of bill', async () => {
-  const { db, must, sell } = await openTill()
+  const { db, must, sell } = await openTill({ onBoth: true })
   const next = async (invDate: string, cus_id?: number) => (await must('getLastInvoiceNumber_desk', { invDate, cus_id })).data.invoiceNumber
   const { fy, from_dt, to_dt } = (await must('getActiveFy_desk')).data
   const year = fy.slice(2)

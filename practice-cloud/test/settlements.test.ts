@@ -7,7 +7,7 @@ import { openTill } from './till.ts'
 const [atta, ganesh] = [1, 1001]
 
 test('a receipt with a discount is opened again and replaced whole, or stays as it was', async () => {
-  const { db, ask, must, sell } = await openTill()
+  const { db, ask, must, sell } = await openTill({ onBoth: true })
   const bills = [await sell({ party: ganesh, lines: [[atta, 5, 100, 0]] }), await sell({ party: ganesh, lines: [[atta, 3, 100, 0]] })]
   const list = async () => (await must('getDebtorsList_desk', { cus_id: ganesh })).data
   const before = await list()

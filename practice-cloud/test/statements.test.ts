@@ -16,7 +16,7 @@ const day = today(new Date())
 const ganesh = 1001
 
 test('openings, assets, prepaid expenses, other income and loans all stand on both sides of the statements', async () => {
-  const { db, must } = await openTill()
+  const { db, must } = await openTill({ onBoth: true })
   const [year] = await db.query<{ id: number; from_dt: string; to_dt: string }>('SELECT * FROM fy_mas WHERE active = 1')
   await saveOpening(db, 1002, { side: 'sales', debit: 9_000, credit: 0, date: day })
   await saveOpening(db, 1009, { side: 'purchase', debit: 0, credit: 4_000, date: day })

@@ -49,7 +49,7 @@ test('a return of the new year leaves the opening stock alone', () => {
 })
 
 test('whatever moves stock, each place has one number for it, and the value follows', async () => {
-  const { db, must, sell } = await openTill()
+  const { db, must, sell } = await openTill({ onBoth: true })
   const day = today(new Date())
   const salt = 8
   const worth = await stockValue(db, day)

@@ -10,6 +10,7 @@ import { openUnfinished } from '../../src/toolkit/host/unfinished.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 import type { Request } from '../answers.ts'
 import { practiceCloud } from '../cloud.ts'
+import { openOnBoth } from './both.ts'
 
 export interface Sale {
   party: number
@@ -21,8 +22,9 @@ export interface Sale {
   day?: string
 }
 
-export async function openTill() {
-  const cloud = await practiceCloud()
+/** `onBoth`: MySQL keeps the books too, and must answer everything as SQLite does. */
+export async function openTill({ onBoth = false } = {}) {
+  const cloud = await practiceCloud({ open: onBoth ? openOnBoth : undefined })
   onTestFinished(() => cloud.close())
   const db = cloud.books()
   await db.update('user_mas', {}, { desk_auth_key: 'till' })

@@ -1,0 +1,75 @@
+// Books that SQLite and MySQL keep side by side: whatever is asked of them, both must say the same.
+import { isDeepStrictEqual } from 'node:util'
+import { inject } from 'vitest'
+import type { Database, Row, Value } from '../../src/books/database.ts'
+import type { Company } from '../answers.ts'
+import { openCompany } from '../companies.ts'
+import { openDatabase } from '../mysql.ts'
+import type { Books } from '../records.ts'
+import { subsystems } from '../server.ts'
+import { newDatabase } from './mariadb.ts'
+
+/** Where MariaDB isn't installed, SQLite keeps them alone. */
+export async function openOnBoth(company: Company): Promise<Books> {
+  const one = await openCompany(company)
+  const folder = inject('mariadb')
+  if (!folder) return one
+  const other = await openDatabase(await newDatabase(folder))
+  for (const { tables, indexes } of subsystems) {
+    await other.createTables(tables, indexes)
+    for (const table of Object.keys(tables)) await copy(table, one.db, other.db)
+  }
+  return {
+    ...one,
+    db: alike(one.db, other.db),
+    async close() {
+      await one.close()
+      await other.close()
+    },
+  }
+}
+
+async function copy(table: string, from: Database, to: Database) {
+  const rows = await from.find(table, {})
+  const names = Object.keys(rows[0] ?? {})
+  const marks = `(${names.map(() => '?')})`
+  for (let at = 0; at < rows.length; at += 500) {
+    const part = rows.slice(at, at + 500)
+    const into = `INSERT INTO "${table}" (${names.map(name => `"${name}"`)}) VALUES ${part.map(() => marks)}`
+    await to.query(into, ...part.flatMap(row => Object.values(row)))
+  }
+}
+
+function alike(one: Database, other: Database): Database {
+  /** `shape` is what must be the same of the answers. */
+  async function both<T>(what: string, ask: (db: Database) => Promise<T>, shape: (answer: T) => unknown = answer => answer) {
+    const answer = await ask(one)
+    const otherwise = await ask(other)
+    if (!isDeepStrictEqual(shape(answer), shape(otherwise)))
+      throw new Error(`SQLite and MySQL differ: ${what}\n${JSON.stringify(answer)}\n${JSON.stringify(otherwise)}`)
+    return answer
+  }
+  return {
+    query: <R>(sql: string, ...values: Value[]) => both(sql, db => db.query<R>(sql, ...values), /ORDER BY(?!.*FROM)/s.test(sql) ? shapes : anyOrder),
+    find: <R>(table: string, where: object) => both(table, db => db.find<R>(table, where), anyOrder),
+    async insert(table, row) {
+      const id = await one.insert(table, row)
+      await other.insert(table, { ...row, id }) // each counts on in its own way after a row is gone
+      return id
+    },
+    update: (table, where, changes) => both(table, db => db.update(table, where, changes)),
+    add: (table, where, amounts) => both(table, db => db.add(table, where, amounts)),
+    remove: (table, where) => both(table, db => db.remove(table, where)),
+    transaction: work => one.transaction(one => other.transaction(other => work(alike(one, other)))),
+  }
+}
+
+/** Sums may differ in their last digits. */
+const shapes = (rows: unknown[]) =>
+  rows.map(row =>
+    Object.entries(row as Row)
+      .map(([name, value]) => `${name} ${typeof value === 'number' ? Number(value.toPrecision(12)) : value}`)
+      .sort()
+      .join('\n'),
+  )
+const anyOrder = (rows: unknown[]) => shapes(rows).sort()
