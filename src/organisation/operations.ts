@@ -2,6 +2,7 @@
 import type { FinancialYear } from '../core/operations.ts'
 import { type Accepted, type ApiReply, accepted, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Numbering } from './rules/numbering.ts'
+import type { Taxpayer } from './rules/taxpayer.ts'
 
 export interface Organisation {
   id?: number
@@ -162,6 +163,14 @@ const managed = <Data>() => ({
 })
 
 export const organisation = {
+  /** What the GST portal knows of a number. */
+  gstSearchTaxpayer: read<Accepted & { data?: Taxpayer | null }, string>('gstSearchTaxpayer_desk', {
+    send: gstin => ({ gstin: gstin.trim().toUpperCase() }),
+    done: ({ success }) => success === true,
+    answer: ({ data }) => ({ success: true, data: (data as Taxpayer | undefined) ?? null }),
+    otherwise: message => refused(message || 'GST search failed'),
+  }),
+
   getOrganisation: cached<Organisation>('getOrganisation_desk', { otherwise: {} }),
   /** Never empty: the title bar always has a text. */
   getOrgName: cached<string>('getOrgName_desk', { answer: ({ data }) => (data as Organisation | null)?.org_name || 'NIVRA', otherwise: 'NIVRA' }),

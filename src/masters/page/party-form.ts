@@ -1,6 +1,7 @@
 // The boxes of a party, for the master and for every place where one is added on the way.
 import type { State } from '../../core/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
+import { fetchTaxpayer } from '../../organisation/page/taxpayer.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
@@ -32,9 +33,9 @@ const fields: Field<Boxes>[] = [
   { name: 'cus_phone', label: 'Phone' },
   { name: 'cus_addr', label: 'Address', wide: 4 },
   { name: 'cus_pin', label: 'PIN code', wide: 2 },
-  { name: 'cus_city', label: 'City' },
-  { name: 'gst_num', label: 'GSTIN', blockId: 'gstFieldContainer' },
-  { name: 'cus_email', label: 'E-mail', wide: 4 },
+  { name: 'cus_city', label: 'City', wide: 2 },
+  { name: 'gst_num', label: 'GSTIN', wide: 5, blockId: 'gstFieldContainer' },
+  { name: 'cus_email', label: 'E-mail' },
   { name: 'cus_pan', label: 'PAN', blockId: 'panFieldContainer' },
   { name: 'p_class', label: 'Potentiality', kind: 'choice', options: potentiality(false) },
   { name: 'st_id', id: 'state_id', label: 'State', kind: 'choice', start: 0, required: true, blockId: 'stateContainer' },
@@ -143,6 +144,8 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
         if (state) form.box('st_id').value = String(state.id)
         setTaxType(org.org_gst, number.slice(0, 2))
       })
+      const [name, address, pin, city, pan, next] = (['cus_name', 'cus_addr', 'cus_pin', 'cus_city', 'cus_pan', 'cus_phone'] as const).map(form.box)
+      fetchTaxpayer({ gstin: form.box('gst_num'), boxes: { name, address, pin, city, pan }, next: next! })
       form.box('st_id').addEventListener('change', () => setTaxType(ourState(), stateOf(form.collect())?.st_code))
       return { gst: gst(), school }
     },

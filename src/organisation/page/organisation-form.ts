@@ -7,8 +7,10 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Organisation, OrganisationRecord, OrgBank } from '../operations.ts'
 import { businessTypes, ownershipTypes } from '../rules/lists.ts'
 import { boxesOf, keptOf, type Numbering, type NumberingBoxes, numberHints, numberingFault, RET_NUM_BOXES } from '../rules/numbering.ts'
+import { ownershipOf, registrationOf, type Taxpayer } from '../rules/taxpayer.ts'
 import { bankAccounts, bankSection } from './bank-accounts.ts'
 import { OrgState } from './org-state.ts'
+import { fetchTaxpayer, write } from './taxpayer.ts'
 
 /** The stored record with its accounts; one that is new has no `id`. */
 export type WholeOrganisation = Organisation & Partial<Numbering> & { banks?: OrgBank[] }
@@ -29,7 +31,7 @@ const fields: Field<Boxes>[] = [
   { name: 'state_code', id: 'org_state_code', label: 'State', kind: 'choice', options: [{ value: '', text: 'Select State' }] },
   { name: 'org_phone', label: 'Phone' },
   { name: 'org_email', label: 'E-mail', wide: 6 },
-  { name: 'org_gst', label: 'GSTIN', wide: 4 },
+  { name: 'org_gst', label: 'GSTIN', wide: 5 },
   {
     name: 'org_gst_type',
     label: 'GST Registration',
@@ -38,7 +40,6 @@ const fields: Field<Boxes>[] = [
       { value: 'regular', text: 'Regular' },
       { value: 'composition', text: 'Composition' },
     ],
-    wide: 4,
   },
   { name: 'org_pan', label: 'PAN', wide: 4 },
   { name: 'comp_inv', label: 'Prefix', longest: 10 },
@@ -118,6 +119,15 @@ function showGstType() {
   the('#org_gst_type_hint').hidden = !(registered && type.value === 'composition')
 }
 
+/** What a registration says beside name and address. A choice that the list doesn't have stays as it is. */
+function fillTypes(taxpayer: Taxpayer) {
+  const [ownership, registration] = [boxes.box('ownership_type') as HTMLSelectElement, boxes.box('org_gst_type')]
+  const [owned, registered] = [ownershipOf(taxpayer), registrationOf(taxpayer)]
+  if (owned && [...ownership.options].some(({ value }) => value === owned)) write(ownership, owned)
+  if (registered) write(registration, registered)
+  boxes.box('org_name').dispatchEvent(new Event('blur')) // as if the name had been typed
+}
+
 const below = (id: string) => Object.assign(document.createElement('div'), { id, className: 'said-below' })
 
 let accounts: ReturnType<typeof bankAccounts>
@@ -134,6 +144,8 @@ export const organisationForm = {
     accounts = bankAccounts(banks => {
       the('#bankCount').textContent = String(banks)
     })
+    const [name, address, pin, city, pan, next] = (['org_name', 'org_addr', 'org_pin', 'org_city', 'org_pan', 'org_phone'] as const).map(boxes.box)
+    fetchTaxpayer({ gstin: boxes.box('org_gst'), boxes: { name, address, pin, city, pan }, next: next!, also: fillTypes })
     for (const type of ['input', 'change']) boxes.box('org_name').form!.addEventListener(type, settle)
   },
   fill({ id, banks = [], ...org }: WholeOrganisation) {

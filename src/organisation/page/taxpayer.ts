@@ -1,0 +1,104 @@
+// Fetch, beside the GSTIN box of a form: what the GST portal knows of the number fills the other boxes, as if it had been typed.
+//
+//   fetchTaxpayer({ gstin: form.box('gst_num'), boxes: { name: form.box('cus_name'), … }, next: form.box('cus_phone') })
+import { ask } from '../../toolkit/page/ask.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { gstin as rule } from '../../toolkit/rules/fields.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { detailsOf, hasTwoNames, isActive, isWrongNumber, type Taxpayer } from '../rules/taxpayer.ts'
+import './taxpayer.css'
+
+type Box = HTMLInputElement | HTMLSelectElement
+
+export interface TaxpayerForm {
+  gstin: Box
+  /** What the portal doesn't know stays as it is. State and tax follow the GSTIN by the form's own rules. */
+  boxes: Partial<Record<'name' | 'address' | 'pin' | 'city' | 'pan', Box>>
+  /** Where the user goes on. */
+  next: Box
+  /** Fills what else the form has. */
+  also?: (taxpayer: Taxpayer) => void
+}
+
+export function write(box: Box, value: string) {
+  box.value = value
+  for (const type of box instanceof HTMLSelectElement ? ['change'] : ['input']) box.dispatchEvent(new Event(type, { bubbles: true }))
+}
+
+function empty(box: Box) {
+  write(box, '')
+  box.dispatchEvent(new Event('change', { bubbles: true }))
+  box.classList.remove('is-invalid', 'pg-invalid')
+  box.focus()
+}
+
+const label = html`<i class="bi bi-download"></i> Fetch <span class="key">ALT+G</span>`
+const waiting = html`<span class="spinner-border spinner-border-sm"></span> Fetching…`
+
+/** Which name to take; nothing when the user doesn't want the details. */
+const shown = (taxpayer: Taxpayer) =>
+  ui.form<'trade' | 'legal'>({
+    title: 'GST Taxpayer Details',
+    yes: '✓ Fill Details',
+    content: html`<div class="taxpayer"><p><span class="badge-soft ${isActive(taxpayer) ? 'good' : 'bad'}">${taxpayer.status || 'Unknown'}</span>${
+      !isActive(taxpayer) && html` <span class="bad">This GSTIN is not active</span>`
+    }</p>
+      <table>${detailsOf(taxpayer).map(({ field, label, text }) => html`<tr class="${field}"><th>${label}</th><td>${text}</td></tr>`)}</table>${
+        hasTwoNames(taxpayer) &&
+        html`<p class="names">Use as Name: <label><input type="radio" name="taxpayerName" value="trade" checked> Trade name</label>
+          <label><input type="radio" name="taxpayerName" value="legal"> Legal name</label></p>`
+      }</div>`,
+    read: popup => (popup.querySelector<HTMLInputElement>('[name=taxpayerName]:checked')?.value === 'legal' ? 'legal' : 'trade'),
+  })
+
+/** One at a time on a page, whichever form asks. */
+const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button: HTMLButtonElement) => {
+  gstin.value = gstin.value.replace(/\s/g, '').toUpperCase()
+  if (!rule.complete(gstin.value)) {
+    await ui.alert('Enter a valid GSTIN', 'Type the 15-character GSTIN, then Fetch.')
+    return empty(gstin)
+  }
+  button.disabled = true
+  button.innerHTML = waiting.text
+  const answer = await ask('gstSearchTaxpayer', gstin.value).finally(() => {
+    button.disabled = false
+    button.innerHTML = label.text
+  })
+  const taxpayer = answer.success ? answer.data : null
+  if (!taxpayer) {
+    const message = answer.message || 'No details found for this GSTIN'
+    await ui.alert('GST search failed', message, 'error')
+    return isWrongNumber(message) ? empty(gstin) : gstin.focus()
+  }
+  const name = await shown(taxpayer)
+  if (!name) return gstin.focus()
+  const { legal_name, trade_name, address, pincode: pin, city, pan } = taxpayer
+  const known = { name: (name === 'trade' && trade_name) || legal_name || trade_name, address, pin, city, pan }
+  if (taxpayer.gstin) write(gstin, taxpayer.gstin)
+  for (const [field, box] of Object.entries(boxes) as [keyof typeof known, Box][]) if (known[field]) write(box, known[field])
+  also?.(taxpayer)
+  const goOn = next.checkVisibility() ? next : gstin
+  goOn.focus()
+})
+
+export function fetchTaxpayer(form: TaxpayerForm) {
+  const { gstin } = form
+  const group = Object.assign(document.createElement('div'), { className: 'input-group fetches' })
+  const button = Object.assign(document.createElement('button'), {
+    type: 'button',
+    className: 'btn btn-quiet',
+    tabIndex: -1,
+    title: 'Fetch details from the GST portal (ALT+G)',
+    innerHTML: label.text,
+  })
+  gstin.replaceWith(group)
+  group.append(gstin, button)
+  button.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays: nothing was left that could be checked
+  const act = () => fetchFor(form, button)
+  button.addEventListener('click', () => void act())
+  const isOnTop = () => gstin.checkVisibility() && (gstin.closest<HTMLElement>('.modal') ?? undefined) === topModal()
+  addKeys([{ key: 'Alt+G', label: 'Fetch GSTIN', layer: gstin.closest('.modal') ? 'popup' : 'screen', when: isOnTop, act }])
+}

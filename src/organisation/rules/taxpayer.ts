@@ -1,0 +1,52 @@
+// What the GST portal knows of a GSTIN, and what of it a form takes.
+
+export interface Taxpayer {
+  gstin?: string
+  legal_name?: string
+  trade_name?: string
+  status?: string
+  taxpayer_type?: string
+  constitution?: string
+  registration_date?: string
+  cancellation_date?: string
+  address?: string
+  city?: string
+  pincode?: string
+  state_code?: string
+  state_name?: string
+  pan?: string
+  einvoice_status?: string
+}
+
+const wrong = /invalid|not (a )?valid|valid 15|no details|not found|no record|does not exist|doesn't exist/i
+const busy = /token|auth|connect|network|timeout|timed out|econn|enotfound|socket|server|credential|client|limit|quota|try again/i
+/** Whether a failure is the number's own fault. After any other it is worth another try. */
+export const isWrongNumber = (message: string) => wrong.test(message) && !busy.test(message)
+
+const details: [field: keyof Taxpayer, label: string][] = [
+  ['gstin', 'GSTIN'],
+  ['legal_name', 'Legal Name'],
+  ['trade_name', 'Trade Name'],
+  ['taxpayer_type', 'Taxpayer Type'],
+  ['constitution', 'Constitution'],
+  ['registration_date', 'Registered On'],
+  ['cancellation_date', 'Cancelled On'],
+  ['address', 'Address'],
+  ['city', 'City'],
+  ['pincode', 'PIN'],
+  ['state_name', 'State'],
+  ['einvoice_status', 'e-Invoice'],
+]
+export const detailsOf = (taxpayer: Taxpayer) => details.flatMap(([field, label]) => (taxpayer[field] ? [{ field, label, text: taxpayer[field] }] : []))
+
+export const isActive = ({ status }: Taxpayer) => status?.toLowerCase() === 'active'
+export const hasTwoNames = ({ trade_name, legal_name }: Taxpayer) =>
+  Boolean(trade_name && legal_name) && trade_name!.toLowerCase() !== legal_name!.toLowerCase()
+
+/** 1 proprietorship, 2 partnership, 3 private limited company; nothing for any other. */
+export const ownershipOf = ({ constitution = '' }: Taxpayer) => {
+  const found = ['proprietor', 'partnership', 'private limited'].findIndex(word => constitution.toLowerCase().includes(word))
+  return found < 0 ? undefined : String(found + 1)
+}
+export const registrationOf = ({ taxpayer_type }: Taxpayer) =>
+  taxpayer_type ? (taxpayer_type.toLowerCase().includes('composition') ? 'composition' : 'regular') : undefined
