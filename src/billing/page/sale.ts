@@ -23,7 +23,7 @@ const faces = {
 
 export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   words: {
-    title: 'Sales bill',
+    title: 'Sales Bill',
     document: 'Bill',
     documents: 'Bills',
     party: 'Customer',

@@ -26,7 +26,7 @@ test('an estimate has its own number and no GST on what is added; opened again i
 
   const number = await text('#invoiceNo')
   await press()
-  expect([await text('h1'), await text('#invoiceNo')]).toEqual(['Sales bill', number])
+  expect([await text('h1'), await text('#invoiceNo')]).toEqual(['Sales Bill', number])
 })
 
 test('a line of an order gets back what the order promised', () => {

@@ -1,6 +1,8 @@
 // The cursor stands in a screen's first box when it opens, unless the screen has put it somewhere itself.
-import { focusQuietly, rendered } from '../../toolkit/page/controls.ts'
+import { focusQuietly, rendered, usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { watch } from '../../toolkit/page/watch.ts'
 
 const boxes =
@@ -20,10 +22,28 @@ function firstBox() {
   return marked ?? [...page.querySelectorAll<HTMLElement>(boxes)].find(takesFocus)
 }
 
+/** Where the keys walk a list, or nothing has had the cursor yet, Tab leads to the screen's first box and not through the frame's buttons. */
+function tabIntoPage(isUntouched: () => boolean) {
+  const isNowhere = () => document.activeElement === document.body && !topModal() && (isUntouched() || the('#page').querySelector('tr.current') !== null)
+  const button = () => [...the('#page').querySelectorAll<HTMLElement>('a[href], button')].find(control => control.tabIndex >= 0 && usable(control))
+  const goIn = () => {
+    const first = firstBox() ?? button()
+    if (!first) return false
+    first.focus()
+  }
+  addKeys([{ key: 'Tab', layer: 'last', when: isNowhere, act: goIn }])
+}
+
 export function installOpeningFocus() {
+  let isUntouched = true
+  tabIntoPage(() => isUntouched)
   let done = false
   const settle = () => {
     done = true
+  }
+  const touch = () => {
+    isUntouched = false
+    settle()
   }
   const focus = () => {
     if (done) return
@@ -35,5 +55,5 @@ export function installOpeningFocus() {
   }
   const opened = () => watch(boxes, focus)
   document.readyState === 'complete' ? opened() : window.addEventListener('load', opened)
-  for (const touched of ['keydown', 'pointerdown']) window.addEventListener(touched, settle, { once: true, capture: true })
+  for (const touched of ['keydown', 'pointerdown']) window.addEventListener(touched, touch, { once: true, capture: true })
 }

@@ -1,18 +1,20 @@
 // The shortcut rail at the right edge: the keys that do something on the screen as it stands. A click presses the key.
 import { shownKey } from '../../toolkit/page/key-name.ts'
 import { type KeyRow, labelledKeys, layers, offers, pressKey, whenKeysChange } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 const row = ({ key, label }: KeyRow) =>
   html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"><span>${label}</span><b>${shownKey(key).toUpperCase()}</b></button>`
 
-const moving = html`<h2>Moving</h2>${[
-  ['Next / Prev Field', 'Tab / Shift+Tab'],
-  ['Navigate List / Grid', '↑ ↓'],
-  ['Select / Activate', 'Enter'],
-  ['Close', 'Esc'],
-].map(([label, key]) => html`<div class="sc-row moving"><span>${label}</span><b>${key}</b></div>`)}`
+const moving = () =>
+  html`<h2>Moving</h2>${[
+    ['Next / Prev Field', 'Tab / Shift+Tab'],
+    ['Navigate List / Grid', '↑ ↓'],
+    ['Select / Activate', 'Enter'],
+    ...(topModal() ? [['Close', 'Esc']] : []),
+  ].map(([label, key]) => html`<div class="sc-row moving"><span>${label}</span><b>${key}</b></div>`)}`
 
 const headingOf = ({ group = 'This screen' }: KeyRow) => group
 /** The screen's own headings come first. */
@@ -43,7 +45,7 @@ export function installRail() {
   let waiting = false
   const draw = () => {
     waiting = false
-    const { text } = html`${groups()}${moving}`
+    const { text } = html`${groups()}${moving()}`
     if (text !== drawn) body.innerHTML = drawn = text
   }
   /** Tabs, popups and new controls change what the keys do. */

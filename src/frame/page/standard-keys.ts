@@ -3,7 +3,7 @@
 import { firstUsable, rendered, type Target } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
-import { addKeys, type KeyRow, labelledKeys } from '../../toolkit/page/keys.ts'
+import { addKeys, type KeyRow, labelledKeys, pressKey } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
@@ -62,9 +62,9 @@ function run() {
   return written(/\b(run|show|apply|go|load|refresh)\b/i)() ?? (last && (() => last.dispatchEvent(new Event('change', { bubbles: true }))))
 }
 
-/** Takes out the line that has the cursor. */
+/** Takes out the line that is being typed into. */
 const removeOfLine = () =>
-  [...(document.activeElement?.closest('tr')?.querySelectorAll<HTMLElement>('button, a') ?? [])].find(control =>
+  [...(document.activeElement?.closest('tr:has(:is(input, select, textarea):focus)')?.querySelectorAll<HTMLElement>('button, a') ?? [])].find(control =>
     matches(/remove|delete|[×✕]/i, control.textContent, control.title, control.ariaLabel),
   )
 
@@ -140,6 +140,7 @@ const quietKeys: KeyRow[] = [
 
 /** What a key does all the same on a screen that lacks its control; the rail doesn't offer it. */
 const fallbacks: KeyRow[] = [
+  { key: 'Ctrl+S', layer: 'last', when: () => !isReport() || topModal() !== undefined, act: () => pressKey('Alt+S') },
   { key: 'Alt+P', layer: 'standard', says: 'Print the screen', act: () => print() },
   { key: 'Alt+2', layer: 'standard', act: { seek: () => dates()[0] } },
 ]

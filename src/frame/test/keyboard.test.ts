@@ -133,3 +133,10 @@ test('the cursor waits in the first box, also when the boxes come late', async (
   await page.evaluate(() => dispatchEvent(new Event('answered')))
   await page.waitForFunction(() => document.activeElement!.id === 'name')
 })
+
+test('from a list that has the keys the first Tab leads into the page', async () => {
+  const { page } = await openScreen('trail_balance')
+  await page.waitForSelector('#page tr.current')
+  await page.keyboard.press('Tab')
+  expect(await focused(page)).toBe('fySelect')
+})

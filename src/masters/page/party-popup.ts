@@ -42,7 +42,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
   const modal = addElement(
     html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>
       <div class="modal-header"><h2 class="modal-title" id="${ids.modal}Label"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
-      <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" id="saveCustomerBtn"></button></div></form></div></div>`,
+      <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" id="saveCustomerBtn" data-hint="ALT+S"></button></div></form></div></div>`,
   )
   const element = the<HTMLFormElement>(`#${ids.form}`)
   const missing = {

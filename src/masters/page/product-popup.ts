@@ -42,7 +42,7 @@ const markup = (boxes: Markup, more?: Markup) => html`<div class="modal" id="pro
   <div class="modal-dialog modal-lg"><form class="modal-content" id="quickProductForm" autocomplete="off">
     <div class="modal-header"><h2 class="modal-title" id="productQuickModalLabel"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
     <div class="modal-body"><input type="hidden" id="q_batch_id">${boxes}${more}</div>
-    <div class="form-foot"><button type="button" class="btn btn-quiet" id="addQuickBatchBtn" hidden>Add New Batch</button><button class="btn btn-primary" id="saveProductBtn"></button></div></form></div></div>`
+    <div class="form-foot"><button type="button" class="btn btn-quiet" id="addQuickBatchBtn" hidden>Add New Batch</button><button class="btn btn-primary" id="saveProductBtn" data-hint="ALT+S"></button></div></form></div></div>`
 
 export type ProductPopup = ReturnType<typeof productPopup>
 

@@ -56,11 +56,11 @@ const kinds = [
 ]
 const all = [
   {
-    tab: 'ALL PRODUCTS',
+    tab: 'All products',
     pane: 'allProducts',
     search: 'searchAllProducts',
     body: 'allProductTableBody',
-    sheet: sheet('ALL PRODUCTS'),
+    sheet: sheet('All products'),
     file: () => productFile(facts),
   },
 ]
@@ -69,7 +69,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
   title: 'Product Master',
   ids: { form: 'productForm', create: 'createProduct', save: 'saveBtn', cancel: 'cancelProductEditBtn' },
   texts: {
-    create: 'Create product',
+    create: 'New product',
     record: 'Product',
     clear: 'Clear',
     empty: 'No products yet',

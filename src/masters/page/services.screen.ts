@@ -74,7 +74,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
   title: 'Services',
   ids: { form: 'serviceForm', create: 'createService', save: 'saveServiceBtn', cancel: 'cancelServiceEditBtn' },
   texts: {
-    create: 'Create',
+    create: 'New service',
     record: 'Service',
     empty: 'No services found',
     notSaved: 'Failed to save service.',

@@ -13,7 +13,7 @@ show(html`<div class="page-head"><h1>Tax Master</h1><span class="badge-soft" id=
   <form id="taxForm" class="sheet tax-form" autocomplete="off" hidden><div class="inner">
     <div><label for="taxName">Name</label><input class="form-control" id="taxName" maxlength="30"></div>
     <div><label for="taxValue">Value %</label><input class="form-control amount" id="taxValue" inputmode="numeric" data-keep-zero data-inr-skip></div>
-    <button class="btn btn-primary" id="addTaxBtn">Add tax</button><p id="taxHint"></p></div></form>
+    <button class="btn btn-primary" id="addTaxBtn" data-hint="ALT+S">Add tax</button><p id="taxHint"></p></div></form>
   <section class="taxes"></section>`)
 
 const form = the<HTMLFormElement>('#taxForm')

@@ -35,7 +35,7 @@ function stockOf(bill: Bill, line: BillingItem) {
 
 export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: SavedOrder }> = {
   words: {
-    title: 'Sales order',
+    title: 'Sales Order',
     document: 'Order',
     documents: 'Orders',
     party: 'Customer',

@@ -93,7 +93,7 @@ test('a proforma prints with the quotation terms; the bill that is made from it 
   await choose('Edit')
   await page.waitForSelector('#billingTableBody tr')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#invoiceNo')!.value)
-  expect([await text('h1'), await text('#invoiceNo')]).toEqual(['Sales bill', expect.stringMatching(/^SLT\/\d/)])
+  expect([await text('h1'), await text('#invoiceNo')]).toEqual(['Sales Bill', expect.stringMatching(/^SLT\/\d/)])
   await generate()
   expect(sent('generateInvoice_desk')[0]).toMatchObject({ invoiceId: null, existingPerformaId: expect.any(Number), items: [{ qty: 3 }] })
   expect(sent('generateInvoice_desk')[0].existingPerformaId).toBeGreaterThan(0)

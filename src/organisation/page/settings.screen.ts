@@ -50,7 +50,7 @@ const shown = (Object.keys(sections) as Section[]).map(section => ({ section, ro
 
 show(html`<form class="settings" id="settingsForm">
 <header><div class="page-head"><h1>Settings</h1><input class="form-control" type="search" id="settingsSearch" placeholder="Search settings"></div>
-<nav class="setting-tabs">${shown.map(({ section }) => html`<button type="button" data-tab="${section}">${sections[section]}</button>`)}<i id="tabIndicator"></i></nav></header>
+<nav class="setting-tabs" aria-label="Settings">${shown.map(({ section }) => html`<button type="button" data-tab="${section}">${sections[section]}</button>`)}<i id="tabIndicator"></i></nav></header>
 <div class="bad" id="settingsUnread" hidden><span></span><button type="button" class="btn btn-quiet">Try again</button></div>
 <div id="settingsBody" hidden>${shown.map(
   ({

@@ -39,7 +39,7 @@ const form = recordForm(fields)
 export const userFormMarkup = html`<form id="usrForm" novalidate><h2 id="usrFormTitle"></h2>
 ${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'password', 'new_user_type')}
 <div class="form-buttons"><button type="button" class="btn" id="usrTypeQuickAdd">New type…</button>
-<button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn"><span id="usrSaveLabel"></span></button></div></form>`
+<button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn" data-hint="ALT+S"><span id="usrSaveLabel"></span></button></div></form>`
 
 /** `reload` reads the company's people again. */
 export function userForm(reload: () => Promise<unknown>) {

@@ -149,7 +149,7 @@ export const usersPane: Pane = {
   label: 'Users & Roles',
   only: managers,
   markup: html`<div class="people"><div>${userFormMarkup}
-<table class="list"><thead><tr><th>Name</th><th>User ID</th><th>Mobile</th><th>E-mail</th><th>User Type</th><th></th></tr></thead><tbody id="usrTableBody"></tbody></table></div>
+<table class="list"><thead><tr><th>Name</th><th>User ID</th><th>Mobile</th><th>E-mail</th><th>User Type</th><th><span class="visually-hidden">Actions</span></th></tr></thead><tbody id="usrTableBody"></tbody></table></div>
 <aside><section><h2>User Types</h2><ul id="usrTypeList"></ul>
 <form id="usrTypeForm"><input class="form-control" id="usrNewTypeName" placeholder="New user type" maxlength="50" aria-label="New user type"><button class="btn btn-quiet" id="usrAddTypeBtn">Add</button></form></section>
 <section id="usrPermCard" hidden><h2>Permissions</h2><p>Which menus and Home widgets each user type sees.</p><button type="button" class="btn btn-quiet" id="usrPermBtn">Menu &amp; Widget Permissions</button></section>

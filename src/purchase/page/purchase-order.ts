@@ -21,7 +21,7 @@ async function shelf() {
 
 export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: SavedPurchaseOrder }> = {
   words: {
-    title: 'Purchase order',
+    title: 'Purchase Order',
     document: 'Order',
     documents: 'Orders',
     party: 'Supplier',

@@ -87,7 +87,7 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
   }
 
   return {
-    markup: html`<div class="settle-bills"><table class="list"><thead><tr><th></th><th>${entry}</th><th class="amount">Pending</th><th class="amount">${takes}</th><th class="amount">Stays open</th></tr></thead>
+    markup: html`<div class="settle-bills"><table class="list"><thead><tr><th><span class="visually-hidden">Chosen</span></th><th>${entry}</th><th class="amount">Pending</th><th class="amount">${takes}</th><th class="amount">Stays open</th></tr></thead>
       <tbody id="fs_invoice_body"></tbody>
       <tfoot><tr><td></td><td id="fs_count"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr></tfoot></table></div>`,
     placed() {

@@ -25,8 +25,8 @@ import { openFees } from './fee-breakup.ts'
 type SegmentName = 'sectionBS' | 'sectionPL'
 const FEES = 103
 
-show(html`<div class="page-head report-head"><h1 class="tabs" role="tablist"><button type="button" role="tab" id="btnBS" aria-selected="true">Balance Sheet</button><button
-      type="button" role="tab" id="btnPL" aria-selected="false">Trading / P&amp;L</button></h1><span class="earned"></span><div class="head-boxes">${periodBoxes}
+show(html`<div class="page-head report-head"><h1><span class="tabs" role="tablist"><button type="button" role="tab" id="btnBS" aria-selected="true">Balance Sheet</button><button
+      type="button" role="tab" id="btnPL" aria-selected="false">Trading / P&amp;L</button></span></h1><span class="earned"></span><div class="head-boxes">${periodBoxes}
     <button type="button" class="btn btn-quiet" id="excelBtn" disabled>Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn" disabled>PDF</button><button
       type="button" class="btn btn-quiet" id="shareBtn" disabled>Share</button></div></div>
   <div class="statements"><div class="sheet account" id="sectionBS"></div><div class="sheet account" id="sectionPL" hidden></div></div>`)

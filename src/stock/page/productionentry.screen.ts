@@ -13,8 +13,8 @@ const whole = (text: string) => Math.trunc(Number(text)) || 0
 
 await productEntries<Boxes, ProductionSummary, ProductionRow>({
   title: 'Production Entry',
-  tab: 'PRODUCTION LIST',
-  texts: { create: 'CREATE PRODUCTION', record: 'Production', empty: 'No records found', notSaved: 'Operation failed!' },
+  tab: 'List',
+  texts: { create: 'New production', record: 'Production', empty: 'No records found', notSaved: 'Operation failed!' },
   fields: [
     { name: 'product', label: 'Product *', hint: 'Search product...', wide: 6 },
     { name: 'p_date', label: 'Date *', kind: 'date', start: today(new Date()) },

@@ -170,7 +170,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     head.innerHTML = html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shownColumns().map(
       column =>
         html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}"${sortMark(column)}>${column.head}</th>`,
-    )}${actions.length > 0 && html`<th></th>`}</tr>`.text
+    )}${actions.length > 0 && html`<th><span class="visually-hidden">Actions</span></th>`}</tr>`.text
   }
 
   function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
@@ -360,6 +360,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** Works out anew what is on show. */
   function arrange() {
     view = viewOf({ entries, columns, query: typed(), stays: narrowing?.stays, sort, opened })
+    table.role = view.folds ? 'treegrid' : null
   }
   /** Shows what search, filter and sort leave: from the top or, when the list `stays`, where it stood. */
   function find(stays = false) {

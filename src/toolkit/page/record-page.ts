@@ -126,7 +126,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
           html`${boxes && html`<div class="head-boxes" data-boxes="${pane}" hidden>${boxes}</div>`}<input type="search" id="${search}" class="form-control list-search" placeholder="Search this list" autocomplete="off" hidden><span class="head-tools" hidden></span>`,
       )}</div>
     <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}</div>
-      <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}"></button></div></form>${options.more}</section>
+      <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}" data-hint="ALT+S"></button></div></form>${options.more}</section>
     ${options.lists.map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`)
 
   const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab[data-pane]')]

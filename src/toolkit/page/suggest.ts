@@ -145,6 +145,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     made.className = 'suggest'
     if (of.id) made.id = of.id
     made.role = 'listbox'
+    made.ariaLabel = box.ariaLabel || box.labels?.[0]?.textContent || box.placeholder
     made.popover = 'manual' // above every dialog
     made.addEventListener('scroll', () => {
       made.style.minWidth = `${made.offsetWidth}px` // no narrower while it scrolls

@@ -4,9 +4,9 @@
 //   const boxes = moneyBoxes({ cash: 'adv_cash', bank: 'adv_bank' })
 //   show(boxes.markup)
 //   boxes.placed({ isUsed: () => form.contains(document.activeElement), fill: way => … })
-import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { focusQuietly, rendered } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
+import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Way } from '../rules/money-split.ts'
 import './money-boxes.css'
@@ -65,7 +65,8 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
         const { name, key } = ways[way]
         if (!key) continue
         the(`[data-pay-fill=${way}]`, the(`#${way}Way`)).addEventListener('click', () => fillWhole(way))
-        addKeys([{ key, layer: 'payment', label: `All ${name}`, when: isUsed, act: () => void fillWhole(way) }])
+        const row: KeyRow = { key, layer: 'payment', when: isUsed, act: () => void fillWhole(way) }
+        addKeys([row, { ...row, label: `All ${name}`, when: () => isUsed() && rendered(box(way)) }])
       }
     },
   }

@@ -12,7 +12,7 @@ show(html`<div class="page-head"><h1>Unmapped Particulars</h1><div class="head-t
   <div class="modal" id="mapModal" tabindex="-1" aria-labelledby="mapTitle"><div class="modal-dialog"><form class="modal-content">
     <div class="modal-header"><h5 class="modal-title" id="mapTitle"></h5><button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)" tabindex="-1"></button></div>
     <div class="modal-body"><input type="hidden" id="map_exp_id"><label for="per_select">Particular</label><select class="form-select" id="per_select"></select></div>
-    <div class="form-foot"><button class="btn btn-primary">Save</button></div></form></div></div>`)
+    <div class="form-foot"><button class="btn btn-primary" data-hint="ALT+S">Save</button></div></form></div></div>`)
 const modal = the('#mapModal')
 const choice = the<HTMLSelectElement>('#per_select')
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { disagreements } from '../../books/agree.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 
 test('an advance is entered, stands in the ledgers and the list of its day, is corrected and deleted', async () => {
   const { page, cloud } = await openScreen('advance')
@@ -29,7 +30,7 @@ test('an advance is entered, stands in the ledgers and the list of its day, is c
   await page.locator('#list [data-action=edit]').click()
   await page.waitForFunction(() => document.querySelector('#saveBtn')!.textContent === 'Update Advance')
   await page.locator('#adv_amt').fill('1200')
-  await page.locator('#saveBtn').click()
+  await press(page, 'Control+s')
   await isShown('₹1,200.00')
   expect(await saved()).toEqual({ adv_amt: 1200, in_cash: 0, in_bank: 1200 })
   expect(await disagreements(db)).toEqual([])
