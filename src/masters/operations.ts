@@ -1,5 +1,6 @@
 // Parties, taxes and products.
-import { type Accepted, type ApiReply, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
+import { type Accepted, type ApiReply, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { SheetCell } from '../toolkit/rules/sheet-import.ts'
 
 /** A customer, a supplier (`cus_cat` 1) or a student (3). Party 1000 is the walk-in customer. */
@@ -183,19 +184,8 @@ export interface TaxName {
   tax_val: number
 }
 /** `used` is the number of records that refer to the rate. */
-export interface TaxRow extends Tax {
-  active: number | boolean
-  used: number
-  used_text?: string
-}
-export interface TaxMaster {
-  can_manage: boolean
-  can_delete: boolean
-  taxes: TaxRow[]
-}
-export interface TaxAnswer extends Accepted {
-  data?: { taxes: TaxRow[]; id?: number; revived?: boolean }
-}
+export type TaxRow = Tax & Named
+export type TaxAnswer = NameAnswer<{ taxes: TaxRow[] }>
 
 const done = ({ status }: ApiReply) => status === 200
 const party = (customer: object) => ({ customer })
@@ -209,7 +199,6 @@ const savedAs = ({ data }: ApiReply) => {
 const saved = { answer: () => ({ success: true }) }
 /** What the server says of a refusal, or the operation's own words. */
 const orElse = (words: string) => (message: string, reply: ApiReply) => refused(whyUnsaved(message || words, reply))
-const changedTaxes = { answer: ({ message, data }: ApiReply) => ({ success: true, message, data }) as TaxAnswer, otherwise: refused, done: both }
 
 export const masters = {
   getCustomers: read<Party[]>('getCustomers_desk', { otherwise: [] }),
@@ -308,8 +297,8 @@ export const masters = {
   getTaxes: read<Tax[]>('getTaxes_desk', { otherwise: [] }),
   /** At most 1000 products; those whose tax has no name of its own aren't among the answers. */
   getProdTaxNames: read<TaxName[], { prod_ids: number[] }>('getProdTaxNames_desk', { otherwise: [] }),
-  getTaxMaster: read<TaxMaster | null>('getTaxMaster_desk', { done: both, otherwise: null }),
-  saveTax: write<TaxAnswer, { id?: number; tax_name: string; tax_val: string }>('saveTax_desk', changedTaxes),
-  setTaxActive: write<TaxAnswer, { id: number; active: boolean }>('setTaxActive_desk', changedTaxes),
-  deleteTax: write<TaxAnswer, { id: number }>('deleteTax_desk', changedTaxes),
+  getTaxMaster: read<TaxAnswer>('getTaxMaster_desk', keptNames),
+  saveTax: write<TaxAnswer, { id?: number; tax_name: string; tax_val: string }>('saveTax_desk', keptNames),
+  setTaxActive: write<TaxAnswer, { id: number; active: boolean }>('setTaxActive_desk', keptNames),
+  deleteTax: write<TaxAnswer, { id: number }>('deleteTax_desk', keptNames),
 }

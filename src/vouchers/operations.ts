@@ -1,6 +1,7 @@
 // Advances, expenses, other income, contra and journal vouchers.
 import type { Journal, JournalLine } from '../books/journals.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
+import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
 import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
 /** What a voucher adds to a ledger head, in the financial year that holds its day. */
@@ -187,16 +188,9 @@ export interface UnmappedExpense {
   exp_amt: number
 }
 
-/** As its master shows it: with how many entries use it. */
-export interface KeptIncomeType extends IncomeType {
-  system: boolean
-  used: number
-}
-export interface KeptTypes {
-  success: boolean
-  message: string
-  data: { types: KeptIncomeType[]; id?: number; can_manage?: boolean } | null
-}
+/** As its master shows it. */
+export type KeptIncomeType = IncomeType & Named
+export type KeptTypes = NameAnswer<{ types: KeptIncomeType[] }>
 
 export interface Period {
   from_date: string
@@ -221,12 +215,6 @@ export type VoucherKind = keyof Vouchers
 export type VoucherToSave = { [Kind in VoucherKind]: { kind: Kind; voucher: Vouchers[Kind]; party: string; draft: string } }[VoucherKind]
 /** `isThere`: the voucher stands, but not all that follows from it. */
 export type VoucherAnswer = { success: true; id: number } | { success: false; message: string; title?: string; isThere?: boolean }
-
-const keptTypes = {
-  done: both,
-  answer: ({ data, message = '' }: ApiReply): KeptTypes => ({ success: true, message, data: data as KeptTypes['data'] }),
-  otherwise: (message: string): KeptTypes => ({ success: false, message, data: null }),
-}
 
 const told = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
 
@@ -321,9 +309,9 @@ export const vouchers = {
     otherwise: refused,
   }),
 
-  getIncomeTypeMaster: read<KeptTypes>('getIncomeTypeMaster_desk', keptTypes),
-  saveIncomeType: write<KeptTypes, { id: number | null; income_name: string }>('saveIncomeType_desk', keptTypes),
-  deleteIncomeType: write<KeptTypes, { id: number }>('deleteIncomeType_desk', keptTypes),
+  getIncomeTypeMaster: read<KeptTypes>('getIncomeTypeMaster_desk', keptNames),
+  saveIncomeType: write<KeptTypes, { id: number | null; income_name: string }>('saveIncomeType_desk', keptNames),
+  deleteIncomeType: write<KeptTypes, { id: number }>('deleteIncomeType_desk', keptNames),
 
   deleteAdvance: write<Accepted, number>('deleteAdvance_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
 }

@@ -1,4 +1,5 @@
 // What the tax form tells while a rate is typed. The server holds the rules; this only warns.
+import { counted, type Hint } from '../../toolkit/rules/name-master.ts'
 import { same } from '../../toolkit/rules/used-values.ts'
 import type { TaxName, TaxRow } from '../operations.ts'
 
@@ -7,11 +8,6 @@ export const usualName = (digits: string) => (digits ? `${Number(digits)}%` : ''
 
 /** What a product's tax is called, for a line at that rate. One saved before the product changed its tax keeps its bare rate. */
 export const nameAt = (rate: number, tax: TaxName | null | undefined) => (tax && Math.abs(rate - Number(tax.tax_val)) < 0.001 ? tax.tax_name : undefined)
-
-export interface Hint {
-  text: string
-  warns?: true
-}
 
 export function taxHint(digits: string, typedName: string, taxes: readonly TaxRow[]): Hint {
   if (!digits) return { text: 'Enter the tax name and the tax value (whole number 0 – 100).' }
@@ -29,8 +25,5 @@ export function taxHint(digits: string, typedName: string, taxes: readonly TaxRo
   return { text: `Will add value ${value} — CGST ${value / 2} + SGST ${value / 2} (or IGST ${value}).${use}` }
 }
 
-const counted = (number: number, one: string, many: string) => `${number} ${number === 1 ? one : many}`
-
-export const usageText = ({ used, used_text }: TaxRow) => used_text || (used ? counted(used, 'old record', 'old records') : '—')
 export const lockedText = ({ used }: TaxRow) => `Used in ${counted(used, 'record', 'records')} — value can't change`
 export const whyKept = ({ tax_name, used }: TaxRow) => `"${tax_name}" is used in ${counted(used, 'entry', 'entries')}. You can make it Inactive instead.`

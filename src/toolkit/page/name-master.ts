@@ -1,183 +1,338 @@
-// A list of names that users keep themselves, such as the types of other income: typed, found or added in one box, renamed in their row. It stands on
-// a page of its own, or in a pop-up from which one is picked.
+// Lists of names that users keep themselves: rates of tax, kinds of income and of loans. A name is added in the boxes above the list, changed in its row,
+// and switched off where old entries need it. The server holds the rules and answers every change with the whole list. It stands on a page of its own
+// (`namesPage`), or in a pop-up from which one is picked (`namePopup`).
+//
+//   const master: NameMaster<KeptType> = {
+//     words: ['deposit type', 'deposit types'], id: 'depositType',
+//     rows: ({ types }) => types, name: ({ name }) => name,
+//     read: () => ask('getDepositTypeMaster'), save: (id, { name }) => ask('saveDepositType', id ? { id, name } : { name }), …
+//   }
+import type { Column } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
-import { canDelete, canRename, type Named, plainName, sameName } from '../rules/name-master.ts'
-import { the } from './dom.ts'
+import { counted, type Hint, isOff, type NameAnswer, type Named, plainName, sameName, usageOf } from '../rules/name-master.ts'
+import { show, the } from './dom.ts'
+import { addKeys } from './keys.ts'
+import { type ListTable, listTable } from './list-table.ts'
 import { closeModal, openModal } from './open-modal.ts'
 import { ui } from './ui.ts'
 import './name-master.css'
 
-export interface NameAnswer<Row> {
-  success: boolean
-  message: string
-  data: { types: Row[]; id?: number; can_manage?: boolean } | null
+/** What stands in the boxes. */
+export interface Typed {
+  name: string
+  figure: string
 }
 
-export interface NameMaster<Row extends Named> {
+const usual = {
+  added: 'added',
+  revived: 'switched back on',
+  updated: 'updated',
+  deleted: 'deleted',
+  notAdded: 'Could not add',
+  notSaved: 'Could not save',
+}
+
+export interface NameMaster<Row extends Named, Rows = { types: Row[] }> {
   /** "income type", "income types". */
   words: readonly [one: string, many: string]
+  /** Begins the ids of its boxes and rows, and names its records. */
+  id: string
+  rows: (answer: Rows) => Row[]
   name: (row: Row) => string
-  /** Why the system's own stay as they are. */
-  system: string
-  read: () => Promise<NameAnswer<Row>>
-  save: (id: number | null, name: string) => Promise<NameAnswer<Row>>
-  remove: (id: number) => Promise<NameAnswer<Row>>
+  longest?: number
+  /** Why the system's own stay as they are, and the word on their mark. */
+  system?: readonly [why: string, mark: string]
+  /** Told below the boxes. */
+  hint: (typed: Typed, rows: readonly Row[]) => Omit<Hint, 'text'> & { text: string | Markup }
+  /** A box beside the name; `of` what it holds of one that is there, where it can be changed with its name. */
+  figure?: {
+    label: string
+    clean: (typed: string) => string
+    of?: (row: Row) => string
+    /** Why it can't be changed. */
+    locked?: (row: Row) => string | false
+    /** What a name is called until somebody types one. */
+    names?: (figure: string) => string
+  }
+  /** What is still missing, and in which box. Without this it needs a name. */
+  lacks?: (typed: Typed, isNew: boolean) => readonly [keyof Typed, says: string] | undefined
+  /** Columns of its own, between the name and how much it is used. */
+  columns?: Column<Row>[]
+  /** What stands under "Used"; in the row that is being changed it says why its figure can't be. */
+  used?: (row: Row, isEdited: boolean) => string | Markup
+  /** The box for new names searches the list, and takes none that is there. */
+  searches?: true
+  /** A new name is asked for in a message; the row has other boxes. */
+  asksName?: true
+  read: () => Promise<NameAnswer<Rows>>
+  save: (id: number | null, typed: Typed) => Promise<NameAnswer<Rows>>
+  remove: (id: number) => Promise<NameAnswer<Rows>>
+  /** Switches one on or off; `asks` what is to be asked before, if anything. */
+  turn?: { send: (id: number, active: boolean) => Promise<NameAnswer<Rows>>; asks: (row: Row, on: boolean) => string | undefined }
+  /** What is told before one is deleted, and of one that can't be. */
+  loses: (row: Row) => string
+  keeps?: (row: Row) => string
+  /** Asked before a new one is sent. */
+  mayAdd?: () => Promise<boolean>
+  /** Words for what was done, where they aren't the usual ones: "Tax added". */
+  says?: Partial<typeof usual>
 }
 
 export interface NameMasterUse<Row> {
+  /** In the head of its page: files and filter, and the name of the list there. */
+  title?: string
   onChange?: (rows: Row[], savedId?: number) => unknown
   /** Makes each row one to be picked. */
   onPick?: (row: Row) => unknown
+  /** The list has come anew, and is not drawn yet. */
   onStats?: (rows: Row[]) => unknown
 }
 
-const sign = (name: string, icon: string, title: string, off = false): Markup =>
-  html`<button type="button" class="icon-row given" data-do="${name}" title="${title}" tabindex="-1"${off && html` disabled`}><i class="bi ${icon}"></i></button>`
-
-export function mountNames<Row extends Named>(root: HTMLElement, master: NameMaster<Row>, use: NameMasterUse<Row>) {
-  const { words, name } = master
+/** Keeps the names inside this element. Ends at once; the list follows. */
+export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
+  const { words, id, name, figure, turn, searches, longest = 60, system: [systemWhy, systemMark] = ['', 'Fixed'] } = master
   const [one, many] = words
+  const says = { ...usual, ...master.says }
   const capital = one.charAt(0).toUpperCase() + one.slice(1)
+  /** "Tax added" */
+  const done = (what: 'added' | 'revived' | 'updated' | 'deleted') => `${capital} ${says[what]}`
   let rows: Row[] = []
-  let mayManage = false
+  let rights = { manage: false, delete: false }
   let renamed: number | undefined
   let isBusy = false
+  /** The name follows the figure until the user types one. */
+  let isNamed = false
 
-  root.innerHTML = html`<div class="names"><div class="names-add"><input class="form-control" maxlength="100" autocomplete="off" data-no-unsaved
-      placeholder="Type to search or add a new ${one}…" aria-label="Search or add ${one}"><button type="button" class="btn btn-primary" title="Add (Enter)">Add</button></div>
-    <p class="muted"></p><div class="names-list" role="list">Loading…</div></div>`.text
-  const box = the<HTMLInputElement>('input', root)
-  const add = the<HTMLButtonElement>('.btn-primary', root)
-  const list = the('.names-list', root)
-  const rowOf = (element: EventTarget | null) =>
-    rows.find(({ id }) => String(id) === (element as Element).closest<HTMLElement>('[data-name-id]')?.dataset.nameId)
-  const lineOf = (id: number) => list.querySelector<HTMLElement>(`[data-name-id="${id}"]`)
-  const typed = () => plainName(box.value)
+  const figureBox = (value: string, marks: Markup) =>
+    html`<input class="form-control amount" inputmode="decimal" autocomplete="off" maxlength="6" data-no-unsaved data-keep-zero data-inr-skip value="${value}" ${marks}>`
+  root.innerHTML = html`<form class="names-add" id="${id}Form" autocomplete="off"${!searches && html` hidden`}>
+      <div><label for="${id}Name"${searches && html` class="visually-hidden"`}>${searches ? `Search or add ${one}` : 'Name'}</label><input class="form-control" id="${id}Name" maxlength="${longest}" data-no-unsaved
+        placeholder="${searches && `Type to search or add a new ${one}…`}"></div>
+      ${figure && html`<div class="figure"><label for="${id}Value">${figure.label}</label>${figureBox('', html`id="${id}Value"`)}</div>`}
+      <button class="btn btn-primary" title="Add (Enter)"${!searches && html` data-hint="ALT+S"`}>${searches ? 'Add' : `Add ${one}`}</button><div class="names-hint" aria-live="polite"></div></form>
+    <section class="names"></section>`.text
+  const form = the<HTMLFormElement>('form', root)
+  const box = the<HTMLInputElement>(`#${id}Name`, root)
+  const beside = root.querySelector<HTMLInputElement>(`#${id}Value`)
+  const add = the<HTMLButtonElement>('.btn-primary', form)
+  const typed = (): Typed => ({ name: plainName(box.value), figure: beside?.value.trim() ?? '' })
 
-  function shownRow(row: Row) {
-    if (row.id === renamed)
-      return html`<div role="listitem" data-name-id="${row.id}"><input class="form-control" maxlength="100" aria-label="New name" value="${name(row)}" data-no-unsaved>
-        ${sign('save', 'bi-check-lg', 'Save (Enter)')}${sign('cancel', 'bi-x-lg', 'Cancel (Esc)')}</div>`
-    return html`<div role="listitem" data-name-id="${row.id}" tabindex="0"><span class="name" title="${name(row)}">${name(row)}</span>
-      ${Boolean(row.system) && html`<span class="badge-soft" title="${master.system}">System</span>`}${row.used > 0 && html`<span class="badge-soft off" title="Entries using this type">${row.used} used</span>`}
-      ${use.onPick && sign('pick', 'bi-check2-circle', 'Use this type')}${sign('rename', 'bi-pencil', 'Rename', !canRename(row, mayManage))}${sign(
-        'delete',
-        'bi-trash',
-        row.used ? 'Used in entries — cannot delete' : 'Delete',
-        !canDelete(row, mayManage),
-      )}</div>`
+  const isEdited = (row: Row) => row.id === renamed
+  const mayChange = (row: Row) => rights.manage && !row.system
+  const mayDelete = (row: Row) => rights.delete && !row.system
+
+  const shownName = (row: Row) =>
+    isEdited(row)
+      ? html`<input class="form-control" data-edit="name" aria-label="New name" maxlength="${longest}" data-no-unsaved value="${name(row)}">`
+      : html`${name(row)}${Boolean(row.system) && html` <span class="badge-soft" title="${systemWhy}"><i class="bi bi-lock"></i> ${systemMark}</span>`}`
+  function shownFigure(row: Row) {
+    const value = figure!.of!(row)
+    if (!isEdited(row)) return value
+    const why = figure!.locked?.(row)
+    return figureBox(value, html`data-edit="figure" aria-label="${figure!.label}"${why && html` disabled title="${why}"`}`)
+  }
+  const state = (row: Row) => (isOff(row) ? 'Inactive' : 'Active')
+  const shownState = (row: Row) =>
+    isEdited(row)
+      ? ''
+      : html`<label class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" tabindex="-1" data-no-unsaved aria-label="${name(row)}"${
+          !isOff(row) && html` checked`
+        }${!mayChange(row) && html` disabled`}>${state(row)}</label>`
+  const usage = master.used ?? usageOf
+
+  const list: ListTable<Row> = listTable<Row>({
+    into: the('.names', root),
+    title: use.title,
+    tools: use.title ? the('.head-tools') : undefined,
+    bodyId: `${id}Rows`,
+    number: false,
+    grows: true,
+    record: row => `${id}:${row.id}`,
+    ...(searches && { search: box, unfound: 'No match — press Enter to add it.', words: (row: Row) => name(row).toLowerCase() }),
+    columns: [
+      { name: 'name', head: 'Name', rest: true, value: name, words: name, show: shownName },
+      ...(figure?.of ? [{ name: 'figure', head: figure.label, kind: 'count' as const, value: (row: Row) => Number(figure.of!(row)), show: shownFigure }] : []),
+      ...(master.columns ?? []),
+      { name: 'used', head: 'Used', words: usageOf, show: row => html`<span class="muted">${usage(row, isEdited(row))}</span>` },
+      ...(turn ? [{ name: 'active', head: 'Status', words: state, show: shownState }] : []),
+    ],
+    actions: [
+      ...(use.onPick ? [{ name: 'pick', label: 'Use', act: use.onPick }] : []),
+      {
+        name: 'edit',
+        label: figure?.of ? 'Edit' : 'Rename',
+        when: row => mayChange(row) && !isEdited(row) && !(master.asksName && (isOff(row) || row.used)),
+        act: edit,
+      },
+      { name: 'delete', label: 'Delete', look: 'danger', when: row => mayDelete(row) && !row.used && !isEdited(row), act: remove },
+      { name: 'save', label: 'Save', when: isEdited, act: save },
+      { name: 'cancel', label: 'Cancel', when: isEdited, act: () => cancel() },
+    ],
+    empty: `No ${many} yet.`,
+    look: row => [isOff(row) && 'inactive', isEdited(row) && 'current'].filter(Boolean).join(' '),
+    built(built) {
+      for (const line of built) line.tabIndex = list.rowOf(line)?.id === renamed ? -1 : 0
+    },
+  })
+  const lineOf = (id: number) => list.reveal(list.record({ id } as Row))
+
+  function tellHint() {
+    const { text, warns } = master.hint(typed(), rows)
+    the('.names-hint', root).innerHTML = html`${text}`.text
+    the('.names-hint', root).classList.toggle('warns', warns === true)
+    if (searches) add.disabled = typed().name === '' || rows.some(row => sameName(name(row), box.value))
   }
 
-  function draw() {
-    const text = typed()
-    const found = rows.filter(row => name(row).toLowerCase().includes(text.toLowerCase()))
-    list.innerHTML = (found.length > 0 ? html`${found.map(shownRow)}` : html`${rows.length > 0 ? 'No match — press Enter to add it.' : `No ${many} yet.`}`).text
-    const known = rows.find(row => sameName(name(row), text))
-    add.disabled = text === '' || known !== undefined
-    the('p', root).innerHTML = (
-      text === ''
-        ? html`${rows.length} ${rows.length === 1 ? one : many}`
-        : known
-          ? html`"${name(known)}" already exists.`
-          : html`Press <b>Enter</b> to add "<b>${text}</b>" as a new ${one}.`
-    ).text
-    const edited = list.querySelector('input')
-    edited?.focus()
-    edited?.select()
-  }
-
-  function take({ types }: { types: Row[] }, saved?: number) {
-    rows = types.toSorted((a, b) => name(a).localeCompare(name(b)))
-    draw()
+  function take(answer: Rows, saved?: number) {
+    rows = master.rows(answer)
+    if (searches) rows = rows.toSorted((one, other) => name(one).localeCompare(name(other)))
+    if (!rows.some(isEdited)) renamed = undefined // somebody else has deleted it
     use.onStats?.(rows)
-    const line = saved && lineOf(saved)
-    if (!line) return
-    line.classList.add('fresh')
-    line.scrollIntoView({ block: 'nearest' })
+    list.show(rows)
+    tellHint()
+    if (saved) point(saved)
+  }
+  function point(id: number) {
+    const line = lineOf(id)
+    line?.classList.add('fresh')
+    line?.scrollIntoView({ block: 'nearest' })
+    return line
   }
 
-  /** One change at a time. */
-  async function change(send: () => Promise<NameAnswer<Row>>, refused: string, done: string, before?: () => void) {
+  /** One change at a time. A refusal leaves everything as it was; the list of a success replaces the page's. */
+  async function change(send: () => Promise<NameAnswer<Rows>>, refused: string, told: string | ((answer: { revived?: boolean }) => string), changed?: number) {
     if (isBusy) return false
     isBusy = true
-    const { success, message, data } = await send().finally(() => (isBusy = false))
+    const { success, message, data } = await ui.busy(refused === notDeleted ? 'Deleting…' : 'Saving…', send).finally(() => (isBusy = false))
     if (!success || !data) {
       await ui.alert(refused, message, 'error')
       return false
     }
-    before?.()
-    ui.toast(`${capital} ${done}`, 'success', '', 2000)
-    take(data, data.id)
+    if (isRow(changed)) renamed = undefined
+    take(data, data.id ?? changed)
+    ui.toast(typeof told === 'string' ? told : told(data))
     use.onChange?.(rows, data.id)
     return true
   }
+  const isRow = (id: number | undefined) => id !== undefined && id === renamed
 
-  async function save(id: number | null, text: string) {
-    const named = plainName(text)
-    if (!named) return false
-    return change(
-      () => master.save(id, named),
-      'Could not save',
-      id ? 'renamed' : 'added',
-      () => {
-        renamed = undefined
-        if (!id) box.value = ''
-      },
-    )
+  async function lacks(given: Typed, isNew: boolean, boxes: Record<keyof Typed, HTMLInputElement | null>) {
+    const [where, text] = (master.lacks ?? (({ name }) => (name ? undefined : (['name', `Enter the ${one} name`] as const))))(given, isNew) ?? []
+    if (!where) return false
+    await ui.alert(text!)
+    boxes[where]?.focus()
+    return true
   }
+
   async function addTyped() {
-    if (!add.disabled && (await save(null, typed()))) box.focus()
-  }
-  function rename(row: Row | undefined) {
-    if (row && !canRename(row, mayManage)) return
-    const was = renamed
-    renamed = row?.id
-    draw()
-    if (!row && was) lineOf(was)?.focus()
-  }
-  async function remove(row: Row) {
-    if (!canDelete(row, mayManage) || isBusy) return
-    const question = { title: `Delete "${name(row)}"?`, text: `It will no longer be listed as an ${one}.`, yes: 'Yes, Delete', no: 'Cancel', loses: true }
-    if (await ui.ask(question)) await change(() => master.remove(row.id), 'Could not delete', 'deleted')
+    const given = typed()
+    if (isBusy || (searches ? add.disabled : !rights.manage) || (await lacks(given, true, { name: box, figure: beside }))) return
+    if (master.mayAdd && !(await master.mayAdd())) return
+    if (
+      !(await change(
+        () => master.save(null, given),
+        says.notAdded,
+        ({ revived }) => done(revived ? 'revived' : 'added'),
+      ))
+    )
+      return
+    box.value = ''
+    if (beside) beside.value = ''
+    isNamed = false
+    if (searches) list.search()
+    tellHint()
+    box.focus()
   }
 
-  const acts: Record<string, (row: Row) => unknown> = {
-    pick: row => use.onPick?.(row),
-    rename,
-    delete: remove,
-    save: row => save(row.id, the<HTMLInputElement>('input', list).value),
-    cancel: () => rename(undefined),
+  async function edit(row: Row) {
+    if (!mayChange(row) || isBusy) return
+    if (master.asksName) {
+      const given = await ui.name({ title: `Rename ${one}`, label: capital, value: name(row), missing: `Enter the ${one} name` })
+      if (given) await change(() => master.save(row.id, { name: plainName(given), figure: '' }), 'Could not rename', done('updated'), row.id)
+      return
+    }
+    renamed = row.id
+    list.draw()
+    const named = the<HTMLInputElement>('[data-edit=name]', list.body)
+    named.focus()
+    named.select()
   }
-  add.addEventListener('click', addTyped)
-  box.addEventListener('input', draw)
-  list.addEventListener('click', ({ target }) => {
-    const act = (target as Element).closest<HTMLElement>('[data-do]')?.dataset.do
-    const row = rowOf(target)
-    if (act && row) void acts[act]!(row)
+  function cancel() {
+    const was = renamed
+    renamed = undefined
+    list.draw()
+    if (was) lineOf(was)?.focus()
+  }
+  async function save(row: Row) {
+    const boxes = { name: the<HTMLInputElement>('[data-edit=name]', list.body), figure: list.body.querySelector<HTMLInputElement>('[data-edit=figure]') }
+    const given = { name: plainName(boxes.name.value), figure: boxes.figure?.value ?? '' }
+    if (isBusy || (await lacks(given, false, boxes))) return
+    if (await change(() => master.save(row.id, given), says.notSaved, done('updated'), row.id)) lineOf(row.id)?.focus()
+  }
+
+  async function switched(row: Row, on: boolean) {
+    if (!turn || !mayChange(row) || isBusy) return false
+    const text = turn.asks(row, on)
+    const state = on ? 'active' : 'inactive'
+    const yes = `Yes, ${on ? 'Active' : 'Inactive'}`
+    if (text !== undefined && !(await ui.ask({ title: `Make "${name(row)}" ${state}?`, text, yes, no: 'Cancel' }))) return false
+    return change(() => turn.send(row.id, on), 'Could not change', `${name(row)} is ${state}`, row.id)
+  }
+
+  const notDeleted = 'Could not delete'
+  async function remove(row: Row) {
+    if (!mayDelete(row) || isBusy) return
+    if (row.used) return master.keeps && ui.alert("Can't delete", master.keeps(row), 'info')
+    if (!(await ui.ask({ title: `Delete "${name(row)}"?`, text: master.loses(row), yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return
+    await change(() => master.remove(row.id), notDeleted, done('deleted'))
+  }
+
+  form.addEventListener('submit', event => {
+    event.preventDefault()
+    void addTyped()
+  })
+  box.addEventListener('input', () => {
+    isNamed = box.value !== ''
+    if (searches) list.search()
+    tellHint()
+  })
+  beside?.addEventListener('input', () => {
+    clean(beside)
+    if (!isNamed && figure!.names) box.value = figure!.names(beside.value)
+    tellHint()
+  })
+  function clean(box: HTMLInputElement) {
+    const plain = figure!.clean(box.value)
+    if (plain !== box.value) box.value = plain
+  }
+  list.body.addEventListener('input', ({ target }) => (target as HTMLElement).dataset.edit === 'figure' && clean(target as HTMLInputElement))
+  list.body.addEventListener('change', async ({ target }) => {
+    const row = list.rowOf(target as Element)
+    const box = target as HTMLInputElement
+    if (row && box.type === 'checkbox' && !(await switched(row, box.checked))) box.checked = !isOff(row) // the switch shows what is stored
   })
 
   /** True: the key was for the list. */
   function pressed({ key, target }: KeyboardEvent) {
-    const lines = [...list.querySelectorAll<HTMLElement>('[tabindex]')]
-    if (target === box) {
-      if (key === 'Enter') void addTyped()
-      else if (key === 'ArrowDown') lines[0]?.focus()
-      else return false
+    const element = target as HTMLElement
+    if (element === box || element === beside) {
+      if (key !== 'ArrowDown') return false
+      list.body.querySelector<HTMLElement>('tr[data-rk]')?.focus()
       return true
     }
-    const row = rowOf(target)
+    const row = list.rowOf(element)
     if (!row) return false
-    if (row.id === renamed) {
-      if (key === 'Enter') void acts.save!(row)
-      else if (key === 'Escape') rename(undefined)
+    if (element.dataset.edit) {
+      if (key === 'Enter') void save(row)
+      else if (key === 'Escape') cancel()
       else return false
       return true
     }
-    const place = lines.indexOf(target as HTMLElement)
-    if (key === 'ArrowDown') lines[place + 1]?.focus()
-    else if (key === 'ArrowUp') (lines[place - 1] ?? box).focus()
+    if (!element.matches('tr')) return false
+    if (key === 'ArrowDown') list.beside(element, 1)?.focus()
+    else if (key === 'ArrowUp') (list.beside(element, -1) ?? box).focus()
     else if (key === 'Delete') void remove(row)
-    else if (key === 'Enter') use.onPick ? use.onPick(row) : rename(row)
+    else if (key === 'Enter') use.onPick ? use.onPick(row) : void edit(row)
     else return false
     return true
   }
@@ -191,33 +346,65 @@ export function mountNames<Row extends Named>(root: HTMLElement, master: NameMas
     true,
   )
 
-  const handle = {
+  return {
+    list,
+    /** A change that is the list's own, such as all figures at once. */
+    change,
+    tellHint,
+    mayManage: () => rights.manage,
+    /** Saves the name that is being changed, or adds the one that is typed. */
+    save: () => (renamed === undefined ? addTyped() : save(rows.find(isEdited)!)),
     async reload() {
       const { success, message, data } = await master.read()
-      if (!success || !data) return void (list.textContent = message || `Could not load ${many}`)
-      mayManage = Boolean(data.can_manage)
+      if (!success || !data) return list.unread(message || `Could not load ${many}`)
+      const { can_manage = false, can_delete = can_manage } = data
+      rights = { manage: can_manage, delete: can_delete }
+      form.hidden = !searches && !rights.manage
       take(data)
     },
     focus: () => box.focus(),
     setQuery(text: string) {
       box.value = text
-      draw()
+      list.search()
+      tellHint()
     },
     isEditing: () => renamed !== undefined,
   }
-  void handle.reload()
-  return handle
+}
+export type Names<Row extends Named, Rows = { types: Row[] }> = ReturnType<typeof mountNames<Row, Rows>>
+
+/** A page of its own, with what it holds told in its head. */
+export async function namesPage<Row extends Named, Rows>(title: string, master: NameMaster<Row, Rows>, { onStats }: Pick<NameMasterUse<Row>, 'onStats'> = {}) {
+  show(html`<div class="page-head"><h1>${title}</h1><span class="badge-soft" id="activeNames"></span><span class="muted" id="inactiveNames"></span><div class="head-tools"></div></div>
+    <div class="names-page"></div>`)
+  const names = mountNames(the('.names-page'), master, {
+    title,
+    onStats(rows) {
+      const off = rows.filter(isOff).length
+      the('#activeNames').textContent = `${rows.length - off} active`
+      the('#inactiveNames').textContent = `${off} inactive`
+      onStats?.(rows)
+    },
+  })
+  const mayManage = () => names.mayManage()
+  addKeys([
+    { key: 'Alt+N', label: `New ${master.words[0]}`, group: 'Go to', when: mayManage, act: names.focus },
+    { key: 'Alt+S', label: 'Save', when: mayManage, act: () => void names.save() },
+  ])
+  await names.reload()
+  if (mayManage()) names.focus()
+  return names
 }
 
-export interface NamePopup<Row> extends NameMasterUse<Row> {
+export interface NamePopup<Row> extends Omit<NameMasterUse<Row>, 'title'> {
   query?: string
   returnFocus?: HTMLElement
 }
 
 /** The same list in a pop-up, from which a press or Enter takes one. It is built when it is first opened. */
-export function namePopup<Row extends Named>(master: NameMaster<Row>, title: string, subtitle: string) {
+export function namePopup<Row extends Named, Rows>(master: NameMaster<Row, Rows>, title: string, subtitle: string) {
   let use: NamePopup<Row> = {}
-  let popup: { modal: HTMLElement; names: ReturnType<typeof mountNames<Row>> } | undefined
+  let popup: { modal: HTMLElement; names: Names<Row, Rows> } | undefined
 
   function build() {
     document.body.insertAdjacentHTML(
@@ -246,5 +433,14 @@ export function namePopup<Row extends Named>(master: NameMaster<Row>, title: str
     await openModal(popup.modal)
     use = {}
     asked.returnFocus?.focus()
+  }
+}
+
+/** "12 income types", or why a typed name isn't added: for a list that is searched in the box for new ones. */
+export function searchHint<Row extends Named>([one, many]: NameMaster<Row>['words'], name: (row: Row) => string) {
+  return ({ name: typed }: Typed, rows: readonly Row[]) => {
+    const known = rows.find(row => sameName(name(row), typed))
+    if (!typed) return { text: counted(rows.length, one, many) }
+    return { text: known ? `"${name(known)}" already exists.` : html`Press <b>Enter</b> to add "<b>${typed}</b>" as a new ${one}.` }
   }
 }

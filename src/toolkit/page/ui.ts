@@ -3,6 +3,7 @@ import type { SweetAlertIcon, SweetAlertOptions } from 'sweetalert2'
 import { html, type Markup } from '../rules/html.ts'
 import { explained } from '../rules/operations.ts'
 import { focusQuietly } from './controls.ts'
+import { the } from './dom.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
 import { holdKeys } from './type-ahead.ts'
@@ -179,26 +180,54 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
   return value
 }
 
+interface Asked {
+  title: string
+  text?: string | Markup
+  yes?: string
+  /** Said when the box is left empty. */
+  missing: string
+}
+
 /** Asks for a password; nothing when the user left. */
-async function secret({ title, text = '', yes = 'Confirm', missing }: { title: string; text?: string; yes?: string; missing: string }) {
+async function secret({ yes = 'Confirm', ...asked }: Asked) {
   const typeOn = holdKeys()
   const swal = await kit().catch(error => {
     typeOn(false)
     throw error
   })
-  const { value } = await open<string>(swal, {
+  return typed(swal, {
+    ...asked,
+    yes,
     didOpen: () => typeOn(), // by then the cursor is in the box
-    title,
-    ...said(text),
     input: 'password',
     inputAutoTrim: false, // blanks belong to a password
     inputPlaceholder: 'Password',
     inputAttributes: { autocapitalize: 'off', autocomplete: 'off' },
-    inputValidator: typed => (typed ? null : missing),
     allowOutsideClick: false,
+  })
+}
+
+/** Asks for a name, which comes without blanks around it; nothing when the user left. */
+const name = async ({ label, value = '', hint = '', ...asked }: Asked & { label: string; value?: string; hint?: string }) =>
+  typed(await kit(), {
+    ...asked,
+    didOpen: popup => the<HTMLInputElement>('input.swal2-input', popup).select(),
+    input: 'text',
+    inputLabel: label,
+    inputValue: value,
+    inputPlaceholder: hint,
+    inputAttributes: { autocomplete: 'off', maxlength: '60', 'data-no-unsaved': '' },
+  })
+
+async function typed(swal: Kit, { title, text = '', yes = 'Save', missing, ...box }: Asked & Omit<SweetAlertOptions, 'text' | 'title'>) {
+  const { value } = await open<string>(swal, {
+    ...box,
+    title,
+    ...said(text),
+    inputValidator: (given: string) => (given ? null : missing),
     showCancelButton: true,
     confirmButtonText: yes,
-  })
+  } as SweetAlertOptions)
   return value
 }
 
@@ -276,4 +305,4 @@ export async function warn(title: string, message: string, detail = '', holds = 
   return true
 }
 
-export const ui = { alert, ask, choose, form, secret, toast, busy }
+export const ui = { alert, ask, choose, form, secret, name, toast, busy }

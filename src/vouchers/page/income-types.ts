@@ -1,19 +1,34 @@
 // The types of other income: kept on a page of their own, and in a pop-up of the income screen.
 import { ask } from '../../toolkit/page/ask.ts'
-import { mountNames, type NameMaster, type NameMasterUse, namePopup } from '../../toolkit/page/name-master.ts'
+import { mountNames, type NameMaster, type NameMasterUse, namePopup, searchHint } from '../../toolkit/page/name-master.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { KeptIncomeType } from '../operations.ts'
 
+const words = ['income type', 'income types'] as const
+const name = ({ income_name }: KeptIncomeType) => income_name
+
 const master: NameMaster<KeptIncomeType> = {
-  words: ['income type', 'income types'],
-  name: ({ income_name }) => income_name,
-  system: 'Used by payment discount — cannot be renamed or deleted',
+  words,
+  id: 'incomeType',
+  rows: ({ types }) => types,
+  name,
+  longest: 100,
+  system: ['Used by payment discount — cannot be renamed or deleted', 'System'],
+  searches: true,
+  hint: searchHint(words, name),
+  used: ({ used }) => (used ? `${used} used` : ''),
   read: () => ask('getIncomeTypeMaster'),
-  save: (id, income_name) => ask('saveIncomeType', { id, income_name }),
+  save: (id, { name: income_name }) => ask('saveIncomeType', { id, income_name }),
   remove: id => ask('deleteIncomeType', { id }),
+  loses: () => 'It will no longer be listed as an income type.',
+  says: { updated: 'renamed', notAdded: 'Could not save' },
 }
 
 export const openIncomeTypes = namePopup(master, 'Other Income Types', 'Add, rename or delete · same list as Masters → Other Income Master')
-export const mountIncomeTypes = (root: HTMLElement, use: NameMasterUse<KeptIncomeType> = {}) => mountNames(root, master, use)
+export const mountIncomeTypes = (root: HTMLElement, use: NameMasterUse<KeptIncomeType> = {}) => {
+  const names = mountNames(root, master, use)
+  void names.reload()
+  return names
+}
 
 publish({ IncomeTypeManager: { mount: mountIncomeTypes, openModal: openIncomeTypes } })
