@@ -6,10 +6,7 @@ import { openTill } from './till.ts'
 
 /** All that a user finds on the page, and what listens behind it. */
 async function found(page: Page) {
-  await page.waitForFunction(
-    () =>
-      !document.querySelector('.say-toast') && document.activeElement?.id === 'customerSearch' && document.querySelector<HTMLInputElement>('#invoiceNo')?.value,
-  )
+  await page.waitForFunction(() => !document.querySelector('.say-toast') && document.activeElement?.id === 'customerSearch')
   await page.waitForNetworkIdle()
   const console = await page.createCDPSession()
   const heard: Record<string, number> = {}
@@ -38,7 +35,7 @@ async function found(page: Page) {
     ])
     return {
       address: location.pathname + location.search,
-      markup: document.querySelector('#page')!.outerHTML.split('\n'),
+      markup: document.querySelector('#page')!.outerHTML.replace(' caretless', '').split('\n'),
       values: values.filter(([id]) => id !== 'invoiceNo'),
       around: [...document.querySelectorAll('body > :not(.toasts)')].map(({ tagName, id, className }) => `${tagName} ${id} ${className}`),
       look: document.body.className,
@@ -49,8 +46,9 @@ async function found(page: Page) {
   return { ...shown, heard }
 }
 
-async function openUsed() {
-  const till = await openTill()
+async function openUsed(address = 'billing') {
+  const till = await openTill(address)
+  const isOrder = address.endsWith('_order')
   const { page } = till
   await found(page)
   await page.evaluate(() => dispatchEvent(new Event('pointerdown')))
@@ -59,10 +57,14 @@ async function openUsed() {
     ...till,
     fresh: await found(page),
     async next() {
-      await till.generate()
-      await till.press('d')
-      await till.press('j')
-      await till.pay()
+      if (isOrder) await page.click('#generateInvoiceBtn')
+      else {
+        await till.generate()
+        await till.press('d')
+        await till.press('j')
+        await till.pay()
+      }
+      await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
       return found(page)
     },
   }
@@ -97,6 +99,21 @@ test('so it is after a correction, and after the bill of an order', async () => 
   await page.evaluate(() => sessionStorage.setItem('pendingSoConversionId', '1'))
   await page.reload()
   await page.waitForSelector('#billingTableBody tr')
+  expect(await next()).toEqual(fresh)
+})
+
+test.each([
+  ['purchaseorder', 'Deccan'],
+  ['so_order', 'Ganesh'],
+  ['po_order', 'Deccan'],
+])('so it is on %s', async (address, party) => {
+  const { page, fresh, next, ...till } = await openUsed(address)
+  await till.party(party)
+  if (address === 'purchaseorder') {
+    await page.click('#invoiceNo')
+    await page.keyboard.type('DCD/77', { delay: 100 })
+  }
+  await till.add('Tata Salt', 2)
   expect(await next()).toEqual(fresh)
 })
 

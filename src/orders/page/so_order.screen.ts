@@ -1,5 +1,4 @@
 // Sales orders: taken like bills, they keep their goods back until they are billed or cancelled.
-import { settingsOf } from '../../core/rules/settings.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { copyButtons, offerOrderCopies } from '../../print/page/order-copies.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -8,6 +7,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
+import type { Company } from '../../trade/page/company.ts'
 import { availableFor } from '../../trade/page/line-entry.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { statusWords } from '../rules/order.ts'
@@ -24,44 +24,53 @@ const stockModes = {
 }
 
 /** A line has a quantity. One that is typed higher must be there, as it must for a new line. */
-const checkQuantity: Parameters<SalesOrder['whenChanged']>[0] = async ({ lines, savedId }, before) => {
-  const place = lines.findIndex((line, at) => line.id === before.lines[at]?.id && line.qty !== before.lines[at].qty)
-  if (place < 0 || savedId !== before.savedId) return
-  const [line, old] = [lines[place]!, before.lines[place]!]
-  if (line.qty === 0) return order.putLine(place, old)
-  if (line.qty < old.qty) return
-  const left = await availableFor(order as unknown as Bill, line)
-  const { id, qty } = order.now.lines[place] ?? {}
-  if (left >= 0 || id !== line.id || qty !== line.qty) return // it was typed anew meanwhile
-  order.editCell(place, 'qty', old.qty)
-  const available = Number((left + line.qty).toFixed(3))
-  await ui.alert('Out of Stock', available > 0 ? `${line.prod_name} — only ${available} available.` : `${line.prod_name} is out of stock.`)
-}
+const checkQuantity =
+  (order: SalesOrder): Parameters<SalesOrder['whenChanged']>[0] =>
+  async ({ lines, savedId }, before) => {
+    const place = lines.findIndex((line, at) => line.id === before.lines[at]?.id && line.qty !== before.lines[at].qty)
+    if (place < 0 || savedId !== before.savedId) return
+    const [line, old] = [lines[place]!, before.lines[place]!]
+    if (line.qty === 0) return order.putLine(place, old)
+    if (line.qty < old.qty) return
+    const left = await availableFor(order as unknown as Bill, line)
+    const { id, qty } = order.now.lines[place] ?? {}
+    if (left >= 0 || id !== line.id || qty !== line.qty) return // it was typed anew meanwhile
+    order.editCell(place, 'qty', old.qty)
+    const available = Number((left + line.qty).toFixed(3))
+    await ui.alert('Out of Stock', available > 0 ? `${line.prod_name} — only ${available} available.` : `${line.prod_name} is out of stock.`)
+  }
 
-let order: SalesOrder
-/** As it would be saved: what differs from what was opened isn't saved yet. */
-const content = () => JSON.stringify(salesOrder.record(order))
-let opened = ''
+/** A saved order becomes a bill, or is cancelled. */
+function offerEnds(order: SalesOrder) {
+  /** As it would be saved: what differs from what was opened isn't saved yet. */
+  const content = () => JSON.stringify(salesOrder.record(order))
+  let opened = ''
+  void order.opening?.then(() => (opened = content()))
 
-async function convert() {
-  const { now } = order
-  if (content() !== opened) return ui.alert('Save first', 'Save your changes to this order, then convert it.', 'info')
-  const text = html`Sales order ${now.number} will be loaded into Billing.<br><br>Once the invoice is generated there, this order is marked converted and its reserved stock is released.`
-  if (!(await ui.ask({ title: 'Convert to Invoice?', text, yes: 'Continue to Billing', no: 'Cancel' }))) return
-  toBeBilled.leave(now.savedId!)
-  go('billing')
-}
-
-const cancel = () =>
-  guardEditDelete(async () => {
+  async function convert() {
     const { now } = order
-    const text = `Sales order ${now.number} will be cancelled and its reserved stock released.`
-    if (!(await ui.ask({ title: 'Cancel Sales Order?', text, yes: 'Yes, Cancel Order', no: 'No', loses: true }))) return
-    const { success, message } = await ui.busy('Cancelling…', () => ask('soCancel', { soMasId: now.savedId! }))
-    if (!success) return ui.alert('Not Cancelled', message, 'error')
-    ui.toast('Sales Order Cancelled', 'success', message)
-    void order.renew()
-  })
+    if (content() !== opened) return ui.alert('Save first', 'Save your changes to this order, then convert it.', 'info')
+    const text = html`Sales order ${now.number} will be loaded into Billing.<br><br>Once the invoice is generated there, this order is marked converted and its reserved stock is released.`
+    if (!(await ui.ask({ title: 'Convert to Invoice?', text, yes: 'Continue to Billing', no: 'Cancel' }))) return
+    toBeBilled.leave(now.savedId!)
+    go('billing')
+  }
+
+  const cancel = () =>
+    guardEditDelete(async () => {
+      const { now } = order
+      const text = `Sales order ${now.number} will be cancelled and its reserved stock released.`
+      if (!(await ui.ask({ title: 'Cancel Sales Order?', text, yes: 'Yes, Cancel Order', no: 'No', loses: true }))) return
+      const { success, message } = await ui.busy('Cancelling…', () => ask('soCancel', { soMasId: now.savedId! }))
+      if (!success) return ui.alert('Not Cancelled', message, 'error')
+      ui.toast('Sales Order Cancelled', 'success', message)
+      void order.renew()
+    })
+
+  the('#soPrintOnlyBtn').addEventListener('click', () => void printOrder(order.now.savedId!))
+  the('#soConvertBtn').addEventListener('click', () => void convert())
+  the('#soCancelBtn').addEventListener('click', () => void cancel())
+}
 
 /** Lines tell what is in stock on the order's day. */
 function followStock(bill: SalesOrder) {
@@ -76,9 +85,8 @@ function followStock(bill: SalesOrder) {
 }
 
 /** What the company's settings say of orders. */
-async function followSettings() {
-  const settings = settingsOf(await ask('getSettings'))
-  const says = settings.stock_check_enabled ? stockModes.check : settings.block_negative_stock_enabled ? stockModes.skip : stockModes.free
+function followSettings({ facts }: SalesOrder, settings: Company['settings']) {
+  const says = facts.stockChecked ? stockModes.check : settings.block_negative_stock_enabled ? stockModes.skip : stockModes.free
   document.body.classList.toggle('stock-matters', says !== stockModes.skip)
   the('#soStockText').textContent = the('#soStockBanner').title = says
   for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !settings.secondary_discount_enabled
@@ -91,11 +99,10 @@ await openTradePage(salesOrder, {
   actions: html`<span class="order-hint muted" id="soStockBanner"><i class="bi bi-box-seam"></i> <span id="soStockText"></span></span>
     <span class="of-saved" hidden>${button('soCancelBtn', 'Cancel order', 'btn-danger-quiet')}${button('soPrintOnlyBtn', 'Print')}${button('soConvertBtn', 'Convert to invoice')}</span>
     ${copyButtons}`,
-  start(bill) {
-    order = bill
-    void followSettings()
+  start(bill, settings) {
+    followSettings(bill, settings)
     void showRoute(bill)
-    bill.whenChanged(checkQuantity)
+    bill.whenChanged(checkQuantity(bill))
     followStock(bill)
     the('.page-head h1').insertAdjacentHTML('afterend', html`<span class="badge-soft" id="soStatusBadge" hidden></span>`.text)
     const badge = the('#soStatusBadge')
@@ -110,9 +117,6 @@ await openTradePage(salesOrder, {
     })
 
     offerOrderCopies(bill, { print: printOrder, share: shareOrder })
-    the('#soPrintOnlyBtn').addEventListener('click', () => void printOrder(bill.now.savedId!))
-    the('#soConvertBtn').addEventListener('click', () => void convert())
-    the('#soCancelBtn').addEventListener('click', () => void cancel())
+    offerEnds(bill)
   },
 })
-opened = order!.now.savedId === null ? '' : content()

@@ -1,11 +1,8 @@
 // Orders to suppliers: entered like purchases, they book nothing until the goods are there.
-import { settingsOf } from '../../core/rules/settings.ts'
 import { copyButtons, offerOrderCopies } from '../../print/page/order-copies.ts'
-import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { needed } from '../../toolkit/page/needed.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
@@ -17,8 +14,6 @@ import { convertPo, openPoList } from './order-list.ts'
 import { emailPo, printPo, sharePo } from './order-paper.ts'
 import { type PurchaseOrder, purchaseOrder } from './purchase-order.ts'
 import './purchase-order.css'
-
-const { send_email, secondary_discount_enabled } = await needed(must('getSettings').then(settingsOf))
 
 openers.push({
   asked: address => address.get('from') === 'lowstock' && 1,
@@ -32,7 +27,7 @@ await openTradePage(purchaseOrder, {
   actions: html`<span class="muted order-hint" id="poMailHint" hidden></span>
     <button type="button" class="btn btn-quiet" id="poListBtn" data-always>Orders <span class="key">ALT+L</span></button> <button type="button" class="btn btn-quiet" id="poNewBtn" data-always>New <span class="key">ALT+N</span></button>
     <span class="of-saved" hidden><button type="button" class="btn btn-quiet" id="poConvertBtn">Convert to purchase</button></span> ${copyButtons}`,
-  start(bill) {
+  start(bill, { send_email, secondary_discount_enabled }) {
     the('.page-head h1').insertAdjacentHTML('afterend', html`<span class="badge-soft" id="poStatusBadge" hidden></span>`.text)
     the('.bill-head').insertAdjacentHTML(
       'afterbegin',

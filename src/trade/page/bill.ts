@@ -165,7 +165,7 @@ export function openBill<Own extends object, Sent>(
     /** Adds a product once those before it are added. Answers the line's place, or nothing when the stock is short or the bill is paid. */
     async addLine(entry: Entry): Promise<number | undefined> {
       const name = side.words.document.toLowerCase()
-      if (bill.isSaving || ending.isClosed())
+      if (bill.isSaving || bill.isClosed)
         return void ui.toast(`${entry.product.prod_name} is not on the ${name}`, 'warning', `It came while the ${name} was being saved.`, 8000)
       return adding(() => addProduct(plain(), entry))
     },
@@ -194,6 +194,9 @@ export function openBill<Own extends object, Sent>(
     generate: (): Promise<boolean> => saveBill(plain()),
     /** The user is done with it: it takes nothing more, and what is typed from now on is for the next one. */
     close: ending.close,
+    get isClosed() {
+      return ending.isClosed()
+    },
     /** It stays on the page: its payment was refused, for one. */
     reopen: ending.reopen,
     /** The next one takes its place, as soon as nothing is open on the page. */

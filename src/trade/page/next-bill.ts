@@ -79,6 +79,11 @@ export function typeAhead() {
 }
 export type TypedAhead = ReturnType<typeof typeAhead>
 
+/** Ends when nothing is open that the user still needs. */
+export async function nothingOpen() {
+  while (document.querySelector(`.modal.show, ${message}`)) await pause(50)
+}
+
 /** How a bill ends. `next` puts another one on the page. */
 export function endingOf(bill: () => Bill, next: (ahead: TypedAhead) => unknown) {
   let ahead: TypedAhead | undefined
@@ -103,7 +108,7 @@ export function endingOf(bill: () => Bill, next: (ahead: TypedAhead) => unknown)
       if (isRenewed) return
       isRenewed = true
       close()
-      while (document.querySelector(`.modal.show, ${message}`)) await pause(50)
+      await nothingOpen()
       next(ahead!)
     },
   }

@@ -162,11 +162,8 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     addTyped,
     scanned,
     takeCodes,
-    /** Takes the code that stands here, or searches for what is typed. */
-    takeTyped() {
-      if (box.value.length >= 4 && find().scanned(box.value)) void scanned(box.value)
-      else if (box.value) box.dispatchEvent(new Event('input'))
-    },
+    /** Looks for what was typed early. */
+    search: () => box.value && box.dispatchEvent(new Event('input')),
     /** Puts a product into the box as if it had been picked. */
     take(product: Product) {
       list.settle(product.prod_name)

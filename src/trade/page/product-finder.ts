@@ -1,5 +1,6 @@
 import type { Catalogue } from '../operations.ts'
 import { productFinder } from '../rules/find-product.ts'
+import { isLongCode } from '../rules/scan.ts'
 
 let known: Pick<Catalogue, 'products' | 'batches'> = { products: [], batches: [] }
 let finder = productFinder(known)
@@ -11,5 +12,5 @@ export function finderOf({ products, batches }: Catalogue) {
   return finder
 }
 
-/** Where a name is typed, a phone number or a code, all as fast as from a scanner: goods have it, or it is as long as a usual barcode. */
-export const isCode = (text: string, catalogue: Catalogue) => text.length >= 8 && (/^\d{11,}$/.test(text) || finderOf(catalogue).scanned(text) !== undefined)
+/** Where a name is typed, a phone number or a code, all as fast as from a scanner: goods have it, or it is a long one. */
+export const isCode = (text: string, catalogue: Catalogue) => text.length >= 8 && (isLongCode(text) || finderOf(catalogue).scanned(text) !== undefined)

@@ -24,6 +24,9 @@ export const isOver = ({ text, lastAt }: Burst, at: number) => text !== '' && at
 /** `least`: in an amount box a code is told by its length, for amounts are typed fast too. */
 export const isScan = ({ text, startedAt }: Burst, at: number, least = 4) => text.length >= least && (at - startedAt) / text.length < 80
 
+/** No phone number is as long as a usual barcode. */
+export const isLongCode = (text: string) => /^\d{11,}$/.test(text)
+
 /** A key, and when it was pressed. */
 interface Pressed {
   key: string

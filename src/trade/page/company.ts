@@ -1,0 +1,73 @@
+// What a bill must know of its company. A slow server keeps nobody from billing: the page opens with the facts of last time, and is put right around
+// what was entered should they have changed. Nothing is saved by others.
+import { type Settings, settingsOf } from '../../core/rules/settings.ts'
+import { type ProductFacts, productFacts } from '../../masters/rules/product.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { needed } from '../../toolkit/page/needed.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
+import { orgTypes } from '../../toolkit/rules/screens.ts'
+import type { BillFacts } from './bill.ts'
+import { NotYet } from './save-bill.ts'
+
+/** Settings that only some documents follow. */
+const ownSettings = ['advance_auto_apply', 'block_negative_stock_enabled', 'secondary_discount_enabled', 'send_email'] as const
+
+export interface Company {
+  facts: BillFacts
+  /** Prices are typed with GST in them, unless the bill says otherwise. */
+  inclusive: boolean
+  product: ProductFacts
+  settings: Pick<Settings, (typeof ownSettings)[number]>
+}
+
+/** Taken for "no GSTIN" and "no stock check", an unanswered question would make wrong bills. */
+async function read(): Promise<Company> {
+  const [org, settings, user] = await Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf), must('getLocalUser')])
+  const product = productFacts(org, settings)
+  return {
+    facts: {
+      taxed: hasGst(org.org_gst),
+      mrpEnabled: settings.mrp_enabled,
+      stockChecked: settings.stock_check_enabled,
+      manufacturer: product.manufacturer,
+      education: Number(org.org_type) === orgTypes.education,
+      freeQuantity: settings.free_qty_enabled,
+      showMrp: settings.show_mrp_in_search_enabled,
+      userId: user?.user_id ?? 0,
+    },
+    inclusive: product.priceWithGst,
+    product,
+    settings: Object.fromEntries(ownSettings.map(name => [name, settings[name]])) as Company['settings'],
+  }
+}
+
+const KEPT = 'company'
+let kept = localStorage.getItem(KEPT)
+/** So long the server has to answer when a page opens, before what was kept does. */
+export const GRACE_MS = 150
+
+/** `changed` is told when the page has opened with facts that no longer hold. */
+export async function readCompany(grace: number, changed: () => void) {
+  let fresh = read()
+  const keep = fresh.then(company => {
+    kept = JSON.stringify(company)
+    localStorage.setItem(KEPT, kept)
+    return company
+  })
+  if (kept === null) return { company: await needed(keep), confirmed: async () => {} }
+  const known: Company = JSON.parse(kept)
+  const late = new Promise<Company>(done => setTimeout(() => done(known), grace))
+  const company = await Promise.race([keep.catch(() => late), late])
+  const holds = (now: Company) => JSON.stringify(now) === JSON.stringify(company)
+  void keep.then(now => holds(now) || changed(), console.error)
+  return {
+    company,
+    /** Before something is saved by them. */
+    async confirmed() {
+      const now = await fresh.catch(() => (fresh = read()))
+      if (holds(now)) return
+      changed()
+      throw new NotYet('Settings Changed', 'The company’s settings or its GSTIN have changed. Please look at the page again, then save it.')
+    },
+  }
+}
