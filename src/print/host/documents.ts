@@ -6,7 +6,7 @@ import type { Host } from '../../core/host/host.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { PrintReply, ShareReply } from '../operations.ts'
-import { numbered, withoutFillerRows } from '../rules/sheets.ts'
+import { withoutFillerRows } from '../rules/sheets.ts'
 import { addToHtml } from '../rules/stamp.ts'
 import { openBillPrinter } from './bill-printer.ts'
 import type { DocStamp } from './doc-stamp.ts'
@@ -33,10 +33,7 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
     const html = await whole(document)
     const bytes = await hidden.pdf(html)
     const plain = withoutFillerRows(html)
-    const several = numbered(plain)
-    if (several === html || isOneSheet(bytes)) return bytes
-    const sheets = await hidden.pdf(several)
-    return isOneSheet(sheets) ? hidden.pdf(plain) : sheets
+    return plain === html || isOneSheet(bytes) ? bytes : hidden.pdf(plain)
   }
 
   async function view(file: string) {

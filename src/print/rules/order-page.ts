@@ -7,6 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { plainNumber } from '../../toolkit/rules/inr.ts'
 import { picture, printedPage } from './pieces.ts'
 import { isOrgPrintHidden, orgAddress } from './print-meta.ts'
+import { stampPlace } from './stamp.ts'
 import { namedTax } from './taxes.ts'
 
 export interface OrderPaper {
@@ -113,8 +114,10 @@ header h1 { margin: 0 0 2px; font-size: 18px }
 .mark { margin: -4px 0 10px; color: #b42318; font-size: 15px; font-weight: 700; text-align: center }
 .boxes { display: flex; gap: 10px; margin-bottom: 10px }
 .boxes > div { flex: 1; padding: 7px 9px; border: 1px solid #bbb }
-.lines :is(th, td) { padding: 5px 6px; border: 1px solid #bbb }
+.lines > * > tr > * { padding: 5px 6px; border: 1px solid #bbb; overflow-wrap: normal }
 .lines th { background: #eef1f0 }
+.lines .name { width: 40%; overflow-wrap: anywhere }
+.lines .tax { text-align: right }
 .totals { width: 260px; margin: 10px 0 10px auto }
 .totals td { padding: 3px 6px }
 .totals tr:last-child td { background: #eef1f0; font-weight: 700 }
@@ -122,6 +125,9 @@ header h1 { margin: 0 0 2px; font-size: 18px }
 .sign { width: 220px; margin: 26px 0 0 auto; text-align: center }
 .sign p { margin: 34px 0 0; padding-top: 4px; border-top: 1px solid #111 }
 `
+
+/** So many lines at the least stand above the totals, also on another sheet. */
+const carried = 3
 
 const figure = (amount: number | string) => (Number(amount) || 0).toFixed(2)
 
@@ -133,21 +139,24 @@ function seller(org: Organisation) {
 export function orderPage({ title, number, org, party, facts, mark, lines, totals, total, note }: OrderPaper) {
   const isHidden = isOrgPrintHidden(org)
   const heads = ['#', 'Product', 'HSN', 'Qty', 'Rate', 'Disc', 'GST', 'Taxable']
+  const rows = lines.map(
+    (
+      line,
+      place,
+    ) => html`<tr><td>${place + 1}</td><td class="name">${line.prod_name}</td><td>${line.hsn_code}</td><td class="amount">${line.quantity}</td><td class="amount">${figure(line.price)}</td>
+<td class="amount">${figure(line.discount)}</td><td class="tax">${line.tax}</td><td class="amount">${figure(line.taxable)}</td></tr>`,
+  )
+  const last = rows.splice(-carried) // with the totals, if those need another sheet
   return printedPage(
     number,
     style,
     html`<header>${!isHidden && seller(org)}</header><div class="title">${title}</div>${mark && html`<div class="mark">${mark}</div>`}
 <div class="boxes"><div><b>${party.called}</b><div>${party.name}</div><div>${party.address}</div>${party.phone && html`<div>Ph: ${party.phone}</div>`}${party.gstin && html`<div>GSTIN: ${party.gstin}</div>`}</div>
 <div>${facts.map(([label, text]) => html`<div><b>${label}</b> ${text}</div>`)}</div></div>
-<table class="lines"><thead><tr>${heads.map((head, place) => html`<th${place > 2 && html` class="amount"`}>${head}</th>`)}</tr></thead><tbody>${lines.map(
-      (
-        line,
-        place,
-      ) => html`<tr><td>${place + 1}</td><td>${line.prod_name}</td><td>${line.hsn_code}</td><td class="amount">${line.quantity}</td><td class="amount">${figure(line.price)}</td>
-<td class="amount">${figure(line.discount)}</td><td class="amount">${line.tax}</td><td class="amount">${figure(line.taxable)}</td></tr>`,
-    )}</tbody></table>
+<table class="lines"><thead><tr>${heads.map((head, place) => html`<th${place > 2 && html` class="amount"`}>${head}</th>`)}</tr></thead>${rows.length > 0 && html`<tbody>${rows}</tbody>`}
+<tbody class="last">${last}<tr class="end"><td colspan="${heads.length}">
 <table class="totals">${totals.map(([label, amount]) => html`<tr><td>${label}</td><td class="amount">${figure(amount)}</td></tr>`)}<tr><td>Order Total</td><td class="amount">₹ ${figure(total)}</td></tr></table>
 <i>Amount in words: ${amountWords(Number(total))} Only</i>${note?.[1] && html`<div class="note"><b>${note[0]}</b> ${note[1]}</div>`}
-<div class="sign">${!isHidden && `For ${org.org_name}`}<p>Authorised Signatory</p></div>`,
+<div class="sign">${!isHidden && `For ${org.org_name}`}<p>Authorised Signatory</p></div>${stampPlace}</td></tr></tbody></table>`,
   )
 }

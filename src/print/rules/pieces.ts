@@ -21,8 +21,7 @@ import type { Words } from './words.ts'
 
 const style = html`
 @page { @bottom-right { content: var(--sheet); font: 8px Arial, sans-serif } }
-@page :first { @bottom-right { content: none } }
-:root { --sheet: var(--title) " | Page " counter(page) " of " counter(pages) }
+@page :first { @bottom-right { content: var(--first-sheet) } }
 * { box-sizing: border-box }
 body { margin: 0 1px; overflow-wrap: anywhere; -webkit-print-color-adjust: exact }
 table { border-collapse: collapse }
@@ -49,9 +48,20 @@ tr:not(.end, .long), tbody + .last { break-inside: avoid }
 .composition-declaration { margin: 4px 0; padding: 4px 6px; border-top: 2px solid #000; border-bottom: 1px solid #000; font-size: 12px; font-weight: 700; line-height: 1.4; text-align: left; color: #000 }
 `
 
-/** `own` has the layout's page rule, which decides paper and direction. Sheets after the first say what they belong to. */
+/** Each of several sheets says what it belongs to. One that is alone says nothing: as a count of sheets 1 is written as no text. */
+function sheets(title: string) {
+  const text = (words: string) => asMarkup(JSON.stringify(`${title} | ${words}`).replaceAll('<', '\\3c '))
+  return html`
+:root { --sheet: ${text('Page ')} counter(page) " of " counter(pages); --first-sheet: counter(pages, first) counter(pages, several) }
+@counter-style first { system: fixed; symbols: ""; fallback: first-of }
+@counter-style first-of { system: cyclic; symbols: ${text('Page 1 of ')} }
+@counter-style several { system: fixed; symbols: ""; fallback: decimal }
+`
+}
+
+/** `own` has the layout's page rule, which decides paper and direction. */
 export const printedPage = (title: string, own: Markup, body: Markup) =>
-  html`<!doctype html><html lang="en" style="--title: ${JSON.stringify(title)}"><head><meta charset="utf-8"><title>${title}</title><style>${style}${own}</style></head><body>${body}</body></html>`
+  html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title><style>${style}${sheets(title)}${own}</style></head><body>${body}</body></html>`
 
 export const COMPOSITION_DECLARATION_TEXT = 'Composition taxable person, not eligible to collect tax on supplies'
 

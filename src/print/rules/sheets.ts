@@ -1,11 +1,8 @@
-// Documents of several sheets: what is long goes on over the page, and each sheet says which it is.
+// Documents of several sheets: what is long goes on over the page.
 import { asMarkup, type Markup } from '../../toolkit/rules/html.ts'
 
 /** A short bill is stretched over its sheet; one that needs more has its shape from its lines. */
 export const withoutFillerRows = (document: string) => document.replace(/<tr class="blank-filler-row">.*?<\/tr>/g, '')
-
-/** A sheet that is the only one has no number. */
-export const numbered = (document: string) => document.replace(/@page :first \{[^}]*\} \}/g, '')
 
 /** How many lines a text takes, about, with so many letters each. */
 export const textLines = ({ text }: Markup, letters: number) =>

@@ -5,7 +5,7 @@ import type { StatementModel } from './statement-model.ts'
 import { type Cell, numberOf, type Sheet, type SheetRow, sheetOf } from './statement-sheet.ts'
 
 const style = html`
-body { margin: 0; color: #000; font: 9pt Arial, Helvetica, sans-serif; font-variant-numeric: tabular-nums; -webkit-print-color-adjust: exact }
+body { margin: 0 1px; color: #000; font: 9pt Arial, Helvetica, sans-serif; font-variant-numeric: tabular-nums; -webkit-print-color-adjust: exact }
 .box { border: 2px solid #000 }
 header { padding: 4px 0; line-height: 1.4; text-align: center; font-size: 9.5pt }
 header b { display: block; font-size: 14pt }
@@ -14,12 +14,15 @@ header > div { margin-bottom: 4px; padding-bottom: 4px; border-bottom: 1px solid
 table { width: 100%; table-layout: fixed; border-collapse: collapse }
 table + table { break-before: page }
 tr { break-inside: avoid }
+.group { break-after: avoid }
+:is(.subtotal, .sum, .section, .last), footer { break-before: avoid }
 th { padding: 3px 5px; border: 1px solid #000; border-width: 1px 1px 1px 0; font-size: 9pt }
 td { padding: 2px 5px; border-right: 1px solid #000; vertical-align: top; overflow-wrap: anywhere; white-space: pre-wrap }
 :is(th, td).end { border-right: 0 }
 :is(th, td).divides { border-right-width: 2px }
 .side { font-size: 9.5pt }
 .amount { text-align: right; white-space: nowrap; overflow-wrap: normal }
+.amount[colspan] { white-space: pre-wrap; overflow-wrap: anywhere }
 .bold, :is(.sum, .section, .last, .group, .subtotal) td { font-weight: 700 }
 .carried { font-weight: 700; font-style: italic }
 .difference { font-weight: 700; color: #c00000 }
@@ -82,6 +85,34 @@ function headMarkup({ heads, columns, divider }: Sheet) {
   })
 }
 
+/** What a page has room for in a line, and the longest word that isn't parted, in letters and with the cell's edges. */
+const letters = { portrait: 107, landscape: 159, word: 20, edges: 2 }
+const widest = ({ text = '' }: Cell) =>
+  text.split(/\s+/).reduce((most, word) => Math.max(most, Math.min(letters.word, word.length + 0.45 * word.replace(/[^A-Z]/g, '').length)), 0) + letters.edges
+
+/** In percent. Only texts wrap: a column of numbers or codes is as wide as they are, and the others give way. */
+function* sharesOf({ model, columns, heads, rows }: Sheet): Generator<Markup, number[]> {
+  if (model.type !== 'table') return columns.map(({ share }) => share)
+  const words = heads[0]!.cells.map(widest)
+  let count = 0
+  for (const { cells } of rows()) {
+    let at = 0
+    for (const cell of cells) {
+      const { span = 1 } = cell
+      if (span === 1 && at < words.length) words[at] = Math.max(words[at]!, widest(cell))
+      at += span
+    }
+    if (++count % 500 === 0) yield html``
+  }
+  const room = letters[model.orientation ?? 'portrait']
+  const wanted = columns.map(({ share }) => (share * room) / 100)
+  const sum = (over: (place: number) => number) => words.reduce((all, _, place) => all + Math.max(0, over(place)), 0)
+  const given = Math.min(1, sum(place => words[place]! - wanted[place]!) / (sum(place => wanted[place]! - words[place]!) || 1))
+  const widths = wanted.map((width, place) => Math.max(words[place]!, width - given * (width - words[place]!)))
+  const all = widths.reduce((one, other) => one + other, 0)
+  return widths.map(width => Number(((100 * width) / all).toFixed(2)))
+}
+
 /** Before each page a browser looks at the whole table again: a long list gets several, which begin on pages of their own. */
 const longest = 1000
 
@@ -94,7 +125,8 @@ export function* statementPage(model: StatementModel, stamp: string): Iterable<M
 <div class="box"><header><div><b>${name}</b>${lines.filter(Boolean).map(line => html`<span>${line}</span><br>`)}</div><h1>${sheet.title}</h1>${
     sheet.period !== undefined && html`<span>${sheet.period}</span>`
   }</header>`
-  const begin = html`<table class="${model.type === 'table' && model.grid && 'grid'}"><colgroup>${sheet.columns.map(({ share }) => html`<col style="width: ${share}%">`)}</colgroup>
+  const shares = yield* sharesOf(sheet)
+  const begin = html`<table class="${model.type === 'table' && model.grid && 'grid'}"><colgroup>${shares.map(share => html`<col style="width: ${share}%">`)}</colgroup>
 <thead>${headMarkup(sheet)}</thead><tbody>`
   const end = html`</tbody></table>`
   yield begin

@@ -6,7 +6,7 @@ import { printedPage } from './pieces.ts'
 
 const style = html`${copyStyle}
 @page { size: A4 landscape; margin: 5mm; @bottom-left { content: var(--sheet); font: 8px Arial, sans-serif } }
-@page :first { @bottom-left { content: none } }
+@page :first { @bottom-left { content: var(--first-sheet) } }
 body:has(.blank-filler-row) { min-height: 199mm }
 .sheet { flex: 1; display: grid; grid-template-columns: 1fr 1fr }
 .copy { min-width: 0; padding-right: 5mm }

@@ -59,13 +59,14 @@ export interface VoucherPaper {
 }
 
 const style = html`
+@page { margin: 10mm }
 body { margin: 0; font: 13px Arial, Helvetica, sans-serif; color: #000 }
 .page { width: 190mm; margin: 0 auto }
 .copy { position: relative; padding: 12px; border: 1px solid #000; break-inside: avoid }
 .mark { position: absolute; top: 8px; right: 8px; padding: 2px 8px; border: 1px solid #000; border-radius: 8px; font-size: 10px }
 header { display: flex; align-items: center; min-height: 50px; padding-bottom: 8px; border-bottom: 1px solid #000 }
 header img { width: 50px; height: 50px; object-fit: contain }
-header div { flex: 1; text-align: center }
+header div { flex: 1; padding-inline: 70px; text-align: center }
 h1 { margin: 0; font-size: 18px }
 h2 { margin: 8px 0; font-size: 14px; text-align: center }
 table { width: 100%; border-collapse: collapse; table-layout: fixed }
@@ -106,7 +107,8 @@ export interface JournalPaper {
 }
 
 const journalStyle = html`
-body { margin: 28px; font: 13px Arial, Helvetica, sans-serif; color: #000 }
+@page { margin: 28px }
+body { margin: 0 1px; font: 13px Arial, Helvetica, sans-serif; color: #000 }
 h1 { margin: 0; font-size: 20px; text-align: center }
 .under { text-align: center; font-size: 11px }
 h2 { margin: 16px 0; font-size: 14px; letter-spacing: 2px; text-align: center; text-decoration: underline }
@@ -116,7 +118,9 @@ th, td { padding: 6px; border: 1px solid #000; text-align: left }
 th { background: #eee }
 .side { width: 34px; text-align: center }
 .money { width: 120px; text-align: right }
-tfoot td { font-weight: 700 }
+tr { break-inside: avoid }
+.total, p, .signs { break-before: avoid; break-inside: avoid }
+.total td { font-weight: 700; text-align: right }
 .signs { margin-top: 60px }
 `
 const weekdays = new Intl.DateTimeFormat('en-IN', { weekday: 'long', timeZone: 'UTC' })
@@ -131,6 +135,6 @@ export function journalPaper({ company, vch_no, jv_date, narration, tot_dr, tot_
     <tbody>${lines.map(
       ({ dr_cr, name, note, amount }) =>
         html`<tr><td class="side">${dr_cr === 1 ? 'Dr' : 'Cr'}</td><td><b>${name}</b>${note && html`<br><small>${note}</small>`}</td>${sum(dr_cr === 1, amount)}${sum(dr_cr !== 1, amount)}</tr>`,
-    )}</tbody><tfoot><tr><td></td><td class="money">Total</td>${sum(true, tot_dr)}${sum(true, tot_cr)}</tr></tfoot></table>
+    )}<tr class="total"><td></td><td>Total</td>${sum(true, tot_dr)}${sum(true, tot_cr)}</tr></tbody></table>
     <p><b>Narration:</b> ${narration}</p><div class="line signs"><span>Prepared by</span><span>Checked by</span><span>Authorised Signatory</span></div></body></html>`
 }
