@@ -1,4 +1,4 @@
-// Notes what the tests ask SQLite. At the end of the run MariaDB is asked whether it takes the same.
+// Notes what the tests ask of the books in SQLite. At the end of the run MariaDB is asked whether it takes the same.
 import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
@@ -13,7 +13,8 @@ if (folder && !prototype.asked) {
   prototype.asked = asked
   prototype.prepare = function (this: Sqlite.Database, sql: string) {
     const shape = sql.replace(/IN \([\d, ]+\)/g, 'IN (0)') // lists of ids are ever new ones
-    if (/^\s*(SELECT|WITH|INSERT|UPDATE|DELETE)/.test(shape) && !asked.has(shape)) {
+    // What the host keeps for itself lies in files.
+    if (this.memory && /^\s*(SELECT|WITH|INSERT|UPDATE|DELETE)/.test(shape) && !asked.has(shape)) {
       asked.add(shape)
       appendFileSync(join(folder, `asked-${process.pid}`), `${shape}\0`)
     }
