@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import exceljs from 'exceljs'
-import { readSheet } from '../src/toolkit/host/workbooks.ts'
+import { cellsOf } from '../src/toolkit/rules/read-sheet.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
@@ -50,7 +50,7 @@ export function productWorkbook({ page, folder, opens, stocked }: Trial): Row {
       async go() {
         await (written ??= write())
         const from = performance.now()
-        await readSheet(readFileSync(file))
+        cellsOf(readFileSync(file))
         return performance.now() - from
       },
     },

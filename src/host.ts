@@ -33,7 +33,7 @@ import { toolkitWork } from './toolkit/host/work.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 import { vouchersWork } from './vouchers/host/work.ts'
 
-type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'desktop' | 'printers'> & {
+type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' | 'printers'> & {
   cloudBase: string
   /** The file beside an installed Nivra that says which version it is. */
   release?: string

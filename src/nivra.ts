@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { cloudAddress } from './core/host/cloud.ts'
 import { pageFiles } from './frame/host/pages.ts'
 import { type OpenHost, openHost } from './host.ts'
+import { openApart } from './shell/apart.ts'
 import { openBrowser } from './shell/browser.ts'
 import { openDesktop } from './shell/desktop/desktop.ts'
 import { openPrinters } from './shell/desktop/printers.ts'
@@ -65,7 +66,16 @@ async function start() {
     saved: () => host.saved(),
     browse: desktop.browse,
   })
-  const host: OpenHost = openHost({ folder, cloudBase, hidden, windows, desktop, printers: openPrinters(), release: join(here, 'release.json') })
+  const host: OpenHost = openHost({
+    folder,
+    cloudBase,
+    hidden,
+    apart: openApart(file),
+    windows,
+    desktop,
+    printers: openPrinters(),
+    release: join(here, 'release.json'),
+  })
   await windows.show(host.session.checkLocalLogin() ? 'home' : 'login')
   process.send?.('open')
   host.updates.start()

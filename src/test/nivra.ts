@@ -5,6 +5,7 @@ import type { Browser } from 'puppeteer-core'
 import type { PracticeCloud } from '../../practice-cloud/cloud.ts'
 import type { Database } from '../books/database.ts'
 import { type OpenHost, openHost } from '../host.ts'
+import { openApart } from '../shell/apart.ts'
 import { recordedDesktop, recordedPrinters } from '../shell/desktop/recorded.ts'
 import type { Hidden } from '../shell/hidden.ts'
 import { type Answers, openWindows } from '../shell/windows.ts'
@@ -32,7 +33,7 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
     { file, ask: (...asked) => host.ask(...asked), serve: (...asked) => host.serve(...asked), saved: () => host.saved(), browse: desktop.browse },
     origin,
   )
-  const host: OpenHost = openHost({ folder, cloudBase: cloud.base, hidden, windows, desktop, printers })
+  const host: OpenHost = openHost({ folder, cloudBase: cloud.base, hidden, apart: openApart(file), windows, desktop, printers })
   if (as !== null) {
     const [user] = await cloud.books().query<{ id: number; user_type: number }>('SELECT id, user_type FROM user_mas WHERE id = ?', as)
     const desk_auth_key = `key-${as}`

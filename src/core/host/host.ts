@@ -1,4 +1,5 @@
 // What the host's own work stands on.
+import type { Apart } from '../../shell/apart.ts'
 import type { Desktop } from '../../shell/desktop/desktop.ts'
 import type { Printers } from '../../shell/desktop/printers.ts'
 import type { Hidden } from '../../shell/hidden.ts'
@@ -15,6 +16,8 @@ export interface Host {
   windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'warn' | 'consult' | 'visit' | 'showPdf' | 'close'>
   /** Lays out documents and makes PDFs of them, or dots for printers. */
   hidden: Pick<Hidden, 'use' | 'pdf' | 'dots' | 'warm'>
+  /** Reads what others made, where it can't hold the host up. */
+  apart: Apart
   desktop: Desktop
   /** Says something to every page, the open one and those to come. */
   tell<Name extends keyof Told>(name: Name, fact: Told[Name]): void

@@ -16,7 +16,7 @@ const unkept = { note: () => 0, safe: async () => {}, ended: () => {} }
 /** Asks the user where a file goes, and makes it there. Nothing when they thought better of it. */
 type SaveFile = (proposal: Proposal, make: (file: string) => unknown) => Promise<string | undefined>
 
-export const mastersWork = ({ cloud }: Host, save: SaveFile): WorkOf<typeof masters> => {
+export const mastersWork = ({ cloud, apart }: Host, save: SaveFile): WorkOf<typeof masters> => {
   /** The server's words about the latest refused party, for the screens that show them. */
   let lastCustomerSaveMessage = ''
   /** What the next workbook's products can't be called. */
@@ -51,7 +51,7 @@ export const mastersWork = ({ cloud }: Host, save: SaveFile): WorkOf<typeof mast
     async readProductSheet(file) {
       const listed = namesInUse ?? askNames()
       namesInUse = undefined
-      const cells = await readSheet(Buffer.from(file, 'base64'))
+      const cells = await readSheet(apart, file)
       return { cells, inUse: writtenIn(cells, await listed) }
     },
     updateProductAndBatch: ({ product, before }) =>

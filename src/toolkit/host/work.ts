@@ -10,7 +10,7 @@ import type { Unfinished } from './unfinished.ts'
 import { readSheet } from './workbooks.ts'
 
 /** `ask` is the dispatcher's, for operations that carry out another one. */
-export const toolkitWork = ({ folder, session }: Host, unfinished: Unfinished, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
+export const toolkitWork = ({ folder, session, apart }: Host, unfinished: Unfinished, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof toolkit> => {
   /** Each company has copies of its own, kept as they are sent. */
   const copy = (key: string) => {
     const company = session.getSecureCode()
@@ -44,7 +44,7 @@ export const toolkitWork = ({ folder, session }: Host, unfinished: Unfinished, a
       return null
     },
 
-    readSheet: file => readSheet(Buffer.from(file, 'base64')),
+    readSheet: file => readSheet(apart, file),
 
     getUnfinished: unfinished.list,
     completeUnfinished: unfinished.complete,

@@ -1,8 +1,10 @@
 // Workbooks of spreadsheet programs. Long ones are written bit by bit, so that the counter never waits for them.
 import { createWriteStream } from 'node:fs'
-import exceljs, { type Borders, type CellValue, type Style, type Worksheet } from 'exceljs'
+import exceljs, { type Borders, type Style, type Worksheet } from 'exceljs'
+import type { Apart } from '../../shell/apart.ts'
 import { Refusal } from '../rules/operations.ts'
-import type { SheetCell } from '../rules/sheet-import.ts'
+import { type SheetCell, tooLarge } from '../rules/sheet-import.ts'
+import type { Read } from './read-sheet.ts'
 import { unhurried } from './unhurried.ts'
 
 type Side = 'top' | 'left' | 'bottom' | 'right'
@@ -170,26 +172,12 @@ function place(sheet: Worksheet, image: number, widths: number[], { left, row, w
   sheet.addImage(image, { tl, ext: { width, height }, editAs: 'absolute' })
 }
 
-/** What a cell shows: a formula's result, a link's text. */
-function plainValue(value: CellValue): SheetCell {
-  if (value === null || value === undefined) return ''
-  if (typeof value === 'number' || typeof value === 'string') return value
-  if (value instanceof Date) return value.toISOString().slice(0, 10)
-  if (typeof value !== 'object') return String(value)
-  if ('richText' in value) return value.richText.map(({ text }) => text).join('')
-  if ('error' in value) return ''
-  return plainValue(('text' in value ? value.text : value.result) as CellValue)
-}
-
-/** The cells of the first sheet, from the top of what it holds. Rows without anything stay, so that each keeps its number. */
-export async function readSheet(file: Buffer): Promise<SheetCell[][]> {
-  const workbook = new exceljs.Workbook()
-  await workbook.xlsx.load(file as never).catch(() => {
-    throw new Refusal('This is no Excel workbook (.xlsx).')
+/** The cells of a workbook's first sheet. The file comes as base64, from wherever the user had it. */
+export async function readSheet(apart: Apart, file: string): Promise<SheetCell[][]> {
+  const read = await apart<Read>('read-sheet', file).catch((error: NodeJS.ErrnoException): Read => {
+    if (error.code === 'ERR_WORKER_OUT_OF_MEMORY') return { refused: tooLarge }
+    throw error
   })
-  const [sheet] = workbook.worksheets
-  if (!sheet?.rowCount) return []
-  return (sheet.getRows(sheet.dimensions.top, sheet.rowCount - sheet.dimensions.top + 1) ?? []).map(row =>
-    Array.from({ length: row.cellCount }, (_, column) => plainValue(row.getCell(column + 1).value)),
-  )
+  if ('refused' in read) throw new Refusal(read.refused)
+  return read.cells
 }

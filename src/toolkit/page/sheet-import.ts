@@ -2,7 +2,7 @@
 import type { Column } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import type { Accepted } from '../rules/operations.ts'
-import type { SheetLine } from '../rules/sheet-import.ts'
+import { type SheetLine, tooLarge } from '../rules/sheet-import.ts'
 import { must, Unanswered } from './ask.ts'
 import { dataUrl } from './data-url.ts'
 import { listPopup } from './list-popup.ts'
@@ -12,6 +12,9 @@ import { ui } from './ui.ts'
 
 /** The cells of a workbook's first sheet. */
 export const cellsIn = (file: string) => must('readSheet', file)
+
+/** In bytes: no workbook that can be taken is as large. */
+const LARGEST = 200_000_000
 
 /** Lets the user choose a workbook; answers what `reading` makes of the file, which comes as base64, or nothing when they thought better of it. */
 export async function chooseSheet<Read>(reading: (file: string) => Promise<Read>) {
@@ -23,6 +26,7 @@ export async function chooseSheet<Read>(reading: (file: string) => Promise<Read>
   box.click()
   const file = await chosen
   if (!file) return
+  if (file.size > LARGEST) throw new Unanswered(tooLarge)
   const url = await dataUrl(file).catch(() => {
     throw new Unanswered("The file can't be read. Is it open in another program?")
   })

@@ -7,6 +7,8 @@
 /** Numbers stay numbers; an empty cell is an empty text. */
 export type SheetCell = string | number
 
+export const tooLarge = 'This workbook is too large. Split it into parts of 100,000 rows.'
+
 export interface SheetField {
   head: string
   /** In characters. */

@@ -1,0 +1,197 @@
+// What the first sheet of a workbook (.xlsx) holds. The file comes from outside: what is too large is refused before it is held whole.
+import { DecodeUTF8, type Unzipped, unzipSync } from 'fflate'
+import { SaxesParser, type SaxesTagPlain } from 'saxes'
+import { type SheetCell, tooLarge } from './sheet-import.ts'
+
+export class TooLarge extends Error {
+  override message = tooLarge
+}
+
+/** 100,000 rows with 26 columns are fine. */
+const most = { cells: 3_000_000, letters: 200_000_000, elements: 30_000_000, bytes: 400_000_000 }
+
+const CHUNK = 1 << 20
+const nameOf = ({ name }: { name: string }) => name.slice(name.indexOf(':') + 1) // some programs write <x:row>
+
+/** Reads an XML file of the workbook piece by piece; one that isn't there holds nothing. */
+function read(file: Uint8Array | undefined, open: (name: string, attributes: Record<string, string>) => void, close: (name: string, text: string) => void) {
+  if (!file) return
+  const parser = new SaxesParser({ position: false, xmlns: false })
+  let text = ''
+  let elements = 0
+  parser.on('opentag', (tag: SaxesTagPlain) => {
+    if (++elements > most.elements) throw new TooLarge()
+    text = ''
+    open(nameOf(tag), tag.attributes)
+  })
+  parser.on('text', more => void (text += more))
+  parser.on('cdata', more => void (text += more))
+  parser.on('closetag', tag => {
+    close(nameOf(tag), text)
+    text = ''
+  })
+  const decoder = new DecodeUTF8(piece => void parser.write(piece))
+  for (let from = 0; from < file.length; from += CHUNK) decoder.push(file.subarray(from, from + CHUNK), from + CHUNK >= file.length)
+  parser.close()
+}
+
+/** A file's parts by their names, as far as they are wanted. */
+function partsOf(file: Uint8Array, isWanted: (name: string) => boolean): Unzipped {
+  let bytes = 0
+  return unzipSync(file, {
+    filter({ name, originalSize }) {
+      if (!isWanted(name)) return false
+      bytes += originalSize
+      if (bytes > most.bytes) throw new TooLarge()
+      return true
+    },
+  })
+}
+
+/** Characters that XML can't hold are written as "_x000D_". */
+const plainText = (text: string) => text.replace(/_x([0-9A-F]{4})_/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+
+function sharedStrings(file: Uint8Array | undefined) {
+  const strings: string[] = []
+  let text = ''
+  let isReading = false // how a text is pronounced stands beside it
+  read(
+    file,
+    name => {
+      if (name === 'si') text = ''
+      if (name === 'rPh') isReading = true
+    },
+    (name, piece) => {
+      if (name === 't' && !isReading) text += piece
+      if (name === 'rPh') isReading = false
+      if (name === 'si') strings.push(plainText(text))
+    },
+  )
+  return strings
+}
+
+const isDate = (format: string) => /[ymdhs]/i.test(format.replace(/"[^"]*"|\\.|\[[^\]]*\]/g, ''))
+
+/** For each cell style whether it shows a date. */
+function dateStyles(file: Uint8Array | undefined) {
+  const formats = new Map<number, boolean>()
+  const styles: boolean[] = []
+  let isCells = false
+  read(
+    file,
+    (name, { numFmtId, formatCode = '' }) => {
+      const id = Number(numFmtId)
+      if (name === 'numFmt') formats.set(id, isDate(formatCode))
+      if (name === 'cellXfs') isCells = true
+      if (name === 'xf' && isCells)
+        styles.push(formats.get(id) ?? ((id >= 14 && id <= 22) || (id >= 27 && id <= 36) || (id >= 45 && id <= 47) || (id >= 50 && id <= 58)))
+    },
+    name => {
+      if (name === 'cellXfs') isCells = false
+    },
+  )
+  return styles
+}
+
+/** "AB12": row 12, column 28; both from 0. */
+function placeOf(ref: string) {
+  let column = 0
+  let at = 0
+  for (let code = ref.charCodeAt(0); code > 64; code = ref.charCodeAt(++at)) column = column * 26 + code - 64
+  return { row: Number(ref.slice(at)) - 1, column: column - 1 }
+}
+
+/** Where the first sheet lies, and from which year its days are counted. */
+function firstSheet(file: Uint8Array) {
+  const parts = partsOf(file, name => /^xl\/(workbook\.xml|_rels\/workbook\.xml\.rels)$/.test(name))
+  const sheets = new Map<string, string>()
+  read(
+    parts['xl/_rels/workbook.xml.rels'],
+    (_, { Id = '', Type = '', Target = '' }) => {
+      if (Type.endsWith('/worksheet')) sheets.set(Id, Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`)
+    },
+    () => {},
+  )
+  let path: string | undefined
+  let from1904 = false
+  read(
+    parts['xl/workbook.xml'],
+    (name, attributes) => {
+      if (name === 'workbookPr') from1904 = /^(1|true)$/.test(attributes.date1904 ?? '')
+      if (name === 'sheet') path ??= sheets.get(attributes['r:id'] ?? '')
+    },
+    () => {},
+  )
+  if (!path) throw new Error('No sheet')
+  return { path, from1904 }
+}
+
+/** What its cells show, row by row, from the top of what it holds. Rows without anything stay, so that each keeps its number. */
+export function cellsOf(file: Uint8Array): SheetCell[][] {
+  const { path, from1904 } = firstSheet(file)
+  const parts = partsOf(file, name => [path, 'xl/sharedStrings.xml', 'xl/styles.xml'].includes(name))
+  const strings = sharedStrings(parts['xl/sharedStrings.xml'])
+  const isDay = dateStyles(parts['xl/styles.xml'])
+  const firstDay = Date.UTC(from1904 ? 1904 : 1899, from1904 ? 0 : 11, from1904 ? 1 : 30)
+
+  const rows: SheetCell[][] = []
+  let held = 0
+  let letters = 0
+  let row = -1
+  let column = -1
+  let type = ''
+  let style = 0
+  let value = ''
+
+  function put(row: number, column: number, shown: SheetCell) {
+    const before = rows[row]?.length ?? 0
+    held += Math.max(0, column + 1 - before)
+    letters += String(shown).length
+    if (row + held > most.cells || letters > most.letters) throw new TooLarge()
+    while (rows.length <= row) rows.push([])
+    const cells = rows[row]!
+    while (cells.length < column) cells.push('')
+    cells[column] = shown
+  }
+  function shown(): SheetCell {
+    if (type === 's') return strings[Number(value)] ?? ''
+    if (type === 'str' || type === 'inlineStr') return plainText(value)
+    if (type === 'b') return String(value === '1')
+    if (type === 'd') return value.slice(0, 10)
+    const number = Number.parseFloat(value)
+    if (type === 'e' || Number.isNaN(number)) return ''
+    return isDay[style] ? dayOf(firstDay + Math.round(number * 86_400_000)) : number
+  }
+
+  read(
+    parts[path],
+    (name, { r, t = '', s = '0', ref }) => {
+      if (name === 'row') {
+        row = r ? Number(r) - 1 : row + 1
+        column = -1
+      } else if (name === 'c') {
+        column = r ? placeOf(r).column : column + 1
+        type = t
+        style = Number(s)
+        value = ''
+      } else if (name === 'mergeCell' && ref) {
+        // Every cell of a merged one shows what it shows.
+        const [from, to = from] = ref.split(':').map(placeOf)
+        const first = rows[from!.row]?.[from!.column] ?? ''
+        if (first === '') return
+        for (let row = from!.row; row <= to!.row; row++) for (let column = from!.column; column <= to!.column; column++) put(row, column, first)
+      }
+    },
+    (name, text) => {
+      if (name === 'v' || name === 't') value += text
+      else if (name === 'c' && value !== '') put(row, column, shown())
+    },
+  )
+  const top = rows.findIndex(cells => cells.length > 0)
+  return top < 0 ? [] : rows.slice(top)
+}
+
+function dayOf(time: number) {
+  const day = new Date(time)
+  return Number.isNaN(day.getTime()) ? '' : day.toISOString().slice(0, 10)
+}

@@ -1,0 +1,61 @@
+import exceljs from 'exceljs'
+import { strToU8, zipSync } from 'fflate'
+import { expect, inject, test } from 'vitest'
+import { pageFiles } from '../../frame/host/pages.ts'
+import { openApart } from '../../shell/apart.ts'
+import { readSheet } from '../host/workbooks.ts'
+import { cellsOf, TooLarge } from '../rules/read-sheet.ts'
+
+test('a cell gives what it shows, whatever kind it is', async () => {
+  const workbook = new exceljs.Workbook()
+  const sheet = workbook.addWorksheet('Goods')
+  sheet.getRow(3).values = ['Soap & Co', 12.5, new Date('2026-05-01'), true]
+  const day = sheet.getCell('C3')
+  day.numFmt = 'dd-mmm-yyyy'
+  sheet.getRow(5).values = [
+    { richText: [{ text: 'Ta' }, { font: { bold: true }, text: 'ta' }] },
+    { formula: 'B3*2', result: 25 },
+    { formula: 'A3', result: 'Soap' },
+    { text: 'Nivra', hyperlink: 'https://nivra.example' },
+    { error: '#N/A' },
+    '₹ “नमक”',
+  ]
+  sheet.getCell('A6').value = 'Wide'
+  sheet.mergeCells('A6:B6')
+  workbook.addWorksheet('Notes').addRow(['not this one'])
+  expect(cellsOf(new Uint8Array(await workbook.xlsx.writeBuffer()))).toEqual([
+    ['Soap & Co', 12.5, '2026-05-01', 'true'],
+    [],
+    ['Tata', 25, 'Soap', 'Nivra', '', '₹ “नमक”'],
+    ['Wide', 'Wide'],
+  ])
+})
+
+/** As programs other than Excel write them. */
+const workbook = (sheet: string) =>
+  zipSync({
+    'xl/workbook.xml': strToU8('<x:workbook xmlns:r="r"><x:sheets><x:sheet name="a" r:id="one"/></x:sheets></x:workbook>'),
+    'xl/_rels/workbook.xml.rels': strToU8('<Relationships><Relationship Id="one" Type="…/worksheet" Target="/xl/worksheets/Goods.xml"/></Relationships>'),
+    'xl/worksheets/Goods.xml': strToU8(`<x:worksheet>${sheet}</x:worksheet>`),
+  })
+
+test('cells without addresses follow each other', () => {
+  const text = '<x:c t="inlineStr"><x:is><x:r><x:t>So</x:t></x:r><x:r><x:t>ap</x:t></x:r></x:is></x:c>'
+  expect(cellsOf(workbook(`<x:sheetData><x:row>${text}<x:c/><x:c><x:v>7</x:v></x:c></x:row></x:sheetData>`))).toEqual([['Soap', '', 7]])
+})
+
+test.each([
+  ['a million rows that reach to the last column', '<row><c r="XFD1"><v>1</v></c></row>'.repeat(1_000_000)],
+  ['one cell merged over the whole sheet', '<row r="1"><c r="A1"><v>1</v></c></row><mergeCell ref="A1:XFD1048576"/>'],
+  ['a row that no sheet has', '<row r="99999999999"><c><v>1</v></c></row>'],
+])('a small file that holds %s is refused at once', (_, sheet) => {
+  expect(() => cellsOf(workbook(sheet))).toThrow(TooLarge)
+})
+
+test('a workbook is read apart from the host, which gets its cells or the reason', async () => {
+  const apart = openApart(pageFiles(inject('pages')))
+  const read = (file: Uint8Array) => readSheet(apart, Buffer.from(file).toString('base64'))
+  expect(await read(workbook('<row><c><v>7</v></c></row>'))).toEqual([[7]])
+  await expect(read(workbook('<row r="99999999999"><c><v>1</v></c></row>'))).rejects.toThrow('This workbook is too large')
+  await expect(read(strToU8('a letter'))).rejects.toThrow('This is no Excel workbook (.xlsx).')
+})
