@@ -1,5 +1,5 @@
 // ESC/POS, which most receipt printers speak: rows without places, one after the other.
-import { type Drawing, HEADROOM, isForeign } from '../../toolkit/rules/drawing.ts'
+import { type Drawing, footroom, HEADROOM, isForeign } from '../../toolkit/rules/drawing.ts'
 import { dotsOf, type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { type Laid, type Line, printable } from './slip.ts'
 
@@ -86,7 +86,7 @@ export function drawingOf(rows: Laid[], { cols, usable }: { cols: number; usable
       const cellW = (width / cols) * (size === 'large' ? 2 : 1)
       const weight = size ? 700 : bold ? 600 : small ? 400 : 350
       items.push({ x: 0, y, cellW, cellH, weight, text: line, ...(align && { cx: width / 2 }) })
-      y += cellH + 6
+      y += cellH + 6 + footroom(line)
     }
   }
   return { width, height: y + 4, items, left: 0, usable: width }

@@ -1,5 +1,5 @@
 // TSPL, the language of label printers, which some receipt printers speak too: a page on which everything has its place.
-import { cellsOf, type Drawing, type TextLine } from '../../toolkit/rules/drawing.ts'
+import { cellsOf, type Drawing, footroom, type TextLine } from '../../toolkit/rules/drawing.ts'
 import { type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { latin1 } from './esc-pos.ts'
 import { type Laid, type Line, printable } from './slip.ts'
@@ -60,7 +60,7 @@ export function placed(rows: Laid[], { width }: TsplPage) {
       const from = logo?.right ?? 0
       const x = align === 'center' ? centred(own, from) : MARGIN
       if (line.trim()) all.push({ text: row, x, y, font: small ? '1' : '2', wide, high, ...(align && { cx: (from + width) / 2 }) })
-      y += (small ? 12 : 20) * high + GAP
+      y += (small ? 12 : 20) * high + GAP + footroom(line)
       if (logo) y = Math.max(y, logo.bottom)
       logo = undefined
     }

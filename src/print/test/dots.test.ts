@@ -2,6 +2,9 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { imagePdf, oneBitPng } from '../host/one-bit-files.ts'
+import { drawingOf } from '../rules/esc-pos.ts'
+import { receiptSheet, rollOf } from '../rules/roll.ts'
+import { drawingOfPage } from '../rules/tspl.ts'
 
 const square = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="300" height="100"><path d="M0 0h150v100H0z"/></svg>'
 
@@ -36,6 +39,16 @@ test('a page, a logo and texts become dots; as a PNG they are the same dots', as
   const columns = (from: number, to: number) => rowsOf(text!, 0, 28).packed.some((byte, at) => byte !== 0xff && at % 15 >= from && at % 15 < to)
   expect([columns(0, 6), columns(7, 13)]).toEqual([true, false])
   expect([...rowsOf(text!, 28, 2).packed]).toEqual(Array(30).fill(0))
+})
+
+test('letters that reach below their line keep clear of the figures in the next', async () => {
+  const { hidden } = await openScreen('login')
+  const rows = ['ಕೃಷ್ಣ ಬ್ರ್ಯಾಂಡ್ ತುಪ್ಪ', '1 x 12650.00'].map(line => ({ line }))
+  const { escPos, tspl } = receiptSheet(rollOf('58'))
+  for (const drawn of await hidden.dots.texts([drawingOf(rows, escPos), drawingOfPage(rows, tspl)])) {
+    const isInked = Array.from({ length: drawn.height }, (_, y) => rowsOf(drawn, y, 1).packed.some(byte => byte !== 0xff))
+    expect(isInked.filter((inked, y) => inked && !isInked[y - 1])).toHaveLength(2)
+  }
 })
 
 test('each picture has a page of its own size', () => {

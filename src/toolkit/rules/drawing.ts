@@ -35,8 +35,10 @@ const foreign = /(?!\p{Script=Latin})\p{L}/u
 /** Has letters of a script other than Latin: printers have none of them in their own fonts. */
 export const isForeign = (text: string) => foreign.test(text)
 
-/** Their marks stand so many dots above a line of Latin letters. */
+/** Their marks stand so many dots above a line of Latin letters, and below it. */
 export const HEADROOM = 6
+const FOOTROOM = 8
+export const footroom = (text: string) => (isForeign(text) ? FOOTROOM : 0)
 
 /** How many letters of one width a text takes. Those of other scripts are wider, and their marks stand above or below them. */
 export function cellsOf(text: string) {
