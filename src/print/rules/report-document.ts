@@ -49,8 +49,8 @@ th.title { border-bottom: 0.5pt solid #000; font-weight: 700 }
 @media print { body { font-size: 11px } th.company { font-size: 14px } }
 `
 
-/** By the kind of figure, as spreadsheet programs write formats. */
-const formats = { text: '\\@', plain: '0\\.00', count: 'General', amount: '\\#\\,\\#\\#0\\.00' }
+/** By the kind of figure. Excel looks for its format in the style, other spreadsheet programs in attributes, which also name the number itself. */
+const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00' }
 
 /** As a page to print, and as the .xls that spreadsheet programs open. */
 export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument): Markup {
@@ -61,7 +61,8 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
       at += span
       const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
       const indent = place === 0 && depth > 0 && html`; padding-left: ${4 + 12 * depth}pt; mso-char-indent-count: ${depth}`
-      return html`<td class="${bad && 'bad'}" colspan="${span}" style="text-align: ${align}; mso-number-format: '${formats[isText ? 'text' : format]}'${indent}">${
+      const shown = formats[isText ? 'text' : format]
+      return html`<td class="${bad && 'bad'}" colspan="${span}"${!isText && html` sdval="${text}"`} sdnum="1033;0;${shown}" style="text-align: ${align}; mso-number-format: '${shown.replace(/\W/g, '\\$&')}'${indent}">${
         isText || format === 'count' ? text : text.toFixed(2)
       }</td>`
     })}</tr>`
@@ -79,11 +80,14 @@ ${!company && heading}
 <table>${widths}<thead>${company && heading}<tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead><tbody>${rows.map(row)}</tbody></table></body></html>`
 }
 
-/** Comma-separated, each line ended by a line feed. What a spreadsheet program would take for a formula or cut the zeros of stays a text. */
+/**
+ * Comma-separated, each line ended by a line feed; the mark in front tells Excel that it is Unicode. What a spreadsheet program would take for a formula or
+ * cut the zeros of stays a text.
+ */
 export function reportCsv(lines: (string | number)[][]) {
   const field = (value: string | number) => {
     const text = typeof value === 'string' && /^[=+@-]|^0\d/.test(value) ? `="${value.replaceAll('"', '""')}"` : String(value)
     return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
-  return lines.map(line => `${line.map(field).join(',')}\n`).join('')
+  return `\ufeff${lines.map(line => `${line.map(field).join(',')}\n`).join('')}`
 }

@@ -87,5 +87,6 @@ test('spreadsheet programs take texts as texts, whatever they look like', () => 
   const { text } = reportPageMarkup({ title: 'Bills', columns: [{ head: 'No' }, { head: 'Amount' }], rows: [{ cells: ['=1+1', 5] }] })
   expect(text).toContain(`mso-number-format: '\\@'">=1+1</td>`)
   expect(text).toContain(`mso-number-format: '0\\.00'">5.00</td>`)
-  expect(reportCsv([['=1+1', '0012', 'Rao, "Anand"', -5]])).toBe('"=""=1+1""","=""0012""","Rao, ""Anand""",-5\n')
+  expect(text).toMatch(/sdnum="1033;0;@"[^>]*>=1\+1<.* sdval="5" sdnum="1033;0;0.00"/)
+  expect(reportCsv([['=1+1', '0012', 'Rao, "Anand"', -5]])).toBe('\ufeff"=""=1+1""","=""0012""","Rao, ""Anand""",-5\n')
 })

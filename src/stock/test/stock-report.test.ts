@@ -29,7 +29,7 @@ const row = (given: Partial<StockRow>): StockRow => ({
 test("a report's own files hold every row, under its group, with whole rupees", () => {
   const rows = [row({ name: 'Rice, "XL"', prod_cat: 1 }), row({ closing_qty: 0, closing_amt: 0, overflow_qty: -3, overflow_amt: -75.2 })]
   expect(reportCsv(productCsv(rows, { from: '2026-04-01', to: '2026-12-23', manufacturer: true })).split('\n')).toEqual([
-    'Stock Report',
+    '\ufeffStock Report',
     'From: 2026-04-01 To: 2026-12-23',
     '',
     'Category,Product,Qty,Overflow Qty,Amount,Overflow Amount',
