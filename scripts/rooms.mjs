@@ -10,6 +10,7 @@ const standsOn = {
   trade: ['masters', 'books'],
   billing: ['trade'],
   print: ['billing'],
+  gst: ['print'],
   stock: ['print'],
   'billing-addons': ['print'],
   webshop: ['billing'],

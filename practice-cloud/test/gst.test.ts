@@ -1,112 +1,17 @@
 import { expect, test } from 'vitest'
-import { saveAccounts, settleBill } from '../../src/books/accounts.ts'
 import { disagreements } from '../../src/books/agree.ts'
-import { rebook } from '../../src/books/balances.ts'
-import { saveBill } from '../../src/books/bills.ts'
 import type { Database } from '../../src/books/database.ts'
-import { deleteBill } from '../../src/books/delete-bill.ts'
-import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows, soldByRate } from '../../src/books/gst.ts'
+import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows, papersIssued, soldByRate } from '../../src/books/gst.ts'
 import { heads } from '../../src/books/heads.ts'
-import { ofBills, refund, returnable, saveReturn } from '../../src/books/returns.ts'
-import type { BillLine } from '../../src/returns/operations.ts'
-import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
-import { today } from '../../src/toolkit/rules/calendar.ts'
+import { build, returnTotals } from '../../src/gst/rules/return-json.ts'
+import { startYear, today, yearLabel } from '../../src/toolkit/rules/calendar.ts'
 import { groupsOf } from '../../src/toolkit/rules/groups.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
-import { billTotals, lineFigures } from '../../src/trade/rules/trade-math.ts'
-import { openCompany } from '../companies.ts'
+import { portalErrors } from '../gst-portal.ts'
+import { emptyShop, handMonth } from './hand-month.ts'
 
 const day = today(new Date())
-
-/** A company without any documents, and three goods: milk by the litre at 5%, chargers at 18%, rice by the kilogram at 0%. */
-async function emptyShop() {
-  const { db } = await openCompany({ code: 'NIVRA2', name: 'Green Valley Stores' })
-  const good = async (prod_name: string, hsn_code: string, uom: string, rate: number) => {
-    const id = await db.insert('prod_mas', { prod_name, hsn_code, uom, cgst: rate / 2, sgst: rate / 2 })
-    await db.insert('prod_batch', { prod_id: id })
-    return { id, rate }
-  }
-  const goods = {
-    milk: await good('Fresh milk', '0401', 'Ltr', 5),
-    charger: await good('Charger', '8504', 'Nos', 18),
-    rice: await good('Loose rice', '1006', 'Kg', 0),
-  }
-  const partyOf = async (cus_name: string) => (await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE cus_name = ?', cus_name))[0]!.id
-  const parties = {
-    A: await partyOf('Ganesh Provision Stores'),
-    B: await partyOf('Bombay Dry Fruits Company'),
-    C: await partyOf('Annapoorna Mess'),
-    D: await db.insert('cus_mas', { cus_name: 'Kochi Homes', state_code: '32', tax_type: 1 }),
-  }
-  type Sold = [good: keyof typeof goods, qty: number, price: number]
-
-  async function sell(party: keyof typeof parties, sold: Sold[], { discount = 0, created = day } = {}) {
-    const lines = sold.map(([name, qty, prod_price]) => {
-      const { id, rate } = goods[name]
-      const line = { id, qty, prod_price, productDiscount: 0, cgst: rate / 2, sgst: rate / 2 }
-      return { ...line, ...lineFigures(line, false) }
-    })
-    const sums = billTotals(lines, { taxed: true, overallDiscount: discount })
-    const [cgst, sgst, grandTotal] = [toPaise(sums.cgst), toPaise(sums.sgst), sums.rounded]
-    const sent = {
-      customerId: parties[party],
-      invDate: created,
-      totals: { discount, subtotal: toPaise(sums.subtotal), cgst, sgst, grandTotal },
-      items: lines.map(({ id, qty, prod_price, amount, cgstAmount, sgstAmount, cgst, sgst }) => ({
-        ...{ prod_id: id, qty, price: prod_price, totalPrice: amount, p_tot_cgst: cgstAmount, p_tot_sgst: sgstAmount, taxPercent: cgst + sgst },
-      })),
-    }
-    const { invoiceId } = await saveBill(db, 'sale', sent)
-    await db.update('bill_mas', { id: invoiceId }, { stock_skip: 1 })
-    await rebook(db, 'sale', null, async () => {
-      const id = await saveAccounts(db, 'sale', null, {
-        inv_id: invoiceId,
-        date: day,
-        inv_amt: grandTotal,
-        cus_id: parties[party],
-        tot_cgst: cgst,
-        tot_sgst: sgst,
-      })
-      await settleBill(db, 'sale', id, day, { in_cash: 0, in_bank: 0, in_credit: grandTotal })
-      return id
-    })
-    return invoiceId
-  }
-
-  /** So many of each line of these bills come back, on one note. */
-  async function takeBack(bills: number[], quantities: number[]) {
-    const items = (await returnable(db, 'salesReturn', ofBills(bills))) as unknown as BillLine[]
-    const lines = items.flatMap((of, place) => (quantities[place] ? [{ of, most: of.qty, saved_qty: 0, ...back({ of }, quantities[place]) }] : []))
-    const record = returnRecord(lines, { date: day, sold: day })
-    const { sales_rt_id } = await saveReturn(db, 'salesReturn', record)
-    await refund(db, 'salesReturn', sales_rt_id, { in_cash: 0, in_bank: 0, in_credit: record.grand_tot_amt })
-    return record.grand_tot_amt
-  }
-  return { db, sell, takeBack }
-}
-
-async function month() {
-  const shop = await emptyShop()
-  const { db, sell, takeBack } = shop
-  const first = await sell('A', [
-    ['milk', 1, 10.1],
-    ['charger', 1, 1000],
-  ])
-  await sell('B', [['milk', 1, 10.1]])
-  const third = await sell(
-    'C',
-    [
-      ['rice', 2, 50],
-      ['milk', 3, 10.1],
-    ],
-    { discount: 10 },
-  )
-  await sell('D', [['charger', 120, 1000]])
-  await deleteBill(db, 'sale', await sell('C', [['charger', 1, 1000]]))
-  const sixth = await sell('A', [['charger', 2, 1000]])
-  expect([await takeBack([sixth, first], [1, 0, 1]), await takeBack([third], [0, 1])]).toEqual([2360, 10])
-  return { ...shop, ...(await gstWorkbook(db, { from: day, to: day })) }
-}
+const year = yearLabel(startYear(day))
 
 const headsOf = async (db: Database) =>
   Object.fromEntries(
@@ -117,14 +22,14 @@ const headsOf = async (db: Database) =>
   )
 
 test('a month comes out as it was reckoned by hand', async () => {
-  const { db, sales, returns, series } = await month()
+  const { db, sales, returns, series } = await handMonth()
   expect(invoiceRows(sales).map(row => [row.invNum, row.gstin.slice(0, 2), row.pos, row.rate, row.taxableValue, row.invValue])).toEqual([
-    ['GVS/26-27/1', '29', '29-Karnataka', 5, 10.1, 1191],
-    ['GVS/26-27/1', '29', '29-Karnataka', 18, 1000, 1191],
-    ['GVS/26-27/2', '27', '27-Maharashtra', 5, 10.1, 11],
-    ['GVS/26-27/6', '29', '29-Karnataka', 18, 2000, 2360],
+    [`GVS/${year}/1`, '29', '29-Karnataka', 5, 10.1, 1191],
+    [`GVS/${year}/1`, '29', '29-Karnataka', 18, 1000, 1191],
+    [`GVS/${year}/2`, '27', '27-Maharashtra', 5, 10.1, 11],
+    [`GVS/${year}/6`, '29', '29-Karnataka', 18, 2000, 2360],
   ])
-  expect(noteRows(returns).map(row => [row.noteNumber, row.rate, row.taxableValue, row.noteValue])).toEqual([['SR/26-27/1', 18, 2000, 2360]])
+  expect(noteRows(returns).map(row => [row.noteNumber, row.rate, row.taxableValue, row.noteValue])).toEqual([[`SR/${year}/1`, 18, 2000, 2360]])
   expect(consumerRows(sales, returns).map(row => [row.pos, row.rate, row.taxableValue])).toEqual([
     ['29-Karnataka', 0, 100],
     ['29-Karnataka', 5, 20.2],
@@ -142,8 +47,8 @@ test('a month comes out as it was reckoned by hand', async () => {
     ['8504', 'Nos', 120, 120_000, 21_600, 0, 0],
   ])
   expect(series).toEqual({
-    invoices: [{ from: 'GVS/26-27/1', to: 'GVS/26-27/6', total: 6, cancelled: 1 }],
-    creditNotes: [{ from: 'SR/26-27/1', to: 'SR/26-27/2', total: 2, cancelled: 0 }],
+    invoices: [{ from: `GVS/${year}/1`, to: `GVS/${year}/6`, total: 6, cancelled: 1 }],
+    creditNotes: [{ from: `SR/${year}/1`, to: `SR/${year}/2`, total: 2, cancelled: 0 }],
   })
   const groups = groupsOf(soldByRate(sales), ({ gst_group }) => gst_group)
   expect([...groups].map(([rate, rows]) => [rate, toPaise(rows.reduce((sum, { total_amount }) => sum + total_amount, 0))])).toEqual([
@@ -152,5 +57,56 @@ test('a month comes out as it was reckoned by hand', async () => {
     ['18', 123_000],
   ])
   expect(await headsOf(db)).toMatchObject({ [heads.igst]: 21_600.5, [heads.cgst]: 90.76, [heads.sgst]: 90.76 })
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('the portal takes the month as a file, with taxes by its own rule', async () => {
+  const { db, sales, returns, series } = await handMonth()
+  const [org] = await db.query<{ org_gst: string }>('SELECT org_gst FROM org_mas')
+  const issued = (natureOfDocument: string, own: typeof series.invoices) =>
+    own.map(({ from, to, total, cancelled }) => ({ natureOfDocument, srNoFrom: from, srNoTo: to, totalNumber: total, cancelled }))
+  const file = build({
+    b2b: { org, rows: invoiceRows(sales) },
+    b2cs: { rows: consumerRows(sales, returns) },
+    cdnr: { rows: noteRows(returns) },
+    hsn: { rows: hsnRows(sales, returns, true) },
+    hsnB2c: { rows: hsnRows(sales, returns, false) },
+    docs: { rows: [...issued('Invoices', series.invoices), ...issued('Credit Note', series.creditNotes)] },
+    fromDate: day,
+    toDate: day,
+  })
+  expect(portalErrors(file)).toEqual([])
+  expect(returnTotals(file)).toMatchObject({ iamt: 21_600.51, camt: 90.76, samt: 90.76 })
+  expect(file.b2b!.map(({ inv }) => inv.map(({ inum, val, itms }) => [inum, val, itms.length]))).toEqual([
+    [
+      [`GVS/${year}/1`, 1191, 2],
+      [`GVS/${year}/6`, 2360, 1],
+    ],
+    [[`GVS/${year}/2`, 11, 1]],
+  ])
+  file.b2b![0]!.inv[0]!.inum = file.b2b![0]!.inv[1]!.inum
+  file.cdnr![0]!.nt[0]!.nt_num = 'SLT/B2C/26-27/100'
+  expect(portalErrors(file)).toEqual([expect.stringContaining('comes twice'), expect.stringContaining('more than 16')])
+})
+
+test('a GSTIN that is added late moves bills to B2B; tax is shared to the paisa, and a series goes on from 9 to 10', async () => {
+  const { db, sell, takeBack } = await emptyShop()
+  for (let bill = 0; bill < 10; bill++)
+    await sell('C', [
+      ['milk', 1, 10.1],
+      ['milk', 1, 10.1],
+      ['milk', 1, 10.1],
+    ])
+  const { sales, series } = await gstWorkbook(db, { from: day, to: day })
+  expect(sales[0]!.lines.map(({ cgst }) => cgst)).toEqual([0.25, 0.25, 0.26])
+  expect([series.invoices[0]!.from, series.invoices[0]!.to]).toEqual([`GVS/${year}/1`, `GVS/${year}/10`])
+
+  await db.update('cus_mas', { cus_name: 'Annapoorna Mess' }, { gst_num: '29AAAAA0000A1Z5' })
+  await db.update('prod_mas', { prod_name: 'Fresh milk' }, { cgst: 9, sgst: 9, uom: 'ltrs' })
+  await takeBack([sales[0]!.id], [3])
+  const { sales: now, returns } = await gstWorkbook(db, { from: day, to: day })
+  expect([invoiceRows(now).length, consumerRows(now, returns), noteRows(returns)[0]!.rate]).toEqual([10, [], 5])
+  expect(hsnRows(now, returns, true).map(({ rate, totalQty }) => [rate, totalQty])).toEqual([[5, 27]])
+  expect((await papersIssued(db, { from: day, to: day })).creditNotes).toHaveLength(1)
   expect(await disagreements(db)).toEqual([])
 })

@@ -1,7 +1,7 @@
 // What of each party's advances was given, used and is still open, from the raw movements of all of them.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
-import { formatDisplayDate, indiaClock } from '../../toolkit/rules/calendar.ts'
+import { formatDisplayDate, indiaDay } from '../../toolkit/rules/calendar.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../operations.ts'
 
@@ -40,8 +40,8 @@ export interface AdvanceMovements {
 
 const figure = (amount: unknown) => Number(amount) || 0
 const advKey = (category: number, party: unknown) => `${category} ${party}`
-/** The day of a movement in India; nothing when it has none. */
-const dayOf = (text: string | null | undefined) => (text ? (/T.*Z$/.test(text) ? indiaClock(new Date(text)) : text).slice(0, 10) : '')
+/** Nothing when a movement has none. */
+const dayOf = (text: string | null | undefined) => indiaDay(text) ?? ''
 
 const categoryOf = ({ per_sub_id, adv_stat }: Pick<Given, 'per_sub_id' | 'adv_stat'>) =>
   ({ 13: DEBTOR, 12: Number(adv_stat) === 1 ? EXPENSE : SUPPLIER, 32: EMPLOYEE })[Number(per_sub_id)]

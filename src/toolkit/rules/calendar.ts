@@ -94,6 +94,14 @@ function atInstant(stored: string, show: (instant: Date) => string) {
   return Number.isNaN(instant.getTime()) ? '' : show(instant)
 }
 
+/** The day in India of what a server sends for a date: a day, or an instant. Nothing when it is neither. */
+export function indiaDay(sent: unknown): Day | undefined {
+  const text = String(sent ?? '').trim()
+  if (dayAlone.test(text)) return text.slice(0, 10)
+  const instant = instantOf(text)
+  return Number.isNaN(instant.getTime()) ? undefined : today(instant)
+}
+
 /** When a record was made, in India time: "11 Nov 2026, 12:07 PM", or its day alone. Empty when unreadable. */
 export const createdText = (stored: string) => (dayAlone.test(stored) ? formatDisplayDate(stored) : atInstant(stored, dateTimeText))
 /** Whether a record was surely made before an instant. */

@@ -1,0 +1,190 @@
+// The GSTR-1 return as the file that the GST portal takes (Returns → GSTR-1 → Prepare Offline → Upload), made from the same rows as its sections' pages.
+import { isService, portalUnit } from '../../books/portal-units.ts'
+import { indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
+import type { ConsumerRow, HsnRow, InvoiceRow, NoteRow, SectionReply, SeriesRow } from '../operations.ts'
+
+type Reply<Row> = Partial<SectionReply<Row>>
+export interface ReturnData {
+  b2b: Reply<InvoiceRow>
+  b2cs: Reply<ConsumerRow>
+  hsn: Reply<HsnRow>
+  hsnB2c: Reply<HsnRow>
+  docs: Reply<SeriesRow>
+  cdnr: Reply<NoteRow>
+  fromDate: string
+  toDate: string
+}
+
+interface Tax {
+  iamt?: number
+  camt?: number
+  samt?: number
+  csamt: number
+}
+interface Item {
+  num: number
+  itm_det: { txval: number; rt: number } & Tax
+}
+interface Paper {
+  val: number
+  pos: string
+  rchrg: 'Y' | 'N'
+  inv_typ: 'R'
+  itms: Item[]
+}
+export type ReturnInvoice = { inum: string; idt: string } & Paper
+export type ReturnNote = { ntty: string; nt_num: string; nt_dt: string } & Paper
+export type ReturnConsumers = { sply_ty: 'INTER' | 'INTRA'; pos: string; typ: 'OE'; rt: number; txval: number } & Tax
+type ReturnHsn = { num: number; hsn_sc: string; desc: string; uqc: string; qty: number; rt: number; txval: number } & Required<Tax>
+interface ReturnSeries {
+  num: number
+  from: string
+  to: string
+  totnum: number
+  cancel: number
+  net_issue: number
+}
+
+export interface Gstr1Return {
+  gstin: string
+  /** MMYYYY */
+  fp: string
+  version: string
+  hash: string
+  b2b?: { ctin: string; inv: ReturnInvoice[] }[]
+  b2cs?: ReturnConsumers[]
+  cdnr?: { ctin: string; nt: ReturnNote[] }[]
+  hsn?: { hsn_b2b: ReturnHsn[]; hsn_b2c: ReturnHsn[] }
+  doc_issue?: { doc_det: { doc_num: 1 | 5; docs: ReturnSeries[] }[] }
+}
+
+const text = (value: unknown) => String(value ?? '')
+const number = (value: unknown) => (typeof value === 'number' || (typeof value === 'string' && !Number.isNaN(Number(value))) ? Number(value) : 0)
+/** To the paisa by the portal's own rule, by which halves go up. */
+const r2 = (value: unknown) => {
+  const read = number(value)
+  return Number.isFinite(read) ? Math.round((read + Number.EPSILON) * 100) / 100 : 0
+}
+const gstDate = (value: unknown) => (isDay(value) ? value : (indiaDay(value) ?? '')).split('-').reverse().join('-') || text(value)
+const stateCode = (pos: unknown, otherwise: string) => /^\d\d?/.exec(text(pos).trim())?.[0].padStart(2, '0') ?? otherwise
+
+/** For a quarter the portal takes its last month. */
+export const returnPeriod = (toDate: string) => {
+  const parts = toDate.split('-')
+  return parts.length === 3 ? parts[1]! + parts[0]! : ''
+}
+
+function taxSplit(taxable: unknown, rate: unknown, isInter: boolean): Tax {
+  const tax = (number(taxable) * number(rate)) / 100
+  return isInter ? { iamt: r2(tax), csamt: 0 } : { camt: r2(tax / 2), samt: r2(tax / 2), csamt: 0 }
+}
+
+type Taxed = Pick<InvoiceRow, 'gstin' | 'pos' | 'reverseCharge' | 'rate' | 'taxableValue'>
+
+/** Invoices or notes, by recipient; a row for each rate adds an item. */
+function byRecipient<Row extends Taxed, Own extends object>(
+  rows: readonly Row[],
+  ownState: string,
+  { id, value, own }: { id: (row: Row) => unknown; value: (row: Row) => unknown; own: (row: Row) => Own },
+) {
+  const recipients = new Map<string, Map<string, Own & Paper>>()
+  for (const row of rows) {
+    const ctin = text(row.gstin).trim().toUpperCase()
+    if (!ctin) continue
+    const pos = stateCode(row.pos, ctin.slice(0, 2))
+    const papers = recipients.get(ctin) ?? new Map<string, Own & Paper>()
+    recipients.set(ctin, papers)
+    const key = text(id(row))
+    const paper = papers.get(key) ?? {
+      ...own(row),
+      ...({ val: r2(value(row)), pos, rchrg: row.reverseCharge === 'Y' ? 'Y' : 'N', inv_typ: 'R', itms: [] } satisfies Paper),
+    }
+    papers.set(key, paper)
+    const itm_det = { txval: r2(row.taxableValue), rt: number(row.rate), ...taxSplit(row.taxableValue, row.rate, pos !== ownState) }
+    paper.itms.push({ num: paper.itms.length + 1, itm_det })
+  }
+  return [...recipients].map(([ctin, papers]) => ({ ctin, papers: [...papers.values()] }))
+}
+
+const hsnEntries = (rows: readonly HsnRow[] = []) =>
+  rows
+    .filter(({ hsn }) => text(hsn).trim())
+    .map((row, place): ReturnHsn => {
+      const hsn_sc = text(row.hsn).trim()
+      return {
+        ...{ num: place + 1, hsn_sc, desc: [...text(row.description)].slice(0, 30).join('') },
+        ...{ uqc: portalUnit(hsn_sc, row.uqc), qty: isService(hsn_sc) ? 0 : r2(row.totalQty), rt: number(row.rate), txval: r2(row.taxableValue) },
+        ...{ iamt: r2(row.igst), camt: r2(row.cgst), samt: r2(row.sgst), csamt: r2(row.cess) },
+      }
+    })
+
+function documentKinds(rows: readonly SeriesRow[] = []) {
+  const isCredit = ({ natureOfDocument }: SeriesRow) => /credit/i.test(text(natureOfDocument))
+  const series = (own: readonly SeriesRow[]) =>
+    own.map(({ srNoFrom, srNoTo, totalNumber, cancelled }, place): ReturnSeries => {
+      const [totnum, cancel] = [number(totalNumber), number(cancelled)]
+      return { num: place + 1, from: text(srNoFrom), to: text(srNoTo), totnum, cancel, net_issue: totnum - cancel }
+    })
+  return [
+    { doc_num: 1 as const, docs: series(rows.filter(row => !isCredit(row))) },
+    { doc_num: 5 as const, docs: series(rows.filter(isCredit)) },
+  ].filter(({ docs }) => docs.length > 0)
+}
+
+/** A section without rows is left out. */
+export function build({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: ReturnData): Gstr1Return {
+  const gstin = text((b2b.org ?? b2cs.org ?? docs.org)?.org_gst)
+    .trim()
+    .toUpperCase()
+  const ownState = gstin.slice(0, 2)
+  const invoices = byRecipient(b2b.rows ?? [], ownState, {
+    id: ({ invId, invNum }) => invId ?? invNum,
+    value: ({ invValue }) => invValue,
+    own: ({ invNum, invDate }) => ({ inum: text(invNum), idt: gstDate(invDate) }),
+  })
+  const notes = byRecipient(cdnr.rows ?? [], ownState, {
+    id: ({ noteId, noteNumber }) => noteId ?? noteNumber,
+    value: ({ noteValue }) => noteValue,
+    own: ({ noteType, noteNumber, noteDate }) => ({ ntty: noteType || 'C', nt_num: text(noteNumber), nt_dt: gstDate(noteDate) }),
+  })
+  const consumers = (b2cs.rows ?? []).map((row): ReturnConsumers => {
+    const pos = stateCode(row.pos, ownState)
+    const isInter = pos !== ownState
+    return {
+      ...{ sply_ty: isInter ? 'INTER' : 'INTRA', pos, typ: 'OE', rt: number(row.rate), txval: r2(row.taxableValue) },
+      ...taxSplit(row.taxableValue, row.rate, isInter),
+    }
+  })
+  const [hsn_b2b, hsn_b2c, doc_det] = [hsnEntries(hsn.rows), hsnEntries(hsnB2c.rows), documentKinds(docs.rows)]
+  return {
+    ...{ gstin, fp: returnPeriod(toDate), version: 'GST3.2.2', hash: 'hash' },
+    ...(invoices.length > 0 && { b2b: invoices.map(({ ctin, papers: inv }) => ({ ctin, inv })) }),
+    ...(consumers.length > 0 && { b2cs: consumers }),
+    ...(notes.length > 0 && { cdnr: notes.map(({ ctin, papers: nt }) => ({ ctin, nt })) }),
+    ...(hsn_b2b.length + hsn_b2c.length > 0 && { hsn: { hsn_b2b, hsn_b2c } }),
+    ...(doc_det.length > 0 && { doc_issue: { doc_det } }),
+  }
+}
+
+const countIn = <Part>(parts: readonly Part[] = [], own: (part: Part) => readonly unknown[]) => parts.reduce((sum, part) => sum + own(part).length, 0)
+
+/** How much each section holds. */
+export const countsOf = ({ b2b, b2cs = [], cdnr, hsn, doc_issue }: Gstr1Return) => ({
+  invoices: countIn(b2b, ({ inv }) => inv),
+  consumers: b2cs.length,
+  notes: countIn(cdnr, ({ nt }) => nt),
+  hsn: (hsn?.hsn_b2b.length ?? 0) + (hsn?.hsn_b2c.length ?? 0),
+  series: countIn(doc_issue?.doc_det, ({ docs }) => docs),
+})
+
+/** What is declared, less what notes take back. */
+export function returnTotals({ b2b = [], b2cs = [], cdnr = [] }: Gstr1Return) {
+  const items = (papers: readonly Paper[], sign: number) => papers.flatMap(({ itms }) => itms.map(({ itm_det }) => ({ ...itm_det, sign })))
+  const all = [
+    ...b2b.flatMap(({ inv }) => items(inv, 1)),
+    ...b2cs.map(row => ({ ...row, sign: 1 })),
+    ...cdnr.flatMap(({ nt }) => nt.flatMap(note => items([note], note.ntty === 'D' ? 1 : -1))),
+  ]
+  const sum = (name: 'txval' | keyof Tax) => r2(all.reduce((total, row) => total + row.sign * (row[name] ?? 0), 0))
+  return { txval: sum('txval'), iamt: sum('iamt'), camt: sum('camt'), samt: sum('samt'), csamt: sum('csamt') }
+}
