@@ -137,7 +137,9 @@ export const taxedReturns = (db: Database, span: Span) => documentsBy(db, return
 
 /** What a document holds at each rate. */
 const byRate = ({ lines }: TaxedDocument) =>
-  [...groupsOf(lines, ({ rate }) => rate)].map(([rate, own]) => ({ rate, taxableValue: sumOf(own, ({ taxable }) => taxable), cess: 0 }))
+  [...groupsOf(lines, ({ rate }) => rate)]
+    .map(([rate, own]) => ({ rate, taxableValue: sumOf(own, ({ taxable }) => taxable), cess: 0 }))
+    .sort((one, other) => one.rate - other.rate)
 
 const alike = { reverseCharge: 'N', applicablePercent: '' }
 

@@ -134,10 +134,10 @@ export const sections: Section[] = [
       { name: 'invDate', head: 'Invoice date', short: 'Date', kind: 'date', widths: [120, 90] },
       once('invValue', 'Invoice Value'),
       place([150, 110]),
-      mark('reverseCharge', 'Reverse Charge', [110, 85], 'N', 'Rev. charge'),
+      mark('reverseCharge', 'Reverse Charge', [110, 85], 'N', 'RC'),
       percent([150, 100]),
       text('invoiceType', 'Invoice Type', [200, 110], { short: 'Type' }),
-      text('ecommerceGstin', 'E-Commerce GSTIN', [160, 120]),
+      text('ecommerceGstin', 'E-Commerce GSTIN', [160, 120], { short: 'E-Com. GSTIN' }),
       rate([90, 60]),
       amount('taxableValue', 'Taxable Value', [140, 100]),
       cess([120, 90]),
@@ -237,7 +237,7 @@ export const sections: Section[] = [
       { name: 'noteDate', head: 'Note Date', short: 'Date', onPaper: 'Note date', kind: 'date', widths: [120, 85] },
       mark('noteType', 'Note Type', [90, 65], 'C', 'Type'),
       place([150, 110]),
-      mark('reverseCharge', 'Reverse Charge', [110, 80], 'N', 'Rev. charge'),
+      mark('reverseCharge', 'Reverse Charge', [110, 80], 'N', 'RC'),
       text('noteSupplyType', 'Note Supply Type', [140, 105], { short: 'Supply' }),
       once('noteValue', 'Note Value'),
       percent([150, 110]),
@@ -292,7 +292,7 @@ export interface Totals {
   sums: Record<string, number>
   /** Documents, or rows where they are none. */
   count: number
-  above: { label: string; over: string; value: number; isCount: boolean }[]
+  above: { label: string; over: string; value: number; isCount: boolean; isTally: boolean }[]
 }
 
 const distinct = (rows: readonly SectionRow[], field: string) => new Set(rows.map(row => row[field])).size
@@ -308,7 +308,7 @@ export function totalsOf({ columns, document, sums }: Section, rows: readonly Se
     sums: all,
     count: document ? firsts.length : rows.length,
     above: sums.map(({ label, over, counts }) => ({
-      ...{ label, over, isCount: counts !== undefined || columns.some(({ name, kind }) => name === over && kind === 'count') },
+      ...{ label, over, isTally: counts !== undefined, isCount: counts !== undefined || columns.some(({ name, kind }) => name === over && kind === 'count') },
       value: counts === 'rows' ? rows.length : counts ? distinct(rows, counts) : all[over]!,
     })),
   }

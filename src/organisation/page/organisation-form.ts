@@ -1,5 +1,5 @@
 // The organisation's form: its identity, tax registration, document numbers, what documents show of it, and its bank accounts.
-import { the } from '../../toolkit/page/dom.ts'
+import { the, write } from '../../toolkit/page/dom.ts'
 import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { hasGst, pan, pin } from '../../toolkit/rules/fields.ts'
@@ -10,7 +10,7 @@ import { boxesOf, keptOf, type Numbering, type NumberingBoxes, numberHints, numb
 import { ownershipOf, registrationOf, type Taxpayer } from '../rules/taxpayer.ts'
 import { bankAccounts, bankSection } from './bank-accounts.ts'
 import { OrgState } from './org-state.ts'
-import { fetchTaxpayer, write } from './taxpayer.ts'
+import { fetchTaxpayer } from './taxpayer.ts'
 
 /** The stored record with its accounts; one that is new has no `id`. */
 export type WholeOrganisation = Organisation & Partial<Numbering> & { banks?: OrgBank[] }

@@ -2,6 +2,7 @@
 //
 //   fetchTaxpayer({ gstin: form.box('gst_num'), boxes: { name: form.box('cus_name'), … }, next: form.box('cus_phone') })
 import { ask } from '../../toolkit/page/ask.ts'
+import { write } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -23,14 +24,8 @@ export interface TaxpayerForm {
   also?: (taxpayer: Taxpayer) => void
 }
 
-export function write(box: Box, value: string) {
-  box.value = value
-  for (const type of box instanceof HTMLSelectElement ? ['change'] : ['input']) box.dispatchEvent(new Event(type, { bubbles: true }))
-}
-
 function empty(box: Box) {
   write(box, '')
-  box.dispatchEvent(new Event('change', { bubbles: true }))
   box.classList.remove('is-invalid', 'pg-invalid')
   box.focus()
 }

@@ -49,8 +49,13 @@ th.title { border-bottom: 0.5pt solid #000; font-weight: 700 }
 @media print { body { font-size: 11px } th.company { font-size: 14px } }
 `
 
-/** By the kind of figure. Excel looks for its format in the style, other spreadsheet programs in attributes, which also name the number itself. */
-const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00' }
+/** How a cell is taken. Excel looks for its format in the style, other spreadsheet programs in attributes, which also name the number itself. */
+export const sheetFormat = (format: string, value?: number) => ({
+  marks: html`${value !== undefined && html` sdval="${value}"`} sdnum="1033;0;${format}"`,
+  style: html`mso-number-format: '${format.replace(/\W/g, '\\$&')}'`,
+})
+/** By the kind of figure. */
+export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00' }
 
 /** As a page to print, and as the .xls that spreadsheet programs open. */
 export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument): Markup {
@@ -61,8 +66,8 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
       at += span
       const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
       const indent = place === 0 && depth > 0 && html`; padding-left: ${4 + 12 * depth}pt; mso-char-indent-count: ${depth}`
-      const shown = formats[isText ? 'text' : format]
-      return html`<td class="${bad && 'bad'}" colspan="${span}"${!isText && html` sdval="${text}"`} sdnum="1033;0;${shown}" style="text-align: ${align}; mso-number-format: '${shown.replace(/\W/g, '\\$&')}'${indent}">${
+      const taken = sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
+      return html`<td class="${bad && 'bad'}" colspan="${span}"${taken.marks} style="text-align: ${align}; ${taken.style}${indent}">${
         isText || format === 'count' ? text : text.toFixed(2)
       }</td>`
     })}</tr>`

@@ -22,7 +22,7 @@ export function addElement(markup: Markup) {
 }
 
 /** Writes into a box as a user does: the screen's own handlers run. */
-export function write(box: HTMLInputElement, value: string, marks: object = {}) {
+export function write(box: HTMLInputElement | HTMLSelectElement, value: string, marks: object = {}) {
   box.value = value
   for (const type of ['input', 'change']) box.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), marks))
 }

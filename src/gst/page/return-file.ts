@@ -1,0 +1,74 @@
+// The GSTR-1 return as a file for the GST portal. All of its sections are read anew, and one that can't be read stops it: a return without its credit
+// notes would be a wrong one.
+import { download } from '../../print/page/report-files.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { build, countsOf } from '../rules/return-json.ts'
+
+/** The six sections of a period. */
+export async function readSections(fromDate: string, toDate: string) {
+  const period = { fromDate, toDate }
+  const [b2b, b2cs, hsn, hsnB2c, docs, cdnr] = await Promise.all([
+    must('getGSTR1B2B', period),
+    must('getGSTR1B2CS', period),
+    must('getGSTR1HSN', period),
+    must('getGSTR1HSNB2C', period),
+    must('getGSTR1Docs', period),
+    must('getGSTR1CDNR', period),
+  ])
+  return { b2b, b2cs, hsn, hsnB2c, docs, cdnr }
+}
+
+/** The return of a period, for whoever files it or adds it up. */
+export const prepare = async (fromDate: string, toDate: string) => build({ ...(await readSections(fromDate, toDate)), fromDate, toDate })
+
+/** A button says that it is at work, and is itself again. */
+export async function working<T>(button: HTMLButtonElement | null | undefined, work: () => Promise<T>) {
+  const own = button?.innerHTML
+  if (button) Object.assign(button, { disabled: true, innerHTML: '<span class="spinner-border spinner-border-sm"></span> Preparing...' })
+  try {
+    return await work()
+  } finally {
+    if (button) Object.assign(button, { disabled: false, innerHTML: own })
+  }
+}
+
+/** The year's months that a range lies in differ. */
+const isLonger = (fromDate: string, toDate: string) => fromDate.slice(0, 7) !== toDate.slice(0, 7)
+
+export const exportRange = once(async (fromDate: string, toDate: string, button?: HTMLButtonElement | null) => {
+  if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
+  if (fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
+  try {
+    const file = await working(button, () => prepare(fromDate, toDate))
+    const { gstin, fp } = file
+    if (!gstin) return await ui.alert('GSTIN missing', 'Add your GSTIN in Org Master first — the GST portal JSON needs it.')
+    const { invoices, consumers, notes, hsn, series } = countsOf(file)
+    if (invoices + consumers + notes + hsn + series === 0) return await ui.alert('No data', 'No GSTR-1 data found for the selected date range.', 'info')
+    const name = `GSTR1_${gstin}_${fp}.json`
+    download(JSON.stringify(file), name, 'application/json;charset=utf-8')
+    await ui.alert(
+      'GSTR-1 JSON downloaded',
+      html`<b>${name}</b><br>Return period: ${fp.slice(0, 2)}/${fp.slice(2)}<br>B2B invoices: ${invoices}\u00a0 |\u00a0 B2CS rows: ${consumers}<br>CDNR notes: ${notes}\u00a0 |\u00a0 HSN rows: ${hsn}\u00a0 |\u00a0 Doc series: ${series}${
+        isLonger(fromDate, toDate) && html`<br><br><small>Range covers more than one month — the return period is taken from the To Date's month.</small>`
+      }<br><br><small>Upload on the GST portal: Returns → GSTR-1 → Prepare Offline → Upload.</small>`,
+      'success',
+    )
+  } catch (error) {
+    console.error('GSTR-1 JSON export failed', error)
+    await ui.alert('JSON export failed', error instanceof Error ? error.message : String(error), 'error')
+  }
+})
+
+// A button with `data-gstr1-json` makes the file for the days of the boxes that it names.
+document.addEventListener('click', event => {
+  const button = (event.target as Element).closest<HTMLButtonElement>('[data-gstr1-json]')
+  if (!button) return
+  event.preventDefault()
+  const day = (box = '') => document.querySelector<HTMLInputElement>(box)?.value.trim() ?? ''
+  void exportRange(day(button.dataset.jsonFrom ?? '#fromDate'), day(button.dataset.jsonTo ?? '#toDate'), button)
+})
+publish({ GSTR1Json: { build, exportRange, prepare } })

@@ -1,0 +1,160 @@
+// A section of the GST return as a page: what the server declares for the days, its sums, and its copies on paper and for spreadsheet programs.
+import { printPage } from '../../print/page/print-page.ts'
+import { download } from '../../print/page/report-files.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { isBuilt } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { day, type ReportFilter } from '../../toolkit/page/report-filters.ts'
+import { reportPage } from '../../toolkit/page/report-page.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Period } from '../operations.ts'
+import { type Answered, sectionPage, sectionSheet } from '../rules/section-copies.ts'
+import {
+  cellText,
+  countedText,
+  dashedDay,
+  isFigure,
+  rowCount,
+  runs,
+  type Section,
+  type SectionColumn,
+  type SectionRow,
+  sectionOf,
+  sections,
+  sumText,
+  totalsOf,
+} from '../rules/sections.ts'
+import './gst.css'
+
+const columnOf = (column: SectionColumn): Column<SectionRow> => ({
+  name: column.name,
+  head: column.short ?? column.head,
+  about: column.short && column.head,
+  kind: isFigure(column) ? 'amount' : 'text',
+  show: row => cellText(column, row, false),
+  words: row => cellText(column, row, false),
+  rest: column.name === 'description' || column.name === 'receiverName' || undefined,
+  ...(column.sum === 'rows' && { sum: true as const, total: (sum: number) => sumText(sum, column.kind === 'count') }),
+})
+
+/** Under a company's name what the section is, and for which days. */
+const headOf = ({ title }: Section, { org, fromDate, toDate }: Answered): Markup =>
+  html`<h2>${org.org_name}</h2><span>${[org.org_addr, org.org_gst && `GSTIN - ${org.org_gst}`].filter(Boolean).join(' · ')}</span>
+    <div>${title}<span class="period">From: <b>${dashedDay(fromDate)}</b> To: <b>${dashedDay(toDate)}</b></span></div>`
+
+function footOf(section: Section, rows: readonly SectionRow[]) {
+  if (rows.length === 0) return html``
+  const { sums, count } = totalsOf(section, rows)
+  const first = section.columns.findIndex(({ name }) => name in sums)
+  const [, ...others] = runs(section.columns, name => name in sums)
+  const cell = ({ name, span }: { name?: string; span: number }) =>
+    html`<td class="amount" colspan="${span}">${
+      name &&
+      sumText(
+        sums[name]!,
+        section.columns.some(column => column.name === name && column.kind === 'count'),
+      )
+    }</td>`
+  return html`<tr><td colspan="${first}" class="total">${countedText('Total', count, section.counted?.word)}</td>${others.map(cell)}</tr>`
+}
+
+export async function openSection(screen: Section['screen']) {
+  const section = sectionOf(screen)
+  const now = today(new Date())
+  /** Days count once Search is pressed. */
+  const waits = ({ markup, value }: ReportFilter<string>): ReportFilter<string> => ({ markup, value })
+  /** What the page shows; copies are made of it. */
+  let answer: Answered | undefined
+  let reading = 0
+  let places = new Map<SectionRow, number>()
+
+  const page = reportPage<SectionRow, Period>({
+    filters: {
+      fromDate: waits(day({ id: 'fromDate', label: 'From', begins: now })),
+      toDate: waits(day({ id: 'toDate', label: 'to', begins: now })),
+    },
+    async read(asked) {
+      const turn = ++reading
+      const read = must(section.operation, asked).catch((error: unknown) => {
+        if (turn === reading) showAround((answer = undefined))
+        throw error
+      }) as Promise<Answered>
+      const fresh = await read
+      if (turn === reading) {
+        answer = fresh
+        places = new Map(fresh.rows.map((row, place) => [row, place]))
+      }
+      return fresh.rows
+    },
+    ownFiles: true,
+    list: {
+      bodyId: 'reportBody',
+      columns: section.columns.map(columnOf),
+      record: row => `section:${places.get(row)}`,
+      number: false,
+      ownCreated: true,
+      grows: true,
+      empty: 'No data found',
+      foot: () => footOf(section, answer?.rows ?? []),
+    },
+    shown: () => showAround(answer),
+  })
+
+  function showAround(shown: Answered | undefined) {
+    the('#recordCount').textContent = rowCount(section, shown?.rows.length ?? 0)
+    if (shown) the('#reportHeader').innerHTML = headOf(section, shown).text
+    const above = shown?.rows.length ? totalsOf(section, shown.rows).above : []
+    the('#summaryStrip').innerHTML =
+      html`${above.map(({ label, value, isCount }) => html`<div><span>${label}</span><b>${sumText(value, isCount)}</b></div>`)}`.text
+  }
+
+  const siblings = sections.filter(({ screen }) => isBuilt(screen))
+  the('.page-head h1').insertAdjacentHTML(
+    'afterend',
+    html`<div class="tabs">${siblings.map(({ screen: other, tab }) => html`<a class="tab ${other === screen && 'active'}" href="/${other}">${tab}</a>`)}</div>`
+      .text,
+  )
+  the('.head-tools').insertAdjacentHTML(
+    'beforeend',
+    html`<button type="button" class="btn btn-quiet" id="btnExcel">Excel <span class="key">ALT+E</span></button>
+      <button type="button" class="btn btn-quiet" id="btnPdf">PDF <span class="key">ALT+D</span></button>`.text,
+  )
+  the('.filters').insertAdjacentHTML(
+    'beforeend',
+    html`<button type="button" class="btn btn-quiet" id="btnSearch">Search <span class="key">ALT+G</span></button><span class="muted" id="recordCount"></span>`
+      .text,
+  )
+  the('.filters').insertAdjacentHTML('afterend', '<header id="reportHeader"></header><div id="summaryStrip"></div>')
+
+  /** Pressed ahead of the list it waits for it. */
+  const copied = (make: (answer: Answered) => unknown) => async () => {
+    await page.list.ready()
+    if (answer?.rows.length) return make(answer)
+    await ui.alert('No data to export. Please search first.')
+  }
+  const excel = copied(shown => {
+    const { fromDate, toDate } = shown
+    download(sectionSheet(section, shown, new Date()).text, `${section.file}_${fromDate}_to_${toDate}.xls`, 'application/vnd.ms-excel')
+  })
+  const pdf = copied(shown => printPage(sectionPage(section, shown, new Date())))
+  const search = () => page.loadAnew()
+  for (const [id, act] of Object.entries({ btnSearch: search, btnExcel: excel, btnPdf: pdf })) the(`#${id}`).addEventListener('click', () => void act())
+  addKeys([
+    { key: 'Alt+G', label: 'Search', act: '#btnSearch' },
+    { key: 'Alt+E', label: 'Export Excel', act: '#btnExcel' },
+    { key: 'Alt+D', label: 'Export PDF', act: '#btnPdf' },
+    {
+      key: 'Enter',
+      when: () => document.activeElement?.id === 'toDate',
+      act() {
+        void search()
+        return false // from here it leads to the rows
+      },
+    },
+  ])
+  await page.load()
+}
