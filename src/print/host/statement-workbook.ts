@@ -82,7 +82,7 @@ function bodyLook(sheet: Sheet, kind: SheetRow['kind'], { look, amount, align = 
 
 function* bodyRows(sheet: Sheet): Iterable<WorkbookRow> {
   const { model, columns } = sheet
-  const { rowLines = false, digitsAsNumbers = false } = model.type === 'table' ? model : {}
+  const digitsAsNumbers = model.type === 'table' && model.digitsAsNumbers
   const widths = columns.map(({ width }) => width)
   /** Long lists have few looks: each is made once. */
   const known = new Map<string, CellStyle>()
@@ -91,7 +91,7 @@ function* bodyRows(sheet: Sheet): Iterable<WorkbookRow> {
       yield { cells: columns.map((_, at) => (at === 0 || at === columns.length - 1 ? { style: edged({ ...sheet, divider: 0 }, at, at + 1, {}) } : undefined)) }
       continue
     }
-    const height = kind === 'last' || kind === 'section' ? 20 : rowLines ? heightOf(cells, widths) : undefined
+    const height = kind === 'last' || kind === 'section' ? 20 : heightOf(cells, widths)
     const row: WorkbookRow['cells'] = []
     for (const cell of cells) {
       if (row.length >= columns.length) break
@@ -112,6 +112,7 @@ const everySide: Rules = { top: 'thin', left: 'thin', bottom: 'thin', right: 'th
 /** A head cell over several rows leaves its columns to them. */
 function headRows(sheet: Sheet): WorkbookRow[] {
   const covered = new Set<string>()
+  const widths = sheet.columns.map(({ width }) => width)
   return sheet.heads.map(({ cells }, number) => {
     const row: WorkbookRow['cells'] = []
     for (const { text, span = 1, down = 1 } of cells) {
@@ -120,7 +121,7 @@ function headRows(sheet: Sheet): WorkbookRow[] {
       const size = down > 1 && sheet.layout === 'sides' ? 11 : 10
       put(row, sheet, { value: text, span, down }, (at, end) => edged(sheet, at, end, { bold: true, size, align: 'center', wrap: true, rules: everySide }))
     }
-    return { cells: row }
+    return { height: heightOf(cells, widths), cells: row }
   })
 }
 

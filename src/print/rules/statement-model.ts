@@ -60,7 +60,7 @@ export interface TableModel extends Common {
   orientation?: 'landscape' | 'portrait'
   /** Every row is ruled, and the heads of groups are shaded. */
   grid?: boolean
-  /** Of the workbook alone: rows are as high as their texts. */
+  /** Of the workbook alone: every row is ruled. */
   rowLines?: boolean
   /** Of the workbook alone: whole numbers are stored as numbers. */
   digitsAsNumbers?: boolean

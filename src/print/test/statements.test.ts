@@ -53,6 +53,15 @@ test('amounts of a list can be added up in its workbook, and texts stay texts', 
   expect(sheet.getCell(first + 2, 1).border).toMatchObject({ left: { style: 'medium' }, right: { style: 'medium' }, bottom: { style: 'medium' } })
 })
 
+test('a long name has room for all its lines in the workbook', async () => {
+  const sheet = await workbook({
+    ...list,
+    columns: [{ label: 'Party', width: 42 }],
+    rows: ['Anand', 'Anand Stores '.repeat(8)].map(text => ({ cells: [{ text }] })),
+  })
+  expect([sheet.rowCount - 3, sheet.rowCount - 2].map(row => sheet.getRow(row).height)).toEqual([undefined, 46])
+})
+
 const item = (inner?: number) => ({ kind: 'item' as const, text: 'Item', inner })
 const statement: TwoSidedModel = {
   title: 'Balance Sheet',
