@@ -2,9 +2,12 @@ import { both, Refusal } from '../../toolkit/rules/operations.ts'
 import type { core, SignedIn } from '../operations.ts'
 import { sentAs } from '../rules/settings.ts'
 import type { WorkOf } from './dispatcher.ts'
+import { watchLogin } from './ended-login.ts'
 import type { Host } from './host.ts'
 
-export const coreWork = ({ session, cloud, windows }: Host): WorkOf<typeof core> => {
+export const coreWork = (host: Host): WorkOf<typeof core> => {
+  const { session, cloud, windows } = host
+  watchLogin(host)
   let startMessage = session.keptAs && `Nivra's login data on this PC was damaged, so please log in again. The damaged file is kept as ${session.keptAs}.`
 
   return {
@@ -31,7 +34,7 @@ export const coreWork = ({ session, cloud, windows }: Host): WorkOf<typeof core>
       if (!(await windows.mayLeave())) return { success: false }
       session.logout()
       const reply = await cloud.commonApi('logout_desk', login)
-      if (reply.status !== 200) return { success: false, message: reply.message }
+      if (reply.status !== 200 && reply.status !== 401) return { success: false, message: reply.message } // one that had ended already is gone
       await windows.show('login')
       return { success: true }
     },

@@ -13,6 +13,10 @@ import { emptyOtp, otpBoxes } from './otp-boxes.ts'
 import { installRegistration, registrationSteps } from './registration.ts'
 import './login.css'
 
+/** It lies over another screen, for whoever is there. */
+const isOver = window.parent !== window
+const here = isOver ? await ask('getLocalUser') : null
+
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const typed = (id: string) => box(id).value.trim()
 
@@ -83,7 +87,8 @@ the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
   }
   userId = reply.data!.user_id
   box('otp').value = ''
-  say('OTP sent to your email', true)
+  if (here && userId !== here.user_id) say('OTP sent to your email. Another user was logged in: what they entered here is lost when you go on.')
+  else say('OTP sent to your email', true)
   showStep('step3')
 })
 
@@ -99,6 +104,7 @@ async function enter() {
 the('#verifyBtn').addEventListener('click', async ({ currentTarget }) => {
   const reply = await request(currentTarget as HTMLButtonElement, async () => {
     const reply = await ask('verifyOtp', { otp: typed('otp'), user_id: userId })
+    if (reply.success && isOver) await new Promise(() => {}) // the screen below goes on, and takes this away
     if (reply.success) await enter()
     return reply
   })
@@ -127,7 +133,7 @@ addKeys([
       shownStep().querySelector<HTMLElement>('.btn-primary')?.click()
     },
   },
-  { key: 'Ctrl+T', act: () => isBuilt('support') && location.replace('/support') },
+  { key: 'Ctrl+T', act: () => !isOver && isBuilt('support') && location.replace('/support') },
 ])
 
 installRegistration(({ secureCode, email }) => {
@@ -136,5 +142,5 @@ installRegistration(({ secureCode, email }) => {
   showStep('step1')
   the('#validateBtn').focus()
 })
-showStep('step1')
+showStep(isOver ? 'step2' : 'step1')
 void ask('getStartMessage').then(message => message && say(message))

@@ -24,6 +24,7 @@ import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rul
 import { installTimes } from '../../toolkit/rules/times.ts'
 import { installBack } from './back.ts'
 import { installKeyList } from './key-list.ts'
+import { installLoginAgain } from './login-again.ts'
 import { installMenu } from './menu.ts'
 import { installNetworkMonitor } from './network.ts'
 import { installNewDay } from './new-day.ts'
@@ -55,6 +56,7 @@ const frame: Installer[] = [
   ['unsaved', installUnsaved],
   ['list filter', installListFilter],
   ['new day', installNewDay],
+  ['login again', installLoginAgain],
 ]
 
 /** What other screens' add-ons call by name. */

@@ -14,6 +14,10 @@ export function readWhenOnline(read: () => unknown) {
   followers.push(read)
 }
 
+export function readAgain() {
+  for (const read of followers) void read()
+}
+
 async function check() {
   const asked = performance.now()
   const reached = await ask('probeNetwork')
@@ -29,7 +33,7 @@ async function check() {
   offline = !reached
   if (offline) return void warn('No Internet Connection', 'Please check your network. Some features may not work.', '', () => offline)
   ui.toast('Back Online', 'success', 'Internet connection restored')
-  for (const read of followers) void read()
+  readAgain()
 }
 
 export function installNetworkMonitor() {

@@ -71,6 +71,12 @@ async function alert(title: string, text: string | Markup = '', icon: SweetAlert
   for (const told of readers) told(title)
 }
 
+/** Takes an alert away that says nothing but this, which no longer holds. */
+export const takeBack = async (text: string) => {
+  const swal = await kit()
+  if (isOpen(swal) && swal.getHtmlContainer()?.textContent === explained(text)) swal.clickConfirm()
+}
+
 export interface Question {
   title: string
   text?: string | Markup
@@ -278,6 +284,12 @@ let typedAt = Number.NEGATIVE_INFINITY
 addEventListener('keydown', () => void (typedAt = performance.now()), true)
 /** Milliseconds without a key after which a warning takes nothing from what is being typed. */
 const REST_MS = 600
+const isTyping = () => performance.now() - typedAt < REST_MS
+const aMoment = () => new Promise(done => setTimeout(done, 100))
+/** Ends when nothing is being typed. */
+export async function atRest() {
+  while (isTyping()) await aMoment()
+}
 
 /** Where the page itself tells the same, in its own dialog, that one says the rest too. */
 function joined(swal: Kit, title: string, message: string, detail: string) {
@@ -295,9 +307,9 @@ function joined(swal: Kit, title: string, message: string, detail: string) {
 export async function warn(title: string, message: string, detail = '', holds = () => true) {
   const swal = await kit()
   do {
-    while (isOpen(swal) || performance.now() - typedAt < REST_MS) {
+    while (isOpen(swal) || isTyping()) {
       if (joined(swal, title, message, detail)) return true
-      await new Promise(done => setTimeout(done, 100))
+      await aMoment()
     }
     if (!holds()) break
     await alert(title, html`${message}${detail && html`<br><small>${detail}</small>`}`)

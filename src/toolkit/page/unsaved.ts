@@ -61,6 +61,12 @@ const isStopped = () => isDirty() || isHeld() || isBusy()
 /** Whether leaving the page would lose something, or has to wait for a save. */
 export const isUnsaved = () => isDirty() || isHeld()
 
+/** Nothing on the page is to be saved any more. */
+export function giveUp() {
+  marks.clear()
+  rules.clear()
+}
+
 const mustSaveFirst = () =>
   ui.alert('Please save first', 'Some details on this screen must be saved first (for example the Accounts popup). Please save them before leaving.', 'info')
 
@@ -85,10 +91,7 @@ async function mayLeave(closing = false) {
       no: 'No, stay (N)',
       loses: true,
     })
-    if (leaves) {
-      marks.clear()
-      rules.clear()
-    }
+    if (leaves) giveUp()
     return leaves
   } finally {
     asking = false
@@ -103,8 +106,7 @@ export async function leaveFor(address: URL, question: Question, { more = false,
   if (isHeld()) return mustSaveFirst()
   if (spares) marks.delete(spares)
   if ((isDirty() || more) && !(await ui.ask({ ...question, loses: true }))) return
-  marks.clear()
-  rules.clear()
+  giveUp()
   location.assign(address)
 }
 

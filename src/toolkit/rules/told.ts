@@ -32,6 +32,8 @@ export interface Told {
   /** How many documents a save that was cut off has left incomplete. */
   unfinished: number
   theme: Theme | null
+  /** The login was ended elsewhere: what the server said. */
+  loginEnded: string | null
   /** Only in an installed Nivra. */
   update: Update
 }

@@ -1,0 +1,77 @@
+// A login that ended elsewhere: the login opens over the page, and whoever was here goes on where they were.
+import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { forgetReturn } from '../../toolkit/page/return-trip.ts'
+import { whenTold } from '../../toolkit/page/told.ts'
+import { atRest, isBusy, takeBack } from '../../toolkit/page/ui.ts'
+import { giveUp, isUnsaved } from '../../toolkit/page/unsaved.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { readAgain } from './network.ts'
+import { logout } from './title-bar.ts'
+import './login-again.css'
+
+/** Lies over whatever is open, and answers what takes it away again. */
+function cover() {
+  const dialog = document.createElement('dialog')
+  dialog.className = 'login-again'
+  dialog.innerHTML = html`<p>This login has ended: you may have logged in on another PC. What you entered here stays.</p>
+<iframe title="Login" src="/login"></iframe>
+<p class="muted">Someone else? <button type="button" class="btn btn-row">Log out</button></p>`.text
+  const frame = the<HTMLIFrameElement>('iframe', dialog)
+  const before = document.activeElement
+  const open = () => {
+    dialog.showModal()
+    frame.contentWindow?.focus()
+  }
+  dialog.addEventListener('cancel', event => event.preventDefault())
+  frame.addEventListener('load', () => frame.contentWindow!.focus())
+  the('button', dialog).addEventListener('click', async () => {
+    dialog.close() // the question stands on the page
+    await logout()
+    if (dialog.isConnected) open()
+  })
+  const freeKeys = addKeys([{ key: '*', layer: 'popup', when: () => dialog.open, act: () => toFocus, keeps: /./ }])
+  document.body.append(dialog)
+  if (before instanceof HTMLElement) before.blur() // or the browser would put the cursor back, and open the list of its box
+  open()
+  return () => {
+    freeKeys()
+    dialog.remove()
+    if (before instanceof HTMLElement) focusQuietly(before)
+  }
+}
+
+export function installLoginAgain() {
+  let ended: { words: string; who: number | undefined; uncover: () => void } | undefined
+  let isEnded = false
+
+  async function open(words: string) {
+    isEnded = true
+    const who = (await ask('getLocalUser'))?.user_id
+    await atRest() // what is being typed is no password
+    if (isEnded && !ended) ended = { words, who, uncover: cover() }
+  }
+
+  async function goOn() {
+    isEnded = false
+    const now = await ask('getLocalUser')
+    if (!ended || !now) return // who logs out is led away
+    const { words, who, uncover } = ended
+    ended = undefined
+    if (now.user_id !== who) {
+      giveUp()
+      sessionStorage.clear()
+      forgetReturn()
+      return location.replace('/home')
+    }
+    if (!isUnsaved() && !isBusy() && !topModal()) return location.reload() // it has read nothing since
+    uncover()
+    takeBack(words)
+    readAgain()
+  }
+
+  whenTold('loginEnded', words => void (words ? open(words) : goOn()))
+}
