@@ -27,7 +27,8 @@ h1 { margin: 3px 0; padding: 1px 0; border: solid #0f2027; border-width: 1px 0; 
 .lines .last:has(.blank-filler-row) { height: 100% }
 .lines > * > tr > * { padding: 1px 4px; border: solid #c3ccca; border-width: 0 1px; vertical-align: baseline }
 .lines > thead > tr > th { padding-block: 2px; border-block: 1px solid #8b9996; background: #eef2f1 }
-.lines .name { font-size: 12px; line-height: 1.25 }
+.lines .name { font-size: 12px }
+.lines > tbody > tr:is(:not([class]), .long) > td { line-height: 15px } /* on paper, cells aren't aligned by their first lines */
 .lines .blank-filler-row td { padding: 0; line-height: 4px }
 .lines .sums td { border-block: 1px solid #8b9996 }
 .lines :is(.sums, .sum, .grand) td:first-child { text-align: right }

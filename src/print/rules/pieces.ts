@@ -36,7 +36,7 @@ tr:not(.end, .long), tbody + .last { break-inside: avoid }
 .lines :is(th, .middle) { overflow-wrap: normal }
 .lines .blank-filler-row td { border-top: none; border-bottom: none }
 .lines > * > .end > td { padding: 0; border: 0 }
-.serial { font-size: 10px; font-weight: 400; color: #555 }
+.serial { font-size: 10px; font-weight: 400; line-height: 1.3; color: #555 }
 .serial :is(ul, ol) { margin: 1px 0 0 14px; padding: 0 }
 .serial li { margin: 0; padding: 0 }
 .rich { contain: inline-size paint }

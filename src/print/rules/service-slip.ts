@@ -63,6 +63,7 @@ table { width: 100% }
 .goods :is(th, td) { padding: 4px 6px; border: solid #000; border-width: 0 1px 1px 0 }
 .goods :is(th, td):last-child { border-right: 0 }
 .goods :is(th, .count) { text-align: center }
+:is(.sums, .foot) { break-before: avoid; break-inside: avoid }
 .sums { display: flex; border-bottom: 1px solid #000; line-height: 1.4 }
 .sums > :first-child { width: 60%; padding: 4px 6px; border-right: 1px solid #000 }
 .sums b { white-space: pre-line }
@@ -134,7 +135,7 @@ export const buildWarrantyReturnHtml = (paper: WarrantyPaper, meta: PrintMeta) =
       [html`GSTIN: ${orBlank(paper.customer.gst_num)}`, html`Purchase Invoice No: ${orBlank(paper.invoiceNo)}`],
       [html`${blank}`, html`Return Date: ${dayOrBlank(paper.invoiceDate)}`],
     ],
-    body: html`<table class="goods"><tr><th style="width: 6%">S.No</th><th>Product</th><th style="width: 10%">Qty</th><th style="width: 16%">Rate</th><th style="width: 16%">Amount</th></tr>
+    body: html`<table class="goods"><thead><tr><th style="width: 6%">S.No</th><th>Product</th><th style="width: 10%">Qty</th><th style="width: 16%">Rate</th><th style="width: 16%">Amount</th></tr></thead>
 ${paper.items.map(({ sno, brand_name, model_name, prod_name, variant, barcode, qty, price, amount }) => {
   const name = [brand_name, model_name, prod_name, variant].filter(Boolean).join(' - ')
   return html`<tr><td class="count">${sno}</td><td>${name}${barcode && ` (${barcode})`}</td><td class="count">${qty}</td><td class="amount">${money(price)}</td><td class="amount">${money(amount)}</td></tr>`

@@ -13,6 +13,7 @@ header b { font-size: 20px }
 h1 { margin: 6px 0; padding: 3px 0; font-size: 13px }
 .pair { margin-bottom: 6px }
 :is(.party, .lines .name) { font-size: 13px }
+.lines > tbody > tr:is(:not([class]), .long) > td { line-height: 16px }
 .lines > * > tr > * { padding: 2px 6px }
 .lines .blank-filler-row td { line-height: 10px }
 .block { margin-bottom: 6px }

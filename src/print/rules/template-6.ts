@@ -51,6 +51,7 @@ h1 { margin: 0; padding: 2px; font-size: 13px; text-align: center }
 .lines .sums td { font-weight: 700 }
 .lines :is(.sum, .grand) td { padding-block: 0; border-block: 0; text-align: right }
 .lines :is(.sum, .grand) td:first-child { font-weight: 700 }
+.lines .sums + .sum td { padding-top: 2px }
 .lines .grand td { font-weight: 700; border-bottom: 1px solid #000 }
 .pay { padding: 4px; border-top: 1px dashed #000; font-size: 11px; font-weight: 700 }
 .pay img { display: block; width: 110px; height: 110px; margin: 0 auto }

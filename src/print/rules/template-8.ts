@@ -46,6 +46,7 @@ h1 { margin: 0 0 4px; font-size: 14px; letter-spacing: .6px }
 .lines .last:has(.blank-filler-row) { height: 100% }
 .lines > * > tr > * { padding: 2px 5px; border: solid #999; border-width: 0 1px 1px 0; vertical-align: baseline }
 .lines > * > tr > :last-child { border-right: 0 }
+.lines > tbody > tr:is(:not([class]), .long) > td { line-height: 16px }
 .lines > thead th { border-color: #333; background: #ececec; font-size: 10px }
 .lines .blank-filler-row td { padding: 0; line-height: 9px }
 .lines .sums td { border-top: 1px solid #333; font-weight: 600 }
@@ -54,7 +55,7 @@ h1 { margin: 0 0 4px; font-size: 14px; letter-spacing: .6px }
 .ending { padding: 6px 8px }
 .taxed .lines > * > tr > * { padding-inline: 3px; font-size: 9.5px }
 .taxed .lines > * > tr > .amount { letter-spacing: -.1px }
-.taxed .lines > .last > tr:not(.end) > td { font-size: 11px }
+.taxed .lines > .last > :is(.sums, .sum, .grand) > td { font-size: 11px }
 .block { margin-bottom: 5px }
 .closing { display: flex; align-items: flex-end; justify-content: space-between; gap: 14px; margin-top: 6px }
 .split { width: 32%; font-size: 10px }

@@ -27,7 +27,7 @@ ${bannerStyle}
 .lines > thead > tr > th { background: #f2f2f2; text-align: center }
 .lines .sums td { font-weight: 700 }
 .lines .sums td:first-child { text-align: right }
-.ending { border: 1px solid #000; border-top: 0 }
+.foot-box { border: 1px solid #000; border-top: 0 }
 .halves { display: flex }
 .halves + .halves, .composition-declaration + .halves { border-top: 1px solid #000 }
 .halves > :first-child { width: 60%; padding: 4px 6px; border-right: 1px solid #000 }
@@ -137,8 +137,8 @@ export const buildInvoiceHtml9: Template = (given, meta) => {
   const isTaxed = showsGst(data, meta) && Number(meta.est_stat) !== 1
   const { billTotal } = settlementOf(data, meta)
   const columns = columnsOf(data, meta, { isTaxed, billTotal })
-  const end = html`<div class="halves"><div>In word rupees.<br><b>${amountToWords(billTotal)}</b></div>${summary(data, meta, isTaxed)}</div>
-${compositionDeclarationHtml(meta, data)}${footer(data, meta)}`
+  const end = html`<div class="foot-box"><div class="halves"><div>In word rupees.<br><b>${amountToWords(billTotal)}</b></div>${summary(data, meta, isTaxed)}</div>
+${compositionDeclarationHtml(meta, data)}${footer(data, meta)}</div>`
   return printedPage(
     `${title} ${data.invoiceNo}`,
     style,

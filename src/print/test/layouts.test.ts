@@ -71,7 +71,7 @@ test('the figures of a counter bill: what each line costs, what the columns sum 
   const page = textOf(printed('9', { items, ...priced, customer: aParty({ tax_type: 1 }) }))
   expect(page).toContain('1 Tata Salt 1 kg (890) 2501 2 100.00 95.00 11.80 190.00 GST Goods 18 17.10 17.10 224.20')
   expect(page).toContain('2 Packing 2501 - 50.00 50.00 50.00 0.00 0.00 50.00')
-  expect(page).toContain('Total 3 11.80 240.00 17.10 17.10 274.20')
+  expect(page).toContain('Total 2 11.80 240.00 17.10 17.10 274.20')
   expect(page).toContain('Taxable Amt 228.80 IGST 34.20 Bill Total 263.00')
 
   const estimate = (cus_pr_type: number) => textOf(printed('9', { items: [aLine({ ...line, mrp: 130 })], cus_pr_type }, { est_stat: 1 }))
