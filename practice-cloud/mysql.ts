@@ -9,12 +9,12 @@ const kinds = { whole: 'INT DEFAULT 0', money: 'DOUBLE DEFAULT 0', text: "LONGTE
 export const manners = `SET sql_mode = 'ANSI_QUOTES,PIPES_AS_CONCAT,STRICT_TRANS_TABLES,NO_AUTO_VALUE_ON_ZERO,NO_ENGINE_SUBSTITUTION',
   group_concat_max_len = 1000000`
 
-/** Texts of queries have the collation of the tables, or the two can't be compared. */
+/** Texts of queries have the collation of the tables, or the two can't be compared. Other character sets than this may hide a quote. */
 async function collationOf(at: PoolOptions) {
   const connection = await createConnection(at)
   const [[database]] = await connection.query<RowDataPacket[]>('SELECT UPPER(@@collation_database) AS collation')
   await connection.end()
-  return database!.collation in Charsets ? database!.collation : 'UTF8MB4'
+  return database!.collation.startsWith('UTF8MB4') && database!.collation in Charsets ? database!.collation : 'UTF8MB4'
 }
 
 /** How long a transaction waits for those before it, in seconds. */
@@ -22,7 +22,7 @@ const PATIENCE = 50
 
 /** The books of one company in a database of its own: MySQL 8, or MariaDB from 10.2 on. */
 export async function openDatabase(at: PoolOptions): Promise<Books> {
-  const pool = createPool({ ...at, charset: await collationOf(at), decimalNumbers: true, dateStrings: true, maxPreparedStatements: 500 })
+  const pool = createPool({ ...at, charset: await collationOf(at), decimalNumbers: true, dateStrings: true })
   pool.pool.on('connection', connection => connection.query(manners))
   const read = async (sql: string) => (await pool.query<RowDataPacket[]>(sql))[0]
 
@@ -32,11 +32,12 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
       columnsOf.set(tab, (columnsOf.get(tab) ?? new Set()).add(col))
   }
 
-  const on = (connection: Pick<PoolConnection, 'execute'>) =>
+  /** Values are sent within the query. Bound ones aren't known when it is planned: what a product has in stock then takes twenty times as long. */
+  const on = (connection: Pick<PoolConnection, 'query'>) =>
     records({
-      select: async (sql, values) => (await connection.execute<RowDataPacket[]>(sql, values))[0] as never,
+      select: async (sql, values) => (await connection.query<RowDataPacket[]>(sql, values))[0] as never,
       async run(sql, values) {
-        const [{ insertId, affectedRows }] = await connection.execute<ResultSetHeader>(sql, values)
+        const [{ insertId, affectedRows }] = await connection.query<ResultSetHeader>(sql, values)
         return { id: insertId, rows: affectedRows }
       },
       async columns(table) {
