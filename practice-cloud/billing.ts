@@ -1,7 +1,7 @@
 // Sales: the bill, its lines, and how it was settled.
 import { accountsBefore, accountsOf, findAccounts, leftOver, openWith, saveAccounts, settleBill } from '../src/books/accounts.ts'
 import { advanceKind, cancelAdvance, findAdvance, openAdvances, saveAdvance, setRemainder } from '../src/books/advances.ts'
-import { rebook } from '../src/books/balances.ts'
+import { moveAssets, rebook } from '../src/books/balances.ts'
 import { billLines, billNumber, findBill, isSettledLater, numbering, saveBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
 import { deleteBill } from '../src/books/delete-bill.ts'
@@ -42,7 +42,7 @@ export const billing: Subsystem = {
       entered: true,
       keeps: { prod_id: 'sales' },
       whole: 'bill_mas_id batch_id part ledg_stat',
-      money: 'qty free_qty mrp price disc_percentage productDiscount tot_price tot_cgst tot_sgst tax_percent part_wdv',
+      money: 'qty free_qty mrp price disc_percentage productDiscount tot_price tot_cgst tot_sgst tax_percent part_wdv book_value',
       text: 'serial_num',
     }),
     acc_mas: columns({
@@ -130,9 +130,10 @@ export const billing: Subsystem = {
     getAccMasByInvoice_desk: async ({ inv_id }, { db }) => done(await accountsOf(db, 'sale', inv_id)),
     getAccMasById_desk: async ({ accMasId }, { db }) => done(await findAccounts(db, 'sale', accMasId)),
     getOldInvoiceDetails_desk: async ({ inv_id }, { db }) => done(await accountsBefore(db, 'sale', inv_id)),
-    insertAccMas_desk: async ({ advId, ...sent }, { db }) => done(undefined, { insertId: await saveAccounts(db, 'sale', null, { ...sent, adv_id: advId }) }),
+    insertAccMas_desk: async ({ advId, ...sent }, { db }) =>
+      done(undefined, { insertId: await moveAssets(db, null, () => saveAccounts(db, 'sale', null, { ...sent, adv_id: advId })) }),
     async updateAccMas_desk({ id, advId, ...sent }, { db }) {
-      await saveAccounts(db, 'sale', Number(id), { ...sent, adv_id: advId })
+      await moveAssets(db, Number(id), () => saveAccounts(db, 'sale', Number(id), { ...sent, adv_id: advId }))
       return done()
     },
     insertAccDet_desk: async (sent, { db }) => done(undefined, { insertId: await settleBill(db, 'sale', sent.acc_id, sent.ent_dt, splitIn(sent)) }),

@@ -66,7 +66,6 @@ const byMonth = (db: Database, table: string) =>
 export const frame: Subsystem = {
   tables: {
     widget_access: columns({ whole: 'user_type widg_id stat' }),
-    reserve_fund: columns({ entered: true, whole: 'fund_id', money: 'fund_amt', text: 'fund_date' }),
   },
 
   async seed(db) {
@@ -88,6 +87,7 @@ export const frame: Subsystem = {
     getDashboardMonthlyTrend_desk: async (_request, { db }) => done({ sales: await byMonth(db, 'bill_mas'), purchase: await byMonth(db, 'pur_order_mas') }),
     async deleteDemoData(_request, { db }) {
       for (const table of enteredTables()) await db.remove(table, {})
+      await db.update('block_mas', {}, { blk_amt: 0 })
       return done()
     },
     getDashboardWidgets: async (_request, { db, user }) => done(await db.query('SELECT widg_id, stat FROM widget_access WHERE user_type = ?', user.user_type)),

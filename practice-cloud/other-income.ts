@@ -1,6 +1,7 @@
 // Income that is no sale, and its types.
 import { rebook } from '../src/books/balances.ts'
 import type { Database } from '../src/books/database.ts'
+import { INTEREST } from '../src/books/documents.ts'
 import { needSum, splitOf, writeSplit } from '../src/books/money.ts'
 import { needOpenYear } from '../src/books/years.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
@@ -16,7 +17,8 @@ const firstTypes = ['Discount Received', 'Commission', 'Interest Received', 'Ren
 const typeList = (db: Database) =>
   db.query<Request>(
     `SELECT t.id, t.income_name, CASE t.id WHEN ${DISCOUNT_RECEIVED} THEN 1 ELSE 0 END AS "system",
-       (SELECT COUNT(*) FROM other_income o WHERE o.inc_id = t.id AND o.del_flag = 0) AS used
+       (SELECT COUNT(*) FROM other_income o WHERE o.inc_id = t.id AND o.del_flag = 0)
+       + (SELECT COUNT(*) FROM deposit_withdrawal_mas w WHERE t.id = ${INTEREST} AND w.interest > 0 AND w.del_flag = 0) AS used
      FROM income_mas t WHERE t.del_flag = 0 ORDER BY t.income_name`,
   )
 

@@ -1,7 +1,7 @@
 // Purchases: what suppliers billed, and how it was paid.
 import { accountsBefore, accountsOf, findAccounts, saveAccounts, settleBill } from '../src/books/accounts.ts'
 import { openAdvances } from '../src/books/advances.ts'
-import { moveBlock, moveHead } from '../src/books/balances.ts'
+import { moveHead } from '../src/books/balances.ts'
 import { billLines, findBill, isSettledLater, type SentBill, saveBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
 import { deleteBill } from '../src/books/delete-bill.ts'
@@ -33,13 +33,6 @@ async function taxIn(db: Database, pur_id: number, prod_id: number) {
   return line?.tax_percent ?? 0
 }
 
-const assetLines = (db: Database, id: unknown) =>
-  db.query(
-    `SELECT l.*, i.item_name AS prod_name, i.block_id, i.cgst AS mas_cgst, i.sgst AS mas_sgst, 0 AS ledg_stat
-     FROM pur_order_det l JOIN block_sub i ON i.id = l.prod_id WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
-    Number(id),
-  )
-
 async function savedPurchase(db: Database, invoiceId: unknown) {
   const [bill] = await db.query('SELECT * FROM pur_order_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
   if (!bill) return null
@@ -50,7 +43,7 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
     bill.id as number,
   )
   const labelled = new Map(batches.map(({ prod_id, ...batch }) => [prod_id, batch]))
-  const lines = bill.purchase_type === 1 ? await assetLines(db, bill.id) : await billLines(db, 'purchase', bill.id as number)
+  const lines = await billLines(db, 'purchase', bill.id as number)
   return { ...bill, customer_id: bill.cus_id, customer, items: lines.map(line => ({ ...line, label_batch: labelled.get(line.prod_id!) ?? null })) }
 }
 
@@ -105,29 +98,6 @@ export const purchase: Subsystem = {
   answers: {
     getBillingpurchaseDataother_desk: async (_request, { db }) => done(await shelf(db, '')),
     getBillingpurchaseData_desk: async (_request, { db }) => done(await shelf(db, 'AND p.prod_cat = 1')),
-    getActiveBlockSubs_desk: async (_request, { db }) =>
-      done(
-        (await db.query<{ item_name: string; prod_price: number }>('SELECT * FROM block_sub WHERE del_flag = 0 ORDER BY id')).map(({ item_name, ...item }) => ({
-          ...item,
-          prod_name: `${item_name} - WDV ₹ ${item.prod_price.toFixed(2)}`,
-          hsn_code: '',
-          uom: '',
-        })),
-      ),
-    getOldBlockAmountsForAccounting_desk: async ({ inv_id }, { db }) =>
-      done(
-        await db.query(
-          `SELECT i.block_id, SUM(l.tot_price) AS old_blk_amt FROM pur_order_mas b JOIN pur_acc_mas h ON h.inv_id = b.id AND h.del_flag = 0
-           JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id
-           WHERE b.id = ? AND b.purchase_type = 1 GROUP BY i.block_id`,
-          Number(inv_id),
-        ),
-      ),
-    async updateBlockMasAmount_desk({ per_id, diff, date_d }, { db }) {
-      await needOpenYear(db, date_d)
-      await moveBlock(db, Number(per_id), Number(diff) || 0)
-      return done()
-    },
     async getpurchaseCustomerDetails_desk({ customerId }, { db }) {
       const [party] = await db.query(
         'SELECT cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND cus_cat = 1 AND del_flag = 0',

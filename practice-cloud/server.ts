@@ -6,19 +6,24 @@ import { advances } from './advances.ts'
 import { analytics } from './analytics.ts'
 import type { At, Company, Request, Subsystem, User } from './answers.ts'
 import { isText, refuse } from './answers.ts'
+import { assets } from './assets.ts'
 import { billing } from './billing.ts'
 import { billingAddons } from './billing-addons.ts'
 import { capital } from './capital.ts'
 import { contra } from './contra.ts'
 import { core } from './core.ts'
 import { dashboard } from './dashboard.ts'
+import { depositBooks } from './deposits.ts'
 import { expenses } from './expenses.ts'
 import { frame } from './frame.ts'
+import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
 import { history, noted } from './history.ts'
+import { investorMaster } from './investors.ts'
 import { journals } from './journals.ts'
 import { masters } from './masters.ts'
 import { notes } from './notes.ts'
+import { openingBooks } from './openings.ts'
 import { orders } from './orders.ts'
 import { organisation } from './organisation.ts'
 import { otherIncome } from './other-income.ts'
@@ -55,7 +60,11 @@ export const subsystems: Subsystem[] = [
   journals,
   particularMaster,
   capital,
+  investorMaster,
+  depositBooks,
+  reserveFunds,
   taxes,
+  assets,
   masters,
   productMaster,
   purchase,
@@ -79,6 +88,7 @@ export const subsystems: Subsystem[] = [
   warranty,
   purchaseOrders,
   gst,
+  openingBooks,
 ]
 
 for (const { tables } of subsystems) addTables(tables)

@@ -4,14 +4,13 @@ import { findBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
 import { dayBook } from '../src/books/day-book.ts'
 import { entries, entriesOf, postingsOf, trades } from '../src/books/documents.ts'
-import { groups, heads } from '../src/books/heads.ts'
+import { heads } from '../src/books/heads.ts'
 import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide } from '../src/books/ledgers.ts'
 import { returnedIn } from '../src/books/returns.ts'
 import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../src/books/statements.ts'
 import type { Year } from '../src/books/years.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
-import { columns } from './tables.ts'
 
 /** Answers for a financial year, or a part of it. */
 const ofPeriod =
@@ -27,6 +26,8 @@ const marks: Partial<Record<Ledger['kind'], object>> = {
   block: { is_block: 1, is_blk: 1 },
   gain: { is_block: 1, is_blk: 1, categ: 'gain' },
   prepaid: { is_prepaid: 1 },
+  deposit: { categ: 'deposit' },
+  fund: { is_ownerfund: 1 },
   stock: { is_stock: 1 },
   surplus: { is_surplus: 1 },
 }
@@ -46,6 +47,7 @@ function line({ kind, id, name, isDebit, debit, group, sort }: Ledger) {
     categary_order,
     sort_id: sort,
     ...marks[kind],
+    ...(kind === 'fund' && { owner_fund_id: id }),
   }
 }
 /** Above 0 on the side on which the ledger's own balance grows, or on that of its group. */
@@ -88,35 +90,12 @@ const withParties = `SELECT c.id, c.cus_name, MAX(sales) AS sales, MAX(purchases
   ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name ORDER BY c.cus_name`
 const nothing: Answer = () => done({ per_id: 0, debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 })
 
-/** By block, what can be bought, what it loses in a year, and what one is worth. */
-const seededAssets: Record<string, [name: string, percent: number, price: number][]> = {
-  'Furniture & Fittings': [
-    ['Steel Shelf', 10, 4_500],
-    ['School Bench', 10, 3_200],
-  ],
-  Computers: [
-    ['Laptop', 40, 42_000],
-    ['Receipt Printer', 40, 9_800],
-  ],
-}
-
-async function seedAssets(db: Database) {
-  for (const [block_name, items] of Object.entries(seededAssets)) {
-    const block_id = await db.insert('block_mas', { block_name, status: 1, acc_map_id: groups.fixedAssets })
-    for (const [item_name, dep_rate, prod_price] of items) await db.insert('block_sub', { block_id, item_name, dep_rate, prod_price, cgst: 9, sgst: 9 })
-  }
-}
-
 /** No screen asks for these lists of a year. */
 const yearlyLists = ['Sales', 'capitalpurchase', 'capitalsales', 'AdvanceCustomer', 'Advancesupllier', 'Advanceemployee', 'Advanceexpense']
 
 export const statements: Subsystem = {
-  tables: {
-    block_mas: columns({ whole: 'status acc_map_id', money: 'blk_amt', text: 'block_name' }),
-    block_sub: columns({ keeps: { tax_id: 'assets' }, whole: 'block_id black_sub_mas_id', money: 'dep_rate cgst sgst prod_price', text: 'item_name' }),
-  },
+  tables: {},
   async seed() {},
-  seedLater: { block_sub: seedAssets },
 
   answers: {
     sendBalanceSheetTallyAlert_desk: () => done(),
@@ -168,8 +147,8 @@ export const statements: Subsystem = {
     getParticularTransactionslblock_desk: entriesOfLedger(args => byId(args.categ === 'gain' ? 'gain' : 'block')(args)),
     getParticularTransactionslemployee_desk: nothing,
     getParticularTransactionslnewstud_desk: nothing,
-    getOwnerFundLedger_desk: nothing,
-    getDepositLedger_desk: nothing,
+    getOwnerFundLedger_desk: entriesOfLedger(byId('fund')),
+    getDepositLedger_desk: entriesOfLedger(byId('deposit')),
     ...Object.fromEntries(yearlyLists.map(list => [`get${list}LedgIncome_desk`, () => done([])])),
 
     async getSalesDetails_desk({ args: { invId, invs_type } }, { db }) {

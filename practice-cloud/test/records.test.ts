@@ -22,7 +22,8 @@ test('an entry of each kind, and what is paid on it later, leads back to its rec
     const all = (await documentsIn(db, { to: '2099-03-31' }, { kinds: [kind] })).filter(({ entry }) => entry.doc === doc)
     const { screen, opensWith = 'edit', later, called } = bookedKinds[kind]
     for (const { entry, postings } of all) {
-      const { debit, credit } = linesOf({ kind: 'head', id: postings.find(({ head }) => head)?.head ?? 0 }, [{ entry, postings }], () => 'Cash')
+      const { head, ledger, ledger_id } = postings.find(({ head }) => head) ?? postings[0]!
+      const { debit, credit } = linesOf({ kind: ledger ?? 'head', id: head ?? ledger_id ?? 0 }, [{ entry, postings }], () => 'Cash')
       const line = { ...(debit[0] ?? credit[0])!, side: 'debit' } satisfies Line
       const source = sourceOf(line)
       const [row] = await db.query<{ txn_type: string; pass_id: number; sub_type: string }>(

@@ -59,7 +59,7 @@ test('openings, assets, prepaid expenses, other income and loans all stand on bo
     await writeSplit(db, 'otherIncome', id, day, { in_cash: 0, in_bank: 0, in_credit: 1_500 })
     return id
   })
-  await rebook(db, 'investment', null, () => db.insert('invest_mas', { invest_type: 2, invest_date: day, in_bank: 80_000, org_bank_id: 2 }))
+  await rebook(db, 'investment', null, () => db.insert('invest_mas', { invest_type: 2, invest_date: day, invest_amt: 80_000, in_bank: 80_000, org_bank_id: 2 }))
 
   expect(await disagreements(db)).toEqual([])
   const figures = async (endpoint: string, request: object = {}) =>

@@ -4,7 +4,7 @@ import { type Day, today } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { dayBook } from './day-book.ts'
-import { besideHeads, CAPITAL, postings, postingsOf, sided } from './documents.ts'
+import { besideHeads, CAPITAL, invested, postings, postingsOf, sided } from './documents.ts'
 import { consumerRows, hsnRows, invoiceRows, noteRows, taxedReturns, taxedSales } from './gst.ts'
 import { heads } from './heads.ts'
 import { documentsIn, ledgerAccount, linesOf, type PartySide, partySides } from './ledgers.ts'
@@ -53,9 +53,12 @@ const checks: Record<string, string> = {
       SELECT fy, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE per_id IN (${heads.cash}, ${heads.bank}) AND del_flag = 0 UNION ALL
       SELECT y.id, 0, CASE WHEN e.credit > e.debit THEN 1 ELSE -1 END * (COALESCE(e.cash_amt, 0) + COALESCE(e.bank_amt, 0))
       FROM ${dayBook} e JOIN fy_mas y ON SUBSTR(e.date, 1, 10) BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0 UNION ALL
-      SELECT y.id, 0, p.amount FROM ${postingsOf.journal} p JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
-      WHERE p.head IN (${heads.cash}, ${heads.bank})
+      SELECT y.id, 0, p.amount FROM (SELECT * FROM ${postingsOf.journal} j UNION ALL SELECT * FROM ${postingsOf.opening} o) p
+      JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0 WHERE p.head IN (${heads.cash}, ${heads.bank})
     ) sums GROUP BY fy`,
+  'what is left of the money from': `SELECT m.investor_name AS what, m.invest_amt AS kept, ${invested('m')} - COALESCE(w.drawn, 0) AS documents FROM invest_mas m
+    LEFT JOIN (SELECT invest_own_id, SUM(amt - interest) AS drawn FROM withdrawal_mas WHERE del_flag = 0 GROUP BY invest_own_id) w ON w.invest_own_id = m.id
+    WHERE m.del_flag = 0`,
   'stock sold': `SELECT p.prod_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT doc, prod_id, SUBSTR(moment, 1, 10) AS day, qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind = 'sale' UNION ALL
       SELECT b.id, l.prod_id, b.inv_date, 0, l.qty + l.free_qty FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id

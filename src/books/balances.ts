@@ -26,11 +26,14 @@ export async function moveBlock(db: Database, block: number, amount: number) {
 }
 
 /** Changes a document and moves the balances by the difference that this makes to its postings. A new one has no id yet: the work answers it. */
-export async function rebook<T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>): Promise<T> {
+export const rebook = <T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>) =>
+  follow(db, kind, doc, work, "p.head IS NOT NULL OR p.ledger = 'block'")
+
+async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>, which: string): Promise<T> {
   const posted = (id: number | null) =>
     db.query<Moved>(
       `SELECT p.head, p.ledger_id AS block, p.day, SUM(p.amount) AS amount FROM ${postingsOf[kind]} p
-       WHERE p.doc = ? AND (p.head IS NOT NULL OR p.ledger = 'block') GROUP BY p.head, p.ledger_id, p.day`,
+       WHERE p.doc = ? AND (${which}) GROUP BY p.head, p.ledger_id, p.day`,
       id,
     )
   const before = await posted(doc)
@@ -45,6 +48,9 @@ export async function rebook<T>(db: Database, kind: Kind, doc: number | null, wo
     if (toPaise(amount) !== 0) await (head === null ? moveBlock(db, block!, amount) : moveHead(db, head, amount, day))
   return result
 }
+
+/** A sale takes assets out of their blocks by what they stand for there. Only the server knows that, whoever moves the heads. */
+export const moveAssets = <T>(db: Database, doc: number | null, work: () => Promise<T>) => follow(db, 'sale', doc, work, "p.ledger = 'block'")
 
 /** Stores a document as its screen sent it; some screens move the balances themselves, by requests that follow. */
 export const save = <T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>) =>

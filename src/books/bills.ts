@@ -3,6 +3,7 @@ import { type Numbering, usualPrefix } from '../organisation/rules/numbering.ts'
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
 import { isBookable } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
+import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { nextNumber, type Series } from './numbers.ts'
@@ -122,12 +123,33 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const corrected = saved && trade === 'purchase' && invNum ? { inv_num: invNum } : {}
   const numbers = saved ? { ...saved, ...corrected } : { inv_num: await inv_num(), resp_num: await reference(db, trade, invDate) }
   const id = saved ? saved.id : await db.insert(tables.bill, { ...record, ...numbers, created_usr, created_at: storedTime(new Date()) })
-  if (saved) {
-    await db.update(tables.bill, { id }, { ...record, ...corrected })
-    await db.remove(tables.lines, { bill_mas_id: id })
+  const isSale = trade === 'sale' && Number(sent.salesType) === 1
+  const write = async () => {
+    const before = isSale && saved ? await db.find<BookedAsset>(tables.lines, { bill_mas_id: id }) : []
+    if (saved) {
+      await db.update(tables.bill, { id }, { ...record, ...corrected })
+      await db.remove(tables.lines, { bill_mas_id: id })
+    }
+    for (const line of lines) await db.insert(tables.lines, { ...line, ...(isSale && (await bookValue(db, line, before))), bill_mas_id: id })
   }
-  for (const line of lines) await db.insert(tables.lines, { ...line, bill_mas_id: id })
+  const [accounts] = saved && trade === 'sale' ? await db.find<{ id: number }>('acc_mas', { inv_id: id, del_flag: 0 }) : []
+  await (accounts ? moveAssets(db, accounts.id, write) : write())
   return { invoiceId: id, respNum: saved ? '(updated)' : numbers.resp_num, invNum_pass: numbers.inv_num }
+}
+
+interface BookedAsset {
+  prod_id: number
+  part?: number
+  part_wdv?: number
+  book_value?: number
+}
+/** What an asset stands for in the books when it is sold: whatever it is said to be worth later, its sale took out that. */
+async function bookValue(db: Database, { prod_id, part, part_wdv }: BookedAsset, before: readonly BookedAsset[]) {
+  if (Number(part) === 1) return { book_value: Number(part_wdv) || 0 }
+  const sold = before.find(line => line.prod_id === Number(prod_id) && line.part !== 1)
+  const [item] = sold ? [] : await db.find<{ prod_price: number }>('block_sub', { id: prod_id, del_flag: 0 })
+  if (!sold && !item) throw new Refusal('One of these assets no longer exists')
+  return { book_value: sold?.book_value ?? item!.prod_price }
 }
 
 /** "RESP-20261122-003" is the third bill saved for that day. */
@@ -167,7 +189,16 @@ export async function isSettledLater(db: Database, trade: Trade, inv_id: number)
   return later.length > 0
 }
 
-export const billLines = (db: Database, trade: Trade, id: number) => linesOf(db, trades[trade], id)
+export const billLines = async (db: Database, trade: Trade, id: number) => {
+  const { bill, lines, type } = trades[trade]
+  const [header] = await db.query<{ type: number }>(`SELECT ${type} AS type FROM ${bill} WHERE id = ?`, Number(id))
+  if (header?.type !== 1) return linesOf(db, trades[trade], id)
+  return db.query(
+    `SELECT l.*, i.item_name AS prod_name, i.block_id, i.prod_price AS prod_value, i.cgst AS mas_cgst, i.sgst AS mas_sgst, '' AS hsn_code, '' AS uom, 0 AS ledg_stat, h.created_usr
+     FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id JOIN block_sub i ON i.id = l.prod_id WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
+    Number(id),
+  )
+}
 
 /** A document's lines, with what their products are called now. */
 export const linesOf = (db: Database, { bill, lines }: { bill: string; lines: string }, id: number) =>

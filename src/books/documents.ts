@@ -14,6 +14,10 @@ export const otherLedgers = {
   block: { debit: true },
   /** What assets of a block brought beyond that, or less. */
   gain: { debit: false },
+  /** Of `deposit_type_mas`. */
+  deposit: { debit: true },
+  /** Of `owner_fund_mas`: what of the capital is set aside. */
+  fund: { debit: false },
   /** Paid in advance towards an expense; the id is that of whoever has the money. */
   prepaid: { debit: true },
   /** What a party's sales and purchases have cleared of each other: it comes to nothing. */
@@ -22,6 +26,8 @@ export const otherLedgers = {
 export type OtherLedger = keyof typeof otherLedgers
 /** The investment type against which openings stand. */
 export const CAPITAL = 1
+/** The income type under which deposits bear their interest. */
+export const INTEREST = 3
 
 /** What a document moves beside cash, bank and credit. Amounts and ids are SQL over its header `h`. */
 interface Move {
@@ -100,6 +106,8 @@ const net = 'h.inv_amt - h.tot_cgst - h.tot_sgst'
 /** Opening bills are old debts: nothing was sold or bought with them, so they stand against the capital. */
 const isOpening = 'h.inv_id = 0'
 const capital = ['investment', CAPITAL] as const
+/** What an investment brought, or was when it was opened. What of it is still there its screen keeps. */
+export const invested = (row: string) => `(${row}.in_cash + ${row}.in_bank + ${row}.opening_amt)`
 
 /** The assets on a bill, line by line. What its total has beyond them, such as the round-off, is gained or lost with the first. */
 function assets({ lines, type }: (typeof trades)[Trade]) {
@@ -111,7 +119,7 @@ function assets({ lines, type }: (typeof trades)[Trade]) {
 }
 const sold = assets(trades.sale)
 const bought = assets(trades.purchase)
-const bookValue = 'l.qty * CASE l.part WHEN 1 THEN l.part_wdv ELSE i.prod_price END'
+const bookValue = 'l.qty * l.book_value'
 
 const account = { posts: 'h.inv_id >= 0', link: 'acc_id', date: 'date', party: 'cus_id', balances: 'screen', opens: 'h.inv_id', total: 'h.inv_amt' } as const
 const advance = {
@@ -317,14 +325,80 @@ const table = {
   investment: {
     header: 'invest_mas',
     date: 'invest_date',
+    // The capital stands there already, against what was opened: an owner's opening only says whose it is.
+    which: `NOT (h.opening_amt > 0 AND h.invest_type = ${CAPITAL})`,
     balances: 'server',
     narration: 'h.investor_name',
-    total: 'h.in_cash + h.in_bank',
+    total: invested('h'),
     flow: 1,
     moves: [
       { head: heads.cash, amount: 'h.in_cash' },
       { head: heads.bank, amount: 'h.in_bank', bank: 'h.org_bank_id' },
-      { ledger: ['investment', 'h.invest_type'], amount: 'h.in_cash + h.in_bank' },
+      { ledger: ['investment', 'h.invest_type'], amount: invested('h') },
+      { ledger: capital, amount: '-h.opening_amt' },
+    ],
+  },
+  // An owner may take assets instead of money; `in_bank` of a loan is what pays it back, and its interest leaves the bank with that.
+  withdrawal: {
+    header: 'withdrawal_mas',
+    date: 'withdraw_date',
+    balances: 'screen',
+    narration: 'h.owner_name',
+    total: 'h.amt',
+    flow: -1,
+    moves: [
+      { head: heads.cash, amount: '-h.in_cash' },
+      { head: heads.bank, amount: '-(h.in_bank + h.interest)', bank: 'h.org_bank_id' },
+      { head: heads.loanInterest, amount: 'h.interest' },
+      { ledger: ['block', 'h.block_id'], amount: '-h.amt', when: 'h.block_id > 0' },
+      { ledger: ['investment', 'h.invest_withdrawal_id'], amount: 'h.interest - h.amt' },
+    ],
+  },
+  deposit: {
+    header: 'deposit_mas',
+    date: 'deposit_date',
+    balances: 'server',
+    narration: 'h.depositor_name',
+    total: 'h.in_cash + h.in_bank',
+    flow: -1,
+    moves: [
+      { head: heads.cash, amount: '-h.in_cash' },
+      { head: heads.bank, amount: '-h.in_bank', bank: 'h.org_bank_id' },
+      { ledger: ['deposit', 'h.deposit_type'], amount: 'h.in_cash + h.in_bank' },
+    ],
+  },
+  depositWithdrawal: {
+    header: 'deposit_withdrawal_mas',
+    date: 'withdraw_date',
+    balances: 'server',
+    narration: 'h.withdraw_descr',
+    total: 'h.amt',
+    flow: 1,
+    moves: [
+      { head: heads.cash, amount: 'h.in_cash' },
+      { head: heads.bank, amount: 'h.in_bank', bank: 'h.org_bank_id' },
+      { ledger: ['deposit', 'd.deposit_type'], amount: 'h.interest - h.amt', and: 'JOIN deposit_mas d ON d.id = h.deposit_id' },
+      { ledger: ['income', INTEREST], amount: 'h.interest' },
+    ],
+  },
+  /** What a ledger held when the company began to keep its books here. */
+  opening: {
+    header: 'opening_mas',
+    date: 'op_date',
+    balances: 'server',
+    narration: "'Opening balance'",
+    total: 'ABS(h.amt)',
+    flow: 0,
+    moves: [
+      { head: 'h.ledger_id', amount: 'h.amt', when: "h.ledger = 'head'" },
+      { head: heads.bank, amount: 'h.amt', bank: 'h.ledger_id', when: "h.ledger = 'bank'" },
+      { ledger: ['block', 'h.ledger_id'], amount: 'h.amt', when: "h.ledger = 'block'" },
+      { ledger: ['fund', 'h.ledger_id'], amount: 'h.amt', when: "h.ledger = 'fund'" },
+      {
+        ledger: capital,
+        amount: "CASE WHEN h.ledger IN ('bank', 'block') OR m.status = 1 THEN h.amt ELSE -h.amt END",
+        and: "LEFT JOIN per_mas m ON h.ledger = 'head' AND m.id = h.ledger_id",
+      },
     ],
   },
 } satisfies { [K in BookedName]?: (DocumentKind | PaidKind) & ((typeof records)[K] extends { ref: string } ? object : { number: string }) }

@@ -3,7 +3,7 @@ import { type NetResult, netResult, type ResultParts } from '../frame/rules/net-
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { among, type Database } from './database.ts'
-import { besideHeads, CAPITAL, type OtherLedger, otherLedgers, type Posting, postings, sided } from './documents.ts'
+import { besideHeads, CAPITAL, invested, type OtherLedger, otherLedgers, type Posting, postings, sided } from './documents.ts'
 import { groups as groupIds } from './heads.ts'
 import { endOf, stockMoves } from './stock.ts'
 import { stockValue } from './stock-value.ts'
@@ -89,6 +89,8 @@ const named: Record<OtherLedger, string> = {
   investment: 'SELECT id, invest_type_name AS name, bal_map AS group_id FROM invest_type_mas',
   block: 'SELECT id, block_name AS name, acc_map_id AS group_id FROM block_mas',
   gain: `SELECT id, block_name AS name, ${groupIds.indirectIncomes} AS group_id FROM block_mas`,
+  deposit: `SELECT id, deposit_type_name AS name, ${groupIds.assets} AS group_id FROM deposit_type_mas`,
+  fund: `SELECT id, fund_name AS name, ${groupIds.capital} AS group_id FROM owner_fund_mas`,
   prepaid: `SELECT cus_id AS id, MAX(adv_name) AS name, ${groupIds.assets} AS group_id FROM adv_pay WHERE adv_stat = 1 GROUP BY cus_id`,
   setOff: `SELECT 0 AS id, 'Set-off' AS name, ${groupIds.assets} AS group_id`,
 }
@@ -189,16 +191,27 @@ export async function earnedBefore(db: Database, from: Day, to: Day, sent?: NetR
   return toPaise(older + sent.profit - sent.loss + since)
 }
 
+/** What owners took out, and which of them: the one whose capital it came from, or who is named. */
+const drawn = `SELECT COALESCE(m.investor_id, i.id) AS investor_id, w.withdraw_date AS day, -w.amt AS amount FROM withdrawal_mas w
+  LEFT JOIN invest_mas m ON m.id = w.invest_own_id
+  LEFT JOIN investor_mas i ON w.invest_own_id = 0 AND LOWER(i.investor_name) = LOWER(TRIM(w.owner_name)) AND i.del_flag = 0
+  WHERE w.invest_withdrawal_id = ${CAPITAL} AND w.del_flag = 0`
+
 /** What each owner has in the business. Shares in per cent divide what has no name on it: openings, and what was earned. */
 async function ownersShares(db: Database, total: number, to: Day) {
-  const owners = await db.query<{ investor_name: string; invest_perc: number; invested: number }>(
-    `SELECT i.investor_name, i.invest_perc, COALESCE(SUM(m.in_cash + m.in_bank), 0) AS invested FROM investor_mas i
-     LEFT JOIN invest_mas m ON m.investor_id = i.id AND m.invest_type = ${CAPITAL} AND m.del_flag = 0 AND m.invest_date <= ?
-     WHERE i.del_flag = 0 GROUP BY i.id, i.investor_name, i.invest_perc ORDER BY i.id`,
+  const owners = await db.query<{ investor_name: string; invest_perc: number; inactive: number; own: number }>(
+    `SELECT i.investor_name, i.invest_perc, i.inactive, COALESCE(SUM(o.amount), 0) AS own FROM investor_mas i LEFT JOIN (
+       SELECT m.investor_id, m.invest_date AS day, ${invested('m')} AS amount FROM invest_mas m WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0
+       UNION ALL ${drawn}
+     ) o ON o.investor_id = i.id AND o.day <= ?
+     WHERE i.del_flag = 0 GROUP BY i.id, i.investor_name, i.invest_perc, i.inactive ORDER BY i.id`,
     to,
   )
-  const unnamed = total - owners.reduce((sum, { invested }) => sum + invested, 0)
-  return owners.map(({ investor_name, invest_perc, invested }) => `${investor_name} - ${toPaise(invested + (unnamed * invest_perc) / 100)}`)
+  const unnamed = total - owners.reduce((sum, { own }) => sum + own, 0)
+  return owners.flatMap(({ investor_name, invest_perc, inactive, own }) => {
+    const share = toPaise(own + (inactive ? 0 : (unnamed * invest_perc) / 100))
+    return inactive && share === 0 ? [] : `${investor_name} - ${share}`
+  })
 }
 
 export async function ownerType(db: Database) {

@@ -195,6 +195,15 @@ export const records = {
     voucher: 'Deposit Withdrawal',
     head: ({ plain }) => plain || 'Deposit Withdrawal',
   },
+  opening: {
+    screen: 'opening_balance',
+    opensBare: true,
+    called: 'OPENING',
+    source: 'opening_mas',
+    ref: 'OPN',
+    voucher: 'Opening Balance',
+    head: 'Opening Balance',
+  },
   salesReturn: {
     screen: 'sales_return',
     rk: 'sales-return',

@@ -1,0 +1,24 @@
+// Shares of the profit in per cent. Those of the active investors come to 100.
+
+/** To two decimals; halves go up. */
+export const rounded = (share: number) => Math.round(share * 100) / 100 || 0
+
+/** Divides another sum in the same ratio; evenly, where nobody had anything. What rounding leaves goes to the largest. */
+export function rescaled(shares: readonly number[], total: number) {
+  const sum = shares.reduce((sum, share) => sum + (share || 0), 0)
+  const divided = shares.map(share => rounded(sum > 0 ? ((share || 0) * total) / sum : total / shares.length))
+  const left = rounded(total - divided.reduce((sum, share) => sum + share, 0))
+  const largest = divided.indexOf(Math.max(...divided))
+  return divided.map((share, place) => (place === largest ? rounded(share + left) : share))
+}
+
+export const sumOf = (shares: readonly number[]) => rounded(shares.reduce((sum, share) => sum + share, 0))
+
+/** What of a typed share may stand in its box. */
+export function cleanShare(typed: string) {
+  const [whole = '', ...rest] = typed.replace(/[^\d.]/g, '').split('.')
+  return (rest.length > 0 ? `${whole}.${rest.join('').slice(0, 2)}` : whole).slice(0, 6)
+}
+
+/** "12.5%" */
+export const percent = (share: number) => `${rounded(share)}%`
