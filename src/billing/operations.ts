@@ -2,6 +2,7 @@
 import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
+  AssetItem,
   BillToSave,
   Catalogue,
   FullSettlement,
@@ -18,6 +19,7 @@ import type {
   SavedLine,
   SplitRow,
 } from '../trade/operations.ts'
+import type { Held } from '../trade/rules/balance-deltas.ts'
 import type { SalesInvoice, Transport } from './rules/sales-invoice.ts'
 import type { BatchTaken } from './rules/stock-plan.ts'
 
@@ -69,7 +71,8 @@ export interface InvoiceReportFilter {
 }
 
 /** With the sales order that it bills, which the host closes once the bill stands. */
-export type SaleToSave = BillToSave<SalesInvoice & { orderId?: number | null }>
+/** `blocks`: what its assets are sold for, by their blocks. */
+export type SaleToSave = BillToSave<SalesInvoice & { orderId?: number | null; blocks?: Held }>
 
 /** A saved bill of the walk-in customer, and the customer whose it becomes. */
 export interface BillMove {
@@ -126,7 +129,7 @@ export const billing = {
   getInvoiceById: read<SavedInvoice | null, { invoiceId: number }>('getInvoiceById_desk', { otherwise: null }),
   getInvoiceProducts: read<SavedLine[], number | null>('getInvoiceProducts_desk', { send: invoiceId => ({ invoiceId }), otherwise: [] }),
   'generate-invoice': write<InvoiceAnswer, SaleToSave['bill']>('generateInvoice_desk', {
-    send: ({ orderId, ...data }) => ({ data }),
+    send: ({ orderId, blocks, ...data }) => ({ data }),
     answer: ({ data }) => (data ? { success: true, ...(data as InvoiceNumbers) } : notDone('Something went wrong')),
     otherwise: notDone,
   }),
@@ -136,6 +139,17 @@ export const billing = {
     done: succeeded,
     answer: succeeded,
     otherwise: false,
+  }),
+  /** The fixed assets that are on sale on a day. */
+  getActiveBlockSubssalesdrop: read<AssetItem[], { date_d: string }>('getActiveBlockSubssalesdrop_desk', { send: date_d => ({ date_d }), otherwise: [] }),
+  getOldBlocksalesAmountsForAccounting: read<{ block_id: number; old_blk_amt: number }[], number>('getOldBlocksalesAmountsForAccounting_desk', {
+    send: inv_id => ({ inv_id }),
+    otherwise: [],
+  }),
+  /** Tells a block what an asset of it was sold for; by what it stood for there the server lowers it itself. */
+  updatesalesBlockMasAmount: write<Accepted, { per_id: number; diff: number; date_d: string }>('updatesalesBlockMasAmount_desk', {
+    answer: accepted,
+    otherwise: message => refused(message || 'Failed'),
   }),
   /** Closes a sales order, whose goods are free again. A second time changes nothing. */
   finalizeSalesOrderConversion: write<Accepted, number>('finalizeSalesOrderConversion_desk', { send: soMasId => ({ soMasId }), ...changed }),

@@ -189,19 +189,30 @@ export async function isSettledLater(db: Database, trade: Trade, inv_id: number)
   return later.length > 0
 }
 
-export const billLines = async (db: Database, trade: Trade, id: number) => {
-  const { bill, lines, type } = trades[trade]
-  const [header] = await db.query<{ type: number }>(`SELECT ${type} AS type FROM ${bill} WHERE id = ?`, Number(id))
-  if (header?.type !== 1) return linesOf(db, trades[trade], id)
-  return db.query(
+export const billLines = (db: Database, trade: Trade, id: number) => linesOf(db, trades[trade], id)
+
+interface Lined {
+  bill: string
+  lines: string
+  /** The column that says whether they are fixed assets; others never are. */
+  type?: string
+}
+
+/** A document's lines, with what their products or assets are called now. */
+export async function linesOf(db: Database, of: Lined, id: number) {
+  const { bill, type } = of
+  const [header] = type ? await db.query<{ type: number }>(`SELECT ${type} AS type FROM ${bill} WHERE id = ?`, Number(id)) : []
+  return header?.type === 1 ? assetsOf(db, of, id) : productsOf(db, of, id)
+}
+
+const assetsOf = (db: Database, { bill, lines }: Lined, id: number) =>
+  db.query(
     `SELECT l.*, i.item_name AS prod_name, i.block_id, i.prod_price AS prod_value, i.cgst AS mas_cgst, i.sgst AS mas_sgst, '' AS hsn_code, '' AS uom, 0 AS ledg_stat, h.created_usr
      FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id JOIN block_sub i ON i.id = l.prod_id WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
     Number(id),
   )
-}
 
-/** A document's lines, with what their products are called now. */
-export const linesOf = (db: Database, { bill, lines }: { bill: string; lines: string }, id: number) =>
+const productsOf = (db: Database, { bill, lines }: Lined, id: number) =>
   db.query(
     `SELECT l.*, p.prod_name, p.hsn_code, p.uom, p.uom_id, p.loose_stat, p.sales_uom_name, p.sales_uom_id, p.ecom_stat, p.cgst AS mas_cgst, p.sgst AS mas_sgst,
        b.barcode, b.ret_sel_price, b.dis_sel_price, b.wh_sel_price, h.created_usr

@@ -10,16 +10,19 @@ import { needOpenYear } from './years.ts'
 interface Kind {
   bill: string
   lines: string
+  /** The column that says whether its lines are fixed assets, as on bills. */
+  type?: string
   called: string
   /** Its numbers, by what the organisation's master says of them. */
   series(org: CompanyNumbering | undefined): { usual: string; last?: string | null }
 }
 
-const proforma = { bill: 'performa_mas', lines: 'performa_det', called: 'proforma' }
+const proforma = { bill: 'performa_mas', lines: 'performa_det', type: 'sales_type', called: 'proforma' }
 const papers = {
   challan: {
     bill: 'dc_mas',
     lines: 'dc_det',
+    type: 'sales_type',
     called: 'delivery challan',
     series: org => ({ usual: usualPrefix(org?.comp_inv, 'DC/'), last: org?.dc_start_pattern }),
   },

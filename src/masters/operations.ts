@@ -1,6 +1,6 @@
 // Parties, taxes and products.
 import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
-import { type Accepted, type ApiReply, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { SheetCell } from '../toolkit/rules/sheet-import.ts'
 
 /** A customer, a supplier (`cus_cat` 1) or a student (3). Party 1000 is the walk-in customer. */
@@ -187,6 +187,46 @@ export interface TaxName {
 export type TaxRow = Tax & Named
 export type TaxAnswer = NameAnswer<{ taxes: TaxRow[] }>
 
+/** A block of fixed assets, and a part of one with what its items usually lose in a year and are taxed at. */
+export interface AssetBlock {
+  id: number
+  block_name: string
+}
+export interface AssetPart {
+  id: number
+  block_sub_name: string
+  block_sub_dep_rate: number | null
+  block_sub_tax_id: number | null
+}
+/** A fixed asset as it is saved. Figures go as they were typed. */
+export interface AssetRecord {
+  id?: number
+  block_id: string
+  block_sub_mas_id: string
+  item_name: string
+  dep_rate: string
+  item_amount: string
+  tax_id: string
+  /** Each half of its tax. */
+  cgst: number | null
+  sgst: number | null
+}
+export interface SavedAsset {
+  id: number
+  block_id: number
+  black_sub_mas_id: number | null
+  item_name: string
+  dep_rate: number
+  /** What it is worth. */
+  prod_price: number
+  tax_id: number | null
+  cgst: number | null
+  sgst: number | null
+  block_name?: string
+  block_sub_name?: string | null
+  tax_name?: string | null
+}
+
 const done = ({ status }: ApiReply) => status === 200
 const party = (customer: object) => ({ customer })
 const byProduct = (prod_id: number) => ({ prod_id })
@@ -199,6 +239,8 @@ const savedAs = ({ data }: ApiReply) => {
 const saved = { answer: () => ({ success: true }) }
 /** What the server says of a refusal, or the operation's own words. */
 const orElse = (words: string) => (message: string, reply: ApiReply) => refused(whyUnsaved(message || words, reply))
+
+const told = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
 
 export const masters = {
   getCustomers: read<Party[]>('getCustomers_desk', { otherwise: [] }),
@@ -291,6 +333,24 @@ export const masters = {
     otherwise: true,
   }),
   getOpeningStock: read<{ qty: number; stock_amt: number } | null, number>('getOpeningStock_desk', { send: byProduct, otherwise: null }),
+
+  getActiveBlocks: read<AssetBlock[]>('getActiveBlocks_desk', { otherwise: [] }),
+  getBlockSubMasByBlock: read<AssetPart[], number>('getBlockSubMasByBlock_desk', { send: blockId => ({ blockId }), otherwise: [] }),
+  getBlockSubList: read<SavedAsset[]>('getBlockSubList_desk', { otherwise: [] }),
+  getBlockSubById: read<SavedAsset | null, number>('getBlockSubById_desk', { send: id => ({ id }), otherwise: null }),
+  insertBlockSub: write<Accepted & { insertId?: number }, AssetRecord>('insertBlockSub_desk', {
+    answer: reply => ({ ...reply, success: true }),
+    otherwise: told,
+  }),
+  updateBlockSub: write<Accepted, AssetRecord>('updateBlockSub_desk', { answer: accepted, otherwise: told }),
+  deleteBlockSub: write<Accepted, number>('deleteBlockSub_desk', { send: id => ({ id }), answer: accepted, otherwise: told }),
+  /** Whether one stands on a bill or a purchase. */
+  checkblockfordel: read<boolean, number>('checkBlockForDel', {
+    send: prod_id => ({ prod_id }),
+    done: ({ success }) => success === true,
+    answer: ({ data }) => Boolean(data),
+    otherwise: false,
+  }),
 
   getUoms: read<Uom[]>('getUoms_desk', { otherwise: [] }),
   /** The active rates. */

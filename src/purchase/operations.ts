@@ -3,6 +3,7 @@ import type { Party, Product } from '../masters/operations.ts'
 import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
+  AssetItem,
   BatchRow,
   BillToSave,
   Inserted,
@@ -33,8 +34,6 @@ export interface PurchaseData {
 
 /** The batch that goods went into, as their labels tell it. */
 export type LabelledBatch = Pick<Product, 'batch_id' | 'barcode' | 'mrp' | 'prod_price' | 'cp' | 'batch_no' | 'expire'>
-
-export type AssetItem = Pick<Product, 'id' | 'prod_name' | 'prod_price' | 'cgst' | 'sgst' | 'hsn_code' | 'uom'> & { block_id: number }
 
 /** A saved purchase, whole. */
 export interface SavedPurchase {

@@ -13,6 +13,9 @@ export type BatchRow = Pick<
 > & { batch_id: number; prod_id: number }
 
 /** Everything a bill is made from, with the stock of one day. */
+/** A fixed asset, as far as it stands for a product. */
+export type AssetItem = Pick<Product, 'id' | 'prod_name' | 'prod_price' | 'cgst' | 'sgst' | 'hsn_code' | 'uom'> & { block_id: number }
+
 export interface Catalogue {
   products: Product[]
   batches: BatchRow[]

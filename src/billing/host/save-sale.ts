@@ -9,6 +9,7 @@ import type { TradeKept } from '../../trade/host/complete.ts'
 import { moneyOf } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import { type SaveAnswer, trade } from '../../trade/operations.ts'
+import { changeOf } from '../../trade/rules/balance-deltas.ts'
 import { whyHis } from '../../trade/rules/money-split.ts'
 import { billing, type InvoiceNumbers, type SaleToSave } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
@@ -30,6 +31,9 @@ export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, s
     invoiceId ? cloud.must(billing.getOldInvoiceDetails, invoiceId) : null,
     invoiceId ? cloud.must(billing.getInvoiceById, { invoiceId }) : null,
   ])
+  // They were told to the blocks since the bill has its accounts; those of a new one follow with these.
+  const onBlocks = old?.acc_id && Number(before?.salesType) === 1 ? await cloud.must(billing.getOldBlocksalesAmountsForAccounting, invoiceId!) : []
+  const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))
   const was = contentOfSaved(before)
   await tellBill(record, was)
   const stock = bill.salesType === 0 ? await planStock(cloud, record, { ...sale, bill }, before?.inv_date) : nothingMoves
@@ -57,7 +61,10 @@ export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, s
   try {
     saved = await writeSteps(cloud, record, async write => {
       await Promise.all(moves.map(({ prod_id, qty }) => qty !== 0 && moveStock(record, write, prod_id, qty)))
-      const { data } = await write('The bill', billing['generate-invoice'], bill, { mark: 'bill', needs: 'data', was, is: contentOf(bill), says })
+      const { data } = await write('The bill', billing['generate-invoice'], bill, {
+        ...{ mark: 'bill', needs: 'data', was, is: contentOf(bill) },
+        says: { ...says, ...(old?.acc_id && changeOf('block', sold, bill.blocks ?? {})) },
+      })
       return data as InvoiceNumbers
     })
   } catch (error) {

@@ -6,6 +6,7 @@ import type { Bill } from '../../trade/page/bill.ts'
 import type { Face } from '../../trade/page/bill-actions.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
 import type { Side } from '../../trade/page/side.ts'
+import { blockAmounts } from '../../trade/rules/balance-deltas.ts'
 import type { SaleToSave, SavedInvoice } from '../operations.ts'
 import { newSale, noContact, type SaleState, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
 import { saleFromSaved } from '../rules/saved-sale.ts'
@@ -49,6 +50,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     fresh: inv_date => freshCopy('getBillingData', { inv_date }, 'getBillingData'),
     again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? () => must('getBillingData', { inv_date: date }) : undefined),
     hasStock: true,
+    assets: date_d => must('getActiveBlockSubssalesdrop', { date_d }),
   },
   card: party => (isWalkIn(party) ? undefined : must('getCustomerDetails', { customerId: party.id })),
 
@@ -75,6 +77,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   record: bill => ({
     ...salesInvoice({ ...bill.now, party: bill.now.party! }, { ...bill.facts, customerType: bill.pricing().customerType, totals: bill.totals() }),
     orderId: bill.now.orderId,
+    blocks: blockAmounts(bill.now.lines),
   }),
   save: bill => must('saveSale', bill),
   read: invoiceId => must('getInvoiceById', { invoiceId }),

@@ -28,6 +28,7 @@ export const saleMoney: Money = {
     insertSplit: billing.insertAccDet,
     updateSplit: billing.updateAccDet,
     moveHead: billing.updatePerMasAmount,
+    moveBlock: billing.updatesalesBlockMasAmount,
     advances: billing.getCustomerAdvancesForBilling,
     older: { owed: billing.getDebtorsList, settle: billing.saveFullSettlement },
     balance: billing.getCustomerPendingAmountSigned,

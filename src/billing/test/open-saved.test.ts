@@ -43,13 +43,11 @@ test('a saved bill opens as it was typed, though its products have changed or ar
   expect(sent(till)).toEqual({ ...first, invoiceId: id })
   expect(await till.wrong()).toEqual([])
 
-  // Sold as an asset, and sent by lorry: what this page doesn't show stays.
-  await till.db.update('bill_mas', { id }, { sales_type: 1, vehicle_no: 'KA 09 C 4411', transactionType: '2', shippingName: 'Godown' })
-  await till.db.update('bill_det', { bill_mas_id: id }, { part: 1, part_wdv: 12.5 })
+  // Sent by lorry: what this page doesn't show stays.
+  await till.db.update('bill_mas', { id }, { vehicle_no: 'KA 09 C 4411', transactionType: '2', shippingName: 'Godown' })
   await reopen(till, `edit=${id}`)
   await till.save()
-  const asset = { ...first, invoiceId: id, salesType: 1, vehicle_no: 'KA 09 C 4411', transactionType: '2', shippingName: 'Godown' }
-  expect(sent(till)).toEqual({ ...asset, items: first.items.map((line: object) => ({ ...line, part: 1, part_wdv: 12.5 })) })
+  expect(sent(till)).toEqual({ ...first, invoiceId: id, vehicle_no: 'KA 09 C 4411', transactionType: '2', shippingName: 'Godown' })
 })
 
 test('a bill stays in its financial year', async () => {

@@ -52,7 +52,7 @@ test('the bill of an order has the promised prices, and frees its goods; a save 
   await db.update('prod_batch', {}, { prod_price: 99 })
   await page.click('#soConvertBtn')
   await till.told()
-  await page.waitForSelector('h1 ::-p-text(Sales bill)')
+  await page.waitForSelector('h1 ::-p-text(Sales Bill)')
   await page.waitForSelector('#billingTableBody tr')
   cloud.misbehave('finalizeSalesOrderConversion_desk', 'refuse')
   await page.click('#generateInvoiceBtn')

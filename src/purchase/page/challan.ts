@@ -3,7 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addBillAction } from '../../trade/page/bill-actions.ts'
-import { ofOtherKind } from '../rules/assets.ts'
+import { ofOtherKind } from '../../trade/rules/assets.ts'
 import { purchaseChallan } from '../rules/purchase-record.ts'
 import type { PurchaseBill } from './purchase.ts'
 

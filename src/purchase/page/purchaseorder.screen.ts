@@ -1,8 +1,8 @@
 // The purchase page: what suppliers have billed, typed from their paper.
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
-import { showAssetSwitch } from './asset-switch.ts'
 import { offerChallan } from './challan.ts'
 import { showGroupDiscounts } from './group-discounts.ts'
 import { sayMissing } from './missing.ts'
@@ -13,7 +13,7 @@ await openTradePage(purchase, {
   start(bill) {
     fileBox.placed()
     bill.whenChanged(({ paper }, before) => paper !== before.paper && fileBox.put(paper))
-    showAssetSwitch(bill)
+    showAssetSwitch(bill as never, { goods: 'Stock', assets: 'Assets', ofGoods: 'Stock Purchase', ofAssets: 'Asset Purchase' })
     sayMissing(bill)
     showGroupDiscounts(bill)
     offerChallan(bill)

@@ -84,6 +84,8 @@ test.each(['generatepurchase_invoice_desk', 'insertpurchaseAccMas_desk', 'update
       if (!(await start().savePurchaseAccounts(pays, page)).success) await start().savePurchaseAccounts(pays, page)
       return saved.invoiceId
     }
+    await db.update('block_mas', { id: 1 }, { blk_amt: 0 })
+    await db.update('opening_mas', { ledger: 'block', ledger_id: 1 }, { del_flag: 1 })
     cloud.misbehave(endpoint, 'lost', 1)
     const id = await buy(null, 200)
     cloud.misbehave(endpoint, 'lost', 1)

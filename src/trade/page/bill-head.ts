@@ -3,6 +3,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
+import { asProduct } from '../rules/assets.ts'
 import type { Bill } from './bill.ts'
 import { follow } from './follow.ts'
 
@@ -32,6 +33,11 @@ const stays = () => new Promise(done => setTimeout(done, LEAFING_MS))
  * The bill's side says when another one is needed: for a sale, on another date. A saved bill is corrected with that of its own day: `opened` tells
  * when it is there, and until then the copy does. So does that of the last bill (`kept`).
  */
+/** Fixed assets in place of the goods, for the same parties. */
+export async function withAssets({ assets }: Bill['side']['catalogue'], day: string, { customers }: Catalogue): Promise<Catalogue> {
+  return { customers, products: (await assets!(day)).map(asProduct), batches: [] }
+}
+
 export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, opened?: Promise<void>, kept?: Catalogue) {
   let isOther = false
   let deliver: (fresh: Catalogue) => void
@@ -46,6 +52,8 @@ export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day:
   if (first === kept) catalogue.fresh(day).then(fresh => deliver(fresh), console.error)
   else (first as Promise<Catalogue>).catch(() => {}) // heard when the bill is stocked
   let shown: Bill | undefined
+  /** The goods, for when the bill turns back from fixed assets to them. */
+  let goods: { day: string; catalogue: Catalogue } | undefined
   async function stock(bill: Bill) {
     shown = bill
     isOther = bill.now.date !== day
@@ -53,14 +61,20 @@ export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day:
       if (isOpening) await stays()
       return ask()
     }, bill.setCatalogue)
+    const back = async () => (goods?.day === bill.now.date || !catalogue.hasStock ? goods!.catalogue : catalogue.fresh(bill.now.date))
     bill.whenChanged((now, before) => {
-      const ask = catalogue.again?.(now, before)
+      const isTurned = now.salesType !== before.salesType
+      if (isTurned && now.salesType === 1) goods = { day: before.date, catalogue: bill.catalogue }
+      const ask = !isTurned ? catalogue.again?.(now, before) : now.salesType === 1 ? () => withAssets(catalogue, now.date, bill.catalogue) : back
       if (!ask) return
       isOther = true
       reload(ask, now.savedId !== before.savedId).catch(error => console.error(error)) // the earlier one stays
     })
     bill.setCatalogue(await first)
-    void delivered.then(fresh => isOther || bill.setCatalogue(fresh))
+    void delivered.then(fresh => {
+      if (!isOther) bill.setCatalogue(fresh)
+      else if (goods?.day === day) goods.catalogue = fresh
+    })
   }
   return {
     stock,

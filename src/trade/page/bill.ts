@@ -11,6 +11,7 @@ import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures } from '../rules/line.ts'
 import type { Split } from '../rules/money-split.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
+import { withAssets } from './bill-head.ts'
 import { type LineTool, usualTools } from './line-columns.ts'
 import { addProduct, type Entry } from './line-entry.ts'
 import { endingOf, type TypedAhead } from './next-bill.ts'
@@ -100,8 +101,11 @@ export function openBill<Own extends object, Sent>(
 
   const pricing = () => side.pricing(state, facts)
   const renew = latest(
-    async () => side.catalogue.fresh(state.date),
-    fresh => bill.setCatalogue(fresh),
+    async () => {
+      const { salesType, date } = state
+      return { salesType, fresh: salesType === 1 ? await withAssets(side.catalogue, date, catalogue) : await side.catalogue.fresh(date) }
+    },
+    ({ salesType, fresh }) => salesType === state.salesType && bill.setCatalogue(fresh),
   )
 
   const ending = endingOf(() => plain(), next)

@@ -3,6 +3,7 @@ import type { Product } from '../../masters/operations.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { onBill } from '../rules/assets.ts'
 import { editLine, newLine } from '../rules/line.ts'
 import { lineOf } from '../rules/lines.ts'
 import type { Bill } from './bill.ts'
@@ -21,7 +22,8 @@ export interface Entry {
 }
 
 /** Raises the line that already holds the product, or adds one. Answers the line's place, or nothing when the stock is short or the product refused. */
-export async function addProduct(bill: Bill, { product, qty, batchId = null, rate, anyStock = false, refused }: Entry) {
+export async function addProduct(bill: Bill, { product: picked, qty, batchId = null, rate, anyStock = false, refused }: Entry) {
+  const product = onBill(picked)
   const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
   if (qty > available) {
     const why = `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`
@@ -30,7 +32,7 @@ export async function addProduct(bill: Bill, { product, qty, batchId = null, rat
     return
   }
   const { joins, words } = bill.side
-  const same = lineOf(bill.now.lines, { ...product, batchId }, joins)
+  const same = product.block_id && !bill.side.buys ? -1 : lineOf(bill.now.lines, { ...product, batchId }, joins) // of an asset a part may be sold
   if (same < 0) {
     const line = newLine(product, qty, batchId, bill.pricing())
     return bill.appendLine(rate ? editLine(line, 'prod_price', rate, bill.pricing()).line : line)

@@ -1,5 +1,6 @@
 // Products entered and corrected without leaving the document: New beside the product box, and the pencil of a line.
 import type { Product } from '../../masters/operations.ts'
+import { assetPopup } from '../../masters/page/asset-popup.ts'
 import { productPopup, type Task } from '../../masters/page/product-popup.ts'
 import { isService, type ProductFacts } from '../../masters/rules/product.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
@@ -34,6 +35,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (buysAtOnce) labelsFollow()
     return popup
   })
+  const assets = onDemand(assetPopup)
   /** What was entered while the pop-up was open. */
   let entered: Product | undefined
 
@@ -61,11 +63,20 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   }
 
   async function create() {
-    if (bill.now.salesType === 1) return // fixed assets aren't products
+    if (bill.now.salesType === 1) return createAsset()
     entered = bought = undefined
     await opened().create()
     if (entered) productBox.take(entered)
     use(the(bought === undefined ? bill.view.product : `[data-field=prod_price][data-index="${bought}"]`))
+  }
+  /** Fixed assets are entered into their blocks. On a sale one is on offer as long as its block has value. */
+  async function createAsset() {
+    const id = await assets().create()
+    if (id === undefined) return
+    await bill.renewCatalogue()
+    const made = bill.catalogue.products.find(product => product.id === id)
+    if (made && bill.now.salesType === 1) productBox.take(made)
+    use(the(bill.view.product))
   }
   async function edit(index: number) {
     const line = bill.now.lines[index]
@@ -88,7 +99,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       key: 'F4',
       label: 'New product',
       group: `This ${bill.side.words.document.toLowerCase()}`,
-      when: () => usable(button) && bill.now.salesType !== 1,
+      when: () => usable(button),
       act: () => void create(),
     },
   ])

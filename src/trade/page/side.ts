@@ -1,7 +1,18 @@
 // What a kind of document answers about itself. Its screen hands the answers over; everything else is the same for bills, purchases and orders.
 import type { Party } from '../../masters/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
-import type { BillToSave, Catalogue, OldInvoiceDetails, OpenAdvance, PartyCard, PaymentAnswer, SalePayment, SaveAnswer, SavedBill } from '../operations.ts'
+import type {
+  AssetItem,
+  BillToSave,
+  Catalogue,
+  OldInvoiceDetails,
+  OpenAdvance,
+  PartyCard,
+  PaymentAnswer,
+  SalePayment,
+  SaveAnswer,
+  SavedBill,
+} from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import type { Pricing } from '../rules/line.ts'
 import type { Joins, LineOrder } from '../rules/lines.ts'
@@ -33,6 +44,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
     first(day: string, fresh: (catalogue: Catalogue) => void, wanted?: Promise<boolean>): Promise<Catalogue>
     /** The server's, which becomes this PC's copy: after a product was entered on the way. */
     fresh(day: string): Promise<Catalogue>
+    /** The fixed assets that can be traded on a day, where the page has a switch for them. */
+    assets?(day: string): Promise<AssetItem[]>
     /** Another one, when a change of the document asks for it. */
     again?(now: BillState, before: BillState): (() => Promise<Catalogue>) | undefined
     /** It tells what is in stock. */

@@ -1,22 +1,30 @@
-// Goods for the stock or fixed assets: a switch in the page's head. It changes what can be picked; lines that are there stay.
+// Goods or fixed assets: a switch in the page's head. It changes what can be picked; lines that are there stay.
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { NotYet } from '../../trade/page/save-bill.ts'
 import { ofOtherKind } from '../rules/assets.ts'
-import type { PurchaseBill } from './purchase.ts'
+import type { Bill } from './bill.ts'
+import { NotYet } from './save-bill.ts'
 
-export function showAssetSwitch(bill: PurchaseBill) {
+interface Words {
+  /** On its two sides. */
+  goods: string
+  assets: string
+  /** Above what is said of lines of the other kind. */
+  ofGoods: string
+  ofAssets: string
+}
+
+export function showAssetSwitch(bill: Bill, words: Words) {
   the('#gstPriceModeMount').insertAdjacentHTML(
     'afterend',
-    html`<label class="asset-switch form-switch"><span id="revenueLabel">Stock</span
-      ><input type="checkbox" role="switch" class="form-check-input" id="salesTypeToggle" tabindex="-1" aria-label="Asset purchase"><span id="capitalLabel">Assets</span></label>`
+    html`<label class="asset-switch form-switch"><span id="revenueLabel">${words.goods}</span
+      ><input type="checkbox" role="switch" class="form-check-input" id="salesTypeToggle" tabindex="-1" aria-label="${words.ofAssets}"><span id="capitalLabel">${words.assets}</span></label>`
       .text,
   )
   const toggle = the<HTMLInputElement>('#salesTypeToggle')
   const draw = () => {
     const isAsset = bill.now.salesType === 1
     toggle.checked = isAsset
-    the('#addQuickItemBtn').hidden = isAsset // it enters products
     the('#revenueLabel').classList.toggle('active', !isAsset)
     the('#capitalLabel').classList.toggle('active', isAsset)
   }
@@ -32,7 +40,7 @@ export function showAssetSwitch(bill: PurchaseBill) {
   bill.beforeSave.on(() => {
     const others = ofOtherKind(bill.now).map(({ prod_name }) => prod_name)
     if (others.length === 0) return
-    const [title, are] = bill.now.salesType === 1 ? ['Asset Purchase', 'no fixed assets'] : ['Stock Purchase', 'fixed assets']
+    const [title, are] = bill.now.salesType === 1 ? [words.ofAssets, 'no fixed assets'] : [words.ofGoods, 'fixed assets']
     throw new NotYet(title, `These lines are ${are}. Remove them, or turn the switch: ${others.join(', ')}`)
   })
 }

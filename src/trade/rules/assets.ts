@@ -1,8 +1,8 @@
-// Fixed assets on a purchase: they stand on its lines as products do, and their value goes to their blocks.
+// Fixed assets on bills and purchases: they stand on the lines as products do, and their value in blocks.
 import type { Product } from '../../masters/operations.ts'
-import type { BillState } from '../../trade/rules/bill-state.ts'
-import { noSellingPrices } from '../../trade/rules/saved-bill.ts'
 import type { AssetItem } from '../operations.ts'
+import type { BillState } from './bill-state.ts'
+import { noSellingPrices } from './saved-bill.ts'
 
 const noProduct = {
   uom_id: 0,
@@ -22,6 +22,10 @@ const noProduct = {
 /** Another one is likely to cost what it is worth. */
 export const asProduct = (item: AssetItem): Product => ({ ...noProduct, cp: item.prod_price, ...item })
 
-/** Lines from before the switch was turned: goods on a purchase of assets, or assets on one of goods. */
+/** Searches show what it stands for in the books behind its name. No party reads that on a bill. */
+export const onBill = (product: Product): Product =>
+  product.block_id ? { ...product, prod_name: product.prod_name.replace(/ - WDV ₹ [\d.,-]+$/, '') } : product
+
+/** Lines from before the switch was turned: goods on a bill of assets, or assets on one of goods. */
 export const ofOtherKind = ({ lines, salesType }: Pick<BillState, 'lines' | 'salesType'>) =>
   lines.filter(({ block_id }) => Boolean(block_id) !== (salesType === 1))

@@ -1,0 +1,47 @@
+// The pop-up in which a fixed asset is entered without leaving the bill that needs it.
+import { ask } from '../../toolkit/page/ask.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { assetForm } from './asset-form.ts'
+
+export function assetPopup() {
+  const form = assetForm('Fill all fields')
+  const modal = addElement(html`<div class="modal" id="blockQuickModal" tabindex="-1" aria-labelledby="blockQuickTitle"><div class="modal-dialog modal-lg">
+    <form class="modal-content" id="blockQuickForm" autocomplete="off"><div class="modal-header"><h2 class="modal-title" id="blockQuickTitle">New Fixed Asset</h2>
+      <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+      <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" data-hint="ALT+S">Save</button></div></form></div></div>`)
+  form.placed?.()
+  let saved: number | undefined
+  const save = once(async () => {
+    await form.known?.()
+    const asset = form.collect()
+    if (!(await form.approved(asset))) return
+    const { success, message, insertId } = await ui.busy('Saving…', () => ask('insertBlockSub', asset))
+    if (!success) return ui.alert('Error', message || 'The item could not be saved.', 'error')
+    saved = Number(insertId) || 0
+    ui.toast('Saved!', 'success', 'Block item added successfully', 1500)
+    form.reset()
+    closeModal(modal)
+  })
+  the<HTMLFormElement>('#blockQuickForm').addEventListener('submit', event => {
+    event.preventDefault()
+    void save()
+  })
+  addKeys([
+    { key: 'Alt+S', label: 'Save', group: 'This item', when: () => isOpen(modal.id), act: () => the<HTMLFormElement>('#blockQuickForm').requestSubmit() },
+  ])
+  return {
+    /** Answers the new one's id; nothing when none was entered. What is typed and not saved is there the next time. */
+    async create() {
+      if (isOpen(modal.id)) return
+      saved = undefined
+      await openModal(modal)
+      return saved
+    },
+  }
+}
