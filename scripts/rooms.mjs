@@ -19,6 +19,7 @@ const standsOn = {
   returns: ['purchase'],
   orders: ['purchase'],
   vouchers: ['print'],
+  capital: ['vouchers'],
   settlements: ['vouchers'],
   ledgers: ['settlements'],
   statements: ['ledgers'],
