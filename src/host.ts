@@ -10,6 +10,7 @@ import { openThemes } from './frame/host/themes.ts'
 import { openTold } from './frame/host/told.ts'
 import { openUpdates } from './frame/host/updates.ts'
 import { frameWork } from './frame/host/work.ts'
+import { gstWork } from './gst/host/work.ts'
 import { receipts } from './ledgers/host/receipts.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
@@ -74,6 +75,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       poSave: savePurchaseOrder(unfinished),
       ...statementsWork(host),
       ...reportsWork(host),
+      ...gstWork(host, documents, (...asked) => ask(...asked)),
     },
     cloud,
     docStamp.around,

@@ -1,6 +1,7 @@
 // The sections of the GST return, and the reports that an accountant takes of a period.
-import type { consumerRows, hsnRows, invoiceRows, noteRows } from '../books/gst.ts'
-import { read } from '../toolkit/rules/operations.ts'
+import type { consumerRows, GstWorkbook, hsnRows, invoiceRows, noteRows } from '../books/gst.ts'
+import { cached, local, read } from '../toolkit/rules/operations.ts'
+import { inIndia, type Mode } from './rules/excel-report.ts'
 
 export interface Period {
   fromDate: string
@@ -31,7 +32,29 @@ const section = <Row>(endpoint: string) =>
     otherwise: { rows: [], org: {} },
   })
 
+export interface ReportRequest extends Period {
+  /** Of invoices alone. */
+  customerId?: number | null
+  mode: Mode | 'export'
+}
+export interface TextFile {
+  name: string
+  text: string
+}
+export type FolderReply = { success: true; dir: string; saved: string[] } | { canceled: true } | { success: false; error: string }
+
 export const gst = {
+  /** One answer for all that the accountant's reports of a period hold. */
+  getGstWorkbook: cached<GstWorkbook, Period>('getGstWorkbook_desk', {
+    patience: 60_000,
+    answer: ({ data }) => inIndia(data as GstWorkbook),
+    otherwise: { sales: [], returns: [], inputs: [], series: { invoices: [], creditNotes: [] } },
+  }),
+  /** The rows of one mode (`Modes`), or all of them as a workbook. */
+  excelReport: local<object, ReportRequest>('read', message => ({ success: false, message, error: message })),
+  /** Several texts in one folder, which the user chooses. */
+  saveTextFilesToFolder: local<FolderReply, { files: TextFile[]; title?: string }>('read', error => ({ success: false, error })),
+
   getGSTR1B2B: section<InvoiceRow>('getGSTR1B2B_desk'),
   getGSTR1B2CS: section<ConsumerRow>('getGSTR1B2CS_desk'),
   getGSTR1HSN: section<HsnRow>('getGSTR1HSN_desk'),

@@ -33,7 +33,17 @@ export interface AdvanceParty {
   category: number
 }
 
+/** A product at one GST rate. */
+export interface RateSalesRow {
+  gst_group: string
+  prod_name: string
+  total_qty: number | string
+  /** Without GST. */
+  total_amount: number | string | null
+}
+
 export const reports = {
+  getSalesReport: read<RateSalesRow[], { fromDate: string; toDate: string }>('getSalesReport_desk', { otherwise: [] }),
   getAdvanceReport: local<AdvanceReportRow[], AdvanceReportFor>('read', []),
   getAdvancePartyDetail: local<AdvanceDayRow[], { party_id: number; category: number; from: string; to: string }>('read', []),
   searchAdvanceParty: read<AdvanceParty[], string>('searchAdvanceParty', { send: query => ({ query }), done: both, otherwise: [] }),

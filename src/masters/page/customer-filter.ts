@@ -2,9 +2,9 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { party } from '../../toolkit/page/report-filters.ts'
 
-export const customerFilter = () =>
+export const customerFilter = (id = 'customerSearch') =>
   party({
-    id: 'customerSearch',
+    id,
     hint: 'All customers',
     says: 'Customer',
     find: typed => ask('getCustomersBySearch', typed),

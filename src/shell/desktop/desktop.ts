@@ -20,6 +20,8 @@ export interface Proposal {
 export interface Desktop {
   /** Asks the user where to save a file; null when they thought better of it. */
   saveAs(proposal: Proposal): Promise<string | null>
+  /** Asks for a folder, which may be a new one; null when they thought better of it. */
+  chooseFolder(title: string): Promise<string | null>
   /** Opens a file with its default program. */
   open(file: string): Promise<boolean>
   /** Shows a file in the file manager. */
@@ -59,6 +61,13 @@ export function openDesktop(folder: string, system = systems[process.platform] ?
       } catch (error) {
         if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return null // the dialog was cancelled
         return unused(folder, name) // this desktop has no dialog to ask with
+      }
+    },
+    async chooseFolder(title) {
+      try {
+        return (await finish(system.chooseFolder({ title, folder: documents() }))).trim() || null
+      } catch (error) {
+        return (error as NodeJS.ErrnoException).code === 'ENOENT' ? documents() : null // cancelled, unless there is no dialog to ask with
       }
     },
     open: file => start(system.open(file), OPENED_MS),

@@ -22,6 +22,7 @@ export function recordedDesktop(folder: string) {
     asked,
     fails,
     saveAs: async (proposal: Proposal) => ((await note('saveAs')(proposal)) ? join(folder, proposal.name) : null),
+    chooseFolder: async (title: string) => ((await note('chooseFolder')(title)) ? folder : null),
     open: note('open'),
     reveal: note('reveal'),
     browse: note('browse'),

@@ -16,6 +16,8 @@ interface SaveAs {
 export interface System {
   /** Writes the chosen path. */
   saveAs(proposal: SaveAs): Command
+  /** Writes the chosen path, too. */
+  chooseFolder(asked: Pick<SaveAs, 'title' | 'folder'>): Command
   /** A file or a web address, in its default program. */
   open(target: string): Command
   reveal(file: string): Command
@@ -63,6 +65,16 @@ export const windows: System = {
        $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
        if ($dialog.ShowDialog($front) -eq 'OK') { $dialog.FileName }`,
       { NIVRA_TITLE: title, NIVRA_NAME: name, NIVRA_FOLDER: folder, NIVRA_FILTER: `${kind}|*.${extension}`, NIVRA_EXTENSION: extension },
+    ),
+  chooseFolder: ({ title, folder }) =>
+    powershell(
+      `[Console]::OutputEncoding = [Text.Encoding]::UTF8
+       Add-Type -AssemblyName System.Windows.Forms
+       $dialog = New-Object Windows.Forms.FolderBrowserDialog -Property @{
+         Description = $env:NIVRA_TITLE; SelectedPath = $env:NIVRA_FOLDER; ShowNewFolderButton = $true }
+       $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
+       if ($dialog.ShowDialog($front) -eq 'OK') { $dialog.SelectedPath }`,
+      { NIVRA_TITLE: title, NIVRA_FOLDER: folder },
     ),
   open: target =>
     powershell(
@@ -124,6 +136,8 @@ export const mac: System = {
       folder,
       title,
     ),
+  chooseFolder: ({ title, folder }) =>
+    appleScript('POSIX path of (choose folder with prompt (item 1 of given) default location (POSIX file (item 2 of given)))', title, folder),
   open: target => ({ program: 'open', args: [target] }),
   reveal: file => ({ program: 'open', args: ['-R', file] }),
   copyFile: file => appleScript('set the clipboard to (POSIX file (item 1 of given))', file),
@@ -156,6 +170,7 @@ export const linux: System = {
       `--file-filter=${kind} | *.${extension}`,
     ],
   }),
+  chooseFolder: ({ title, folder }) => ({ program: 'zenity', args: ['--file-selection', '--directory', `--title=${title}`, `--filename=${folder}/`] }),
   // A file that no program is for would go to a text browser that nobody sees, and count as opened.
   open: target => ({
     program: 'sh',

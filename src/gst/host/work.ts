@@ -1,0 +1,63 @@
+import { basename, join } from 'node:path'
+import type { GstWorkbook } from '../../books/gst.ts'
+import type { dispatcher, WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import type { Organisation } from '../../organisation/operations.ts'
+import type { Documents } from '../../print/host/documents.ts'
+import { fileName, replace, write } from '../../print/host/files.ts'
+import type { Page } from '../../shell/windows.ts'
+import { type Rules, writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import type { gst, Period } from '../operations.ts'
+import { reportOf, rounded } from '../rules/excel-report.ts'
+import { excelSheets, type ReportSheet, type SheetCell, type SheetLook } from '../rules/excel-sheets.ts'
+
+const framed: Rules = { top: 'thin', bottom: 'thin', left: 'thin', right: 'thin' }
+const styles = new WeakMap<SheetLook, SheetLook & { rules: Rules }>()
+const cellOf = ({ value, look, span = 1 }: SheetCell) => {
+  const style = styles.get(look) ?? { ...look, rules: framed }
+  styles.set(look, style)
+  return [{ value, style, span }, ...Array<undefined>(span - 1).fill(undefined)]
+}
+function* rowsOf({ heads, rows }: ReportSheet) {
+  for (const row of heads) yield { cells: row.flatMap(cellOf) }
+  for (const row of rows) yield { cells: row.flatMap(cellOf) }
+}
+
+/** `ask` is the dispatcher's: all modes of a period are cut from one answer, which it keeps. */
+export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof gst> => {
+  async function must<T>(name: string, args: unknown, from: Page) {
+    const { answer, failed } = await ask(name, args, from)
+    if (failed !== undefined) throw new Refusal(failed || 'The server did not answer')
+    return answer as T
+  }
+  return {
+    async excelReport({ fromDate, toDate, customerId, mode }, from) {
+      const period: Period = { fromDate, toDate }
+      const workbook = await must<GstWorkbook>('getGstWorkbook', period, from)
+      if (mode !== 'export') {
+        if (!Object.hasOwn(reportOf, mode)) throw new Refusal('There is no such report')
+        return rounded(reportOf[mode](workbook, customerId))
+      }
+      const org = await must<Organisation>('getOrganisation', undefined, from)
+      const sheets = excelSheets(workbook, period, org, customerId).map(sheet => ({
+        ...{ name: sheet.name, widths: sheet.widths, frozen: sheet.heads.length, heads: 1, landscape: true },
+        rows: rowsOf(sheet),
+      }))
+      const path = await documents.save({ name: `GST_Report_${fromDate}_to_${toDate}.xlsx`, kind: 'Excel Files' }, file => writeWorkbook(file, ...sheets))
+      return path ? { success: true, path } : { success: false, canceled: true }
+    },
+
+    async saveTextFilesToFolder({ files, title = 'Choose a folder to save the files' }) {
+      const dir = await desktop.chooseFolder(title)
+      if (!dir) return { canceled: true }
+      const saved: string[] = []
+      for (const { name, text = '' } of files) {
+        const own = fileName(basename(String(name || '').replaceAll('\\', '/')) || 'file.txt')
+        await replace(join(dir, own), write(text))
+        saved.push(own)
+      }
+      return { success: true, dir, saved }
+    },
+  }
+}

@@ -1,0 +1,240 @@
+// The lists of the accountant's report: a tab for each sheet, and what a day or a period holds so far.
+import { the } from '../../toolkit/page/dom.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { grouped, money } from '../../toolkit/rules/inr.ts'
+import { type Entry, Line, recordsOf } from '../../toolkit/rules/list-lines.ts'
+import {
+  columnSum,
+  type DocIssuedSeries,
+  type DocIssuedSummary,
+  type GstLineRow,
+  type HsnRow,
+  type HsnTotals,
+  hsnBlocks,
+  type Mode,
+  type Modes,
+  type ReportColumn,
+  type ReportTable,
+  reportTables,
+  seriesIn,
+  seriesTotal,
+} from '../rules/excel-report.ts'
+import { xmlDate } from '../rules/report-xml.ts'
+
+export type Ask = <M extends Mode>(mode: M) => Promise<Modes[M]>
+
+/** A list with what it reads. */
+export interface ReportList {
+  into: HTMLElement
+  /** Ends when it stands there, or says that it could not be read. */
+  fill(ask: Ask): Promise<unknown>
+  draw(): void
+  /** The keys go on from its first row. */
+  start(): void
+}
+
+interface Made<Row> {
+  columns: Column<Row>[]
+  read: (ask: Ask) => Promise<readonly Entry<Row>[]>
+  number?: false
+  empty?: string
+  foot?: (rows: readonly Row[]) => Markup
+}
+
+function made<Row extends object>({ columns, read, number, empty = 'No data', foot }: Made<Row>): ReportList {
+  const into = Object.assign(document.createElement('section'), { className: 'report-list', hidden: true })
+  let places = new Map<unknown, number>()
+  const list = listTable<Row>({
+    into,
+    columns,
+    number,
+    record: row => `row:${places.get(row)}`,
+    empty,
+    grows: true,
+    ...(foot && { foot: found => (recordsOf(found).length > 0 ? foot(recordsOf(found)) : html``) }),
+  })
+  const cursor = listCursor(list, { active: () => !into.hidden, leave: () => the('#toDate').focus() })
+  return {
+    into,
+    start: cursor.start,
+    fill: ask =>
+      list.read(
+        read(ask).then(entries => {
+          places = new Map(entries.map((entry, place) => [entry, place]))
+          return entries
+        }),
+        { anew: true, orNone: true },
+      ),
+    draw: list.draw,
+  }
+}
+
+// ---- lists whose columns the report's tables say
+
+const columnOf = <Row>({ tag, head, value, kind }: ReportColumn<Row>, dated = formatDisplayDate): Column<Row> => ({
+  name: tag,
+  head,
+  kind: kind === 'amount' ? 'amount' : 'text',
+  show: row => (kind === 'amount' ? money(Number(value(row)) || 0) : kind === 'date' ? dated(value(row)) : String(value(row) ?? '')),
+  rest: tag === 'PartyName' || tag === 'Name' || undefined,
+})
+
+/** The sums under their columns. `says` reaches up to the first one. */
+function totals<Row>({ columns, numbered }: ReportTable<Row>, rows: readonly Row[], says: string) {
+  const first = columns.findIndex(({ sum }) => sum)
+  return html`<tr><td colspan="${first + Number(numbered ?? 0)}" class="amount">${says}</td>${columns
+    .slice(first)
+    .map(
+      column =>
+        html`<td class="amount">${column.sum && (column.tag === 'Qty' ? grouped(Math.round(columnSum(column, rows))) : money(columnSum(column, rows)))}</td>`,
+    )}</tr>`
+}
+
+const table = <M extends keyof typeof reportTables>(mode: M, says?: string, dated = formatDisplayDate, empty?: string) => {
+  const report = reportTables[mode] as ReportTable<object>
+  return made<object>({
+    columns: report.columns.map(column => columnOf(column, dated)),
+    number: report.numbered ? undefined : false,
+    read: ask => ask(mode) as Promise<object[]>,
+    empty,
+    foot: says === undefined ? undefined : rows => totals(report, rows, says),
+  })
+}
+
+// ---- invoices with their totals
+
+interface InvoiceLine extends GstLineRow {
+  /** The invoice's number in the list, on its first line. */
+  serial?: number
+}
+
+function byInvoice(lines: readonly GstLineRow[]): Entry<InvoiceLine>[] {
+  const entries: Entry<InvoiceLine>[] = []
+  const total = (says: string, rows: readonly GstLineRow[]) => {
+    const sum = money(rows.reduce((all, { invoice_value }) => all + Number(invoice_value), 0))
+    entries.push(new Line('sum', html`<span class="to-sum">${says}</span>`, () => ({ InvoiceValue: sum })))
+  }
+  for (const [number, own] of [...groupsOf(lines, ({ inv_num }) => inv_num).values()].entries()) {
+    for (const [place, line] of own.entries()) entries.push(place === 0 ? { ...line, serial: number + 1 } : line)
+    total('Total', own)
+  }
+  if (lines.length > 0) total('Grand Total', lines)
+  return entries
+}
+
+// ---- HSN codes, and numbers of documents
+
+const figure = <Row>(name: keyof Row & string, head: string, show: (value: number) => string = money): Column<Row> => ({
+  ...{ name, head, kind: 'amount' },
+  show: row => show(Number(row[name]) || 0),
+})
+const hsnColumns: Column<HsnRow>[] = [
+  { name: 'hsn_code', head: 'HSN', rest: true },
+  { name: 'type', head: 'Type' },
+  { name: 'uom', head: 'UQC' },
+  figure('qty', 'Qty'),
+  figure('av', 'Taxable'),
+  figure('rate', 'Rate', String),
+  figure('cgst', 'CGST'),
+  figure('sgst', 'SGST'),
+  figure('igst', 'IGST'),
+]
+const hsnSums = (totals: HsnTotals) => Object.fromEntries(Object.entries(totals).map(([name, sum]) => [name, money(sum)]))
+
+const seriesColumns: Column<DocIssuedSeries>[] = [
+  { name: 'sl_no_from', head: 'SL No From', rest: true, show: row => row.sl_no_from ?? '' },
+  { name: 'sl_no_to', head: 'SL No To', show: row => row.sl_no_to ?? '' },
+  figure('total_number', 'Total Number', String),
+  figure('cancelled', 'Cancelled', String),
+  { ...figure<DocIssuedSeries>('net_issued', 'Net Issued'), show: row => html`<b>${row.net_issued ?? 0}</b>` },
+]
+function seriesEntries(summary: Partial<DocIssuedSummary>): Entry<DocIssuedSeries>[] {
+  const series = seriesIn(summary)
+  const sums = Object.fromEntries(Object.entries(seriesTotal(series)).map(([name, sum]) => [name, String(sum)]))
+  return [...series, ...(series.length > 1 ? [new Line<DocIssuedSeries>('sum', 'Total', () => sums)] : [])]
+}
+const head = <Row>(text: string, depth = 0) => new Line<Row>('head', text, undefined, depth)
+
+// ---- what the page has
+
+/** What a day, or a period, holds so far: they follow the boxes. */
+export const liveLists = {
+  lines: {
+    tab: 'Invoices',
+    followsParty: true,
+    make: () => {
+      const first = (column: Column<InvoiceLine>): Column<InvoiceLine> => ({ ...column, show: row => (row.serial === undefined ? '' : column.show!(row)) })
+      const [gstin, party, number, day, hsn, , ...figures] = reportTables.get.columns.map(column => columnOf<InvoiceLine>(column))
+      return made<InvoiceLine>({
+        columns: [{ name: 'serial', head: '#', show: ({ serial }) => String(serial ?? '') }, ...[gstin!, party!, number!, day!].map(first), hsn!, ...figures],
+        number: false,
+        read: async ask => byInvoice(await ask('get')),
+        empty: 'No data to display',
+      })
+    },
+  },
+  sales: { tab: 'Sales', followsParty: true, make: () => table('sheet2', undefined, formatDisplayDate, 'No data to display') },
+  docs: {
+    tab: 'Documents',
+    followsParty: false,
+    make: () => made<DocIssuedSeries>({ columns: seriesColumns, number: false, read: async ask => seriesEntries(await ask('sheet3')) }),
+  },
+  hsn: {
+    tab: 'HSN',
+    followsParty: false,
+    make: () =>
+      made<HsnRow>({
+        columns: hsnColumns,
+        number: false,
+        async read(ask) {
+          const { rows, totals } = await ask('hsnSummary')
+          const shown = rows.map((row, place) => (row.hsn_code === rows[place - 1]?.hsn_code ? { ...row, hsn_code: '' } : row))
+          return [...shown, new Line<HsnRow>('sum', 'Grand Total', () => hsnSums(totals))]
+        },
+      }),
+  },
+} satisfies Record<string, { tab: string; followsParty: boolean; make: () => ReportList }>
+
+/** The sheets of the workbook, as they were loaded. */
+export const sheetLists = {
+  gstr1: { tab: 'GSTR-1 lines', make: () => table('get', 'Grand Total') },
+  summary: { tab: 'Sales summary', make: () => table('sheet2', 'Grand Total') },
+  issued: {
+    tab: 'Documents issued',
+    make: () =>
+      made<DocIssuedSeries>({
+        columns: seriesColumns,
+        number: false,
+        async read(ask) {
+          const summary = await ask('sheet3')
+          return [head('Documents Issued'), ...seriesEntries(summary), head('Sales Return'), summary.salesReturn ?? {}]
+        },
+      }),
+  },
+  codes: {
+    tab: 'HSN summary',
+    make: () =>
+      made<HsnRow>({
+        columns: hsnColumns,
+        number: false,
+        async read(ask) {
+          const [sales, returns] = await Promise.all([ask('hsnSummary'), ask('salesReturnHsn')])
+          return hsnBlocks(sales.rows, returns.rows).flatMap(({ title, sections }) => [
+            head<HsnRow>(title),
+            ...sections.flatMap(({ title, rows, totals }) => [
+              head<HsnRow>(title, 1),
+              ...rows,
+              new Line<HsnRow>('sum', `${title} Total`, () => hsnSums(totals), 1),
+            ]),
+          ])
+        },
+      }),
+  },
+  input: { tab: 'GST input', make: () => table('gstInput', 'Total', xmlDate) },
+  returned: { tab: 'Sales returns', make: () => table('salesReturn', 'Total', xmlDate) },
+} satisfies Record<string, { tab: string; make: () => ReportList }>

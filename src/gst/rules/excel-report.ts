@@ -1,0 +1,364 @@
+// The accountant's report of a period, sheet by sheet, from one answer of the server: the tabs, the workbook and the XML files all hold these rows.
+import { type GstWorkbook, hsnRows, type PaperSeries, type TaxedDocument, type TaxedLine } from '../../books/gst.ts'
+import { portalUnit } from '../../books/portal-units.ts'
+import { indiaDay } from '../../toolkit/rules/calendar.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+
+interface Taxes {
+  igst: number
+  cgst: number
+  sgst: number
+}
+
+/** A line of an invoice. */
+export interface GstLineRow extends Taxes {
+  gst_num: string
+  cus_name: string
+  inv_num: string
+  inv_date: string
+  hsn_code: string
+  prod_name: string
+  rate: number
+  quantity: number
+  /** Without tax. */
+  AV: number
+  /** With tax. */
+  invoice_value: number
+  /** With the invoice's round-off and discount on its last line: an invoice's lines add up to its total. */
+  final_total: number
+}
+
+/** An invoice at one rate. */
+export interface GstSalesRow extends Taxes {
+  gst_num: string
+  type: 'B2B' | 'B2C'
+  cus_name: string
+  inv_num: string
+  inv_date: string
+  rate: number
+  AV: number
+  invoice_value: number
+}
+
+export interface DocIssuedSeries {
+  sl_no_from?: string
+  sl_no_to?: string
+  total_number?: number
+  cancelled?: number
+  net_issued?: number
+}
+export interface DocIssuedSummary extends DocIssuedSeries {
+  series: DocIssuedSeries[]
+  salesReturn: DocIssuedSeries
+}
+
+export interface HsnRow extends Taxes {
+  hsn_code: string
+  type: 'B2B' | 'B2C'
+  uom: string
+  qty: number
+  av: number
+  rate: number
+}
+const hsnFigures = ['qty', 'av', 'cgst', 'sgst', 'igst'] as const
+export type HsnTotals = Record<(typeof hsnFigures)[number], number>
+export interface HsnSummary {
+  rows: HsnRow[]
+  totals: HsnTotals
+}
+
+export interface GstInputRow extends Taxes {
+  gst_num: string
+  cus_name: string
+  inv_num: string
+  inv_date: string
+  invoice_value: number
+  taxable: number
+  type: string
+}
+
+export interface SalesReturnRow extends Taxes {
+  gst_num: string
+  cus_name: string
+  sale_inv_num: string
+  note_num: string
+  inv_date: string
+  invoice_value: number
+  taxable: number
+  type: 'B2B' | 'B2C'
+}
+
+/** What a screen can ask for, by the name of its mode. */
+export interface Modes {
+  get: GstLineRow[]
+  sheet2: GstSalesRow[]
+  sheet3: DocIssuedSummary
+  hsnSummary: HsnSummary
+  salesReturnHsn: HsnSummary
+  gstInput: GstInputRow[]
+  salesReturn: SalesReturnRow[]
+}
+export type Mode = keyof Modes
+
+/** A server may send days as instants. */
+export function inIndia({ sales, returns, inputs, ...others }: GstWorkbook): GstWorkbook {
+  const dated = (documents: TaxedDocument[]) => documents.map(document => ({ ...document, day: indiaDay(document.day) ?? document.day }))
+  return { ...others, sales: dated(sales), returns: dated(returns), inputs: inputs.map(row => ({ ...row, inv_date: indiaDay(row.inv_date) ?? row.inv_date })) }
+}
+
+const sumOf = <Row>(rows: readonly Row[], figure: (row: Row) => number) => toPaise(rows.reduce((sum, row) => sum + figure(row), 0))
+const kindOf = ({ gstin }: TaxedDocument) => (gstin ? 'B2B' : 'B2C')
+const withTax = ({ taxable, igst, cgst, sgst }: Pick<TaxedLine, 'taxable' | 'igst' | 'cgst' | 'sgst'>) => toPaise(taxable + igst + cgst + sgst)
+const sumsOf = (lines: readonly TaxedLine[]) => ({
+  taxable: sumOf(lines, ({ taxable }) => taxable),
+  igst: sumOf(lines, ({ igst }) => igst),
+  cgst: sumOf(lines, ({ cgst }) => cgst),
+  sgst: sumOf(lines, ({ sgst }) => sgst),
+})
+/** What each part of a document comes to; the last one also has what the whole lies beyond them. */
+function upTo(whole: number, parts: readonly number[]) {
+  const rest = toPaise(whole - sumOf(parts, part => part))
+  return parts.map((part, place) => (place === parts.length - 1 ? toPaise(part + rest) : part))
+}
+
+export function* invoiceLines(sales: readonly TaxedDocument[]): Iterable<GstLineRow> {
+  for (const { gstin: gst_num, name: cus_name, number: inv_num, day: inv_date, value, lines } of sales) {
+    const totals = upTo(value, lines.map(withTax))
+    for (const [place, line] of lines.entries()) {
+      const { hsn: hsn_code, product: prod_name, rate, qty: quantity, taxable: AV, igst, cgst, sgst } = line
+      yield {
+        ...{ gst_num, cus_name, inv_num, inv_date, hsn_code, prod_name, rate, quantity, AV, igst, cgst, sgst },
+        ...{ invoice_value: withTax(line), final_total: totals[place]! },
+      }
+    }
+  }
+}
+
+const summary = (sales: readonly TaxedDocument[]) =>
+  sales.flatMap((sale): GstSalesRow[] => {
+    const { gstin: gst_num, name: cus_name, number: inv_num, day: inv_date } = sale
+    const rates = [...groupsOf(sale.lines, ({ rate }) => rate)].map(([rate, lines]) => ({ rate, ...sumsOf(lines) })).sort((one, other) => one.rate - other.rate)
+    const totals = upTo(sale.value, rates.map(withTax))
+    return rates.map(({ rate, taxable: AV, ...taxes }, place) => ({
+      ...{ gst_num, type: kindOf(sale), cus_name, inv_num, inv_date, rate, AV, ...taxes },
+      invoice_value: totals[place]!,
+    }))
+  })
+
+const seriesOf = ({ from, to, total, cancelled }: PaperSeries): DocIssuedSeries => ({
+  ...{ sl_no_from: from, sl_no_to: to, total_number: total, cancelled, net_issued: total - cancelled },
+})
+/** Several series as one. */
+const together = (series: readonly PaperSeries[]): DocIssuedSeries =>
+  series.length === 0
+    ? { total_number: 0, cancelled: 0, net_issued: 0 }
+    : seriesOf({ from: series[0]!.from, to: series.at(-1)!.to, total: sumOf(series, ({ total }) => total), cancelled: sumOf(series, row => row.cancelled) })
+
+export const hsnTotals = (rows: readonly HsnRow[]) => Object.fromEntries(hsnFigures.map(name => [name, sumOf(rows, row => row[name])])) as HsnTotals
+function hsnSummary(documents: readonly TaxedDocument[]): HsnSummary {
+  const rows = ([true, false] as const).flatMap(isRegistered =>
+    hsnRows(documents, [], isRegistered).map(
+      ({ hsn: hsn_code, uqc, totalQty: qty, taxableValue: av, rate, igst, cgst, sgst }): HsnRow => ({
+        ...{ hsn_code, type: isRegistered ? 'B2B' : 'B2C', uom: portalUnit(hsn_code, uqc), qty, av, rate, cgst, sgst, igst },
+      }),
+    ),
+  )
+  return { rows, totals: hsnTotals(rows) }
+}
+
+/** Sales less what came back, by code, type, rate and unit. */
+export function netHsn(sales: readonly HsnRow[], returns: readonly HsnRow[]): HsnRow[] {
+  const rows = [...sales, ...returns].map((row, place) => ({ ...row, sign: place < sales.length ? 1 : -1 }))
+  return [...groupsOf(rows, ({ hsn_code, type, rate, uom }) => `${hsn_code} ${type} ${Number(rate) || 0} ${uom}`).values()].map(own => {
+    const { sign: _, ...first } = own[0]
+    const figure = (name: keyof HsnTotals) => own.reduce((sum, row) => sum + row.sign * Number(row[name]), 0)
+    return {
+      ...first,
+      qty: toPaise(figure('qty')),
+      av: toPaise(figure('av')),
+      cgst: toPaise(figure('cgst')),
+      sgst: toPaise(figure('sgst')),
+      igst: toPaise(figure('igst')),
+    }
+  })
+}
+
+const returnRows = (returns: readonly TaxedDocument[]) =>
+  returns.map(
+    (note): SalesReturnRow => ({
+      ...{ gst_num: note.gstin, cus_name: note.name, sale_inv_num: note.against, note_num: note.number, inv_date: note.day, invoice_value: note.value },
+      ...sumsOf(note.lines),
+      type: kindOf(note),
+    }),
+  )
+
+export const ofParty = (sales: readonly TaxedDocument[], customerId: unknown) =>
+  customerId ? sales.filter(({ party }) => party === Number(customerId)) : sales
+
+/** One sheet of the report. Only invoices are narrowed to a party. */
+export const reportOf: { [M in Mode]: (workbook: GstWorkbook, customerId?: unknown) => Modes[M] } = {
+  get: ({ sales }, customerId) => [...invoiceLines(ofParty(sales, customerId))],
+  sheet2: ({ sales }, customerId) => summary(ofParty(sales, customerId)),
+  sheet3: ({ series: { invoices, creditNotes } }) => ({ ...together(invoices), series: invoices.map(seriesOf), salesReturn: together(creditNotes) }),
+  hsnSummary: ({ sales }) => hsnSummary(sales),
+  salesReturnHsn: ({ returns }) => hsnSummary(returns),
+  gstInput: ({ inputs }) => inputs,
+  salesReturn: ({ returns }) => returnRows(returns),
+}
+
+/**
+ * A copy in which no figure has more than two decimals, however deep it lies. Databases send some as texts: those too, but nothing that only looks
+ * like one, such as a date or a code. What is kept stays as it came.
+ */
+export function rounded<T>(value: T): T {
+  if (Array.isArray(value)) return value.map(part => (typeof part === 'string' ? part : rounded(part))) as T
+  if (typeof value === 'number') return (Number.isFinite(value) && !Number.isInteger(value) ? toPaise(value) : value) as T
+  if (typeof value === 'string') {
+    if (!/^-?\d+\.\d{3,}$/.test(value)) return value
+    const near = toPaise(Number(value))
+    return (near === Number(value) ? value : near.toFixed(2)) as T
+  }
+  if (typeof value !== 'object' || value === null || value instanceof Date) return value
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, rounded(part)])) as T
+}
+
+// ---- the tables as they are shown and written
+
+export interface ReportColumn<Row> {
+  /** In XML. */
+  tag: string
+  head: string
+  value: (row: Row) => unknown
+  kind?: 'date' | 'amount'
+  /** Added up in the last line. */
+  sum?: true
+}
+export interface ReportTable<Row> {
+  title: string
+  columns: ReportColumn<Row>[]
+  /** A running number stands before them. */
+  numbered?: true
+}
+
+const column =
+  <Row>(kind?: ReportColumn<Row>['kind'], sum?: true) =>
+  (tag: string, name: keyof Row & string, head: string): ReportColumn<Row> => ({ tag, head, value: row => row[name], kind, ...(sum && { sum }) })
+const taxesOf = <Row extends Taxes>(): ReportColumn<Row>[] => {
+  const sum = column<Row>('amount', true)
+  return [sum('IGST', 'igst', 'IGST'), sum('CGST', 'cgst', 'CGST'), sum('SGST', 'sgst', 'SGST')]
+}
+
+const [line, lineDate, lineAmount, lineSum] = [
+  column<GstLineRow>(),
+  column<GstLineRow>('date'),
+  column<GstLineRow>('amount'),
+  column<GstLineRow>('amount', true),
+]
+const [sale, saleDate, saleAmount, saleSum] = [
+  column<GstSalesRow>(),
+  column<GstSalesRow>('date'),
+  column<GstSalesRow>('amount'),
+  column<GstSalesRow>('amount', true),
+]
+const [input, inputDate, inputSum] = [column<GstInputRow>(), column<GstInputRow>('date'), column<GstInputRow>('amount', true)]
+const [note, noteDate, noteSum] = [column<SalesReturnRow>(), column<SalesReturnRow>('date'), column<SalesReturnRow>('amount', true)]
+
+export const reportTables: { [M in 'get' | 'sheet2' | 'gstInput' | 'salesReturn']: ReportTable<Modes[M][number]> } = {
+  get: {
+    title: 'GSTR1',
+    numbered: true,
+    columns: [
+      line('GSTIN', 'gst_num', 'GSTIN'),
+      line('PartyName', 'cus_name', 'Party'),
+      line('InvoiceNo', 'inv_num', 'Invoice No'),
+      lineDate('InvoiceDate', 'inv_date', 'Date'),
+      line('HSNCode', 'hsn_code', 'HSN'),
+      line('ProductName', 'prod_name', 'Product'),
+      lineAmount('Rate', 'rate', 'Rate'),
+      lineSum('Qty', 'quantity', 'Qty'),
+      lineSum('AV', 'AV', 'Taxable'),
+      ...taxesOf<GstLineRow>(),
+      lineAmount('InvoiceValue', 'invoice_value', 'Value'),
+    ],
+  },
+  sheet2: {
+    title: 'Sales Report',
+    numbered: true,
+    columns: [
+      sale('GSTIN', 'gst_num', 'GSTIN'),
+      sale('Type', 'type', 'Type'),
+      sale('PartyName', 'cus_name', 'Party'),
+      sale('InvoiceNo', 'inv_num', 'Invoice No'),
+      saleDate('InvoiceDate', 'inv_date', 'Date'),
+      saleAmount('Rate', 'rate', 'Rate'),
+      saleSum('AV', 'AV', 'Taxable'),
+      ...taxesOf<GstSalesRow>(),
+      saleSum('InvoiceValue', 'invoice_value', 'Value'),
+    ],
+  },
+  gstInput: {
+    title: 'GST Input Report',
+    columns: [
+      input('GSTIN', 'gst_num', 'GSTIN'),
+      input('Name', 'cus_name', 'Name'),
+      input('InvoiceNo', 'inv_num', 'Invoice No'),
+      inputDate('Date', 'inv_date', 'Date'),
+      inputSum('InvoiceValue', 'invoice_value', 'Value'),
+      inputSum('TaxableValue', 'taxable', 'Taxable'),
+      ...taxesOf<GstInputRow>(),
+      input('Type', 'type', 'Type'),
+    ],
+  },
+  salesReturn: {
+    title: 'Sales Return',
+    columns: [
+      note('GSTIN', 'gst_num', 'GSTIN'),
+      note('Name', 'cus_name', 'Name'),
+      note('InvoiceNo', 'sale_inv_num', 'Invoice No'),
+      note('NoteNumber', 'note_num', 'Note No'),
+      noteDate('Date', 'inv_date', 'Date'),
+      noteSum('InvoiceValue', 'invoice_value', 'Value'),
+      noteSum('TaxableValue', 'taxable', 'Taxable'),
+      ...taxesOf<SalesReturnRow>(),
+      note('Type', 'type', 'Type'),
+    ],
+  },
+}
+
+export const columnSum = <Row>({ value }: ReportColumn<Row>, rows: readonly Row[]) => sumOf(rows, row => Number(value(row)) || 0)
+
+/** The HSN rows in their blocks, each with a section for either type of buyer. */
+export interface HsnSection {
+  type: 'B2B' | 'B2C'
+  /** "SR B2B" */
+  title: string
+  rows: HsnRow[]
+  totals: HsnTotals
+}
+export interface HsnBlock {
+  tag: 'Sales' | 'SalesReturn' | 'Overall'
+  title: string
+  sections: HsnSection[]
+}
+export function hsnBlocks(sales: readonly HsnRow[], returns: readonly HsnRow[]): HsnBlock[] {
+  const block = (tag: HsnBlock['tag'], title: string, prefix: string, rows: readonly HsnRow[]): HsnBlock => ({
+    ...{ tag, title },
+    sections: (['B2B', 'B2C'] as const).map(type => {
+      const own = rows.filter(row => row.type === type)
+      return { type, title: prefix + type, rows: own, totals: hsnTotals(own) }
+    }),
+  })
+  return [
+    block('Sales', 'HSN Summary', '', sales),
+    block('SalesReturn', 'Sales Return HSN Summary', 'SR ', returns),
+    block('Overall', 'Overall HSN Summary (Sales - Sales Return)', 'TOTAL ', netHsn(sales, returns)),
+  ]
+}
+
+/** The series, or all invoices as one where there are none. */
+export const seriesIn = (summary: Partial<DocIssuedSummary>): DocIssuedSeries[] =>
+  summary.series?.length ? summary.series : summary.sl_no_from || summary.total_number ? [summary] : []
+const counted = ['total_number', 'cancelled', 'net_issued'] as const
+export const seriesTotal = (series: readonly DocIssuedSeries[]) =>
+  Object.fromEntries(counted.map(name => [name, sumOf(series, row => Number(row[name]) || 0)])) as Record<(typeof counted)[number], number>

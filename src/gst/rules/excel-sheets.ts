@@ -1,0 +1,218 @@
+// The accountant's report as the six sheets of a workbook: the same rows as its tabs, with what a spreadsheet can add up.
+import type { GstWorkbook, TaxedDocument } from '../../books/gst.ts'
+import type { Organisation } from '../../organisation/operations.ts'
+import { formatDisplayDate, months } from '../../toolkit/rules/calendar.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Period } from '../operations.ts'
+import {
+  columnSum,
+  type GstLineRow,
+  type HsnRow,
+  hsnBlocks,
+  invoiceLines,
+  ofParty,
+  type ReportTable,
+  reportOf,
+  reportTables,
+  seriesIn,
+  seriesTotal,
+} from './excel-report.ts'
+
+export interface SheetLook {
+  align?: 'left' | 'center' | 'right'
+  format?: string
+  fill?: string
+  bold?: true
+}
+export interface SheetCell {
+  value: string | number
+  look: SheetLook
+  span?: number
+}
+export interface ReportSheet {
+  name: string
+  widths: number[]
+  /** The rows above the list. */
+  heads: SheetCell[][]
+  /** Made one after another: a month may have many thousands. */
+  rows: Iterable<SheetCell[]>
+}
+
+const money = '#,##0.00'
+/** Cells of one look share one object. */
+const looks = new Map<string, SheetLook>()
+function look(align: SheetLook['align'], { format, fill, bold }: Omit<SheetLook, 'align'> = {}) {
+  const key = `${align} ${format} ${fill} ${bold}`
+  const known = looks.get(key)
+  if (known) return known
+  const made = { align, format, fill, bold }
+  looks.set(key, made)
+  return made
+}
+const figure = (value: unknown) => (Number.isFinite(Number(value)) ? toPaise(Number(value)) : 0)
+const head = (value: string, align: SheetLook['align'] = 'left'): SheetCell => ({ value, look: look(align, { bold: true, fill: 'F8CBA0' }) })
+const words = (value: unknown, more: Omit<SheetLook, 'align'> = {}): SheetCell => ({
+  value: value === null || value === undefined ? '' : String(value),
+  look: look('left', more),
+})
+const amount = (value: unknown, more: Omit<SheetLook, 'align' | 'format'> = {}): SheetCell => ({
+  value: figure(value),
+  look: look('right', { format: money, ...more }),
+})
+const bold = { bold: true } as const
+
+/** "05-Apr-2026" */
+const dated = (day: string) => `${day.slice(8, 10)}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}`
+const date = (day: string, more: Omit<SheetLook, 'align' | 'format'> = {}): SheetCell => ({
+  value: dated(day),
+  look: look('center', { format: 'dd-mmm-yyyy', ...more }),
+})
+
+/** Rows are counted as the sheet counts them, from 1. */
+const striped = (row: number) => (row % 2 === 0 ? { fill: 'F2F2F2' } : {})
+
+const lineHeads = ['Sl No', 'GSTIN', 'Party', 'Invoice No', 'Date', 'HSN', 'Product', 'Rate', 'Qty', 'AV', 'IGST', 'CGST', 'SGST', 'Invoice Value']
+
+function* gstr1Rows(sales: readonly TaxedDocument[], above: number): Iterable<SheetCell[]> {
+  const sums = { quantity: 0, AV: 0, igst: 0, cgst: 0, sgst: 0, final_total: 0 }
+  let at = above
+  for (const [place, sale] of sales.entries()) {
+    const lines = [...invoiceLines([sale])]
+    for (const [number, line] of lines.entries()) {
+      at++
+      for (const name of Object.keys(sums) as (keyof typeof sums)[]) sums[name] += line[name]
+      const isLast = number === lines.length - 1 // it marks the end of the invoice
+      const own = isLast ? { fill: 'D9EAF7' } : striped(at)
+      const total = isLast ? { ...own, ...bold } : own
+      const text = (name: keyof GstLineRow) => words(line[name], own)
+      yield [
+        { value: number === 0 ? place + 1 : '', look: look('left', own) },
+        ...[text('gst_num'), text('cus_name'), text('inv_num'), date(line.inv_date, own), text('hsn_code'), text('prod_name')],
+        ...[amount(line.rate, own), amount(line.quantity, own), amount(line.AV, own), amount(line.igst, own)],
+        ...[amount(line.cgst, total), amount(line.sgst, total), amount(line.final_total, total)],
+      ]
+    }
+  }
+  const { quantity, AV, igst, cgst, sgst, final_total } = sums
+  yield [{ ...words('Grand Total', bold), span: 8 }, ...[quantity, AV, igst, cgst, sgst, final_total].map(sum => amount(sum, bold))]
+}
+
+function* tableRows<Row>({ columns, numbered }: ReportTable<Row>, rows: readonly Row[]): Iterable<SheetCell[]> {
+  for (const [place, row] of rows.entries())
+    yield [
+      ...(numbered ? [{ value: place + 1, look: look('left') }] : []),
+      ...columns.map(({ value, kind }) => (kind === 'amount' ? amount(value(row)) : kind === 'date' ? date(String(value(row))) : words(value(row)))),
+    ]
+  const first = columns.findIndex(({ sum }) => sum)
+  const sums = columns.slice(first).map(column => (column.sum ? amount(columnSum(column, rows), bold) : words('', bold)))
+  yield [{ ...words('Total', bold), span: first + Number(numbered ?? 0) }, ...sums]
+}
+
+function* hsnSheetRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
+  const centred = (value: unknown): SheetCell => ({ value: String(value ?? ''), look: look('center') })
+  for (const { sections } of hsnBlocks(reportOf.hsnSummary(workbook).rows, reportOf.salesReturnHsn(workbook).rows))
+    for (const { title, rows, totals } of sections) {
+      yield [{ ...words(title, bold), span: 9 }]
+      let before: HsnRow | undefined
+      for (const row of rows) {
+        yield [
+          ...[centred(row.hsn_code === before?.hsn_code ? '' : row.hsn_code), centred(row.type), centred(row.uom)],
+          ...[row.qty, row.av, row.rate, row.cgst, row.sgst, row.igst].map(value => amount(value)),
+        ]
+        before = row
+      }
+      const sums = [totals.qty, totals.av, '', totals.cgst, totals.sgst, totals.igst]
+      yield [words(`${title} Total`, bold), words('', bold), words('', bold), ...sums.map(sum => (sum === '' ? words('', bold) : amount(sum, bold)))]
+    }
+}
+
+/** The lines of a note by code and rate; the last one takes what its total has beyond them. */
+function* returnRows(returns: readonly TaxedDocument[], above: number): Iterable<SheetCell[]> {
+  const sums = [0, 0, 0, 0, 0, 0]
+  let at = above
+  for (const [place, { gstin, name, against, number, day, value, lines }] of returns.entries()) {
+    const merged = [...groupsOf(lines, ({ hsn, rate }) => `${hsn} ${rate}`).values()].map(own => {
+      const sum = (figure: 'qty' | 'taxable' | 'igst' | 'cgst' | 'sgst') => own.reduce((all, line) => all + line[figure], 0)
+      const figures = [sum('qty'), sum('taxable'), sum('igst'), sum('cgst'), sum('sgst')]
+      return { hsn: own[0].hsn, rate: own[0].rate, figures, total: figures.slice(1).reduce((all, one) => all + one, 0) }
+    })
+    merged.at(-1)!.total += value - merged.reduce((all, { total }) => all + total, 0)
+    for (const [row, { hsn, rate, figures, total }] of merged.entries()) {
+      const own = striped(++at)
+      for (const [column, one] of [...figures, total].entries()) sums[column]! += one
+      yield [
+        { value: row === 0 ? place + 1 : '', look: look('left', own) },
+        ...[words(gstin, own), words(name, own), words(against, own), words(number, own), date(day, own), words(hsn, own)],
+        ...[Number(rate), ...figures, total].map(one => amount(one, own)),
+      ]
+    }
+  }
+  yield [{ ...words('Grand Total', bold), span: 8 }, ...sums.map(sum => amount(sum, bold))]
+}
+
+const countHeads = ['SL No From', 'SL No To', 'Total Number', 'Cancelled', 'Net Issued']
+function* paperRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
+  const count = (value: unknown, more = {}): SheetCell => ({ value: Number(value) || 0, look: look('right', more) })
+  const { salesReturn, ...issued } = reportOf.sheet3(workbook)
+  const series = seriesIn(issued)
+  const row = ({ sl_no_from, sl_no_to, total_number, cancelled, net_issued }: (typeof series)[number]) => [
+    ...[words(sl_no_from), words(sl_no_to), count(total_number), count(cancelled), count(net_issued, bold)],
+  ]
+  yield* series.map(row)
+  const { total_number, cancelled, net_issued } = seriesTotal(series)
+  if (series.length > 1) yield [{ ...words('Total', bold), span: 2 }, count(total_number, bold), count(cancelled, bold), count(net_issued, bold)]
+  yield [{ ...words('Sales Return', bold), span: 5 }]
+  yield countHeads.map(name => head(name))
+  yield row(salesReturn)
+}
+
+/** In this order: GSTR1 and the sales report may be those of one party. */
+export function excelSheets(workbook: GstWorkbook, { fromDate, toDate }: Period, org: Organisation, customerId?: unknown): ReportSheet[] {
+  const period = `${formatDisplayDate(fromDate)} to ${formatDisplayDate(toDate)}`
+  const sales = ofParty(workbook.sales, customerId)
+  const sheet = (name: string, heads: SheetCell[], widths: number[], rows: (above: number) => Iterable<SheetCell[]>): ReportSheet => {
+    const over = (value: string): SheetCell[] => [{ value, look: look('center', bold), span: widths.length }]
+    const above = [over(org.org_name ?? ''), over(`${name}, ${period}`), heads]
+    return { name, widths, heads: above, rows: rows(above.length) }
+  }
+  const table = <Row>(name: string, { columns, numbered }: ReportTable<Row>, rows: readonly Row[]) =>
+    sheet(
+      name,
+      [...(numbered ? [head('Sl No')] : []), ...columns.map(column => head(column.head, column.kind === 'amount' ? 'right' : 'left'))],
+      [...(numbered ? [7] : []), ...columns.map(({ tag, kind }) => (/Name/.test(tag) ? 30 : kind ? 14 : 18))],
+      () => tableRows({ title: name, columns, numbered }, rows),
+    )
+  const lineWidths = [7, 18, 30, 18, 13, 11, 30, 9, 10, 14, 12, 12, 12, 15]
+  const isFigure = (place: number) => (place > 6 ? 'right' : 'left')
+  return [
+    sheet(
+      'GSTR1',
+      lineHeads.map((name, place) => head(name, isFigure(place))),
+      lineWidths,
+      above => gstr1Rows(sales, above),
+    ),
+    table('Sales Report', reportTables.sheet2, reportOf.sheet2(workbook, customerId)),
+    sheet(
+      'Documents Issued',
+      countHeads.map(name => head(name)),
+      [22, 22, 14, 12, 12],
+      () => paperRows(workbook),
+    ),
+    sheet(
+      'HSN Summary',
+      ['HSN', 'Type', 'UQC', 'Qty', 'AV', 'Rate', 'CGST', 'SGST', 'IGST'].map((name, place) => head(name, place > 2 ? 'right' : 'center')),
+      [14, 8, 8, 12, 15, 9, 13, 13, 13],
+      () => hsnSheetRows(workbook),
+    ),
+    table('GST Input', reportTables.gstInput, reportOf.gstInput(workbook)),
+    sheet(
+      'Sales Return',
+      ['Sl No', 'GSTIN', 'Party', 'Invoice No', 'Note No', 'Date', 'HSN', 'Rate', 'Qty', 'AV', 'IGST', 'CGST', 'SGST', 'Value'].map((name, place) =>
+        head(name, isFigure(place)),
+      ),
+      [7, 18, 30, 20, 18, 13, 11, 9, 10, 14, 12, 12, 12, 15],
+      above => returnRows(workbook.returns, above),
+    ),
+  ]
+}

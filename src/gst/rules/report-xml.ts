@@ -1,0 +1,107 @@
+// Each sheet of the accountant's report as an XML file.
+import { dateTimeText, indiaDay } from '../../toolkit/rules/calendar.ts'
+import { block, element, type Xml, xmlFile } from '../../toolkit/rules/xml.ts'
+import type { Period } from '../operations.ts'
+import {
+  columnSum,
+  type DocIssuedSeries,
+  type HsnRow,
+  type HsnTotals,
+  hsnBlocks,
+  type Mode,
+  type Modes,
+  type ReportTable,
+  reportTables,
+  seriesIn,
+  seriesTotal,
+} from './excel-report.ts'
+
+/** "05-04-2026"; what is no date stays as it came. */
+export const xmlDate = (value: unknown) => indiaDay(value)?.split('-').reverse().join('-') ?? String(value ?? '')
+const amount = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0).toFixed(2)
+const fields = (tag: string, values: Record<string, unknown>) =>
+  element(
+    tag,
+    Object.entries(values).map(([name, value]) => element(name, value ?? '')),
+  )
+
+function tableBody<Row>({ columns, numbered }: ReportTable<Row>, rows: readonly Row[]) {
+  const text = (row: Row) =>
+    columns.map(({ tag, value, kind }) => [tag, kind === 'amount' ? amount(value(row)) : kind === 'date' ? xmlDate(value(row)) : value(row)] as const)
+  return [
+    block(
+      'Rows',
+      rows.map((row, place) => fields('Row', { ...(numbered && { SlNo: place + 1 }), ...Object.fromEntries(text(row)) })),
+    ),
+    fields('GrandTotal', Object.fromEntries(columns.flatMap(column => (column.sum ? [[column.tag, amount(columnSum(column, rows))]] : [])))),
+  ]
+}
+
+const counts = ({ total_number = 0, cancelled = 0, net_issued = 0 }: DocIssuedSeries) => ({
+  TotalNumber: total_number,
+  Cancelled: cancelled,
+  NetIssued: net_issued,
+})
+const series = (own: DocIssuedSeries) => fields('Series', { SlNoFrom: own.sl_no_from, SlNoTo: own.sl_no_to, ...counts(own) })
+
+const figures = ({ qty, av, cgst, sgst, igst }: HsnTotals) =>
+  [
+    { Qty: amount(qty), AV: amount(av) },
+    { CGST: amount(cgst), SGST: amount(sgst), IGST: amount(igst) },
+  ] as const
+function hsnRow(row: HsnRow) {
+  const [before, after] = figures(row)
+  return fields('Row', { HSNCode: row.hsn_code, Type: row.type, UQC: row.uom, ...before, Rate: Number(row.rate) || 0, ...after })
+}
+const hsnTotal = (totals: HsnTotals) => fields('Total', Object.assign({}, ...figures(totals)))
+
+type Ask = <M extends Mode>(mode: M) => Promise<Modes[M]>
+
+interface Sheet {
+  title: string
+  body: (ask: Ask) => Promise<Xml[]>
+}
+const tableSheet = <M extends keyof typeof reportTables>(mode: M): Sheet => ({
+  title: reportTables[mode].title,
+  body: async ask => tableBody(reportTables[mode] as ReportTable<unknown>, await ask(mode)),
+})
+
+/** By the names that buttons have for them. */
+export const xmlSheets = {
+  gstr1: tableSheet('get'),
+  sales: tableSheet('sheet2'),
+  docs: {
+    title: 'Documents Issued',
+    async body(ask) {
+      const summary = await ask('sheet3')
+      const all = seriesIn(summary)
+      return [
+        block('DocumentsIssued', [...all.map(series), fields('Total', counts(seriesTotal(all)))]),
+        block('SalesReturn', [series(summary.salesReturn ?? {})]),
+      ]
+    },
+  },
+  hsn: {
+    title: 'HSN Summary',
+    async body(ask) {
+      const [sales, returns] = await Promise.all([ask('hsnSummary'), ask('salesReturnHsn')])
+      return hsnBlocks(sales.rows, returns.rows).map(({ tag, sections }) =>
+        block(
+          tag,
+          sections.map(({ type, rows, totals }) => block('Section', [...rows.map(hsnRow), hsnTotal(totals)], { type })),
+        ),
+      )
+    },
+  },
+  input: tableSheet('gstInput'),
+  return: tableSheet('salesReturn'),
+} satisfies Record<string, Sheet>
+export type XmlSheet = keyof typeof xmlSheets
+
+export async function sheetXml(key: XmlSheet, { fromDate, toDate }: Period, ask: Ask, now: Date) {
+  const { title, body }: Sheet = xmlSheets[key]
+  return {
+    name: `${title.replace(/[^A-Za-z0-9]+/g, '_')}_${fromDate}_to_${toDate}.xml`,
+    text: xmlFile(block('GSTReport', await body(ask), { sheet: title, fromDate: xmlDate(fromDate), toDate: xmlDate(toDate), generatedOn: dateTimeText(now) })),
+  }
+}

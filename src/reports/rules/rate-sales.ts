@@ -1,0 +1,24 @@
+// What was sold at each GST rate, product by product.
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import type { RateSalesRow } from '../operations.ts'
+
+export interface RateCard {
+  title: string
+  rows: readonly RateSalesRow[]
+  total: number
+}
+
+export const totalOf = (rows: readonly RateSalesRow[]) => rows.reduce((sum, { total_amount }) => sum + (Number(total_amount) || 0), 0)
+
+/** Rates that are plain numbers come first, in their order. */
+export function rateCards(rows: readonly RateSalesRow[]): RateCard[] {
+  const cards = [...groupsOf(rows, ({ gst_group }) => String(gst_group ?? ''))].map(([title, own]) => ({ title, rows: own, total: totalOf(own) }))
+  const isPlain = ({ title }: RateCard) => /^(0|[1-9]\d*)$/.test(title)
+  return [...cards.filter(isPlain).sort((one, other) => Number(one.title) - Number(other.title)), ...cards.filter(card => !isPlain(card))]
+}
+
+/** Names that stand in several places. */
+export function linkedNames(rows: readonly RateSalesRow[]) {
+  const names = groupsOf(rows, ({ prod_name }) => prod_name)
+  return new Set([...names].flatMap(([name, own]) => (own.length > 1 ? [name] : [])))
+}
