@@ -23,7 +23,8 @@ interface Action {
 }
 
 let pageType = screenAt(document.body.dataset.screen ?? '')?.kind ?? 'entry'
-const isReport = () => pageType === 'report'
+/** A pop-up over a report is none. */
+const isReport = () => pageType === 'report' && !topModal()
 
 const own = <E extends HTMLElement>(selector: string) => [...(topModal() ?? the('#page')).querySelectorAll<E>(selector)]
 const matches = (pattern: RegExp, ...texts: (string | null)[]) => pattern.test(texts.join(' '))
@@ -122,9 +123,11 @@ const wordsOn: Partial<Record<typeof pageType, Partial<Record<ActionName, Partia
   master: { find: { label: 'Search' } },
 }
 
-const standardRow = (name: ActionName): KeyRow => {
-  const { key, label, says, group }: Action = { ...actions[name], ...wordsOn[pageType]?.[name] }
-  return { key: `Alt+${key}`, layer: 'standard', label, says, group, act: { seek: () => targetOf(name) } }
+const standardRow = (name: ActionName): KeyRow[] => {
+  const { key, label, says, group }: Action = actions[name]
+  const row: KeyRow = { key: `Alt+${key}`, layer: 'standard', label, says, group, act: { seek: () => targetOf(name) } }
+  const words = wordsOn[pageType]?.[name]
+  return words ? [row, { ...row, ...words, when: () => !topModal() }] : [row]
 }
 
 const altOnly = ({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => altKey && !ctrlKey && !metaKey && !shiftKey
@@ -140,12 +143,12 @@ const quietKeys: KeyRow[] = [
 
 /** What a key does all the same on a screen that lacks its control; the rail doesn't offer it. */
 const fallbacks: KeyRow[] = [
-  { key: 'Ctrl+S', layer: 'last', when: () => !isReport() || topModal() !== undefined, act: () => pressKey('Alt+S') },
+  { key: 'Ctrl+S', layer: 'last', when: () => !isReport(), act: () => pressKey('Alt+S') },
   { key: 'Alt+P', layer: 'standard', says: 'Print the screen', act: () => print() },
   { key: 'Alt+2', layer: 'standard', act: { seek: () => dates()[0] } },
 ]
 
-const standardRows = () => (Object.keys(actions) as ActionName[]).map(standardRow)
+const standardRows = () => (Object.keys(actions) as ActionName[]).flatMap(standardRow)
 
 const runOf = (target: Target | { label?: string; run: Target }) => (typeof target === 'object' && 'run' in target ? target : { label: undefined, run: target })
 

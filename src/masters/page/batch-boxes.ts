@@ -166,8 +166,8 @@ export function batchPart(
 
   return {
     consignment: form.line('batch_no', 'expire'),
-    prices: html`${form.line('cp', 'prod_price', 'mrp')}
-      <div id="${prefix}mrpDiscountRow"><p class="part-note">MRP is treated as GST-inclusive. For each type below, enter either a Discount % or the final Selling Price (₹) — whichever this type is set to in Settings — the other value is calculated for you.</p>
+    /** Off the MRP, for each type of customer. */
+    typePrices: html`<div id="${prefix}mrpDiscountRow"><p class="part-note">MRP is treated as GST-inclusive. For each type below, enter either a Discount % or the final Selling Price (₹) — whichever this type is set to in Settings — the other value is calculated for you.</p>
       <div class="type-prices">${typeFields.map(
         ({ discount, price }, type) => html`<div>${form.line(discount, price)}<small class="muted" id="${prefix}follows${type}"></small></div>`,
       )}</div></div>`,

@@ -16,7 +16,7 @@ export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">$
   ${steps.map(({ body }) => html`<div class="q-step-panel boxes">${body}</div>`)}`
 
 const backAndNext = html`<span class="q-step-nav"><button type="button" class="btn btn-quiet" data-step-back>Back</button>
-  <button type="button" class="btn btn-quiet" data-step-next>Next</button></span>`
+  <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`
 
 export type FormSteps = ReturnType<typeof formSteps>
 

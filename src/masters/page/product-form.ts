@@ -231,11 +231,11 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       {
         title: facts.gst ? 'Tax & prices' : 'Prices',
         body: html`<p class="part-note" id="${prefix}editPriceLockedNote" hidden>Prices, barcode, batch number and expiry belong to the batches below: add a new batch there, or correct one.</p>
-          ${form.line('tax_id', 'opening_qty', 'low_stock_qty')}${part.prices}`,
+          ${form.line('tax_id', 'cp', 'prod_price', 'mrp')}${part.typePrices}`,
       },
       {
-        title: 'Barcode & more',
-        body: html`${part.barcode}${part.consignment}${form.line('loose_stat', 'manufacture_stat', 'ecom_stat')}${form.line(...looseFields)}${form.line('prod_img')}`,
+        title: facts.barcodes ? 'Barcode & stock' : 'Stock & more',
+        body: html`${part.barcode}${part.consignment}${form.line('opening_qty', 'low_stock_qty', 'loose_stat', 'manufacture_stat', 'ecom_stat')}${form.line(...looseFields)}${form.line('prod_img')}`,
       },
     ]),
     focus,

@@ -73,6 +73,7 @@ test('a product is entered with its prices by type of customer, and entered agai
   await page.type('#disc_ret', '10')
   await page.click('#previewWh', { count: 3 })
   await page.keyboard.type('245.5')
+  await step(3)
   await page.type('#opening_qty', '12')
   await save()
   await expect.poll(() => batches('Amul Butter 500 g'), soon).toHaveLength(1)
@@ -153,8 +154,9 @@ test('prices of a saved product change by its batches: a new one, or one put rig
 })
 
 test('only a product that nothing uses is deleted, and never on an unanswered question', async () => {
-  const { page, cloud, row, enter, save, batches } = await openMaster({ opening_stock_enabled: '1' })
+  const { page, cloud, row, enter, step, save, batches } = await openMaster({ opening_stock_enabled: '1' })
   await enter('Amul Butter 500 g', '280')
+  await step(3)
   await page.type('#opening_qty', '5')
   await save()
   await expect.poll(() => batches('Amul Butter 500 g'), soon).toHaveLength(1)

@@ -12,10 +12,9 @@ test('a product below the limit entered with it is shown on every screen, until 
   const db = cloud.books()
   const save = async (limit: string) => {
     await page.waitForFunction(() => (document.querySelector('#prod_id') as HTMLInputElement)?.value === '2')
-    await page.click('.q-stepper li:nth-child(2) button')
+    await page.click('.q-stepper li:nth-child(3) button')
     await page.$eval('#low_stock_qty', box => (box as HTMLInputElement).select())
     await page.type('#low_stock_qty', limit)
-    await page.click('.q-stepper li:nth-child(3) button')
     await page.click('#saveBtn')
   }
   const limit = () => db.query('SELECT min_qty FROM low_stock_mas WHERE prod_id = 2')

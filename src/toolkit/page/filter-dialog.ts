@@ -434,6 +434,12 @@ const acts: Record<string, () => unknown> = {
 }
 const back = () => void (controls(typedInto)[0] ?? controls()[0])?.focus()
 const keys: KeyRow[] = [
-  { key: '*', layer: 'filter', act: ({ altKey, key }: KeyboardEvent) => (inside() ? (altKey && key !== 'Alt' ? undefined : toFocus) : back()) },
+  {
+    key: '*',
+    layer: 'filter',
+    when: () => true,
+    act: ({ altKey, key }: KeyboardEvent) => (inside() ? (altKey && key !== 'Alt' ? undefined : toFocus) : back()),
+    keeps: /./,
+  },
   ...Object.entries(acts).map(([key, act]): KeyRow => ({ key, layer: 'filter', act: () => void (inside() || key === 'Escape' ? act() : back()) })),
 ]

@@ -106,7 +106,7 @@ export function showItemTable(bill: Bill) {
     columns = bill.side.columns(bill).filter(({ isTax }) => !isTax || bill.mayBeTaxed)
     head.innerHTML = html`<tr>${columns.map(
       ({ head, width, left }) =>
-        html`<th class="${!left && 'amount'}" style="${width && `width: calc(${width}px * var(--narrower, 1))`}">${head || html`<span class="visually-hidden">Remove</span>`}</th>`,
+        html`<th class="${!left && 'amount'}" style="${width && `width: calc(${width}px * var(--narrower, 1))`}">${head || html`<span class="visually-hidden">Unit</span>`}</th>`,
     )}</tr>`.text
     body.replaceChildren()
     rows = []
