@@ -1,5 +1,5 @@
 // Sales bills: the catalogue they are made from, saving, numbering and paying them.
-import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
   AssetItem,
@@ -184,7 +184,7 @@ export const billing = {
     },
   ),
 
-  getBillingData: read<Catalogue, { inv_date: string }>('getBillingData_desk', { otherwise: { products: [], batches: [], customers: [] } }),
+  getBillingData: read<Catalogue, { inv_date: string }>('getBillingData_desk', lists({ products: [], batches: [], customers: [] })),
   getCustomerPendingAmount: read<PendingAmount, number | string>('getCustomerPendingAmount', { send: cus_id => ({ cus_id }), ...pendingAmount }),
   /** Negative when the customer has paid in advance. */
   getCustomerPendingAmountSigned: read<PendingAmount, number | string | { cus_id: number | string; exclude_inv_id: number }>('getCustomerPendingAmountSigned', {

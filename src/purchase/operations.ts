@@ -1,6 +1,6 @@
 // Purchases: what suppliers have billed, its stock, and how it is paid.
 import type { Party, Product } from '../masters/operations.ts'
-import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
   AssetItem,
@@ -169,9 +169,9 @@ export const purchase = {
   savePurchase: local<SaveAnswer, PurchaseToSave>('write', message => ({ success: false, title: 'Not Saved', message })),
   savePurchaseAccounts: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
 
-  getBillingpurchaseDataother: read<PurchaseData, object>('getBillingpurchaseDataother_desk', { otherwise: nothing }),
+  getBillingpurchaseDataother: read<PurchaseData, object>('getBillingpurchaseDataother_desk', lists(nothing)),
   /** Only what goods are made of. */
-  getBillingpurchaseData: read<PurchaseData, object>('getBillingpurchaseData_desk', { otherwise: nothing }),
+  getBillingpurchaseData: read<PurchaseData, object>('getBillingpurchaseData_desk', lists(nothing)),
   /** Fixed assets that can be bought, as products are listed. */
   getActiveBlockSubs: read<AssetItem[]>('getActiveBlockSubs_desk', { otherwise: [] }),
   /** What a saved purchase has put on each block. */

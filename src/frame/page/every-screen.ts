@@ -23,6 +23,7 @@ import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rules/names.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
 import { installBack } from './back.ts'
+import { installFaults } from './faults.ts'
 import { installKeyList } from './key-list.ts'
 import { installLoginAgain } from './login-again.ts'
 import { installMenu } from './menu.ts'
@@ -76,6 +77,7 @@ if (window.parent !== window) {
 }
 
 const installers: Installer[] = [
+  ['faults', installFaults],
   ['times', () => installTimes(Date)],
   ['names', () => publish(names)],
   ['option key', installOptionKey], // before whoever reads a key

@@ -10,6 +10,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
+import { missed } from '../../toolkit/page/needed.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -498,6 +499,6 @@ export async function returnEntry(profile: ReturnProfile & Partial<Pick<Refunded
     known = all
     catalogue = productFinder(all)
   }
-  void profile.catalogue(learn).then(learn, console.error)
+  void profile.catalogue(learn).then(learn, error => missed('The products', error))
   await opened
 }

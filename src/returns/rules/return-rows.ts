@@ -30,7 +30,7 @@ export function listedReturns(rows: readonly ReturnRow[], { fromDate, toDate, pa
     return isInside && nameMatch(cus_name, party.trim()) && (inv_num ?? '').toLowerCase().includes(number)
   })
   const newest = shown.toSorted((one, other) => (other.salesrt_date ?? '').localeCompare(one.salesrt_date ?? ''))
-  return [...groupsOf(newest, ({ id, group_id }) => (group_id ? `group ${group_id}` : id)).values()].map(own => ({
+  return [...groupsOf(newest, ({ id, group_id }) => (Number(group_id) ? `group ${group_id}` : id)).values()].map(own => ({
     ...own[0],
     ...Object.fromEntries(amounts.map(amount => [amount, toPaise(own.reduce((sum, row) => sum + (Number(row[amount]) || 0), 0))])),
     against: own.map(({ inv_id }) => inv_id).join(','),

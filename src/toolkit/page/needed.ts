@@ -15,6 +15,11 @@ export async function needed<T>(answers: Promise<T>): Promise<T> {
   }
 }
 
+/** For what a screen is of little use without, though it is open already. */
+export async function missed(what: string, { message }: Error) {
+  if (await ui.ask({ title: `${what} could not be loaded`, text: message, yes: 'Try again', no: 'Close', icon: 'warning' })) location.reload()
+}
+
 /**
  * The same for facts that seldom change: the screen opens at once with those of last time, and once more should they have changed. `holds` tells
  * whether they are still true; by others nothing may be saved.

@@ -90,6 +90,11 @@ export const document = <Answer, Args = void>(otherwise: Common<Answer>['otherwi
 
 /** Row parts that many operations share. */
 export const both = (reply: ApiReply) => reply.status === 200 && reply.success === true
+/** For a record of lists: without them it is no answer, and not an empty one. */
+export const lists = <Answer extends object>(otherwise: Answer) => ({
+  otherwise,
+  done: ({ status, data }: ApiReply) => status === 200 && Object.keys(otherwise).every(name => Array.isArray((data as Record<string, unknown> | null)?.[name])),
+})
 export const accepted = ({ message }: ApiReply): Accepted => (message === undefined ? { success: true } : { success: true, message })
 export const refused = (message: string): Accepted => ({ success: false, message })
 /** Why a write failed. Silence is no refusal: a second try could save a second record. */

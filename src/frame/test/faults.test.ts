@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('a page that can make nothing of an answer says so once, and tries again', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  cloud.misbehave('getTaxMaster_desk', 'odd')
+  await page.goto(`${origin}/tax_master`)
+  expect(await (await page.waitForSelector('.fault'))!.evaluate(said => said.textContent)).toBe('Something on this page went wrong. Try again')
+  cloud.behave()
+  await page.click('.fault button')
+  await page.waitForSelector('td')
+  expect(await page.$('.fault')).toBe(null)
+})
+
+test.each(['sales_return', 'purchaseorder'])('%s misses its products aloud when the server sends none of its lists', async screen => {
+  const { page, cloud, origin } = await openScreen('login')
+  cloud.misbehave('*', 'odd')
+  await page.goto(`${origin}/${screen}`)
+  await page.waitForSelector('.swal2-title ::-p-text(The products could not be loaded)')
+  cloud.behave()
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => !document.querySelector('.swal2-container') && document.activeElement?.matches('input'))
+})
