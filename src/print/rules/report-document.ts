@@ -36,6 +36,7 @@ tr { break-inside: avoid }
 :is(.subtotal, .total, .balance) td { font-weight: 700 }
 .grand td { border-top: 1.5pt solid #000; border-bottom: 2.25pt double #000; font-weight: 700 }
 .bad { color: #dc2626; font-weight: 700 }
+.short { white-space: nowrap }
 `
 /** With the company on top it is a page of a book: thin black lines, and the head on every sheet. */
 const bookStyle = html`
@@ -54,6 +55,9 @@ export const sheetFormat = (format: string, value?: number) => ({
   marks: html`${value !== undefined && html` sdval="${value}"`} sdnum="1033;0;${format}"`,
   style: html`mso-number-format: '${format.replace(/\W/g, '\\$&')}'`,
 })
+/** Names wrap; days, numbers of bills and quantities don't: so many letters stay together. */
+const short = 16
+
 /** By the kind of figure. */
 export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00' }
 
@@ -67,7 +71,8 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
       const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
       const indent = place === 0 && depth > 0 && html`; padding-left: ${4 + 12 * depth}pt; mso-char-indent-count: ${depth}`
       const taken = sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
-      return html`<td class="${bad && 'bad'}" colspan="${span}"${taken.marks} style="text-align: ${align}; ${taken.style}${indent}">${
+      const look = [bad && 'bad', !company && String(text).length <= short && 'short']
+      return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks} style="text-align: ${align}; ${taken.style}${indent}">${
         isText || format === 'count' ? text : text.toFixed(2)
       }</td>`
     })}</tr>`
