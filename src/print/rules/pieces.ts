@@ -27,7 +27,7 @@ body { margin: 0 1px; overflow-wrap: anywhere; -webkit-print-color-adjust: exact
 table { border-collapse: collapse }
 th { text-align: left }
 tr:not(.end, .long), tbody + .last { break-inside: avoid }
-.closing, .created { break-before: avoid; break-inside: avoid }
+.closing, .closing ~ * { break-before: avoid; break-inside: avoid }
 .begun > td { padding-bottom: 0 !important; border-bottom: 0 !important }
 .rest > td { padding-top: 0 !important; border-top: 0 !important }
 .lines { width: 100% }
