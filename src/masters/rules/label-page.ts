@@ -1,4 +1,5 @@
 // Labels as a page: the preview, the PDFs, and what reaches a printer through its driver. Each row of labels is a page of its own size.
+import { isForeign } from '../../toolkit/rules/drawing.ts'
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { barWidth, DOTS_PER_MM, type Label, type LabelBatch, type LabelLook, labelOf, labelSize, type PrintValues } from './label.ts'
 
@@ -35,7 +36,7 @@ function nameSize({ above }: Label) {
 function labelMarkup(label: Label, look: LabelLook, encode: Encode) {
   const line = ({ kind, key, text }: Label['above'][number]) => {
     const size = look.style === 'simple' && kind === 'name' && html` style="font-size: ${nameSize(label)}px"`
-    return html`<div class="${classes[kind]}"${size}>${key && html`<span class="label-key">${key}</span><span>:</span>`}<span>${text}</span></div>`
+    return html`<div class="${classes[kind]}${isForeign(text) && ' deep'}"${size}>${key && html`<span class="label-key">${key}</span><span>:</span>`}<span>${text}</span></div>`
   }
   const look_ = { detailed: '', simple: ' simple pmm', three: ' simple' }[look.style]
   return html`<div class="barcode-label${look_}">${label.above.map(line)}${barcode(label.code, look, encode)}${label.below.map(line)}</div>`
@@ -55,6 +56,7 @@ export const LABEL_APPEARANCE_CSS = `
 .barcode-label.simple > .label-code svg { flex: 1 1 0; min-height: 7px }
 .barcode-label.simple .label-prod-name { line-height: 1.12 }
 .barcode-label.simple .label-prod-name > :last-child { display: -webkit-box; overflow: hidden; -webkit-box-orient: vertical; -webkit-line-clamp: 2; max-height: 2.24em; overflow-wrap: anywhere }
+.barcode-label.simple .deep > :last-child { padding-right: 2px; line-height: 1.7; max-height: 3.4em }
 .barcode-label .label-key { flex: none; width: 24px }
 .barcode-label.pmm .label-key { width: 46px }
 `

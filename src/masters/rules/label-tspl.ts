@@ -1,4 +1,5 @@
 // Labels for label printers, command by command. Texts are dots, drawn by the page in the preview's letters; bars are the printer's own.
+import { footroom } from '../../toolkit/rules/drawing.ts'
 import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
 import { barWidth, dots, type Label, type LabelLine, type LabelLook, labelSize, MARGIN, modulesOf } from './label.ts'
 
@@ -93,7 +94,7 @@ function wrapped(text: string, most: number, room: (line: number) => number, wid
   return kept.map((line, place) => cut(line, room(place), width))
 }
 
-const lineHeight = (size: number) => Math.round(size * 1.12)
+const lineHeight = (size: number, text: string) => Math.round(size * 1.12) + footroom(text)
 
 // ---- the simple style: a column of keys, and texts as large as fits
 
@@ -111,7 +112,7 @@ function simple(label: Label, { x, width, height }: Place, { measure, draw }: Pe
       size,
       bold,
       lines: lines.map((text, line) => ({ text, x: PMM.keys + (line > 0 ? indent : 0) })),
-      height: lines.length * lineHeight(size),
+      height: lines.reduce((sum, line) => sum + lineHeight(size, line), 0),
     }
   }
   type Field = ReturnType<typeof fieldOf>
@@ -135,7 +136,7 @@ function simple(label: Label, { x, width, height }: Place, { measure, draw }: Pe
       const look = { y: top, size, ...(bold ? { bold } : { stroke: PMM.stroke }) }
       if (line === 0) texts.push({ ...look, text: key, x: 0 })
       texts.push({ ...look, text, x })
-      top += lineHeight(size)
+      top += lineHeight(size, text)
     }
   }
   let y = PMM.top
@@ -201,7 +202,7 @@ function standard(label: Label, look: LabelLook, { x, width, height }: Place, { 
         const drawn = { y, size, bold, double: bold }
         if (key && place === 0) texts.push({ ...drawn, text: key, x: 0 })
         texts.push({ ...drawn, text: line, x: at })
-        y += Math.round(size * lineFactor)
+        y += Math.round(size * lineFactor) + footroom(line)
       }
     }
     return { width, height: Math.max(1, y), texts }

@@ -1,4 +1,5 @@
 // A slip as a page: for printers that only take what their driver draws, and as a PDF.
+import { isForeign } from '../../toolkit/rules/drawing.ts'
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { picture } from './pieces.ts'
 import type { Roll, ThermalFont } from './roll.ts'
@@ -35,6 +36,7 @@ img { display: block; margin: 2px auto }
 .small { font-size: 10px }
 .small:not(.middle) { padding-left: 2ch }
 .tall { font-size: 16px }
+.deep { line-height: 1.6 }
 .cells { display: flex; flex-wrap: wrap; justify-content: space-between; column-gap: 8px }
 .dish, .item { display: grid; column-gap: 4px }
 .cells > :nth-child(n + 2) { text-align: right }
@@ -67,6 +69,7 @@ function row(one: Row, { pictures = {} }: SlipPage): Markup | undefined {
     size === 'tall' && 'tall',
     'cells' in one && one.cells.length > 1 && 'cells',
     'kind' in one && one.kind,
+    isForeign('cells' in one ? one.cells.join('') : one.text) && 'deep',
   ]
   const classes = look.filter(Boolean).join(' ')
   const text = 'cells' in one ? (one.cells.length > 1 ? one.cells.map(cell => html`<span>${cell}</span>`) : one.cells[0]) : one.text
