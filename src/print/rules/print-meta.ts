@@ -72,13 +72,10 @@ const count = (quantity: number) => plainNumber(Number((Number(quantity) || 0).t
 
 export const billQtyText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : count(line.qty))
 export const billUomText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : line.uom || '')
-export const totalQty = (lines: PrintedLine[]) =>
-  count(
-    sumOf(
-      lines.filter(line => !isQtyDashItem(line)),
-      'qty',
-    ),
-  )
+export function totalQty(lines: PrintedLine[]) {
+  const goods = lines.filter(line => !isQtyDashItem(line))
+  return goods.length === 0 ? '-' : count(sumOf(goods, 'qty'))
+}
 
 type Figure = { [Field in keyof PrintedLine]-?: number extends PrintedLine[Field] ? Field : never }[keyof PrintedLine]
 export const sumOf = (lines: PrintedLine[], field: Figure) => lines.reduce((sum, line) => sum + (Number(line[field]) || 0), 0)
