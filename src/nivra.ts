@@ -9,7 +9,7 @@ import { openApart } from './shell/apart.ts'
 import { openBrowser } from './shell/browser.ts'
 import { openDesktop } from './shell/desktop/desktop.ts'
 import { openPrinters } from './shell/desktop/printers.ts'
-import { openFolder, userFolder } from './shell/folder.ts'
+import { endWith, openFolder, userFolder } from './shell/folder.ts'
 import { openHidden } from './shell/hidden.ts'
 import { plainPage } from './shell/plain-page.ts'
 import { comeFirst } from './shell/second-start.ts'
@@ -87,10 +87,4 @@ async function start() {
   host.updates.install()
 }
 
-start().then(
-  () => process.exit(),
-  error => {
-    console.error(error.message)
-    process.exit(1)
-  },
-)
+start().then(() => process.exit(), endWith)

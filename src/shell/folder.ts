@@ -1,5 +1,5 @@
-import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { homedir, tmpdir } from 'node:os'
+import { chmodSync, existsSync, mkdirSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { openBrowser } from './browser.ts'
 import { plainPage } from './plain-page.ts'
@@ -12,12 +12,17 @@ export function userFolder({ env, platform } = process) {
   return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'nivra')
 }
 
+/** In bytes: with less the browser can't open a window, or a bill not be noted down. */
+const ROOM = 100_000_000
+
 /** Makes the folder this user's alone, for it holds the login, and sees whether anything can be kept there. Else the error says why, to the user. */
-export function prepareFolder(folder: string) {
+export function prepareFolder(folder: string, room = ROOM) {
   const trial = join(folder, 'trial')
   try {
     mkdirSync(folder, { recursive: true })
     writeFileSync(trial, Buffer.alloc(1_000_000), { flush: true })
+    const { bavail, bsize } = statfsSync(folder)
+    if (bavail * bsize < room) throw Object.assign(new Error('Nearly full'), { code: 'ENOSPC' })
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException
     throw new Error(
@@ -35,21 +40,26 @@ export function prepareFolder(folder: string) {
   }
 }
 
-/** The program ends here when the folder is of no use. Who starts it from the desktop sees no terminal: a window says why. */
+/** The program can't start. Whoever opens it from the desktop sees no terminal: a window says why. */
+export async function endWith({ message }: Error): Promise<never> {
+  console.error(message)
+  try {
+    const browser = await openBrowser({ headless: false, args: [plainPage(message, 18)] }) // with a profile of its own, that goes again
+    const [tab] = await browser.pages()
+    await new Promise(closed => tab!.once('close', closed))
+    await browser.close()
+  } catch {
+    // there is no screen either
+  }
+  return process.exit(1)
+}
+
+/** The program ends here when the folder is of no use. */
 export async function openFolder(folder: string) {
   try {
     prepareFolder(folder)
     return folder
   } catch (error) {
-    const { message } = error as Error
-    console.error(message)
-    await openBrowser({ headless: false, profile: join(tmpdir(), 'nivra-says'), args: [plainPage(message, 18)] })
-      .then(async browser => {
-        const [tab] = await browser.pages()
-        await new Promise(closed => tab!.once('close', closed))
-        await browser.close()
-      })
-      .catch(() => {}) // there is no screen either
-    return process.exit(1)
+    return endWith(error as Error)
   }
 }

@@ -44,8 +44,13 @@ export const signedText = (version: string, sha512: string) => Buffer.from(`${ve
 export const isSigned = ({ version, sha512, signature }: Entry, { key }: Release) =>
   verify(null, signedText(version, sha512), key, Buffer.from(signature, 'base64'))
 
-/** Writes the file that the feed names; answers whether it is the one that was hashed. So many milliseconds without a byte are a failure. */
-export async function fetchFile({ address, sha512 }: Entry, file: string, patience: number, told: (percent: number) => void) {
+/** Writes the file that the feed names; answers whether it is the one that was hashed. So many milliseconds without a byte are a failure; one that is too large isn't read to its end. */
+export async function fetchFile(
+  { address, sha512 }: Entry,
+  file: string,
+  { patience, largest }: { patience: number; largest: number },
+  told: (percent: number) => void,
+) {
   const silence = new AbortController()
   const giveUp = () => silence.abort(new Error('The download has stopped'))
   let timer = setTimeout(giveUp, patience)
@@ -62,6 +67,7 @@ export async function fetchFile({ address, sha512 }: Entry, file: string, patien
       hash.update(part)
       await out.write(part)
       told(((read += part.length) / size) * 100)
+      if (read > largest) return false
     }
     await out.sync()
     return hash.digest('base64') === sha512

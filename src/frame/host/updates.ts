@@ -10,15 +10,15 @@ import type { updates } from '../operations.ts'
 import { afterEvent, idle, isNewer, type Todo, type UpdateEvent } from '../rules/update.ts'
 import { type Entry, fetchFile, isSigned, type Release, readFeed } from './update-feed.ts'
 
-/** In milliseconds. */
-const usual = { first: 3000, every: 60_000, focus: 20_000, drawn: 500, shown: 1800, patience: 30_000 }
+/** In milliseconds; the largest installer in bytes. */
+const usual = { first: 3000, every: 60_000, focus: 20_000, drawn: 500, shown: 1800, patience: 30_000, largest: 1_000_000_000 }
 const LARGEST_LOG = 1_048_576
 const OLD_PROGRESS = 600_000
 
 export type Updates = ReturnType<typeof openUpdates>
 
 /** `release` is the file beside the program; without it this is a trial run, and nothing is asked, written or shown. */
-export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'folder' | 'tell' | 'windows' | 'desktop'>, release = '', times = usual) {
+export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'folder' | 'tell' | 'windows' | 'desktop'>, release = '', limits = usual) {
   const own = jsonFile<Release>(release, ({ version, feed, key }) => Boolean(version && safeAddress(feed) && key)).read()
   const skip = jsonFile<{ version: string; at: string }>(join(folder, 'update-skip.json'))
   const progress = jsonFile<{ pid: number; version: string; at: number }>(join(folder, 'update-progress.json'))
@@ -44,7 +44,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
     const before = state
     const [now, todo] = afterEvent(state, event)
     state = now
-    if (now !== before && (event.type !== 'progress' || Date.now() - drawn > times.drawn)) draw()
+    if (now !== before && (event.type !== 'progress' || Date.now() - drawn > limits.drawn)) draw()
     if (todo) void todos[todo](before.fromIcon)
   }
 
@@ -55,7 +55,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
       logged = -1
       try {
         mkdirSync(files, { recursive: true })
-        if (!isSigned(wanted, own!) || !(await fetchFile(wanted, file, times.patience, follow))) {
+        if (!isSigned(wanted, own!) || !(await fetchFile(wanted, file, limits, follow))) {
           refused.add(wanted.sha512 + wanted.signature)
           throw new Error('The file is not the one that the maker has signed')
         }
@@ -68,7 +68,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
       }
     },
     async install() {
-      await new Promise(done => setTimeout(done, times.shown))
+      await new Promise(done => setTimeout(done, limits.shown))
       try {
         if (!(await windows.mayLeave())) throw new Error('The user stays')
         await windows.close()
@@ -125,7 +125,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
         installed = null
         draw()
       } else if (what !== 'focus') happen({ type: what })
-      else if (Date.now() - asked > times.focus) void check('focus')
+      else if (Date.now() - asked > limits.focus) void check('focus')
       return null
     },
   }
@@ -141,7 +141,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
       if (!own || timers.length > 0) return
       finishInstall()
       draw()
-      timers = [setTimeout(check, times.first, 'start-up'), setInterval(check, times.every, 'interval')]
+      timers = [setTimeout(check, limits.first, 'start-up'), setInterval(check, limits.every, 'interval')]
     },
     /** The last thing that Nivra does: the new version would meet a running one, and leave. What is there when the user leaves is installed too. */
     install() {

@@ -8,7 +8,7 @@ import { recordedDesktop } from '../../shell/desktop/recorded.ts'
 import type { Told, Update } from '../../toolkit/rules/told.ts'
 import { openUpdates } from '../host/updates.ts'
 
-const times = { first: 5, every: 40, focus: 0, drawn: 0, shown: 5, patience: 150 }
+const limits = { first: 5, every: 40, focus: 0, drawn: 0, shown: 5, patience: 150, largest: 10_000 }
 
 /** An installed Nivra 1.0.0 and its maker. */
 async function installed() {
@@ -21,7 +21,7 @@ async function installed() {
     const told: Update[] = []
     const tell = (_name: keyof Told, fact: unknown) => void told.push(fact as Update)
     const windows = { mayLeave: vi.fn(async () => true), close: vi.fn(async () => {}) }
-    const updates = openUpdates({ folder, tell, windows, desktop: recordedDesktop(folder) } as unknown as Parameters<typeof openUpdates>[0], release, times)
+    const updates = openUpdates({ folder, tell, windows, desktop: recordedDesktop(folder) } as unknown as Parameters<typeof openUpdates>[0], release, limits)
     const ask = (what: Parameters<typeof updates.work.update>[0]) => updates.work.update(what, {} as never)
     const phase = (phase: Update['phase']) => vi.waitFor(() => expect(told.at(-1)?.phase).toBe(phase), 3000)
     onTestFinished(() => updates.stop())
@@ -57,7 +57,7 @@ test('a mandatory version is fetched, installed when the user agrees, and the ne
   )
 })
 
-test('a file that the maker has not signed, or that was exchanged, is never run nor fetched again', async () => {
+test('a file that the maker has not signed, that was exchanged or is too large, is never run nor fetched again', async () => {
   const { folder, cloud, key, begin, proof, installer } = await installed()
   cloud.feed.publish({ version: '1.1.0', mandatory: true, installer, key: generateKeyPairSync('ed25519').privateKey })
   const { updates, told } = begin('1.0.0')
@@ -67,8 +67,10 @@ test('a file that the maker has not signed, or that was exchanged, is never run 
   cloud.feed.replace('nivra-1.2.0.sh', `${installer}# and more`)
   const log = () => readFileSync(join(folder, 'logs/updater.log'), 'utf8').match(/not the one that the maker has signed/g)
   await vi.waitFor(() => expect(log()).toHaveLength(2))
+  cloud.feed.publish({ version: '1.3.0', mandatory: true, installer: installer + '#'.repeat(limits.largest), key })
+  await vi.waitFor(() => expect(log()).toHaveLength(3))
   await new Promise(done => setTimeout(done, 150))
-  expect(log()).toHaveLength(2)
+  expect(log()).toHaveLength(3)
   updates.install()
   expect([existsSync(proof), existsSync(join(folder, 'updates/nivra-1.2.0.sh'))]).toEqual([false, false])
 })
@@ -88,7 +90,7 @@ test('a broken line never leaves the pop-up standing; without release.json nothi
 
   rmSync(join(folder, 'release.json'))
   const tell = vi.fn()
-  const trial = openUpdates({ folder, tell } as unknown as Parameters<typeof openUpdates>[0], join(folder, 'release.json'), times)
+  const trial = openUpdates({ folder, tell } as unknown as Parameters<typeof openUpdates>[0], join(folder, 'release.json'), limits)
   trial.start()
   await new Promise(done => setTimeout(done, 60))
   expect(tell).not.toHaveBeenCalled()

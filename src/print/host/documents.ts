@@ -1,7 +1,5 @@
 // How every document leaves: laid out unseen, with its stamp and pictures, and then to the printer, the PDF viewer, the mail or the clipboard.
 import { rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
@@ -10,7 +8,7 @@ import { withoutFillerRows } from '../rules/sheets.ts'
 import { addToHtml } from '../rules/stamp.ts'
 import { openBillPrinter } from './bill-printer.ts'
 import type { DocStamp } from './doc-stamp.ts'
-import { fileName, replace, write, writeNew } from './files.ts'
+import { fileName, placeInTemp, replace, write, writeNew } from './files.ts'
 import { openHalfPrint } from './half-print.ts'
 import { withPictures } from './pictures.ts'
 
@@ -43,8 +41,7 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
 
   /** Puts a file on the clipboard itself, not what is in it. */
   async function shareFile(name: string, make: (file: string) => unknown): Promise<ShareReply> {
-    const filePath = join(tmpdir(), fileName(name))
-    rmSync(filePath, { force: true })
+    const filePath = placeInTemp(fileName(name))
     await make(filePath)
     shared.add(filePath)
     return { success: true, filePath, clipboardCopied: await desktop.copyFile(filePath) }

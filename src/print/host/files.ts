@@ -1,5 +1,5 @@
 // The files that documents become.
-import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { Refusal } from '../../toolkit/rules/operations.ts'
@@ -29,6 +29,17 @@ export async function replace(file: string, make: (part: string) => unknown) {
 }
 
 export const fileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_')
+
+/** Another user of this PC may have a file of this name in the temporary folder, or another program this one: then it gets a folder of its own. */
+export function placeInTemp(name: string) {
+  const usual = join(tmpdir(), name)
+  try {
+    rmSync(usual, { force: true })
+    return usual
+  } catch {
+    return join(mkdtempSync(join(tmpdir(), 'nivra-')), name)
+  }
+}
 
 /** `kind` is the extension. */
 export function writeNew(name: string, kind: string, bytes: Uint8Array) {

@@ -97,7 +97,7 @@ ${!company && heading}
 export function reportCsv(lines: (string | number)[][]) {
   const field = (value: string | number) => {
     const text = typeof value === 'string' && /^[=+@-]|^0\d/.test(value) ? `="${value.replaceAll('"', '""')}"` : String(value)
-    return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+    return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
   return `\ufeff${lines.map(line => `${line.map(field).join(',')}\n`).join('')}`
 }

@@ -88,5 +88,5 @@ test('spreadsheet programs take texts as texts, whatever they look like', () => 
   expect(text).toContain(`mso-number-format: '\\@'">=1+1</td>`)
   expect(text).toContain(`mso-number-format: '0\\.00'">5.00</td>`)
   expect(text).toMatch(/sdnum="1033;0;@"[^>]*>=1\+1<.* sdval="5" sdnum="1033;0;0.00"/)
-  expect(reportCsv([['=1+1', '0012', 'Rao, "Anand"', -5]])).toBe('\ufeff"=""=1+1""","=""0012""","Rao, ""Anand""",-5\n')
+  expect(reportCsv([['=1+1', '0012', 'Rao, "Anand"', 'A\rB', -5]])).toBe('\ufeff"=""=1+1""","=""0012""","Rao, ""Anand""","A\rB",-5\n')
 })

@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import exceljs, { type Worksheet } from 'exceljs'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Page } from '../../shell/windows.ts'
@@ -108,8 +108,14 @@ test('a file is saved where the user says and opened; what can’t be replaced i
   expect(desktop.asked.at(-1)).toEqual(['open', join(folder, 'Sales_31-Mar-27.xlsx')])
 
   const shared = await save({ share: true })
-  onTestFinished(() => rmSync(shared.filePath!))
   expect(shared).toMatchObject({ success: true, clipboardCopied: true })
+  rmSync(shared.filePath!)
+  mkdirSync(join(shared.filePath!, 'of someone else'), { recursive: true })
+  const again = (await save({ share: true })).filePath!
+  onTestFinished(() => {
+    for (const place of [shared.filePath!, dirname(again)]) rmSync(place, { recursive: true })
+  })
+  expect([basename(again), statSync(again).mode & 0o777]).toEqual([basename(shared.filePath!), 0o600])
 
   desktop.saveAs = async () => join(folder, 'gone', 'Sales.xlsx')
   expect(await save({})).toMatchObject({ success: false, message: expect.stringContaining('Choose another folder') })

@@ -14,4 +14,5 @@ test("the user's folder is closed to others, also one that is there already; whe
 
   writeFileSync(join(parent, 'file'), '')
   expect(() => prepareFolder(join(parent, 'file', 'nivra'))).toThrow(/^Nivra can't work, for nothing can be kept in .*nivra: ENOTDIR/)
+  expect(() => prepareFolder(folder, Number.MAX_SAFE_INTEGER)).toThrow(/^The disk of this PC is full/)
 })

@@ -1,5 +1,6 @@
 // Workbooks of spreadsheet programs. Long ones are written bit by bit, so that the counter never waits for them.
 import { createWriteStream } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import exceljs, { type Borders, type Style, type Worksheet } from 'exceljs'
 import type { Apart } from '../../shell/apart.ts'
 import { Refusal } from '../rules/operations.ts'
@@ -145,7 +146,7 @@ export async function writeWorkbook(file: string, ...sheets: WorkbookSheet[]) {
       await writeRows(added, rows)
       if (picture) place(added, workbook.addImage({ base64: picture.png, extension: 'png' }), widths, picture)
     }
-    return workbook.xlsx.writeFile(file)
+    return writeFile(file, new Uint8Array(await workbook.xlsx.writeBuffer()), { flag: 'wx', mode: 0o600 })
   }
   const stream = createWriteStream(file, { flags: 'wx', mode: 0o600 })
   const failed = new Promise<never>((_, fail) => stream.on('error', fail))
