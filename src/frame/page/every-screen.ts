@@ -7,6 +7,7 @@ import { installDatePicker } from '../../toolkit/page/date-picker.ts'
 import { installDateRange } from '../../toolkit/page/date-range.ts'
 import { installEntryDates } from '../../toolkit/page/entry-dates.ts'
 import { installFields } from '../../toolkit/page/fields.ts'
+import { installIncomplete } from '../../toolkit/page/incomplete.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installListFilter } from '../../toolkit/page/list-filter.ts'
 import { installModals } from '../../toolkit/page/modals.ts'
@@ -99,6 +100,7 @@ const installers: Installer[] = [
   ['selects', installSelects],
   ['bank reference', installBankRef], // beside the box that stands in for the selector
   ['fields', installFields],
+  ['incomplete forms', installIncomplete],
   ...(document.querySelector('.frame') ? frame : []),
   ['opening focus', installOpeningFocus],
 ]

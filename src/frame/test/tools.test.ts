@@ -65,7 +65,7 @@ test('a note is written, given to others, and taken from nobody while the users 
   await shows(page, '.swal2-title', 'Note is empty')
   await page.keyboard.press('Enter')
   await page.type('#sticky_notes', ' <b>Order rice</b>\nfor Pongal ')
-  await page.click('#stickyAssigneeChips input[value="3"]')
+  await page.locator('#stickyAssigneeChips input[value="3"]').click()
   await press(page, 'Alt+S')
   expect(await (await note(page, 'Order rice'))!.evaluate(card => card.textContent)).toMatch(
     /^\s*<b>Order rice<\/b>\nfor Pongal.*by you\s*Chitra Iyer: Pending/s,

@@ -56,7 +56,10 @@ await openTradePage(purchaseOrder, {
       const { savedId, status, purchaseId } = bill.now
       void convertPo({ id: savedId!, po_status: status, pur_id: purchaseId })
     })
-    addKeys([{ key: 'Alt+L', label: 'Orders', group: 'Go to', act: '#poListBtn' }])
+    addKeys([
+      { key: 'Alt+2', label: 'Expected delivery', group: 'This order', act: '#expDate' },
+      { key: 'Alt+L', label: 'Orders', group: 'Go to', act: '#poListBtn' },
+    ])
 
     offerOrderCopies(bill, {
       print: printPo,

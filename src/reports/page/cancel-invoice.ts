@@ -1,6 +1,7 @@
 // Cancelling a saved bill: it stays in the lists, and counts for nothing any more.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { explained } from '../../toolkit/rules/operations.ts'
 
 /** Why a bill must stay. An unanswered question is no "no". */
 async function whyKept(id: number) {
@@ -35,13 +36,13 @@ export async function cancelInvoice(invoiceId: number) {
   }
   const question = { title: 'Are you sure?', text: 'Do you really want to delete this invoice?', yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
-  const { success, isBack } = await ui.busy('Deleting invoice…', async () => {
+  const { success, message, isBack } = await ui.busy('Deleting invoice…', async () => {
     const deductions = await soldOnline(invoiceId).catch((): null => null)
-    const { success } = await ask('markInvoiceDeleted', { invoiceId })
-    if (!success || deductions?.length === 0) return { success, isBack: true }
+    const { success, message } = await ask('markInvoiceDeleted', { invoiceId })
+    if (!success || deductions?.length === 0) return { success, message, isBack: true }
     return { success, isBack: deductions !== null && (await ask('ecomDeductStock', { deductions })).success }
   })
-  if (!success) return void (await ui.alert('Error', 'Could not delete the invoice. Please try again.', 'error'))
+  if (!success) return void (await ui.alert('Error', `Could not delete the invoice. ${explained(message || 'Please try again.')}`, 'error'))
   if (isBack) ui.toast('Deleted!', 'success', 'Invoice deleted successfully.')
   else
     await ui.alert(

@@ -91,6 +91,13 @@ test('a bill is printed again, and cancelled unless something stands against it 
   await page.keyboard.press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
   await db.remove('sales_return_mas', { id: back })
+  cloud.misbehave('markInvoiceDeleted_desk', 'refuse', 1)
+  await choose(page, 'Cancel')
+  await told(page, 'Are you sure?')
+  await page.keyboard.press('y')
+  await told(page, 'Could not delete the invoice. The server refused this request')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
   expect(await isCancelled()).toBe(false)
 
   await choose(page, 'Cancel')

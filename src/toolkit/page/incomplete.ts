@@ -1,0 +1,46 @@
+// What a form lacks, the page says itself, at the box: the browser's own bubble speaks of "this field", and goes before it is read.
+import { focusQuietly } from './controls.ts'
+
+type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
+
+/** A select that is searched by typing is hidden; its box stands after it. */
+const shownFor = (box: Box) => (box.dataset.ssEnhanced ? (box.nextElementSibling as HTMLInputElement) : box)
+
+const nameOf = (box: Box) => (box.labels?.[0]?.textContent || box.ariaLabel || (box as HTMLInputElement).placeholder || 'This').replace(/[*:\s]+$/, '').trim()
+const wordsFor = (box: Box) => (box.validity.valueMissing ? `${nameOf(box)} is missing` : `${nameOf(box)}: ${box.validationMessage}`)
+
+function mark(box: Box) {
+  const shown = shownFor(box)
+  if (!shown.classList.contains('pg-invalid')) {
+    shown.classList.add('pg-invalid')
+    const message = Object.assign(document.createElement('div'), { className: 'pg-msg', textContent: wordsFor(box) })
+    shown.after(message)
+    const clear = () => {
+      shown.classList.remove('pg-invalid')
+      message.remove()
+    }
+    for (const one of new Set([box, shown])) for (const event of ['input', 'change']) one.addEventListener(event, clear, { once: true })
+    box.form!.addEventListener('reset', clear, { once: true })
+  }
+  focusQuietly(shown)
+}
+
+export function installIncomplete() {
+  let isTold = false // a form tells of all its boxes at once: the first is named
+  function tell(box: Box) {
+    isTold = false
+    const { rangeOverflow, rangeUnderflow } = box.validity
+    if (box.type === 'date' && (rangeOverflow || rangeUnderflow)) box.blur() // puts it right, and says so
+    if (!box.validity.valid) mark(box)
+    else if (!('untilToday' in box.dataset)) box.form!.requestSubmit()
+  }
+  document.addEventListener(
+    'invalid',
+    event => {
+      event.preventDefault()
+      if (!isTold) setTimeout(tell, 0, event.target) // a form in steps has opened the right one by then
+      isTold = true
+    },
+    true,
+  )
+}
