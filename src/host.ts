@@ -1,6 +1,7 @@
 // Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
 import { billingWork } from './billing/host/work.ts'
 import { billingAddonsWork } from './billing-addons/host/work.ts'
+import { capitalWork } from './capital/host/work.ts'
 import { notifyFyLock, openCloud } from './core/host/cloud.ts'
 import { dispatcher } from './core/host/dispatcher.ts'
 import type { Host } from './core/host/host.ts'
@@ -66,6 +67,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished),
       ...vouchersWork(unfinished),
+      ...capitalWork(documents, unfinished),
       ...returnsWork(unfinished),
       ...receipts(unfinished),
       ...ordersWork(host),

@@ -20,6 +20,10 @@ export interface ListBox<Row> {
   start?: (row: Row) => string
   /** In the empty box. */
   hint?: (row: Row) => string
+  /** Why nothing can be typed into it. */
+  locked?: (row: Row) => string | false
+  /** It is chosen, not typed, and says something about another box of the row. */
+  choices?: readonly string[]
 }
 
 export interface ListBoxesOptions<Row, Name extends string> {
@@ -27,11 +31,13 @@ export interface ListBoxesOptions<Row, Name extends string> {
   columns: Record<Name, ListBox<Row>>
   /** Where Enter leads from the last row. */
   last: string
+  /** What a typed text changes in the other boxes of its record. */
+  follow?: (texts: Record<Name, string>, name: Name) => Partial<Record<Name, string>> | undefined
   /** A text of a record has changed. */
   changed?: (row: Row) => unknown
 }
 
-export function listBoxes<Row, Name extends string>({ record, columns, last, changed }: ListBoxesOptions<Row, Name>) {
+export function listBoxes<Row, Name extends string>({ record, columns, last, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>
   const names = Object.keys(columns) as Name[]
   const typed = new Map<string, { row: Row; texts: Texts }>()
@@ -41,22 +47,52 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, cha
   const begun = (row: Row) => Object.fromEntries(names.map(name => [name, columns[name].start?.(row) ?? ''])) as Texts
   const textsOf = (row: Row) => typed.get(record(row))?.texts ?? begun(row)
 
-  /** The row above or below, and there the same box. */
-  function move(by: 1 | -1) {
-    const box = document.activeElement as HTMLInputElement
-    const next = list.beside(box.closest('tr')!, by)
-    if (next) the<HTMLInputElement>(`[data-box=${box.dataset.box}]`, next).focus()
-    return next !== undefined
+  const boxesIn = (row: Element) => [...row.querySelectorAll<HTMLInputElement>('input[data-box]:enabled')]
+
+  /** The next row above or below that can be typed into, and there the same box, or the first. */
+  function move(by: 1 | -1, name = (document.activeElement as HTMLElement).dataset.box) {
+    let row = document.activeElement!.closest<HTMLElement>('tr')!
+    for (;;) {
+      const next = list.beside(row, by)
+      if (!next) return false
+      const boxes = boxesIn(next)
+      const box = boxes.find(({ dataset }) => dataset.box === name) ?? boxes[0]
+      box?.focus()
+      if (box) return true
+      row = next
+    }
+  }
+  /** The next box of the row, or the first one further down. */
+  function goOn() {
+    const boxes = boxesIn(document.activeElement!.closest('tr')!)
+    const next = boxes[boxes.indexOf(document.activeElement as HTMLInputElement) + 1]
+    next ? next.focus() : move(1, names[0]) || the(last).focus()
   }
 
-  saveFirst(() => typed.size > 0 && 'ask')
+  function put(row: Row, name: Name, text: string) {
+    const before = { ...textsOf(row), [name]: text }
+    const texts = { ...before, ...follow?.(before, name) }
+    const fresh = begun(row)
+    if (names.every(name => texts[name] === fresh[name])) typed.delete(record(row))
+    else typed.set(record(row), { row, texts })
+    changed?.(row)
+  }
+
+  const isEntered = ({ row, texts }: { row: Row; texts: Texts }) => names.some(name => !columns[name].choices && texts[name] !== begun(row)[name])
+  saveFirst(() => [...typed.values()].some(isEntered) && 'ask')
   return {
     column: (name: Name): Pick<Column<Row>, 'kind' | 'value' | 'show'> => ({
       kind: 'count',
       value: row => parseCurrency(textsOf(row)[name], true),
-      show: row =>
-        html`<input class="cell" inputmode="decimal" autocomplete="off" data-no-unsaved data-box="${name}" value="${textsOf(row)[name]}"
-          placeholder="${columns[name].hint?.(row)}" aria-label="${columns[name].says}"${off && html` disabled`}>`,
+      show: row => {
+        const { says, hint, locked, choices } = columns[name]
+        const text = textsOf(row)[name]
+        const why = locked?.(row)
+        const marks = html`data-no-unsaved data-box="${name}" aria-label="${says}"${(off || why) && html` disabled`}${why && html` title="${why}"`}`
+        return choices
+          ? html`<select class="cell" tabindex="-1" data-no-search="true" ${marks}>${choices.map(choice => html`<option${choice === text && html` selected`}>${choice}</option>`)}</select>`
+          : html`<input class="cell" inputmode="decimal" autocomplete="off" value="${text}" placeholder="${hint?.(row)}" ${marks}>`
+      },
     }),
     on(shown: ListTable<Row>) {
       list = shown
@@ -66,22 +102,23 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, cha
         const box = target as HTMLInputElement
         const row = list.rowOf(box)
         if (!row || !box.dataset.box) return
-        const texts = { ...textsOf(row), [box.dataset.box]: box.value }
-        const fresh = begun(row)
-        if (names.every(name => texts[name] === fresh[name])) typed.delete(record(row))
-        else typed.set(record(row), { row, texts })
-        changed?.(row)
+        put(row, box.dataset.box as Name, box.value)
         list.refresh(box) // which now says what was typed, and what follows from it
       })
       addKeys([
         { key: 'ArrowDown', when: isHere, act: () => void move(1) },
         { key: 'ArrowUp', when: isHere, act: () => void move(-1) },
-        { key: 'Enter', when: isHere, act: () => void (move(1) || the(last).focus()) },
+        { key: 'Enter', when: isHere, act: goOn },
       ])
     },
     /** The records that somebody typed into, and what their boxes hold. */
     typed: () => [...typed.values()].map(({ row, texts }): [Row, Texts] => [row, texts]),
     textsOf,
+    /** As if it had been typed there. */
+    put(row: Row, name: Name, text: string) {
+      put(row, name, text)
+      list.draw()
+    },
     /** Empties the boxes of a record that was saved, or all. */
     clear: (row?: Row) => (row ? void typed.delete(record(row)) : typed.clear()),
     /** Nobody can type. */

@@ -6,7 +6,7 @@ import { type Advance, type VoucherKind, type Vouchers, vouchers } from '../oper
 import { totalOf } from '../rules/expense.ts'
 import { advanceHeads, expenseHeads, incomeHeads } from '../rules/voucher-heads.ts'
 import { entries } from './entries.ts'
-import { type SavedKind, savedVoucher, type VoucherKept } from './save-voucher.ts'
+import { headSums, type SavedKind, savedVoucher, type VoucherKept } from './save-voucher.ts'
 
 const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
   advance: {
@@ -14,11 +14,11 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     screen: 'advance',
     day: ({ adv_date }) => adv_date,
     amount: ({ adv_amt }) => adv_amt,
-    read: vouchers.getAdvanceById,
+    read: (cloud, id) => cloud.must(vouchers.getAdvanceById, id),
     add: vouchers.addAdvanceFull,
     update: vouchers.updateAdvanceFull,
     idIn: 'insertId',
-    heads: advanceHeads,
+    sums: headSums(advanceHeads, ({ adv_date }) => adv_date),
     content: ({ per_sub_id, adv_stat, cus_id, in_cash, in_bank, description }) => [per_sub_id, adv_stat, cus_id, in_cash, in_bank, description],
     like: async (cloud: UserCloud, { per_sub_id, adv_amt }: Advance) =>
       (await cloud.must(vouchers.getAdvances, per_sub_id)).filter(row => compareMoney(row.adv_amt, adv_amt) === 0).map(({ id }) => id),
@@ -28,11 +28,11 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     screen: 'expense',
     day: ({ exp_date }) => exp_date,
     amount: totalOf,
-    read: vouchers.getExpenseById,
+    read: (cloud, id) => cloud.must(vouchers.getExpenseById, id),
     add: vouchers.addExpenseFull,
     update: vouchers.updateExpenseFull,
     idIn: 'data',
-    heads: expenseHeads,
+    sums: headSums(expenseHeads, ({ exp_date }) => exp_date),
     content: ({ per_sub_id, cus_id, exp_descr, exp_amt, cgst, sgst, in_cash, in_bank, in_credit, in_provision, adv_inv_amt }) => [
       ...[per_sub_id, cus_id, exp_descr, exp_amt, cgst, sgst, in_cash, in_bank, in_credit, in_provision, adv_inv_amt],
     ],
@@ -46,11 +46,11 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     screen: 'other_income',
     day: ({ other_date }) => other_date,
     amount: ({ other_amt, cgst, sgst }) => other_amt + cgst + sgst,
-    read: vouchers.getOtherIncomeById,
+    read: (cloud, id) => cloud.must(vouchers.getOtherIncomeById, id),
     add: vouchers.addOtherIncome,
     update: vouchers.updateOtherIncome,
     idIn: 'data',
-    heads: incomeHeads,
+    sums: headSums(incomeHeads, ({ other_date }) => other_date),
     content: ({ inc_id, cus_id, inc_descr, other_amt, cgst, sgst, in_cash, in_bank, in_credit }) => [
       ...[inc_id, cus_id, inc_descr, other_amt, cgst, sgst, in_cash, in_bank, in_credit],
     ],

@@ -1,0 +1,88 @@
+// Saving what owners, lenders and deposits bring and take. The server books all but withdrawals itself; what these move follows them from here.
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import type { Write } from '../../toolkit/host/write-steps.ts'
+import { compareMoney, money } from '../../toolkit/rules/inr.ts'
+import { headMove, type SavedKind, type SumMove, type Sums, savedVoucher, type VoucherKept } from '../../vouchers/host/save-voucher.ts'
+import { capital, type Investment, type OwnersEntries, type OwnersKind, type Withdrawal } from '../operations.ts'
+import { withdrawalHolds, withdrawalMoves } from '../rules/withdrawal.ts'
+
+const nothing: Sums<never> = { held: () => ({}), moves: () => [], send: async () => {} }
+
+const withdrawalSums: Sums<Withdrawal> = {
+  held: withdrawalHolds,
+  moves: withdrawalMoves,
+  send(write: Write, move: SumMove, { withdraw_date }) {
+    const { mark, by, name } = move
+    const [sort, ...of] = mark.split(' ')
+    if (sort === 'head') return headMove(write, move, withdraw_date)
+    const what = `${name} (₹ ${money(by)})`
+    if (sort === 'investment') return write(what, capital.updateInvestorAmount, { owner: Number(of[0]), amount: by }, { mark, by })
+    return write(what, capital.reduceBlockAmount, { block_name: of.join(' '), amount: 0 - by }, { mark, by })
+  },
+}
+
+/** What came in, whatever went out again since. */
+export const broughtIn = ({ orig_amt, in_cash, in_bank, invest_amt }: Pick<Investment, 'orig_amt' | 'in_cash' | 'in_bank' | 'invest_amt'>) =>
+  orig_amt === undefined || orig_amt === null ? Number(in_cash) + Number(in_bank) || Number(invest_amt) : Number(orig_amt) || 0
+
+const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
+  investment: {
+    ...{ word: 'investment', screen: 'investment', idIn: 'data', mayLackId: true, sums: nothing },
+    day: ({ invest_date }) => invest_date,
+    amount: broughtIn,
+    async read(cloud, id) {
+      return (await cloud.must(capital.getInvestments, undefined)).find(row => row.id === id) ?? null
+    },
+    add: capital.addInvestment,
+    update: capital.updateInvestment,
+    content: ({ invest_type, investor_id, investor_name, in_cash, in_bank }) => [Number(invest_type), Number(investor_id), investor_name, in_cash, in_bank],
+    like: async (cloud, asked) =>
+      (await cloud.must(capital.getInvestments, undefined)).filter(row => compareMoney(broughtIn(row), broughtIn(asked)) === 0).map(({ id }) => id),
+  },
+  withdrawal: {
+    ...{ word: 'withdrawal', screen: 'withdrawal', idIn: 'data', mayLackId: true, sums: withdrawalSums },
+    day: ({ withdraw_date }) => withdraw_date,
+    amount: ({ amt }) => amt,
+    read: (cloud, id) => cloud.must(capital.getWithdrawalById, id),
+    add: capital.addWithdrawal,
+    update: capital.updateWithdrawal,
+    content: ({ invest_withdrawal_id, invest_own_id, owner_name, asset_type, amt, interest }) => [
+      ...[Number(invest_withdrawal_id), Number(invest_own_id), owner_name, asset_type, amt, interest],
+    ],
+    like: async (cloud, { amt }) => (await cloud.must(capital.getWithdrawals, undefined)).filter(row => compareMoney(row.amt, amt) === 0).map(({ id }) => id),
+  },
+  deposit: {
+    ...{ word: 'deposit', screen: 'deposit', idIn: 'data', mayLackId: true, sums: nothing },
+    day: ({ deposit_date }) => deposit_date,
+    amount: ({ in_cash, in_bank }) => in_cash + in_bank,
+    async read(cloud, id) {
+      return (await cloud.must(capital.getDeposits, undefined)).find(row => row.id === id) ?? null
+    },
+    add: capital.addDeposit,
+    update: capital.updateDeposit,
+    content: ({ deposit_type, depositor_name, in_cash, in_bank }) => [Number(deposit_type), depositor_name, in_cash, in_bank],
+    like: async (cloud, { in_cash, in_bank }) =>
+      (await cloud.must(capital.getDeposits, undefined)).filter(row => compareMoney(row.in_cash + row.in_bank, in_cash + in_bank) === 0).map(({ id }) => id),
+  },
+  depositWithdrawal: {
+    ...{ word: 'deposit withdrawal', screen: 'deposit_withdrawal', idIn: 'data', mayLackId: true, sums: nothing },
+    day: ({ withdraw_date }) => withdraw_date,
+    amount: ({ amt }) => amt,
+    read: (cloud, id) => cloud.must(capital.getDepositWithdrawalById, id),
+    add: capital.addDepositWithdrawal,
+    update: capital.updateDepositWithdrawal,
+    content: ({ deposit_id, amt, interest, asset_type }) => [Number(deposit_id), amt, interest, /bank/i.test(asset_type) ? 'bank' : 'cash'],
+    like: async (cloud, { amt }) =>
+      (await cloud.must(capital.getDepositWithdrawals, undefined)).filter(row => compareMoney(row.amt, amt) === 0).map(({ id }) => id),
+  },
+}
+
+export function ownersEntries(unfinished: Unfinished) {
+  function saving<Kind extends OwnersKind>(name: Kind) {
+    const { own, save } = savedVoucher<OwnersEntries[Kind]>(kinds[name])
+    const inRecord = unfinished.kind<VoucherKept<OwnersEntries[Kind]>, OwnersEntries[Kind]>(name, own)
+    return (entry: OwnersEntries[Kind], party: string, draft: string, from: Parameters<typeof inRecord>[1]) =>
+      inRecord({ id: entry.id, draft, asked: entry }, from, (cloud, record) => save(cloud, record, entry, party))
+  }
+  return { investment: saving('investment'), withdrawal: saving('withdrawal'), deposit: saving('deposit'), depositWithdrawal: saving('depositWithdrawal') }
+}

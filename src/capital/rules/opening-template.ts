@@ -1,0 +1,31 @@
+// The workbooks in which a company fills in its openings: a row each, with a name and what was open.
+import { type SheetTemplate, templateOf } from '../../toolkit/rules/sheet-import.ts'
+
+const sheetOf = (name: string, first: string) => ({
+  name,
+  notes: [name, first],
+  fields: { name: { head: 'Name', width: 40 }, debit: { head: 'Debit', width: 16 }, credit: { head: 'Credit', width: 16 } },
+  isHead: () => true,
+})
+
+const oneSide = 'Enter only Debit or Credit for each name. Names without an amount are left out.'
+export const openingTemplates = {
+  debtors: {
+    file: 'debtors_template.xlsx',
+    title: 'Save Debtors Opening template',
+    sheet: sheetOf('Debtors Opening Balance', `Debit: the customer has to pay. Credit: paid in advance. ${oneSide}`),
+  },
+  creditors: {
+    file: 'creditors_template.xlsx',
+    title: 'Save Creditors Opening template',
+    sheet: sheetOf('Creditors Opening Balance', `Credit: you have to pay the supplier. Debit: paid in advance. ${oneSide}`),
+  },
+  expenses: { file: 'expenses_template.xlsx', title: undefined, sheet: sheetOf('Expenses Opening Balance', oneSide) },
+  liabilities: { file: 'liabilities_template.xlsx', title: undefined, sheet: sheetOf('Liabilities Opening Balance', oneSide) },
+}
+
+export const openingTemplate = (kind: keyof typeof openingTemplates, names: readonly string[]): SheetTemplate =>
+  templateOf(
+    openingTemplates[kind].sheet,
+    names.map(name => ({ name })),
+  )

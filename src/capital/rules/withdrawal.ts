@@ -1,0 +1,47 @@
+// What a withdrawal moves beside itself: cash or bank, the interest on loans, the investment that it is taken from, or a block of assets.
+import { CAPITAL } from '../../books/documents.ts'
+import { heads } from '../../books/heads.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Withdrawal } from '../operations.ts'
+
+export const IN_HAND = 'Cash In Hand'
+export const AT_BANK = 'Cash At Bank'
+/** So it stands on entries of loans. */
+export const LOAN_FROM = 'Cash At BANK'
+
+export const isLoan = ({ invest_withdrawal_id }: Pick<Withdrawal, 'invest_withdrawal_id'>) => Number(invest_withdrawal_id) !== CAPITAL
+/** What of it lowers the investment. */
+export const principal = (withdrawal: Withdrawal) => (isLoan(withdrawal) ? withdrawal.in_bank : withdrawal.amt)
+
+interface Move {
+  mark: string
+  by: number
+  name: string
+}
+
+const moneyMark = ({ asset_type }: Withdrawal) =>
+  asset_type === IN_HAND ? `head ${heads.cash}` : asset_type === AT_BANK ? `head ${heads.bank}` : `block ${asset_type}`
+
+/** The requests that bring them from an earlier state of it to this one. An investment gets back what it gave, and gives the new amount. */
+export function withdrawalMoves(now: Withdrawal, before?: Withdrawal): Move[] {
+  const less = toPaise(now.amt - (before?.amt ?? 0))
+  const given = (from: Withdrawal | undefined, sign: 1 | -1): Move[] =>
+    from && from.invest_own_id > 0 && (principal(from) > 0 || !isLoan(from))
+      ? [{ mark: `investment ${from.invest_own_id}`, by: sign * principal(from), name: `What is left of ${from.owner_name}` }]
+      : []
+  const investments = [...given(before, 1), ...given(now, -1)]
+  if (!isLoan(now)) return [{ mark: moneyMark(now), by: 0 - less, name: now.asset_type }, ...investments]
+  const interest = toPaise(now.interest - (before?.interest ?? 0))
+  return [
+    ...(less ? [{ mark: `head ${heads.bank}`, by: -less, name: AT_BANK }] : []),
+    ...(interest ? [{ mark: `head ${heads.loanInterest}`, by: interest, name: 'Interest on loans' }] : []),
+    ...investments,
+  ]
+}
+
+/** What a withdrawal has put on each of them. */
+export function withdrawalHolds(withdrawal: Withdrawal) {
+  const held: { [mark: string]: number } = {}
+  for (const { mark, by } of withdrawalMoves(withdrawal)) held[mark] = toPaise((held[mark] ?? 0) + by)
+  return held
+}

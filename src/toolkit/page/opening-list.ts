@@ -1,0 +1,223 @@
+// Lists in which a company types what it brings along from before: stock, balances of ledgers and parties. The frame is the same for all: figures, what is
+// shown, the question before the save, a workbook that brings the amounts in. A profile says what a row is, and what its boxes hold.
+import { html, type Markup } from '../rules/html.ts'
+import { counted } from '../rules/name-master.ts'
+import type { Accepted } from '../rules/operations.ts'
+import type { SheetCell, SheetLine } from '../rules/sheet-import.ts'
+import { Unanswered } from './ask.ts'
+import { show, the } from './dom.ts'
+import { addKeys, type KeyRow } from './keys.ts'
+import { type ListBox, listBoxes } from './list-boxes.ts'
+import { type ListTableOptions, listTable } from './list-table.ts'
+import { once } from './once.ts'
+import { cellsIn, chooseSheet, previewSheet } from './sheet-import.ts'
+import { ui } from './ui.ts'
+import './report-page.css'
+
+type Preview<Line extends SheetLine> = Omit<Parameters<typeof previewSheet<Line>>[0], 'yes' | 'take' | 'lines'>
+
+interface Fault {
+  title: string
+  text: string | Markup
+  icon?: 'warning' | 'info' | 'error'
+}
+
+export interface OpeningList<Row, Name extends string, Item, Line extends SheetLine> {
+  title: string
+  /** Beside the title: another kind of opening, the date. */
+  beside?: Markup
+  /** What the amounts mean. */
+  about?: Markup
+  /** More boxes in the line of the search. */
+  filters?: Markup
+  record: (row: Row) => string
+  boxes: Record<Name, ListBox<Row>>
+  follow?: Parameters<typeof listBoxes<Row, Name>>[0]['follow']
+  list: Pick<ListTableOptions<Row>, 'words' | 'empty' | 'unfound' | 'actions' | 'name'>
+  /** `box` gives a column its box. */
+  columns: (box: ReturnType<typeof listBoxes<Row, Name>>['column'], texts: (row: Row) => Record<Name, string>) => ListTableOptions<Row>['columns']
+  /** What stands between the rows. */
+  grouped?: (rows: readonly Row[]) => Parameters<ReturnType<typeof listTable<Row>>['show']>[0]
+  hasOpening: (row: Row) => boolean
+  read: () => Promise<readonly Row[]>
+  /** What was typed for a row; nothing when that is left out, `bad` when it can't be read. */
+  entry: (row: Row, texts: Record<Name, string>) => Item | 'bad' | undefined
+  /** Told above the list, of all rows and of what was typed. */
+  figures: (rows: readonly Row[], items: readonly Item[]) => Markup
+  /** Nobody can type; the page says why. */
+  off?: () => boolean
+  /** Why nothing can be saved now, whatever is typed; the user was told. */
+  stops?: () => Promise<boolean>
+  texts: {
+    loading: string
+    unread: string
+    /** "Invalid or negative amount for: " */
+    bad: readonly [title: string, text: string]
+    nothing: string
+    question: string
+    saving: string
+    notSaved: string
+    search: string
+    /** The word on the filter for rows that have an opening. */
+    rows: readonly [one: string, many: string]
+  }
+  /** What is asked before the save; a warning where it replaces something. Without it nothing is asked. */
+  question?: (items: readonly Item[]) => { text: Markup; warns: boolean }
+  save: (items: readonly Item[]) => Promise<Accepted>
+  saved: (items: readonly Item[]) => string
+  sheet?: {
+    template?: (rows: readonly Row[]) => Promise<Accepted & { canceled?: boolean }>
+    /** Said when the template is there. */
+    filled: (rows: readonly Row[]) => string
+    /** Asked when amounts are typed that aren't saved, and what they are: "quantities for 2 products". */
+    typed: readonly [title: string, text: (count: number) => string]
+    read: (cells: SheetCell[][], rows: readonly Row[]) => (Preview<Line> & { lines: readonly Line[]; items: readonly Item[] }) | Fault
+    /** Makes the template, and brings it back, only for some lists. */
+    offered?: () => boolean
+  }
+  keys?: KeyRow[]
+}
+
+const counts = ['#btnTemplate', '#btnUpload', '#btnSave']
+
+export function openingList<Row, Name extends string, Item, Line extends SheetLine = SheetLine>(options: OpeningList<Row, Name, Item, Line>) {
+  const { title, record, texts, sheet, hasOpening, off = () => false } = options
+  const button = (id: string, label: string, key: string, look = 'btn-quiet') =>
+    html`<button type="button" class="btn ${look}" id="${id}">${label} <span class="key">${key}</span></button>`
+  show(html`<div class="page-head"><h1>${title}</h1>${options.beside}
+      <div class="head-tools">${sheet && html`${button('btnTemplate', 'Download Template', 'ALT+T')}${button('btnUpload', 'Import Excel', 'ALT+I')}`}${button('btnSave', 'Save', 'ALT+S', 'btn-primary')}</div></div>
+    ${options.about}
+    <div class="filters"><span class="muted" id="openingFigures"></span>
+      <label class="filter"><select class="form-select" id="showFilter" data-no-search="true" aria-label="Show"><option value="">All ${texts.rows[1]}</option><option value="entered">Entered now</option>
+        <option value="existing">With an opening</option><option value="none">Without an opening</option></select></label>
+      ${options.filters}<input type="search" class="form-control list-search" id="openingSearch" placeholder="${texts.search}" autocomplete="off"></div>
+    <section class="report-list"></section>`)
+
+  const boxes = listBoxes<Row, Name>({ record, columns: options.boxes, last: '#btnSave', follow: options.follow, changed: count })
+  const list = listTable<Row>({
+    ...options.list,
+    into: the('.report-list'),
+    bodyId: 'tableBody',
+    record,
+    columns: options.columns(boxes.column, boxes.textsOf),
+    search: the<HTMLInputElement>('#openingSearch'),
+    look: row => typeof entryOf(row) === 'object' && 'entered',
+    grows: true,
+  })
+  boxes.on(list)
+  const entryOf = (row: Row) => options.entry(row, boxes.textsOf(row))
+
+  function collect() {
+    const found = boxes.typed().map(([row]) => ({ row, entry: entryOf(row) }))
+    const items = found.flatMap(({ entry }) => (entry === undefined || entry === 'bad' ? [] : [entry as Item]))
+    return { items, bad: found.flatMap(({ row, entry }) => (entry === 'bad' ? row : [])) }
+  }
+  function count() {
+    the('#openingFigures').innerHTML = options.figures(list.rows(), collect().items).text
+  }
+
+  function place(rows: readonly Row[]) {
+    list.show(options.grouped ? options.grouped(rows) : rows)
+    boxes.turnOff(off())
+    for (const id of counts) document.querySelector(id)?.toggleAttribute('disabled', off())
+    count()
+  }
+  /** Reads the rows as they are now. What was typed stays where it still belongs to one, or `anew` goes. */
+  async function load(anew = false) {
+    try {
+      const rows = await ui.busy(texts.loading, options.read)
+      if (anew) boxes.clear()
+      place(rows)
+      return true
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      if (anew) boxes.clear()
+      place([])
+      list.unread(error.message)
+      await ui.alert('Error', error.message || texts.unread, 'error')
+      return false
+    }
+  }
+
+  const post = once(async (items: readonly Item[]) => {
+    try {
+      const { success, message } = await ui.busy(texts.saving, () => options.save(items))
+      if (!success) {
+        const lines = (message || texts.notSaved).split('\n')
+        await ui.alert('Not saved', html`${lines.map((line, place) => html`${place > 0 && html`<br>`}${line}`)}`, 'error')
+        return false
+      }
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      await ui.alert('Error', error.message || texts.notSaved, 'error')
+      return false
+    }
+    ui.toast('Saved', 'success', options.saved(items), 1800)
+    await load(true)
+    return true
+  })
+
+  const save = once(async () => {
+    if (await options.stops?.()) return
+    const { items, bad } = collect()
+    const names = bad.map(row => options.list.name!(row))
+    if (bad.length > 0) return ui.alert(texts.bad[0], `${texts.bad[1]}${names.slice(0, 5).join(', ')}${names.length > 5 ? ' …' : ''}`)
+    if (items.length === 0) return ui.alert('Nothing to save', texts.nothing, 'info')
+    const asked = options.question?.(items)
+    const agreed =
+      !asked || (await ui.ask({ title: texts.question, text: asked.text, yes: 'Yes, Save', no: 'Cancel', icon: asked.warns ? 'warning' : 'question' }))
+    if (agreed) await post(items)
+  })
+
+  const template = once(async () => {
+    const { success, canceled, message } = await sheet!.template!(list.rows())
+    if (success) ui.toast('Template Downloaded', 'success', sheet!.filled(list.rows()), 2200)
+    else if (!canceled) await ui.alert('Error', message || 'Download failed', 'error')
+  })
+
+  const bringIn = once(async () => {
+    if (await options.stops?.()) return
+    const typed = collect().items.length
+    const text = `You typed ${sheet!.typed[1](typed)} that are not saved yet. Importing Excel reloads the list and clears them. Continue?`
+    if (typed > 0 && !(await ui.ask({ title: sheet!.typed[0], text, yes: 'Continue', no: 'Cancel', loses: true }))) return
+    let cells: SheetCell[][] | undefined
+    try {
+      cells = await chooseSheet(cellsIn)
+    } catch (error) {
+      return ui.alert('Could not read Excel', error instanceof Unanswered ? error.message : 'Check the file and try again.', 'error')
+    }
+    if (!cells || !(await load())) return
+    const read = sheet!.read(cells, list.rows())
+    if ('text' in read) return ui.alert(read.title, read.text, read.icon)
+    const { items, ...preview } = read
+    const yes = items.length > 0 ? `Import ${counted(items.length, 'Row', 'Rows')}` : undefined
+    await previewSheet<Line>({ ...preview, yes, take: async () => (await post(items)) === true })
+  })
+
+  const filter = the<HTMLSelectElement>('#showFilter')
+  filter.addEventListener('change', () => {
+    const stays: Record<string, (row: Row) => boolean> = {
+      entered: row => typeof entryOf(row) === 'object',
+      existing: hasOpening,
+      none: row => !hasOpening(row),
+    }
+    const chosen = stays[filter.value]
+    list.narrow(chosen && { stays: chosen })
+  })
+  the('#btnSave').addEventListener('click', save)
+  document.querySelector('#btnTemplate')?.addEventListener('click', template)
+  document.querySelector('#btnUpload')?.addEventListener('click', bringIn)
+  const isOffered = () => sheet?.offered?.() ?? true
+  addKeys([
+    { key: 'Alt+S', label: 'Save Opening', act: () => void save() },
+    ...(sheet
+      ? [
+          { key: 'Alt+I', label: 'Import Excel', when: isOffered, act: () => void bringIn() },
+          { key: 'Alt+T', label: 'Download Template', when: isOffered, act: () => void template() },
+        ]
+      : []),
+    { key: 'Alt+F', label: `Search ${texts.rows[0]}`, act: '#openingSearch' },
+    ...(options.keys ?? []),
+  ])
+  return { list, boxes, load }
+}
