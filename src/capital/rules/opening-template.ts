@@ -8,17 +8,18 @@ const sheetOf = (name: string, first: string) => ({
   isHead: () => true,
 })
 
+/** Its first word must be no heading's, or the sheet would be read from there. */
 const oneSide = 'Enter only Debit or Credit for each name. Names without an amount are left out.'
 export const openingTemplates = {
   debtors: {
     file: 'debtors_template.xlsx',
     title: 'Save Debtors Opening template',
-    sheet: sheetOf('Debtors Opening Balance', `Debit: the customer has to pay. Credit: paid in advance. ${oneSide}`),
+    sheet: sheetOf('Debtors Opening Balance', `${oneSide} Debit: the customer has to pay. Credit: paid in advance.`),
   },
   creditors: {
     file: 'creditors_template.xlsx',
     title: 'Save Creditors Opening template',
-    sheet: sheetOf('Creditors Opening Balance', `Credit: you have to pay the supplier. Debit: paid in advance. ${oneSide}`),
+    sheet: sheetOf('Creditors Opening Balance', `${oneSide} Credit: you have to pay the supplier. Debit: paid in advance.`),
   },
   expenses: { file: 'expenses_template.xlsx', title: undefined, sheet: sheetOf('Expenses Opening Balance', oneSide) },
   liabilities: { file: 'liabilities_template.xlsx', title: undefined, sheet: sheetOf('Liabilities Opening Balance', oneSide) },

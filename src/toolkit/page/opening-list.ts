@@ -12,6 +12,7 @@ import { type ListTableOptions, listTable } from './list-table.ts'
 import { once } from './once.ts'
 import { cellsIn, chooseSheet, previewSheet } from './sheet-import.ts'
 import { ui } from './ui.ts'
+import './opening-list.css'
 import './report-page.css'
 
 type Preview<Line extends SheetLine> = Omit<Parameters<typeof previewSheet<Line>>[0], 'yes' | 'take' | 'lines'>
@@ -44,6 +45,8 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
   entry: (row: Row, texts: Record<Name, string>) => Item | 'bad' | undefined
   /** Told above the list, of all rows and of what was typed. */
   figures: (rows: readonly Row[], items: readonly Item[]) => Markup
+  /** The user may not enter anything: there is nothing to save. */
+  looksOnly?: boolean
   /** Nobody can type; the page says why. */
   off?: () => boolean
   /** Why nothing can be saved now, whatever is typed; the user was told. */
@@ -81,11 +84,12 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
 const counts = ['#btnTemplate', '#btnUpload', '#btnSave']
 
 export function openingList<Row, Name extends string, Item, Line extends SheetLine = SheetLine>(options: OpeningList<Row, Name, Item, Line>) {
-  const { title, record, texts, sheet, hasOpening, off = () => false } = options
+  const { title, record, texts, hasOpening, looksOnly = false, off = () => false } = options
+  const sheet = looksOnly ? undefined : options.sheet
   const button = (id: string, label: string, key: string, look = 'btn-quiet') =>
     html`<button type="button" class="btn ${look}" id="${id}">${label} <span class="key">${key}</span></button>`
   show(html`<div class="page-head"><h1>${title}</h1>${options.beside}
-      <div class="head-tools">${sheet && html`${button('btnTemplate', 'Download Template', 'ALT+T')}${button('btnUpload', 'Import Excel', 'ALT+I')}`}${button('btnSave', 'Save', 'ALT+S', 'btn-primary')}</div></div>
+      <div class="head-tools">${sheet && html`${button('btnTemplate', 'Download Template', 'ALT+T')}${button('btnUpload', 'Import Excel', 'ALT+I')}`}${!looksOnly && button('btnSave', 'Save', 'ALT+S', 'btn-primary')}</div></div>
     ${options.about}
     <div class="filters"><span class="muted" id="openingFigures"></span>
       <label class="filter"><select class="form-select" id="showFilter" data-no-search="true" aria-label="Show"><option value="">All ${texts.rows[1]}</option><option value="entered">Entered now</option>
@@ -204,12 +208,12 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     const chosen = stays[filter.value]
     list.narrow(chosen && { stays: chosen })
   })
-  the('#btnSave').addEventListener('click', save)
+  document.querySelector('#btnSave')?.addEventListener('click', save)
   document.querySelector('#btnTemplate')?.addEventListener('click', template)
   document.querySelector('#btnUpload')?.addEventListener('click', bringIn)
   const isOffered = () => sheet?.offered?.() ?? true
   addKeys([
-    { key: 'Alt+S', label: 'Save Opening', act: () => void save() },
+    ...(looksOnly ? [] : [{ key: 'Alt+S', label: 'Save Opening', act: () => void save() }]),
     ...(sheet
       ? [
           { key: 'Alt+I', label: 'Import Excel', when: isOffered, act: () => void bringIn() },

@@ -1,0 +1,85 @@
+// Where a company begins that kept its books elsewhere: a card for each kind of balance that it brings along.
+import { show, the } from '../../toolkit/page/dom.ts'
+import { isBuilt } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { ScreenName } from '../../toolkit/rules/screens.ts'
+import './openings.css'
+
+interface Card {
+  title: string
+  text: string
+  /** What else it is looked for by. */
+  words: string
+  icon: string
+  screen: ScreenName
+  type?: string
+  key?: string
+}
+const card = (title: string, icon: string, text: string, words: string, screen: ScreenName, type?: string, key?: string): Card => ({
+  title,
+  icon,
+  text,
+  words,
+  screen,
+  type,
+  key,
+})
+
+const sections: Record<string, Card[]> = {
+  Parties: [
+    card(
+      'Debtors',
+      'bi-arrow-down-left-circle',
+      'What customers still had to pay, and their advances',
+      'customer sales receivable udhaar',
+      'opening_import',
+      'debtors',
+      'D',
+    ),
+    card(
+      'Creditors',
+      'bi-arrow-up-right-circle',
+      'What suppliers were still owed, and advances to them',
+      'supplier vendor purchase payable',
+      'opening_import',
+      'creditors',
+      'C',
+    ),
+  ],
+  'Assets and liabilities': [
+    card('Fixed Assets', 'bi-building', 'Furniture, machines, computers', 'block machinery vehicle', 'opening_accounts', 'fixed_assets'),
+    card('Current Assets', 'bi-cash-stack', 'Cash, bank accounts, input GST', 'cash bank balance deposit gst', 'opening_accounts', 'current_assets'),
+    card('Liabilities', 'bi-journal-minus', 'Taxes, salaries and dues to be paid', 'gst payable salary pf esi', 'opening_accounts', 'liabilities'),
+    card('Stock', 'bi-boxes', 'Quantities of each product', 'inventory goods product', 'opening_stock'),
+  ],
+  Owners: [
+    card('Capital & Loans', 'bi-bank2', 'Whose capital it is, and loans that were open', 'investor partner lender borrowing', 'opening_invest'),
+    card('Owners Fund', 'bi-safe', 'Reserves and funds of the owners', 'reserve surplus', 'opening_accounts', 'owner_fund'),
+  ],
+}
+
+show(html`<div class="page-head"><h1>Opening Balances</h1><input type="search" class="form-control list-search" id="cardSearch" placeholder="Search" autocomplete="off"></div>
+  ${Object.entries(sections).map(
+    ([name, cards]) =>
+      html`<section class="opening-cards"><h2>${name}</h2><div>${cards
+        .filter(({ screen }) => isBuilt(screen))
+        .map(
+          ({ title, text, words, icon, screen, type, key }) =>
+            html`<a class="sheet opening-card" href="/${screen}${type && `?type=${type}`}" data-words="${`${words} ${title} ${text}`.toLowerCase()}" data-card="${title}"
+              ><i class="bi ${icon}"></i><span><b>${title}</b><small class="muted">${text}</small></span>${key && html`<kbd>Alt+${key}</kbd>`}</a>`,
+        )}</div></section>`,
+  )}<p class="muted" id="noCards" hidden>No opening balance matches this search.</p>`)
+
+const search = the<HTMLInputElement>('#cardSearch')
+search.addEventListener('input', () => {
+  const term = search.value.trim().toLowerCase()
+  for (const card of document.querySelectorAll<HTMLElement>('.opening-card')) card.hidden = !card.dataset.words!.includes(term)
+  for (const section of document.querySelectorAll<HTMLElement>('.opening-cards')) section.hidden = !section.querySelector('.opening-card:not([hidden])')
+  the('#noCards').hidden = document.querySelector('.opening-card:not([hidden])') !== null
+})
+addKeys([
+  { key: 'Alt+D', label: 'Debtors', group: 'Go to', act: '[data-card=Debtors]:not([hidden])' },
+  { key: 'Alt+C', label: 'Creditors', group: 'Go to', act: '[data-card=Creditors]:not([hidden])' },
+  { key: 'Alt+F', label: 'Search', act: '#cardSearch' },
+])

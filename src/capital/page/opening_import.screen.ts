@@ -1,0 +1,142 @@
+// What customers and suppliers owed, or had paid in advance, before the books began here: typed party by party, or brought in by a workbook.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { openingList } from '../../toolkit/page/opening-list.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { grouped, money } from '../../toolkit/rules/inr.ts'
+import { counted } from '../../toolkit/rules/name-master.ts'
+import { readAmount } from '../../toolkit/rules/read-amount.ts'
+import type { OpeningParty } from '../operations.ts'
+import {
+  hasOpening,
+  importRow,
+  type PartyItem,
+  type PartyKind,
+  type PartyLine,
+  partyKinds,
+  partyLines,
+  partySummary,
+  totalsOf,
+  typedFor,
+  whyLocked,
+} from '../rules/opening-parties.ts'
+import { dashed, mayEnter, openingDate, openingKeys } from './opening-date.ts'
+import './openings.css'
+
+const kind: PartyKind = new URLSearchParams(location.search).get('type') === 'creditors' ? 'creditors' : 'debtors'
+const other = kind === 'debtors' ? 'creditors' : 'debtors'
+const { title, subtitle, head, about } = partyKinds[kind]
+const isOpen = await mayEnter()
+document.title = title
+
+const badge = (word: 'Dr' | 'Cr', amount: number, used: number) => {
+  const side = word === 'Dr' ? 'Debit' : 'Credit'
+  const tip = used ? 'Already used (receipt / payment / adjustment) — cannot be changed' : `Opening already imported — a new ${side} replaces it`
+  return (
+    Number(amount) > 0 &&
+    html`<span class="badge-soft ${Boolean(used) && 'off'}" title="${tip}">${Boolean(used) && html`<i class="bi bi-lock"></i> `}${word} ${money(amount)}</span> `
+  )
+}
+
+const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>({
+  title,
+  beside: html`<nav class="tabs">${(['debtors', 'creditors'] as const).map(
+    one => html`<a class="tab ${one === kind && 'active'}" href="/opening_import?type=${one}">${one === 'debtors' ? 'Debtors' : 'Creditors'}</a>`,
+  )}</nav>${openingDate.markup}`,
+  about: html`<p class="opening-about"><span class="muted">${subtitle}</span> ${about}</p>`,
+  looksOnly: !isOpen,
+  record: ({ id }) => `party:${id}`,
+  boxes: {
+    debit: { says: 'Debit', hint: () => '0.00', locked: party => whyLocked(party, 'debit') },
+    credit: { says: 'Credit', hint: () => '0.00', locked: party => whyLocked(party, 'credit') },
+  },
+  // An amount on one side leaves none on the other.
+  follow: (texts, name) => ((readAmount(texts[name]) ?? 0) > 0 ? { [name === 'debit' ? 'credit' : 'debit']: '' } : undefined),
+  list: {
+    words: ({ cus_name, cus_phone, gst_num }) => `${cus_name} ${cus_phone ?? ''} ${gst_num ?? ''}`.replace(/\s+/g, ' ').toLowerCase(),
+    name: ({ cus_name }) => cus_name,
+    empty: 'No parties found. Add customers / suppliers in Customer Master first.',
+    unfound: 'No parties match this search.',
+  },
+  columns: box => [
+    { name: 'cus_name', head, rest: true },
+    { name: 'cus_phone', head: 'Phone', spare: true },
+    { name: 'gst_num', head: 'GSTIN', spare: true, show: ({ gst_num }) => (gst_num && gst_num !== '0' ? gst_num : '') },
+    {
+      name: 'existing',
+      head: 'Existing Opening',
+      value: ({ op_dr, op_cr }) => Number(op_dr) || -Number(op_cr),
+      show: ({ op_dr, op_cr, op_dr_used, op_cr_used }) =>
+        Number(op_dr) > 0 || Number(op_cr) > 0 ? html`${badge('Dr', op_dr, op_dr_used)}${badge('Cr', op_cr, op_cr_used)}` : html`<span class="muted">—</span>`,
+    },
+    ...(isOpen
+      ? [
+          { name: 'debit', head: 'Debit ₹', ...box('debit') },
+          { name: 'credit', head: 'Credit ₹', ...box('credit') },
+        ]
+      : []),
+  ],
+  hasOpening,
+  read: () => must('getImportSimple', { type: kind }),
+  entry: typedFor,
+  figures(parties, items) {
+    const { debit, credit } = totalsOf(items)
+    const opened = parties.filter(hasOpening).length
+    return html`<b>${grouped(parties.length)}</b> parties · <b>${grouped(opened)}</b> with an opening · <b>${grouped(items.length)}</b> entered:
+      Debit <b>₹${money(debit)}</b> · Credit <b>₹${money(credit)}</b>`
+  },
+  stops: openingDate.isMissing,
+  texts: {
+    loading: 'Loading parties...',
+    unread: 'Could not load parties',
+    bad: ['Check amounts', 'Invalid / negative amount, or both Debit and Credit entered, for: '],
+    nothing: 'Enter a Debit or Credit amount for at least one party.',
+    question: 'Save opening balance?',
+    saving: 'Saving opening balance...',
+    notSaved: 'Could not save the opening balance.',
+    search: 'Name, phone or GSTIN',
+    rows: ['Party', 'parties'],
+  },
+  question(items) {
+    const known = items.filter(({ party }) => hasOpening(party)).length
+    const { debit, credit } = totalsOf(items)
+    const text = html`Date: <b>${dashed(openingDate.value())}</b><br>Parties: <b>${items.length}</b><br>Total Debit: <b>₹ ${money(debit)}</b><br>Total Credit: <b>₹ ${money(credit)}</b>${
+      known > 0 &&
+      html`<br><span class="warn">⚠ ${known} ${known === 1 ? 'party already has' : 'parties already have'} an opening.</span><br>The new amount <b>replaces</b> the old opening — Debit or Credit, the other side becomes 0.`
+    }`
+    return { text, warns: known > 0 }
+  },
+  save: items => ask(kind === 'debtors' ? 'importDebtorsOpening' : 'importCreditorsOpening', { entry_date: openingDate.value(), rows: items.map(importRow) }),
+  saved: items => `Opening balance saved for ${counted(items.length, 'party', 'parties')}.`,
+  sheet: {
+    template: parties =>
+      ask(kind === 'debtors' ? 'downloadDebtorsTemplate' : 'downloadCreditorsTemplate', { names: parties.flatMap(({ cus_name }) => cus_name || []) }),
+    filled: parties => (parties.length > 0 ? 'All your party names are filled in — just enter Debit / Credit and import it back.' : ''),
+    typed: ['Unsaved amounts', count => `amounts for ${counted(count, 'party', 'parties')}`],
+    read(cells, parties) {
+      const { lines, without } = partyLines(kind, cells, parties)
+      const items = lines.flatMap(({ item }) => item ?? [])
+      const shown = (amount: number | null) => (amount === null ? html`<span class="bad">?</span>` : amount ? money(amount) : '')
+      return {
+        title: title,
+        columns: [
+          { name: 'name', head, rest: true, show: ({ name }) => name || html`<span class="muted">(empty)</span>` },
+          { name: 'debit', head: 'Debit', kind: 'amount', show: ({ debit }) => shown(debit) },
+          { name: 'credit', head: 'Credit', kind: 'amount', show: ({ credit }) => shown(credit) },
+        ],
+        lines,
+        items,
+        summary: partySummary(lines, without),
+        note:
+          items.length > 0 && items.length < lines.length
+            ? 'Rows with errors will be skipped. Fix them in Excel and import again later.'
+            : `Opening Date: ${dashed(openingDate.value())}`,
+        empty: 'No rows with an amount were found in this file.',
+      }
+    },
+  },
+  keys: [...openingKeys, { key: 'Alt+L', label: 'Debtors / Creditors', group: 'Go to', act: () => go('opening_import', { type: other }) }],
+})
+await openingDate.placed()
+await page.load()
+if (isOpen) document.querySelector<HTMLElement>('#tableBody input:enabled')?.focus()

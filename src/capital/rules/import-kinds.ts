@@ -1,0 +1,94 @@
+// The plain import of openings: what it lists of each kind, how amounts are read there, and by which requests they are saved.
+import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
+import type { ImportedRecord, OpeningImportRow } from '../operations.ts'
+
+interface Kind {
+  says: string
+  /** Above the names. */
+  head: string
+  name: keyof ImportedRecord
+  /** One amount, or a debit and a credit. */
+  boxes: 'amount' | 'sides'
+  /** Said of rows of a workbook; without it the kind has no workbook. */
+  sheet?: { nameless: string; unknown: string }
+}
+const parties = { name: 'cus_name', boxes: 'sides', sheet: { nameless: 'Enter customer/supplier name', unknown: 'Customer/Supplier not available' } } as const
+const items = { name: 'item_name', boxes: 'amount' } as const
+
+export const importKinds = {
+  debtors: { says: 'Debtors', head: 'Customer Name', ...parties },
+  creditors: { says: 'Creditors', head: 'Supplier Name', ...parties },
+  expense: {
+    says: 'Expenses',
+    head: 'Expense Name',
+    name: 'p_name',
+    boxes: 'sides',
+    sheet: { nameless: 'Enter expense name', unknown: 'Expense not available' },
+  },
+  liabilities: {
+    ...{ says: 'Liabilities', head: 'Liability Name', name: 'display_name', boxes: 'sides' },
+    sheet: { nameless: 'Enter liability name', unknown: 'Liability not available' },
+  },
+  fixed_assets: { says: 'Fixed Assets', head: 'Asset Block', ...items },
+  current_assets: { says: 'Current Assets', head: 'Current Asset', ...items },
+  loans_imp: { says: 'Loans', head: 'Loan', ...items },
+} satisfies Record<string, Kind>
+export type ImportKind = keyof typeof importKinds
+export const kindsOfImport: Record<ImportKind, Kind> = importKinds
+export const importKindIn = (asked: string | null) => (asked && Object.hasOwn(importKinds, asked) ? (asked as ImportKind) : undefined)
+
+/** A plain number, as it was typed: words and commas make it none. */
+const numberIn = (cell: SheetCell | undefined) => (typeof cell === 'number' ? cell : Number((cell ?? '').trim() || 0))
+
+/** What a row's boxes hold; nothing when no amount is above 0. */
+export function importRow(record: ImportedRecord, texts: Partial<Record<'debit' | 'credit' | 'amount', string>>): OpeningImportRow | undefined {
+  const [debit, credit, amount] = [texts.debit, texts.credit, texts.amount].map(numberIn) as [number, number, number]
+  if (![debit, credit, amount].some(figure => figure > 0)) return
+  return { cus_id: record.id, debit, credit, amount, ledger_type: Number(record.ledger_type) || 0, is_bank: Number(record.is_bank) || 0 }
+}
+
+/** Liabilities that are owed for expenses go a way of their own. */
+const owed = ({ ledger_type }: OpeningImportRow) => [6, 28].includes(ledger_type)
+export const liabilityParts = (rows: readonly OpeningImportRow[]) => ({ owed: rows.filter(owed), others: rows.filter(row => !owed(row)) })
+
+/* ---- workbooks ---- */
+
+const sheet: Sheet<'name' | 'debit' | 'credit'> = {
+  name: 'Opening Balances',
+  notes: [],
+  fields: { name: { head: 'Name', width: 40 }, debit: { head: 'Debit', width: 16 }, credit: { head: 'Credit', width: 16 } },
+  isHead: found => found.has('name') && found.has('debit') && found.has('credit'),
+}
+
+export interface ImportLine extends SheetLine {
+  name: string
+  debit: SheetCell
+  credit: SheetCell
+  item?: OpeningImportRow
+}
+
+/** The rows of a workbook; nothing when it has no such headings. */
+export function importLines(kind: ImportKind, cells: readonly SheetCell[][], records: readonly ImportedRecord[]): ImportLine[] | undefined {
+  const { name: field, sheet: says } = kindsOfImport[kind]
+  const byName = new Map(records.map(record => [String(record[field] ?? '').toLowerCase(), record]))
+  return recordsIn(sheet, cells)
+    ?.filter(({ cells }) => [cells.name, cells.debit, cells.credit].some(cell => plain(cell) !== ''))
+    .map(({ cells }, place) => {
+      const name = String(cells.name).trim()
+      const [debit, credit] = [numberIn(cells.debit), numberIn(cells.credit)]
+      const record = byName.get(name.toLowerCase())
+      const faults = [
+        !name && says!.nameless,
+        debit <= 0 && credit <= 0 && 'Enter debit or credit',
+        !(debit >= 0) && 'Invalid debit',
+        !(credit >= 0) && 'Invalid credit',
+        !record && says!.unknown,
+      ].filter(fault => typeof fault === 'string')
+      const item = faults.length === 0 &&
+        record && {
+          ...{ cus_id: record.id, exp_name: kind === 'expense' ? name : '', debit, credit },
+          ledger_type: kind === 'liabilities' ? Number(record.ledger_type) || 0 : 0,
+        }
+      return { row: place + 1, name, debit: cells.debit, credit: cells.credit, faults, ...(item && { item }) }
+    })
+}

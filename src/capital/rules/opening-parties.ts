@@ -1,0 +1,153 @@
+// Openings of customers and suppliers, as they are typed and as workbooks bring them.
+import { html } from '../../toolkit/rules/html.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { readAmount } from '../../toolkit/rules/read-amount.ts'
+import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
+import type { OpeningImportRow, OpeningParty } from '../operations.ts'
+
+export type PartyKind = 'debtors' | 'creditors'
+
+export const partyKinds = {
+  debtors: {
+    title: 'Debtors Opening Balance',
+    subtitle: 'Customers who owe you money, or who paid you in advance.',
+    head: 'Customer Name',
+    about: html`<b>Debit</b> = old amount the customer still has to pay you · <b>Credit</b> = advance the customer already paid you. Enter only one of them — the other side becomes 0. Leave both empty for parties with no opening balance.`,
+    nameless: 'Enter customer name',
+  },
+  creditors: {
+    title: 'Creditors Opening Balance',
+    subtitle: 'Suppliers you owe money to, or whom you paid in advance.',
+    head: 'Supplier Name',
+    about: html`<b>Credit</b> = old amount you still have to pay the supplier · <b>Debit</b> = advance you already paid the supplier. Enter only one of them — the other side becomes 0. Leave both empty for parties with no opening balance.`,
+    nameless: 'Enter supplier name',
+  },
+}
+
+/** What is entered for a party. */
+export interface PartyItem {
+  party: OpeningParty
+  debit: number
+  credit: number
+}
+export const hasOpening = ({ op_dr, op_cr }: OpeningParty) => Number(op_dr) > 0 || Number(op_cr) > 0
+
+/** Why a side can't be typed into: one of the two is used already. */
+export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit' | 'credit') {
+  const [own, other] = side === 'debit' ? [op_dr_used, op_cr_used] : [op_cr_used, op_dr_used]
+  const [word, against] = side === 'debit' ? ['Debit', 'Credit'] : ['Credit', 'Debit']
+  if (own) return `Opening ${word} already used — cannot be changed`
+  return other ? `Opening ${against} already used — cannot be changed to ${word}` : false
+}
+
+/** What two boxes hold; nothing when there is no amount. */
+export function typedFor(party: OpeningParty, texts: { debit: string; credit: string }): PartyItem | 'bad' | undefined {
+  const [debit, credit] = [readAmount(texts.debit), readAmount(texts.credit)]
+  if (debit === null || credit === null || debit < 0 || credit < 0 || (debit > 0 && credit > 0)) return 'bad'
+  return debit > 0 || credit > 0 ? { party, debit: toPaise(debit), credit: toPaise(credit) } : undefined
+}
+
+export const importRow = ({ party, debit, credit }: PartyItem): OpeningImportRow => ({
+  ...{ cus_id: party.id, debit, credit, amount: 0, ledger_type: 0, is_bank: 0 },
+})
+
+/* ---- workbooks ---- */
+
+const sheet: Sheet<'name' | 'debit' | 'credit'> = {
+  name: 'Opening Balances',
+  notes: [],
+  fields: {
+    name: { head: 'Name', width: 40, known: heading => /name|party|customer|supplier|ledger/.test(heading) },
+    debit: { head: 'Debit', width: 16, known: heading => /^(debit|dr)\b/.test(heading) },
+    credit: { head: 'Credit', width: 16, known: heading => /^(credit|cr)\b/.test(heading) },
+  },
+  isHead: found => found.has('name') && (found.has('debit') || found.has('credit')),
+}
+/** A sheet without headings is read as the template has it: from its fourth row on. */
+const FIRST_ROW = 4
+const asTemplate = (rows: readonly SheetCell[][]) =>
+  rows.slice(FIRST_ROW - 1).map(([name = '', debit = '', credit = ''], place) => ({ row: place + FIRST_ROW, cells: { name, debit, credit } }))
+
+export interface PartyLine extends SheetLine {
+  name: string
+  /** Null: it is no amount. */
+  debit: number | null
+  credit: number | null
+  item?: PartyItem
+}
+
+const same = (one: number, other: number) => toPaise(one) === toPaise(other)
+
+/** What an amount would change that is used already. */
+function usedFaults({ op_dr, op_cr, op_dr_used, op_cr_used }: OpeningParty, debit: number, credit: number) {
+  const faults = []
+  if (op_dr_used && debit > 0 && !same(debit, op_dr)) faults.push('Opening Debit already used — cannot be changed')
+  if (op_cr_used && credit > 0 && !same(credit, op_cr)) faults.push('Opening Credit already used — cannot be changed')
+  if (op_cr_used && op_cr > 0 && debit > 0) faults.push('Opening Credit already used — cannot be changed to Debit')
+  if (op_dr_used && op_dr > 0 && credit > 0) faults.push('Opening Debit already used — cannot be changed to Credit')
+  return faults
+}
+
+function amountFault(amount: number | null, word: string) {
+  if (amount === null) return [`Invalid ${word}`]
+  return amount < 0 ? [`${word.charAt(0).toUpperCase()}${word.slice(1)} cannot be negative`] : []
+}
+
+/** Finds the party of each row. Rows without an amount change nothing, and aren't among the lines. */
+export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], parties: readonly OpeningParty[]) {
+  const byName = new Map<string, OpeningParty[]>()
+  for (const party of parties) {
+    const key = plain(party.cus_name)
+    if (key) byName.set(key, [...(byName.get(key) ?? []), party])
+  }
+  const earlier = new Map<string, number>()
+  const lines: PartyLine[] = []
+  let without = 0
+  for (const { row, cells } of recordsIn(sheet, rows) ?? asTemplate(rows)) {
+    const name = String(cells.name).replace(/\s+/g, ' ').trim()
+    const [debit, credit] = [readAmount(cells.debit), readAmount(cells.credit)]
+    if (!name && !debit && !credit) continue
+    if (name && debit === 0 && credit === 0) {
+      without++
+      continue
+    }
+    const faults = [...(name ? [] : [partyKinds[kind].nameless]), ...amountFault(debit, 'debit'), ...amountFault(credit, 'credit')]
+    if ((debit ?? 0) > 0 && (credit ?? 0) > 0) faults.push('Enter only Debit or Credit, not both')
+    const found = byName.get(plain(name)) ?? []
+    const party = found.length === 1 ? found[0] : undefined
+    if (name) {
+      if (found.length === 0) faults.push('Party not found in Customer Master')
+      if (found.length > 1) faults.push('More than one party has this name — enter it in the list instead')
+      const first = earlier.get(plain(name))
+      if (first) faults.push(`Repeated — same name on row ${first}`)
+      else earlier.set(plain(name), row)
+    }
+    if (faults.length === 0 && party) faults.push(...usedFaults(party, debit!, credit!))
+    const isGood = faults.length === 0 && party !== undefined
+    lines.push({
+      ...{ row, name, debit, credit, faults },
+      ...(isGood && {
+        item: { party, debit: toPaise(debit!), credit: toPaise(credit!) },
+        warning: hasOpening(party) ? 'Already has an opening — this amount will replace it' : undefined,
+      }),
+    })
+  }
+  return { lines, without }
+}
+
+const sum = (items: readonly PartyItem[], side: 'debit' | 'credit') => toPaise(items.reduce((total, item) => total + item[side], 0))
+export const totalsOf = (items: readonly PartyItem[]) => ({ debit: sum(items, 'debit'), credit: sum(items, 'credit') })
+
+export function partySummary(lines: readonly PartyLine[], without: number) {
+  const good = lines.flatMap(({ item }) => item ?? [])
+  const replacing = lines.filter(({ warning }) => warning).length
+  const { debit, credit } = totalsOf(good)
+  const parts = [
+    `${good.length} ready to import`,
+    good.length < lines.length && `${lines.length - good.length} with errors`,
+    replacing > 0 && `${replacing} already have opening`,
+    without > 0 && `${without} without amount (ignored)`,
+    good.length > 0 && `Dr ₹ ${money(debit)} · Cr ₹ ${money(credit)}`,
+  ]
+  return html`${parts.filter(Boolean).join(' · ')}`
+}
