@@ -29,10 +29,10 @@ export const borderlessFillerRows = (rows: number, columns: number) =>
     () => html`<tr class="blank-filler-row"><td>&nbsp;</td>${Array.from({ length: columns - 1 }, () => html`<td></td>`)}</tr>`,
   )
 
-/** So much goes along with the sums to another sheet, which would look like a bill for nothing without it. */
+/** So much goes along with the sums to another sheet, which would look like a bill for nothing without it. A line with more texts goes on over the page. */
 const carried = { lines: 3, texts: 10 }
-/** What has more goes on over the page. The end of a bill may be as long as leaves it room on a sheet with the goods. */
-const [longLine, longEnd] = [10, 20]
+/** So does an end that would leave them no room. */
+const longEnd = 20
 
 /** Several numbers without blanks go on in the next line as whole ones. */
 const serialNumbers = ({ serial_num }: PrintedLine) => asMarkup(serialNumHtml(serial_num).text.replaceAll(',', ',<wbr>'))
@@ -69,15 +69,14 @@ export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amount
   for (const [index, line] of [...lines.entries()].toReversed()) {
     const serials = serialNumbers(line)
     const texts = 1 + textLines(serials, 30)
+    const isLong = texts > carried.texts
     room -= texts
     if (drawn.length === 0 && room >= 0 && last.length < carried.lines) last.unshift(rowOf(line, index, serials))
-    else if (texts <= longLine) drawn.unshift(rowOf(line, index, serials))
-    else if (drawn.length + last.length > 0) drawn.unshift(rowOf(line, index, serials, 'long'))
-    else {
+    else if (isLong && index === lines.length - 1) {
       const [most, rest] = parted(serials, 6)
       drawn.unshift(rowOf(line, index, most, 'long begun'))
       last.unshift(html`<tr class="rest">${columns.map(column => cell(column, below(column, rest)))}</tr>\n`)
-    }
+    } else drawn.unshift(rowOf(line, index, serials, isLong ? 'long' : ''))
   }
   const ending = html`<div class="ending">${end}${stampPlace}</div>`
   const isLong = textLines(end, 90) > longEnd
