@@ -3,6 +3,7 @@ import { cpus, loadavg } from 'node:os'
 import type { KeyInput } from 'puppeteer-core'
 import { ownShareOfStatements, yearsOfBooks } from './books.ts'
 import { atTheCounter } from './counter.ts'
+import { monthForTheTaxOffice } from './gst.ts'
 import { longLists, readAnew } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
 import { ordersAndChallans } from './orders.ts'
@@ -106,6 +107,7 @@ const rows: Row[] = [
   screen('expense', 'input:focus'),
   screen('journal_entry', 'input:focus'),
   ...entries(large),
+  ...monthForTheTaxOffice(large),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */

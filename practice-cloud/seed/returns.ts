@@ -8,11 +8,11 @@ import { inThePast } from './history.ts'
 
 export async function seedReturns(db: Database) {
   const now = today(new Date())
-  /** The newest bill before a day: of the walk-in customer, or of one who owes it. */
+  /** The newest bill before a day: of the walk-in customer, or of one in another state who owes it. */
   async function soldTo(isWalkIn: boolean, before: Day) {
     const [bill] = await db.query<{ id: number }>(
       `SELECT b.id FROM bill_mas b JOIN acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN acc_det d ON d.acc_id = a.id AND d.entry_stat = 0
-       WHERE b.del_flag = 0 AND b.inv_date < ? AND b.cus_id ${isWalkIn ? '= 1000' : '<> 1000 AND d.in_credit > 0'} ORDER BY b.inv_date DESC, b.id DESC LIMIT 1`,
+       WHERE b.del_flag = 0 AND b.inv_date < ? AND b.cus_id ${isWalkIn ? '= 1000' : 'IN (SELECT id FROM cus_mas WHERE tax_type = 1) AND d.in_credit > 0'} ORDER BY b.inv_date DESC, b.id DESC LIMIT 1`,
       before,
     )
     return bill!.id

@@ -163,40 +163,38 @@ export const noteRows = (returns: readonly TaxedDocument[]) =>
       return byRate(note).map(rate => ({ ...said, ...rate }))
     })
 
-/** Lines with the document that they are on; those of returns count below 0. */
-const signed = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[]) =>
-  [...sales, ...returns].flatMap((document, place) => document.lines.map(line => ({ ...line, document, sign: place < sales.length ? 1 : -1 })))
+interface Signed {
+  line: TaxedLine
+  pos: string
+  /** What came back counts below 0. */
+  sign: 1 | -1
+}
+/** The lines of buyers with a GSTIN, or of the others. */
+const signed = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[], isRegistered: boolean) =>
+  [[sales, 1] as const, [returns, -1] as const].flatMap(([documents, sign]) =>
+    documents.flatMap(({ gstin, pos, lines }): Signed[] => ((gstin !== '') === isRegistered ? lines.map(line => ({ line, pos, sign })) : [])),
+  )
+const netOf = (lines: readonly Signed[], figure: 'taxable' | 'igst' | 'cgst' | 'sgst') => sumOf(lines, ({ line, sign }) => sign * line[figure])
 
 /** All that buyers without a GSTIN got, by place and rate. What they have brought back lowers it, below 0 if need be. */
 export const consumerRows = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[]) =>
-  [
-    ...groupsOf(
-      signed(sales, returns).filter(({ document }) => !document.gstin),
-      ({ document, rate }) => `${document.pos} ${rate}`,
-    ).values(),
-  ]
-    .map(([first, ...others]) => ({
-      ...{ type: 'OE', pos: first.document.pos, applicablePercent: '', rate: first.rate },
-      ...{ taxableValue: sumOf([first, ...others], ({ sign, taxable }) => sign * taxable), cess: 0, ecommerceGstin: '' },
+  [...groupsOf(signed(sales, returns, false), ({ line, pos }) => `${pos} ${line.rate}`).values()]
+    .map(own => ({
+      ...{ type: 'OE', pos: own[0].pos, applicablePercent: '', rate: own[0].line.rate },
+      ...{ taxableValue: netOf(own, 'taxable'), cess: 0, ecommerceGstin: '' },
     }))
     .sort((one, other) => one.pos.localeCompare(other.pos) || one.rate - other.rate)
 
 /** What the portal takes for one row: a code at one rate in one of its units. */
-export const hsnKey = ({ hsn, rate, unit }: Pick<TaxedLine, 'hsn' | 'rate' | 'unit'>) => `${hsn} ${rate} ${portalUnit(hsn, unit)}`
+const hsnKey = ({ line: { hsn, rate, unit } }: Signed) => `${hsn} ${rate} ${portalUnit(hsn, unit)}`
 
 /** By code, rate and unit, described by the first product; less what came back. */
 export const hsnRows = (sales: readonly TaxedDocument[], returns: readonly TaxedDocument[], isRegistered: boolean) =>
-  [
-    ...groupsOf(
-      signed(sales, returns).filter(({ document }) => (document.gstin !== '') === isRegistered),
-      hsnKey,
-    ).values(),
-  ]
+  [...groupsOf(signed(sales, returns, isRegistered), hsnKey).values()]
     .map(own => {
-      const sum = (figure: 'taxable' | 'igst' | 'cgst' | 'sgst') => sumOf(own, line => line.sign * line[figure])
-      const [taxableValue, igst, cgst, sgst] = [sum('taxable'), sum('igst'), sum('cgst'), sum('sgst')]
-      const [{ hsn, product: description, unit: uqc, rate }] = own
-      const totalQty = Number(own.reduce((all, { sign, qty }) => all + sign * qty, 0).toFixed(4)) + 0
+      const [taxableValue, igst, cgst, sgst] = [netOf(own, 'taxable'), netOf(own, 'igst'), netOf(own, 'cgst'), netOf(own, 'sgst')]
+      const { hsn, product: description, unit: uqc, rate } = own[0].line
+      const totalQty = Number(own.reduce((all, { sign, line }) => all + sign * line.qty, 0).toFixed(4)) + 0
       return { hsn, description, uqc, totalQty, totalValue: toPaise(taxableValue + igst + cgst + sgst), rate, taxableValue, igst, cgst, sgst, cess: 0 }
     })
     .sort((one, other) => one.hsn.localeCompare(other.hsn) || one.rate - other.rate)

@@ -31,12 +31,20 @@ const names: Record<string, string> = {
 }
 const known = new Map(Object.entries(names).flatMap(([code, own]) => own.split(' ').map(name => [name, code] as const)))
 
+/** What was asked for: a shop has a dozen units, and many thousand lines. */
+const found = new Map<unknown, string>()
+
 /** "Kg." is KGS, "Box(es)" is BOX; what nobody knows is OTH. */
 export function uqcCode(unit: unknown) {
-  const name = String(unit ?? '')
-    .toUpperCase()
-    .replace(/[^A-Z]/g, '')
-  return known.get(name) ?? (codes.has(name) ? name : 'OTH')
+  let code = found.get(unit)
+  if (code === undefined) {
+    const name = String(unit ?? '')
+      .toUpperCase()
+      .replace(/[^A-Z]/g, '')
+    code = known.get(name) ?? (codes.has(name) ? name : 'OTH')
+    found.set(unit, code)
+  }
+  return code
 }
 
 /** The codes of services begin with 99. The portal takes no other unit for them, and no quantity. */

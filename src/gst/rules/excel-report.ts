@@ -127,10 +127,9 @@ export function* invoiceLines(sales: readonly TaxedDocument[]): Iterable<GstLine
     const totals = upTo(value, lines.map(withTax))
     for (const [place, line] of lines.entries()) {
       const { hsn: hsn_code, product: prod_name, rate, qty: quantity, taxable: AV, igst, cgst, sgst } = line
-      yield {
-        ...{ gst_num, cus_name, inv_num, inv_date, hsn_code, prod_name, rate, quantity, AV, igst, cgst, sgst },
-        ...{ invoice_value: withTax(line), final_total: totals[place]! },
-      }
+      const [invoice_value, final_total] = [withTax(line), totals[place]!]
+      // biome-ignore format: a month has many thousand of them, and spread parts take three times as long
+      yield { gst_num, cus_name, inv_num, inv_date, hsn_code, prod_name, rate, quantity, AV, igst, cgst, sgst, invoice_value, final_total }
     }
   }
 }
@@ -140,10 +139,11 @@ const summary = (sales: readonly TaxedDocument[]) =>
     const { gstin: gst_num, name: cus_name, number: inv_num, day: inv_date } = sale
     const rates = [...groupsOf(sale.lines, ({ rate }) => rate)].map(([rate, lines]) => ({ rate, ...sumsOf(lines) })).sort((one, other) => one.rate - other.rate)
     const totals = upTo(sale.value, rates.map(withTax))
-    return rates.map(({ rate, taxable: AV, ...taxes }, place) => ({
-      ...{ gst_num, type: kindOf(sale), cus_name, inv_num, inv_date, rate, AV, ...taxes },
-      invoice_value: totals[place]!,
-    }))
+    const type = kindOf(sale)
+    return rates.map(({ rate, taxable: AV, igst, cgst, sgst }, place) => {
+      const invoice_value = totals[place]!
+      return { gst_num, type, cus_name, inv_num, inv_date, rate, AV, igst, cgst, sgst, invoice_value }
+    })
   })
 
 const seriesOf = ({ from, to, total, cancelled }: PaperSeries): DocIssuedSeries => ({
@@ -220,7 +220,9 @@ export function rounded<T>(value: T): T {
     return (near === Number(value) ? value : near.toFixed(2)) as T
   }
   if (typeof value !== 'object' || value === null || value instanceof Date) return value
-  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, rounded(part)])) as T
+  const copy = { ...value }
+  for (const name in copy) copy[name] = rounded(copy[name])
+  return copy
 }
 
 // ---- the tables as they are shown and written

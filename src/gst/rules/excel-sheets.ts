@@ -98,7 +98,8 @@ function* gstr1Rows(sales: readonly TaxedDocument[], above: number): Iterable<Sh
   yield [{ ...words('Grand Total', bold), span: 8 }, ...[quantity, AV, igst, cgst, sgst, final_total].map(sum => amount(sum, bold))]
 }
 
-function* tableRows<Row>({ columns, numbered }: ReportTable<Row>, rows: readonly Row[]): Iterable<SheetCell[]> {
+function* tableRows<Row>({ columns, numbered }: ReportTable<Row>, read: () => readonly Row[]): Iterable<SheetCell[]> {
+  const rows = read()
   for (const [place, row] of rows.entries())
     yield [
       ...(numbered ? [{ value: place + 1, look: look('left') }] : []),
@@ -176,7 +177,7 @@ export function excelSheets(workbook: GstWorkbook, { fromDate, toDate }: Period,
     const above = [over(org.org_name ?? ''), over(`${name}, ${period}`), heads]
     return { name, widths, heads: above, rows: rows(above.length) }
   }
-  const table = <Row>(name: string, { columns, numbered }: ReportTable<Row>, rows: readonly Row[]) =>
+  const table = <Row>(name: string, { columns, numbered }: ReportTable<Row>, rows: () => readonly Row[]) =>
     sheet(
       name,
       [...(numbered ? [head('Sl No')] : []), ...columns.map(column => head(column.head, column.kind === 'amount' ? 'right' : 'left'))],
@@ -192,7 +193,7 @@ export function excelSheets(workbook: GstWorkbook, { fromDate, toDate }: Period,
       lineWidths,
       above => gstr1Rows(sales, above),
     ),
-    table('Sales Report', reportTables.sheet2, reportOf.sheet2(workbook, customerId)),
+    table('Sales Report', reportTables.sheet2, () => reportOf.sheet2(workbook, customerId)),
     sheet(
       'Documents Issued',
       countHeads.map(name => head(name)),
@@ -205,7 +206,7 @@ export function excelSheets(workbook: GstWorkbook, { fromDate, toDate }: Period,
       [14, 8, 8, 12, 15, 9, 13, 13, 13],
       () => hsnSheetRows(workbook),
     ),
-    table('GST Input', reportTables.gstInput, reportOf.gstInput(workbook)),
+    table('GST Input', reportTables.gstInput, () => reportOf.gstInput(workbook)),
     sheet(
       'Sales Return',
       ['Sl No', 'GSTIN', 'Party', 'Invoice No', 'Note No', 'Date', 'HSN', 'Rate', 'Qty', 'AV', 'IGST', 'CGST', 'SGST', 'Value'].map((name, place) =>

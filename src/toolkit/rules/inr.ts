@@ -23,7 +23,12 @@ export function grouped(value: number | string | null | undefined) {
 }
 
 /** Rounded to paise, in rupees. Every stored figure is rounded this way. */
-export const toPaise = (amount: number) => Number(amount.toFixed(2)) + 0 // + 0 makes -0 a plain 0
+export function toPaise(amount: number) {
+  const paise = Math.round(amount * 100)
+  // Most are whole paise, but for what sums have left over: only the others need their exact digits, which take ten times as long.
+  const isWhole = Math.abs(amount * 100 - paise) < 1e-4 && Math.abs(paise) < 1e11
+  return (isWhole ? paise / 100 : Number(amount.toFixed(2))) + 0 // + 0 makes -0 a plain 0
+}
 
 /** Whether a quantity, a price or a discount can be booked: not below 0, and not so large that sums of it lose their paise. */
 export const isBookable = (figure: number) => figure >= 0 && figure < 1e10
