@@ -2,7 +2,9 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import exceljs from 'exceljs'
-import { cellsOf } from '../src/toolkit/rules/read-sheet.ts'
+import { pageFiles } from '../src/frame/host/pages.ts'
+import { openApart } from '../src/shell/apart.ts'
+import { readSheet } from '../src/toolkit/host/workbooks.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
@@ -33,6 +35,7 @@ export function productWorkbook({ page, folder, opens, stocked }: Trial): Row {
     await page.click('[data-pane=allProducts]')
   }
   let written: Promise<void> | undefined
+  const apart = openApart(pageFiles('build/page'))
   return {
     what: `A workbook of ${ROWS} products until its preview, 100,000 products`,
     async go() {
@@ -50,7 +53,7 @@ export function productWorkbook({ page, folder, opens, stocked }: Trial): Row {
       async go() {
         await (written ??= write())
         const from = performance.now()
-        cellsOf(readFileSync(file))
+        await readSheet(apart, readFileSync(file).toString('base64'))
         return performance.now() - from
       },
     },
