@@ -24,7 +24,7 @@ function cover() {
   const before = document.activeElement
   const open = () => {
     dialog.showModal()
-    frame.contentWindow?.focus()
+    frame.contentDocument?.querySelector<HTMLElement>('.step.active input')?.focus() // opened again
   }
   dialog.addEventListener('cancel', event => event.preventDefault())
   frame.addEventListener('load', () => frame.contentWindow!.focus())
@@ -33,7 +33,9 @@ function cover() {
     await logout()
     if (dialog.isConnected) open()
   })
-  const freeKeys = addKeys([{ key: '*', layer: 'popup', when: () => dialog.open, act: () => toFocus, keeps: /./ }])
+  const freeKeys = addKeys([
+    { key: '*', layer: 'popup', when: () => dialog.open, act: ({ key }: KeyboardEvent) => (key === 'Escape' ? undefined : toFocus), keeps: /./ },
+  ])
   document.body.append(dialog)
   if (before instanceof HTMLElement) before.blur() // or the browser would put the cursor back, and open the list of its box
   open()

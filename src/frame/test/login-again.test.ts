@@ -51,6 +51,12 @@ test('a page that read nothing without a login opens afresh; for another user Ho
   await page.keyboard.type('Anand Stores')
   await loseLogin(cloud.books())
   await page.evaluate(() => fetch('/host/getCustomers', { method: 'POST', body: 'null' }))
+  await page.waitForSelector('.login-again iframe')
+  await page.click('.login-again p')
+  for (let times = 0; times < 3; times++) await page.keyboard.press('Escape') // there is no way around it
+  await page.click('.login-again button')
+  await page.waitForSelector('.swal2-title ::-p-text(Logout?)')
+  await page.keyboard.press('n')
   expect(await logInAgain(page, 'bharat@nivra.test')).toContain('Another user was logged in')
   await page.waitForFunction(() => location.pathname === '/home')
 })
