@@ -7,12 +7,8 @@ import { needOpenYear } from '../src/books/years.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
-/** Until the payroll keeps them. */
-export const employees = ['Ramesh Gowda', 'Lakshmi Bai', 'Imran Pasha'].map((emp_name, place) => ({ id: place + 1, emp_name, phone: `98450100${place + 10}` }))
-const employeeNames = employees.map(({ id, emp_name }) => `WHEN ${id} THEN '${emp_name}'`).join(' ')
-
 /** Whose an advance is: a party, an employee, or the expense that it is for. */
-const nameOf = `CASE WHEN a.adv_stat = 1 THEN a.adv_name WHEN a.per_sub_id = ${heads.employeeAdvance} THEN CASE a.cus_id ${employeeNames} END
+const nameOf = `CASE WHEN a.adv_stat = 1 THEN a.adv_name WHEN a.per_sub_id = ${heads.employeeAdvance} THEN (SELECT e.emp_name FROM emp_mas e WHERE e.id = a.cus_id)
   ELSE (SELECT c.cus_name FROM cus_mas c WHERE c.id = a.cus_id) END`
 
 /** Heads and their further names that contain a text. The system books to some of its heads by itself: those are not offered. */
@@ -76,7 +72,6 @@ export const advances: Subsystem = {
   async seed() {},
 
   answers: {
-    getEmployees: () => done(employees),
     getCustomersadvance_desk: async (_request, { db }) =>
       done(await db.query('SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND cus_cat = 0 AND id <> 1000 ORDER BY cus_name')),
     async searchParticularadv_desk({ text }, { db }) {
@@ -114,7 +109,12 @@ export const advances: Subsystem = {
         `SELECT a.cus_id AS id, MAX(a.adv_name) AS name FROM adv_pay a WHERE a.adv_stat = 1 AND a.del_flag = 0 GROUP BY a.cus_id ORDER BY name`,
       )
       return done({
-        parties: { debtors: parties, suppliers: parties, expenseAccounts, employees: employees.map(({ id, emp_name }) => ({ id, name: emp_name })) },
+        parties: {
+          debtors: parties,
+          suppliers: parties,
+          expenseAccounts,
+          employees: await db.query('SELECT id, emp_name AS name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name'),
+        },
         given: await db.query(`SELECT * FROM ${given} g`),
         openingMigrated: await db.query('SELECT per_sub_id, adv_stat, cus_id AS party_id, adv_amt FROM adv_pay WHERE opening = 1 AND del_flag = 0'),
         used: {
@@ -155,8 +155,11 @@ export const advances: Subsystem = {
         'SELECT cus_id AS id, adv_name AS name, 2 AS category FROM adv_pay WHERE adv_stat = 1 AND del_flag = 0 AND LOWER(adv_name) LIKE ? GROUP BY cus_id, adv_name',
         like,
       )
-      const people = employees.filter(({ emp_name }) => emp_name.toLowerCase().includes(String(query).toLowerCase()))
-      return done([...parties, ...expenses, ...people.map(({ id, emp_name }) => ({ id, name: emp_name, category: 3 }))])
+      const people = await db.query(
+        'SELECT id, emp_name AS name, 3 AS category FROM emp_mas WHERE del_flag = 0 AND LOWER(emp_name) LIKE ? ORDER BY emp_name',
+        like,
+      )
+      return done([...parties, ...expenses, ...people])
     },
 
     addAdvanceFull_desk: async ({ data }, { db, user }) => done(undefined, { insertId: await store(db, user.id, { ...data, id: null }) }),

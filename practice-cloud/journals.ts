@@ -5,7 +5,6 @@ import { deleteJournal, journalNumber, saveJournal } from '../src/books/journals
 import { pending } from '../src/books/money.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
 import { billSides, headReferences } from '../src/vouchers/rules/references.ts'
-import { employees } from './advances.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
@@ -63,7 +62,6 @@ export const journals: Subsystem = {
       const bills = owed.map(({ acc_id, inv_num, date, final_credit }) => ({ acc_id, inv_num, inv_date: date, pending: final_credit }))
       return done(Number(cus_id) ? bills : [], { can_settle: true })
     },
-    jvEmployees_desk: () => done(employees.map(({ id, emp_name }) => ({ id, name: emp_name }))),
     jvStudents_desk: () => done([]),
     jvSave_desk: async ({ id, jvDate, narration = '', lines }, { db, user }) =>
       done(await saveJournal(db, { id: Number(id) || null, jvDate, narration, lines }, user.id)),

@@ -55,6 +55,7 @@ export const kinds: Record<string, Kind> = {
     made: 'create_date',
     particulars: [text('brand_name', 'Brand'), text('category', 'Category'), text('model_name', 'Model'), text('variant', 'Variant')],
   },
+  employee: { table: 'emp_mas', made: 'create_date', particulars: [text('phone', 'Phone'), text('address', 'Address')] },
   dc: { table: 'dc_mas', made: 'created_at', particulars: paper('dc_det') },
   proforma: { table: 'performa_mas', made: 'created_at', particulars: paper('performa_det') },
   'sales-order': {

@@ -14,6 +14,7 @@ import { contra } from './contra.ts'
 import { core } from './core.ts'
 import { dashboard } from './dashboard.ts'
 import { depositBooks } from './deposits.ts'
+import { employeeBooks } from './employees.ts'
 import { expenses } from './expenses.ts'
 import { frame } from './frame.ts'
 import { reserveFunds } from './funds.ts'
@@ -53,6 +54,7 @@ export const subsystems: Subsystem[] = [
   history,
   organisation,
   vouchers,
+  employeeBooks,
   advances,
   expenses,
   otherIncome,

@@ -227,6 +227,36 @@ export interface SavedAsset {
   tax_name?: string | null
 }
 
+/** Somebody who works here, as payroll and advances know them. */
+export interface Employee {
+  id: number
+  emp_name: string
+  phone: string
+  address: string
+}
+/** What employees do, where, and as what: lists of names that HR shares. */
+export type Designation = Named & { desig_name: string }
+export type Department = Named & { dept_name: string }
+export type EmployeeType = Named & { type_code: string; type_name: string }
+/** The job of one; 0 or an empty code is none. */
+export interface EmployeeJob {
+  emp_id: number
+  desig_id: number
+  desig_name: string
+  dept_id: number
+  dept_name: string
+  emp_type: string
+}
+export interface JobData {
+  designations: Designation[]
+  departments: Department[]
+  emp_types: EmployeeType[]
+  /** Codes that no type has any more, and what they stood for. */
+  old_emp_types: Record<string, string>
+  rows: EmployeeJob[]
+}
+export type JobAnswer = NameAnswer<JobData>
+
 const done = ({ status }: ApiReply) => status === 200
 const party = (customer: object) => ({ customer })
 const byProduct = (prod_id: number) => ({ prod_id })
@@ -241,6 +271,9 @@ const saved = { answer: () => ({ success: true }) }
 const orElse = (words: string) => (message: string, reply: ApiReply) => refused(whyUnsaved(message || words, reply))
 
 const told = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
+const isDone = ({ success }: ApiReply) => success === true
+const staff = { done: isDone, answer: accepted, otherwise: told }
+const found = { done: isDone, answer: ({ data }: ApiReply) => (data as Employee | null) ?? null, otherwise: null }
 
 export const masters = {
   getCustomers: read<Party[]>('getCustomers_desk', { otherwise: [] }),
@@ -351,6 +384,30 @@ export const masters = {
     answer: ({ data }) => Boolean(data),
     otherwise: false,
   }),
+
+  getEmployees_master: read<Employee[]>('getEmployees', { done: isDone, otherwise: [] }),
+  insertEmployee_master: write<{ insertId: number } | null, Omit<Employee, 'id'>>('insertEmployee', { done: isDone, otherwise: null }),
+  updateEmployee_master: write<Accepted, Employee>('updateEmployee', staff),
+  getEmployeeById_master: read<Employee | null, number>('getEmployeeById', { ...found, send: id => ({ id }) }),
+  getEmployeeByName: read<Employee | null, string>('getEmployeeByName', { ...found, send: name => ({ name }) }),
+  bulkInsertEmployees: write<Accepted, Omit<Employee, 'id'>[]>('bulkInsertEmployees', { ...staff, send: rows => ({ rows }) }),
+  deleteEmployee_master: write<Accepted, number>('deleteEmployee', { ...staff, send: id => ({ id }) }),
+  /** Whether another employee has it. */
+  checkDuplicatePhone: read<boolean, { phone: string; excludeId: number | null }>('checkDuplicatePhone', {
+    done: isDone,
+    answer: ({ data }) => data === true,
+    otherwise: false,
+  }),
+  downloadEmployeeTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
+  getEmployeeJobData: read<JobAnswer>('getEmployeeJobData_desk', keptNames),
+  /** Whoever was just entered is known by the phone alone. */
+  saveEmployeeJob: write<Accepted, { emp_id: number; phone: string; desig_id: string; dept_id: string; emp_type: string }>('saveEmployeeJob_desk', staff),
+  saveEmpDesignation: write<JobAnswer, { id: number; name: string }>('saveEmpDesignation_desk', keptNames),
+  deleteEmpDesignation: write<JobAnswer, { id: number }>('deleteEmpDesignation_desk', keptNames),
+  saveEmpDepartment: write<JobAnswer, { id: number; name: string }>('saveEmpDepartment_desk', keptNames),
+  deleteEmpDepartment: write<JobAnswer, { id: number }>('deleteEmpDepartment_desk', keptNames),
+  saveEmpType: write<JobAnswer, { id: number; name: string }>('saveEmpType_desk', keptNames),
+  deleteEmpType: write<JobAnswer, { id: number }>('deleteEmpType_desk', keptNames),
 
   getUoms: read<Uom[]>('getUoms_desk', { otherwise: [] }),
   /** The active rates. */

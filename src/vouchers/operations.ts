@@ -50,11 +50,6 @@ export interface Payee {
   per_id?: number
 }
 
-export interface Employee {
-  id: number
-  emp_name: string
-}
-
 interface Taxed {
   /** 0: within the state; 1: between states. */
   tax_type: number
@@ -223,7 +218,6 @@ export const vouchers = {
   saveVoucher: local<VoucherAnswer, VoucherToSave>('write', message => ({ success: false, message })),
 
   getCustomersadvance: read<{ id: number; cus_name: string }[]>('getCustomersadvance_desk', { otherwise: [] }),
-  getEmployees_master: read<Employee[]>('getEmployees', { otherwise: [] }),
   searchParticularadv: read<Payee[], string>('searchParticularadv_desk', { send: text => ({ text }), otherwise: [] }),
   getAdvances: read<AdvanceRow[], number>('getAdvances_desk', { send: per_sub_id => ({ per_sub_id }), otherwise: [] }),
   getAdvanceById: read<Advance | null, number>('getAdvanceById_desk', { send: id => ({ id }), otherwise: null }),

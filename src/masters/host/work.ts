@@ -4,8 +4,10 @@ import type { State } from '../../core/operations.ts'
 import type { Proposal } from '../../shell/desktop/desktop.ts'
 import { readSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
+import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { same } from '../../toolkit/rules/used-values.ts'
 import { masters, type Product } from '../operations.ts'
+import { employeeSheet } from '../rules/employee-sheet.ts'
 import { asSent, batchIn } from '../rules/product.ts'
 import { productTemplate, writtenIn } from '../rules/product-sheet.ts'
 import { buildPartyImportTemplate } from './party-template.ts'
@@ -46,6 +48,12 @@ export const mastersWork = ({ cloud, apart }: Host, save: SaveFile): WorkOf<type
       const { name, sheet } = productTemplate(asked)
       const rows = sheet.rows.map(cells => ({ cells: cells.map(value => ({ value })) }))
       return { success: Boolean(await save({ name, kind: 'Excel Files' }, file => writeWorkbook(file, { ...sheet, rows, frozen: rows.length }))) }
+    },
+    async downloadEmployeeTemplate() {
+      const { rows, ...sheet } = templateOf(employeeSheet, [])
+      const head = { ...sheet, rows: rows.map(cells => ({ cells: cells.map(value => ({ value })) })), frozen: rows.length }
+      const saved = await save({ name: 'Employee_Template.xlsx', kind: 'Excel Files' }, file => writeWorkbook(file, head))
+      return saved ? { success: true } : { success: false, canceled: true }
     },
     expectProductSheet: () => void (namesInUse = askNames()),
     async readProductSheet(file) {

@@ -49,6 +49,13 @@ export interface ListPane<R> {
   boxes?: Markup
 }
 
+/** A tab with something else, such as names that the form offers. */
+export interface OtherPane {
+  tab: string
+  pane: string
+  opened: () => unknown
+}
+
 type Doing = 'edit' | 'delete'
 
 interface Texts {
@@ -81,6 +88,7 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   /** Below the form. */
   more?: Markup
   lists: ListPane<R>[]
+  others?: OtherPane[]
   list: Omit<ListTableOptions<R>, 'into' | 'title' | 'tools' | 'file' | 'bodyId' | 'search' | 'empty'>
   /** A list opens at its search box, and Enter on a row edits its record. */
   searchedFirst?: true
@@ -114,20 +122,20 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
 export type RecordPage<R extends { id?: number | string }> = ReturnType<typeof recordPage<R>>
 
 export function recordPage<R extends { id?: number | string }, Saved = R>(options: RecordPageOptions<R, Saved>) {
-  const { title, ids, texts, form, gate } = options
+  const { title, ids, texts, form, gate, others = [] } = options
   const titles = { ...usualTitles, ...texts.titles }
   const tab = (pane: string, text: Markup) => html`<a class="tab" role="tab" href="#${pane}" data-pane="${pane}">${text}</a>`
   show(html`<div class="page-head"><h1 id="pageTitle">${title}</h1>
       <div class="tabs" role="tablist">${tab(ids.create, html`${texts.create}`)}${options.lists.map(({ pane, tab: text, tabId }) =>
         tab(pane, html`<span id="${tabId}">${text}</span> <span class="muted count"></span>`),
-      )}</div>${options.boxes && html`<div class="head-boxes" data-boxes="${ids.create}">${options.boxes}</div>`}
+      )}${others.map(({ pane, tab: text }) => tab(pane, html`${text}`))}</div>${options.boxes && html`<div class="head-boxes" data-boxes="${ids.create}">${options.boxes}</div>`}
       ${options.lists.map(
         ({ search, pane, boxes }) =>
           html`${boxes && html`<div class="head-boxes" data-boxes="${pane}" hidden>${boxes}</div>`}<input type="search" id="${search}" class="form-control list-search" placeholder="Search this list" autocomplete="off" hidden><span class="head-tools" hidden></span>`,
       )}</div>
     <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}</div>
       <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}" data-hint="ALT+S"></button></div></form>${options.more}</section>
-    ${options.lists.map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`)
+    ${[...options.lists, ...others].map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`)
 
   const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab[data-pane]')]
   const usualActions: RowAction<R>[] = [
@@ -202,6 +210,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       list.draw()
     }
     if (pane === ids.create) return form.focus()
+    const other = others.find(other => other.pane === pane)
+    if (other) return other.opened()
     ;(document.activeElement as HTMLElement | null)?.blur()
     const { search, cursor } = panes.find(({ section }) => !section.hidden)!
     options.searchedFirst && !rk ? search.focus() : cursor.start(rk)

@@ -243,6 +243,7 @@ export const records = {
   stockTransfer: { screen: 'stocktransfer', rk: 'stock_transfer' },
   product: { screen: 'product', rk: 'product' },
   party: { screen: 'customer', rk: 'party' },
+  employee: { screen: 'employeeMas', rk: 'employee' },
 } satisfies Record<string, Booked | Unbooked>
 
 export type RecordName = keyof typeof records

@@ -78,6 +78,7 @@ const pages = {
 
   customer: { title: 'Customers & Suppliers', kind: 'master', group: 'Masters', menu: 12, ownExport: true },
   product: { title: 'Products', kind: 'master', group: 'Masters', menu: 13, ownExport: true, searchFirst: true },
+  employeeMas: { title: 'Employee Master', kind: 'master', group: 'Masters', menu: 89 },
   services: { title: 'Services', kind: 'master', group: 'Masters', menu: 48 },
   tax_master: { title: 'Taxes', kind: 'master', group: 'Masters', menu: 49 },
   organisation: { title: 'Organisation', kind: 'master', group: 'Masters', menu: 15 },

@@ -1,0 +1,147 @@
+// The company's employees: payroll, advances and HR take them from here.
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { recordForm } from '../../toolkit/page/record-form.ts'
+import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
+import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Employee, EmployeeJob, JobData } from '../operations.ts'
+import { type EmployeeLine, employeeLines, employeeSheet } from '../rules/employee-sheet.ts'
+import { jobMasters } from './job-masters.ts'
+
+type Entered = Employee & { desig_id: string; dept_id: string; emp_type: string }
+const jobFields = ['desig_id', 'dept_id', 'emp_type'] as const
+
+/** Nothing as long as the server has none: then the fields and tabs stay out of sight. */
+let jobs: JobData | undefined
+/** Whose form it is. */
+let editing: Employee | undefined
+const jobOf = (id: number): EmployeeJob | undefined => jobs?.rows.find(({ emp_id }) => Number(emp_id) === Number(id))
+const typeName = (code: string) => jobs?.emp_types.find(({ type_code }) => String(type_code) === String(code))?.type_name ?? jobs?.old_emp_types[code] ?? code
+
+const form = recordForm<Entered>(
+  [
+    { name: 'emp_name', label: 'Name', required: true, wide: 5, longest: 100 },
+    { name: 'phone', label: 'Phone', required: true, wide: 3 },
+    { name: 'address', label: 'Address', wide: 12, longest: 200 },
+    { name: 'desig_id', label: 'Designation', kind: 'choice', wide: 4, options: [{ value: '', text: '' }] },
+    { name: 'dept_id', label: 'Department', kind: 'choice', wide: 4, options: [{ value: '', text: '' }] },
+    { name: 'emp_type', label: 'Employee Type', kind: 'choice', wide: 4, options: [{ value: '', text: '' }] },
+  ],
+  {
+    checks: [({ emp_name, phone }) => (emp_name.trim() && phone.trim() ? undefined : { title: 'Error', text: 'Name & Phone required', icon: 'error' })],
+  },
+)
+
+/** An employee keeps a type that the company no longer has. */
+function offerJobs(type = '') {
+  for (const field of jobFields) form.showField(field, jobs !== undefined)
+  for (const tab of document.querySelectorAll<HTMLElement>('[data-pane$=Pane]')) tab.hidden = jobs === undefined
+  if (!jobs) return
+  const { designations, departments, emp_types } = jobs
+  const isOld = type !== '' && !emp_types.some(({ type_code }) => String(type_code) === type)
+  form.setOptions('desig_id', [
+    { value: '', text: 'Designation (Waiter, Captain ...)' },
+    ...designations.map(({ id, desig_name }) => ({ value: id, text: desig_name })),
+  ])
+  form.setOptions('dept_id', [{ value: '', text: 'Department' }, ...departments.map(({ id, dept_name }) => ({ value: id, text: dept_name }))])
+  form.setOptions('emp_type', [
+    { value: '', text: 'Employee Type (Permanent, Contract ...)' },
+    ...emp_types.map(({ type_code, type_name }) => ({ value: type_code, text: type_name })),
+    ...(isOld ? [{ value: type, text: typeName(type) }] : []),
+  ])
+}
+
+const sheets = sheetImport<EmployeeLine>({
+  texts: { title: 'Preview', unread: 'Upload Failed', saved: 'Employees imported' },
+  template: () => ask('downloadEmployeeTemplate'),
+  async read(file) {
+    const [cells, known] = await Promise.all([cellsIn(file), must('getEmployees_master')])
+    const lines = employeeLines(cells, new Set(known.map(({ phone }) => phone)))
+    if (!lines) throw new Unanswered(`The sheet needs the headings "${employeeSheet.fields.emp_name.head}" and "${employeeSheet.fields.phone.head}".`)
+    return {
+      lines,
+      locked: lines.some(({ faults }) => faults.length > 0),
+      columns: [
+        { name: 'emp_name', head: 'Name', rest: true, value: ({ employee }) => employee.emp_name },
+        { name: 'phone', head: 'Phone', value: ({ employee }) => employee.phone },
+        { name: 'address', head: 'Address', value: ({ employee }) => employee.address },
+      ],
+    }
+  },
+  async save(lines) {
+    const rows = lines.map(({ employee }) => employee)
+    const { success, message } = await ui.busy('Please wait...', () => ask('bulkInsertEmployees', rows))
+    return success ? undefined : { title: 'Not saved', text: message || 'Nothing of the workbook was taken.' }
+  },
+  saved: () => page.reload(),
+})
+
+const page: RecordPage<Employee> = recordPage<Employee, Entered>({
+  title: 'Employee Master',
+  ids: { form: 'employeeForm', create: 'createEmployee', save: 'saveEmployeeBtn', cancel: 'cancelEmployeeBtn' },
+  texts: {
+    create: 'New employee',
+    record: 'Employee',
+    empty: 'No employees yet',
+    notSaved: 'The employee could not be saved. Please try again.',
+    deleting: 'Please wait...',
+    delete: 'This will delete the employee',
+    deleted: 'Employee removed',
+    titles: { agree: 'Yes, delete', notDeleted: 'Not deleted' },
+  },
+  form: {
+    ...form,
+    fill(employee) {
+      const { desig_id, dept_id, emp_type = '' } = jobOf(employee.id) ?? {}
+      offerJobs(String(emp_type))
+      form.fill({ ...employee, desig_id: String(desig_id || ''), dept_id: String(dept_id || ''), emp_type: String(emp_type) })
+      for (const name of jobFields) if (form.box(name).value === '') form.box(name).value = '' // one that is there no more
+    },
+    reset() {
+      offerJobs()
+      form.reset()
+    },
+  },
+  lists: [{ tab: 'Employees', pane: 'employeeList', search: 'employeeSearch', body: 'employeeTableBody', sheet: sheets }],
+  others: jobMasters(() => page.reload()),
+  list: {
+    record: ({ id }) => `employee:${id}`,
+    columns: [
+      { name: 'emp_name', head: 'Name', wide: true },
+      { name: 'phone', head: 'Phone' },
+      { name: 'address', head: 'Address' },
+      { name: 'desig', head: 'Designation', value: ({ id }) => (Number(jobOf(id)?.desig_id) ? jobOf(id)!.desig_name : '') },
+      { name: 'dept', head: 'Department', value: ({ id }) => (Number(jobOf(id)?.dept_id) ? jobOf(id)!.dept_name : '') },
+      { name: 'type', head: 'Employee Type', value: ({ id }) => typeName(jobOf(id)?.emp_type ?? '') },
+    ],
+  },
+  gate: guardEditDelete,
+  async load() {
+    const [{ data }, employees] = await Promise.all([ask('getEmployeeJobData'), must('getEmployees_master')])
+    jobs = data ?? jobs
+    offerJobs(form.box('emp_type').value)
+    return employees
+  },
+  async save({ id: _id, desig_id, dept_id, emp_type, ...typed }, isNew) {
+    const employee = { emp_name: typed.emp_name.trim(), phone: typed.phone.trim(), address: typed.address.trim() }
+    const id = isNew ? 0 : Number(editing?.id)
+    if (await ask('checkDuplicatePhone', { phone: employee.phone, excludeId: id || null }))
+      return { title: 'Duplicate', text: 'Phone already exists', icon: 'warning' }
+    const { success, message } = await (isNew ? ask('bulkInsertEmployees', [employee]) : ask('updateEmployee_master', { id, ...employee }))
+    if (!success) return message || ''
+    if (!jobs) return true
+    const job = await ask('saveEmployeeJob', { emp_id: id, phone: isNew ? employee.phone : '', desig_id, dept_id, emp_type })
+    if (!job.success) await ui.alert('Employee saved', job.message || 'Designation not saved', 'warning')
+    return true
+  },
+  async remove({ id }) {
+    const { success, message } = await ask('deleteEmployee_master', id)
+    return success || message || 'The employee could not be deleted'
+  },
+  filled: employee => void (editing = employee),
+})
+the('#phone').setAttribute('inputmode', 'tel')
+await page.reload()
+await page.openNamed()

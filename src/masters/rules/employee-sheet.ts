@@ -1,0 +1,37 @@
+// Employees that come in from a workbook: its columns, and what is asked of each row.
+import { recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
+import type { Employee } from '../operations.ts'
+
+export const employeeSheet: Sheet<'emp_name' | 'phone' | 'address'> = {
+  name: 'Employees',
+  notes: ['Employees', 'Fill in one row for each person. No two may have the same phone number.'],
+  fields: {
+    emp_name: { head: 'Employee Name', width: 32 },
+    phone: { head: 'Phone Number', width: 18, code: true },
+    address: { head: 'Address', width: 44 },
+  },
+  isHead: found => found.has('emp_name') && found.has('phone'),
+}
+
+export interface EmployeeLine extends SheetLine {
+  employee: Omit<Employee, 'id'>
+}
+
+/** The rows of a workbook; nothing when it has no such headings. `known`: phones that employees have. */
+export function employeeLines(cells: readonly SheetCell[][], known: ReadonlySet<string>): EmployeeLine[] | undefined {
+  const employees = recordsIn(employeeSheet, cells)?.flatMap(({ row, cells }) => {
+    const [emp_name, phone, address] = [cells.emp_name, cells.phone, cells.address].map(cell => String(cell).trim()) as [string, string, string]
+    return emp_name || phone || address ? [{ row, employee: { emp_name, phone, address } }] : []
+  })
+  const many = (phone: string) => employees!.filter(({ employee }) => employee.phone === phone).length > 1
+  return employees?.map(({ row, employee }) => {
+    const { emp_name, phone } = employee
+    const faults = [
+      !emp_name && 'Name required',
+      !phone && 'Phone required',
+      phone && many(phone) && 'Duplicate Phone (Excel)',
+      phone && known.has(phone) && 'Duplicate Phone (Database)',
+    ].filter(fault => typeof fault === 'string' && fault !== '') as string[]
+    return { row, employee, faults }
+  })
+}
