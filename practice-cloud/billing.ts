@@ -36,7 +36,7 @@ export const billing: Subsystem = {
       text: `inv_num resp_num inv_date created_at discount_reason spec_note walkin_name walkin_phone walkin_addr driver_name vehicle_no distance vehicleType
         transactionType ewayDocType ewaySupplyType ewaySubSupplyType shippingName shippingGst shippingNumber shippingCity shippingState shippingStateCode
         shippingAddress shippingPin dispatchName dispatchNumber dispatchGst dispatchAddr dispatchPin dispatchCity dispatchState dispatchStateCode
-        irn ack_no ack_date einvoice_pdf_url einvoice_qr ewb_no ewb_date ewb_pdf_url`,
+        irn ack_no ack_date einvoice_pdf_url einvoice_qr ewb_no ewb_date ewb_valid_till ewb_pdf_url`,
     }),
     bill_det: columns({
       entered: true,

@@ -8,6 +8,7 @@ import { type Letter, type Request, refuse } from './answers.ts'
 import { companies, openCompany, registeredIn } from './companies.ts'
 import { type Feed, openFeed } from './feed.ts'
 import { isTile, places, tile } from './maps.ts'
+import { paperAt, readPaper } from './papers.ts'
 import type { Books } from './records.ts'
 import { type Desk, registration } from './registration.ts'
 import { releaseDetails, releasePage } from './release-notes.ts'
@@ -70,7 +71,12 @@ export async function practiceCloud({
 
   async function serve(incoming: IncomingMessage, response: ServerResponse) {
     const endpoint = new URL(incoming.url!, 'http://cloud').pathname.slice(1)
-    if (incoming.method === 'GET') return faults.has(endpoint) ? incoming.socket.destroy() : get(endpoint, response, feed)
+    if (incoming.method === 'GET') {
+      if (faults.has(endpoint)) return incoming.socket.destroy()
+      const [code, id] = paperAt(endpoint) ?? []
+      const paper = code && (await readPaper(books.get(code)!.db, id!))
+      return paper ? void response.writeHead(200, { 'content-type': 'application/pdf' }).end(paper) : get(endpoint, response, feed)
+    }
     if (incoming.headers.origin) return response.writeHead(403).end() // a page in this PC's browser: Nivra asks from outside of it
     const request = await fields(incoming)
     const entry: (typeof log)[number] = { endpoint, request }

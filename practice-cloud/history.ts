@@ -5,8 +5,8 @@ import { done, type Subsystem } from './answers.ts'
 import { fieldsOf, kinds, readParticulars } from './particulars.ts'
 import { columns } from './tables.ts'
 
-/** Kept to be faster, not as entries. */
-const kept = ['stock_worth']
+/** What is kept to be faster, and what nobody may read again. */
+const kept = ['stock_worth', 'portal_login', 'portal_paper']
 
 /** A company's database for a user's request: what it changes leaves its row. */
 export function noted(db: Database, by: number): Database {

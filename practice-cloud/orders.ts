@@ -10,6 +10,7 @@ import type { PurchaseChallan } from '../src/purchase/rules/purchase-record.ts'
 import { storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { onTheWay } from './eway.ts'
 import { narrowedBy } from './reports.ts'
 import { seedOrders } from './seed/orders.ts'
 import { columns } from './tables.ts'
@@ -62,7 +63,8 @@ export const orders: Subsystem = {
       ...paper,
       entered: true,
       keeps: { cus_id: 'delivery challans' },
-      text: `${paper.text} src_page walkin_name walkin_phone walkin_addr eway_bill_no eway_pdf`,
+      whole: `${paper.whole} ${onTheWay.whole}`,
+      text: `${paper.text} src_page walkin_name walkin_phone walkin_addr ${onTheWay.text}`,
     }),
     dc_det: columns({ ...line, entered: true, keeps: { prod_id: 'delivery challans' } }),
     performa_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'proformas' }, whole: `${paper.whole} checktable gst_price_mode` }),

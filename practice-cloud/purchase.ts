@@ -13,6 +13,7 @@ import { needOpenYear } from '../src/books/years.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
+import { onTheWay } from './eway.ts'
 import { withBatch } from './products.ts'
 import { columns } from './tables.ts'
 
@@ -67,9 +68,9 @@ export const purchase: Subsystem = {
     pur_order_mas: columns({
       entered: true,
       keeps: { cus_id: 'purchases' },
-      whole: 'purchase_type gst_price_mode created_usr',
+      whole: `purchase_type gst_price_mode created_usr ${onTheWay.whole}`,
       money: 'discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt',
-      text: 'inv_num resp_num inv_date created_at discount_reason spec_note uploaded_invoice_base64',
+      text: `inv_num resp_num inv_date created_at discount_reason spec_note uploaded_invoice_base64 ${onTheWay.text}`,
     }),
     pur_order_det: columns({
       entered: true,

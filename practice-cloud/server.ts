@@ -15,6 +15,7 @@ import { core } from './core.ts'
 import { dashboard } from './dashboard.ts'
 import { depositBooks } from './deposits.ts'
 import { employeeBooks } from './employees.ts'
+import { eway } from './eway.ts'
 import { expenses } from './expenses.ts'
 import { frame } from './frame.ts'
 import { reserveFunds } from './funds.ts'
@@ -91,6 +92,7 @@ export const subsystems: Subsystem[] = [
   purchaseOrders,
   gst,
   openingBooks,
+  eway,
 ]
 
 for (const { tables } of subsystems) addTables(tables)

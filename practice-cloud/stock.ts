@@ -4,6 +4,7 @@ import { bookStock, correctStock, endOf, placeOf, stockMoves, stockOf, stockOn, 
 import { needOpenYear } from '../src/books/years.ts'
 import { type Day, storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
+import { onTheWay } from './eway.ts'
 import { openingStock, openings, withBatch } from './products.ts'
 import { seedStock } from './seed/stock.ts'
 import { stockReports } from './stock-reports.ts'
@@ -40,7 +41,11 @@ export const stock: Subsystem = {
       money: 'qty',
       text: 'kind use_date',
     }),
-    stk_transfer_mas: columns({ entered: true, whole: 'from_stk to_stk created_usr', text: 'stk_trans_date created_at' }),
+    stk_transfer_mas: columns({
+      entered: true,
+      whole: `from_stk to_stk created_usr ${onTheWay.whole}`,
+      text: `stk_trans_date created_at ${onTheWay.text}`,
+    }),
     stk_transfer_det: columns({ entered: true, keeps: { prod_id: 'stock transfers' }, whole: 'stk_trans_id batch_id', money: 'prod_qty stock_amt' }),
     stock_worth: columns({ entered: true, money: 'value', text: 'day' }),
     low_stock_mas: columns({ whole: 'prod_id', money: 'min_qty' }),
@@ -151,7 +156,7 @@ export const stock: Subsystem = {
     getStockTransfers_desk: async (_request, { db }) =>
       done(
         await db.query(
-          `SELECT t.id, t.stk_trans_date, t.from_stk, t.to_stk, f.godown_name AS from_godown_name, g.godown_name AS to_godown_name, '' AS eway_bill_no,
+          `SELECT t.id, t.stk_trans_date, t.from_stk, t.to_stk, f.godown_name AS from_godown_name, g.godown_name AS to_godown_name, t.eway_bill_no,
              COUNT(DISTINCT d.prod_id) AS item_count, ROUND(SUM(d.prod_qty), 4) AS total_qty
            FROM stk_transfer_mas t JOIN stk_transfer_det d ON d.stk_trans_id = t.id
            LEFT JOIN godown_mas f ON f.id = t.from_stk LEFT JOIN godown_mas g ON g.id = t.to_stk
@@ -159,14 +164,17 @@ export const stock: Subsystem = {
         ),
       ),
     async getStockTransferById_desk({ id }, { db }) {
-      const [transfer] = await db.query('SELECT id, stk_trans_date FROM stk_transfer_mas WHERE id = ? AND del_flag = 0', Number(id))
+      const [transfer] = await db.query(
+        'SELECT id, stk_trans_date, eway_bill_no, eway_valid_till, eway_pdf, vehicle_no, distance FROM stk_transfer_mas WHERE id = ? AND del_flag = 0',
+        Number(id),
+      )
       if (!transfer) return refuse('This transfer no longer exists')
       const items = await db.query(
         `SELECT d.prod_id, p.prod_name, ROUND(SUM(d.prod_qty), 4) AS prod_qty FROM stk_transfer_det d LEFT JOIN prod_mas p ON p.id = d.prod_id
          WHERE d.stk_trans_id = ? GROUP BY d.prod_id, p.prod_name ORDER BY MIN(d.id)`,
         Number(id),
       )
-      return done({ ...transfer, items, eway_bill_no: '', eway_valid_till: null, eway_pdf: '', vehicle_no: '', distance: 0 })
+      return done({ ...transfer, items })
     },
     async addStockTransfer_desk({ stk_trans_date, from_stk, to_stk, items }, { db, user }) {
       if (Number(from_stk) !== (await placeOf(db, user.id))) return refuse('Goods can only be transferred from your own location')

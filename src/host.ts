@@ -7,6 +7,7 @@ import { dispatcher } from './core/host/dispatcher.ts'
 import type { Host } from './core/host/host.ts'
 import { openSession } from './core/host/session.ts'
 import { coreWork } from './core/host/work.ts'
+import { ewayWork } from './eway/host/work.ts'
 import { openThemes } from './frame/host/themes.ts'
 import { openTold } from './frame/host/told.ts'
 import { openUpdates } from './frame/host/updates.ts'
@@ -73,6 +74,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...ordersWork(host),
       ...orderEntries(unfinished),
       ...printWork(host, documents, docStamp),
+      ...ewayWork(host),
       ...stockWork(host, documents, unfinished),
       poSave: savePurchaseOrder(unfinished),
       ...statementsWork(host),

@@ -1,6 +1,6 @@
 // The units that the GST portal knows. Whatever shops call theirs, a return names one of these.
 
-const codes = new Set(
+export const uqcCodes = new Set(
   `BAG BAL BDL BKL BOU BOX BTL BUN CAN CBM CCM CMS CTN DOZ DRM GGK GMS GRS GYD KGS KLR KME LTR MLT MTR MTS NOS OTH PAC PCS PRS QTL ROL SET SQF SQM SQY TBS
    TGM THD TON TUB UGS UNT YDS`.split(/\s+/),
 )
@@ -41,7 +41,7 @@ export function uqcCode(unit: unknown) {
     const name = String(unit ?? '')
       .toUpperCase()
       .replace(/[^A-Z]/g, '')
-    code = known.get(name) ?? (codes.has(name) ? name : 'OTH')
+    code = known.get(name) ?? (uqcCodes.has(name) ? name : 'OTH')
     found.set(unit, code)
   }
   return code

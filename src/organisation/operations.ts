@@ -2,6 +2,7 @@
 import type { FinancialYear } from '../core/operations.ts'
 import { type Accepted, type ApiReply, accepted, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Numbering } from './rules/numbering.ts'
+import type { LoginChanges, LoginRow } from './rules/portal-login.ts'
 import type { Taxpayer } from './rules/taxpayer.ts'
 
 export interface Organisation {
@@ -219,6 +220,21 @@ export const organisation = {
   /** Without a type the server chooses one. */
   accessPermGet: read<Managed<PermissionSet>, number | undefined>('accessPermGet_desk', { ...managed(), send: target_type => ({ target_type }) }),
   accessPermSave: write<Managed<PermissionSet>, PermissionsToSave>('accessPermSave_desk', managed()),
+
+  /** Which logins to the tax portals are stored, and their user names. */
+  getGstPortalCreds: cached<Accepted & { data: LoginRow[] }>('getGstPortalCreds_desk', {
+    keeps: 30_000,
+    done: ({ success }) => success === true,
+    answer: ({ data }) => ({ success: true, data: (data as LoginRow[] | undefined) ?? [] }),
+    otherwise: message => ({ success: false, message, data: [] }),
+  }),
+  saveGstPortalCreds: write<Accepted & { data: LoginRow[] }, { org_id: number } & LoginChanges>('saveGstPortalCreds_desk', {
+    direct: true,
+    ends: ['getGstPortalCreds'],
+    done: ({ success }) => success === true,
+    answer: ({ message, data }) => ({ success: true, message, data: (data as LoginRow[] | undefined) ?? [] }),
+    otherwise: message => ({ success: false, message, data: [] }),
+  }),
 
   getEditDeletePasswordStatus: read<Accepted & { isSet?: boolean }>('getEditDeletePasswordStatus_desk', {
     done: ({ success }) => success === true,

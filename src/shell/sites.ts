@@ -1,11 +1,39 @@
 // A window shows Nivra's pages or the one outside site that it was opened for. Everything else belongs into the default browser.
+import type { Markup } from '../toolkit/rules/html.ts'
 import type { Answered } from './browser.ts'
 import { run } from './run.ts'
 import { bringForward, type Window } from './window.ts'
 
-export interface Size {
+export interface Shown {
   width: number
   height: number
+  /** Stays, whatever the site calls itself. */
+  title?: string
+  /** What shows when the site can't be reached, and why it can't. */
+  unreachable?: (why: string) => Markup
+}
+
+/** Runs in the site's pages. */
+const keepTitle = (title: string) => `(() => {
+  const keep = () => document.title !== ${JSON.stringify(title)} && (document.title = ${JSON.stringify(title)})
+  new MutationObserver(keep).observe(document, { childList: true, subtree: true, characterData: true })
+  keep()
+})()`
+
+async function dress({ control }: Window, { title, unreachable }: Shown) {
+  if (unreachable) {
+    let why = ''
+    control.on('Network.loadingFailed', ({ type, errorText }) => void (type === 'Document' && (why = errorText)))
+    control.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId || !frame.unreachableUrl) return
+      const page = `<style>body { display: grid; place-content: center; height: 90vh; font: 15px/1.5 system-ui, sans-serif; text-align: center }</style>${unreachable(why).text}`
+      void control.send('Page.setDocumentContent', { frameId: frame.id, html: page }).catch(() => {}) // closed meanwhile
+    })
+  }
+  await Promise.all([
+    ...(unreachable ? [control.send('Network.enable'), control.send('Page.enable')] : []),
+    ...(title ? [control.send('Page.addScriptToEvaluateOnNewDocument', { source: keepTitle(title), runImmediately: true })] : []),
+  ]).catch(() => {})
 }
 
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
@@ -14,23 +42,25 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
   /** Those whose windows are about to open, by address. */
   const awaited = new Map<string, (window: Window) => void>()
 
-  async function openSite({ href, host }: URL, { width, height }: Size) {
+  async function openSite({ href, host }: URL, shown: Shown) {
+    const { width, height } = shown
     const opened = new Promise<Window>(done => awaited.set(href, done))
     await run(main.control, `void open(${JSON.stringify(href)}, '', 'popup,noopener,width=${width},height=${height}')`)
     const window = await opened
+    void dress(window, shown)
     void window.closed.then(() => open.delete(host))
     return window
   }
 
   return {
     /** Shows an outside site, https only and nothing but its exact host; ends when the user closes the window. There is one window for each site. */
-    async visit(address: string, size: Size) {
+    async visit(address: string, shown: Shown) {
       const site = new URL(address)
       if (site.protocol !== 'https:') throw new Error(`Not a safe address: ${address}`)
       let window = open.get(site.host)
       if (window) await bringForward(await window)
       else {
-        open.set(site.host, (window = openSite(site, size)))
+        open.set(site.host, (window = openSite(site, shown)))
         window.catch(() => open.delete(site.host))
       }
       await (await window).closed

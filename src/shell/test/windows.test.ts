@@ -2,6 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import { intercept } from '../browser.ts'
 
 const askStates = () => fetch('/host/getStates', { method: 'POST', body: 'null' }).then(reply => reply.json())
@@ -127,6 +128,20 @@ test('an outside site shows in a window of its own, only itself; other addresses
       ['browse', 'https://help.test/till'],
     ])
   expect(page.url()).toContain('/login')
+})
+
+test('a site keeps the title that it was opened with; one that can’t be reached says so', async () => {
+  const { page, windows } = await openScreen('login')
+  const opened = new Promise<typeof page>(done => page.once('popup', popup => done(popup!)))
+  const visit = windows.visit('https://127.0.0.1:9/distance', {
+    ...{ width: 900, height: 700, title: 'Distances' },
+    unreachable: why => html`<p>Not reached: <small>${why}</small></p>`,
+  })
+  const portal = await opened
+  await portal.waitForSelector('p ::-p-text(ERR_)')
+  await portal.waitForFunction(() => document.title === 'Distances')
+  await portal.close()
+  await visit
 })
 
 test('a warning stays until it was read, also when the page is left meanwhile', async () => {

@@ -1,0 +1,127 @@
+// A sales bill as the invoice registration portal takes it: the government's schema, version 1.1.
+import { isService } from '../../books/portal-units.ts'
+import { indiaDay, slashedDay } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { text } from './documents.ts'
+
+type Loose<Fields extends string> = { [Field in Fields]?: string | number | null }
+
+/** What the server tells of a bill for it: prices and discounts are without GST, whatever the bill's are. */
+export interface EinvoiceData {
+  invoice: Loose<
+    | 'inv_num'
+    | 'inv_date'
+    | 'tax_type'
+    | 'gst_num'
+    | 'cus_name'
+    | 'cus_addr'
+    | 'cus_city'
+    | 'cus_pin'
+    | 'cus_state_code'
+    | 'cus_phone'
+    | 'cus_email'
+    | 'tot_amt'
+    | 'tot_cgst'
+    | 'tot_sgst'
+    | 'discount_amt'
+    | 'grand_tot_amt'
+    | 'irn'
+  >
+  items: Loose<'prod_name' | 'hsn_code' | 'qty' | 'unit_price' | 'uom' | 'tax_percent' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'productDiscount'>[]
+  org: Loose<'org_gst' | 'org_name' | 'org_addr' | 'org_city' | 'org_pin' | 'state_code' | 'org_phone' | 'org_email'>
+}
+
+const amount = (value: unknown) => Number(value) || 0
+const words = (value: unknown) => String(value ?? '')
+
+export function invoiceJson({ invoice, items, org }: EinvoiceData) {
+  const isBetween = Number(invoice.tax_type) === 1
+  const taxes = ({ tot_cgst, tot_sgst }: Loose<'tot_cgst' | 'tot_sgst'>) => {
+    const [cgst, sgst] = [amount(tot_cgst), amount(tot_sgst)]
+    return isBetween ? { igst: cgst + sgst, cgst: 0, sgst: 0 } : { igst: 0, cgst, sgst }
+  }
+  const isRegistered = !['', '0'].includes(text(invoice.gst_num))
+  const seller = {
+    Addr1: words(org.org_addr),
+    Addr2: 'N/A',
+    Loc: words(org.org_city),
+    Pin: amount(org.org_pin),
+    Stcd: words(org.state_code),
+  }
+  const { igst, cgst, sgst } = taxes(invoice)
+  const total = amount(invoice.grand_tot_amt)
+  return {
+    Version: '1.1',
+    TranDtls: { TaxSch: 'GST', SupTyp: isRegistered ? 'B2B' : 'B2C', RegRev: 'N', EcmGstin: null, IgstOnIntra: 'N' },
+    DocDtls: { Typ: 'INV', No: words(invoice.inv_num), Dt: slashedDay(indiaDay(invoice.inv_date) ?? '') },
+    SellerDtls: {
+      Gstin: words(org.org_gst),
+      LglNm: words(org.org_name),
+      TrdNm: words(org.org_name),
+      ...seller,
+      Ph: words(org.org_phone),
+      Em: words(org.org_email),
+    },
+    BuyerDtls: {
+      Gstin: isRegistered ? words(invoice.gst_num) : 'URP',
+      LglNm: words(invoice.cus_name),
+      TrdNm: words(invoice.cus_name),
+      Pos: words(invoice.cus_state_code),
+      Addr1: words(invoice.cus_addr),
+      Addr2: 'N/A',
+      Loc: words(invoice.cus_city) || 'N/A',
+      Pin: amount(invoice.cus_pin),
+      Stcd: words(invoice.cus_state_code),
+      Ph: words(invoice.cus_phone),
+      Em: words(invoice.cus_email) || null,
+    },
+    DispDtls: { Nm: words(org.org_name), ...seller },
+    ItemList: items.map((line, place) => {
+      const { igst, cgst, sgst } = taxes(line)
+      const TotAmt = toPaise(amount(line.qty) * amount(line.unit_price))
+      const AssAmt = amount(line.tot_price) || TotAmt
+      return {
+        SlNo: String(place + 1),
+        IsServc: isService(text(line.hsn_code)) ? 'Y' : 'N',
+        PrdDesc: words(line.prod_name),
+        HsnCd: words(line.hsn_code),
+        Qty: amount(line.qty),
+        FreeQty: 0,
+        Unit: (text(line.uom) || 'NOS').split('-')[0]!.trim(),
+        UnitPrice: amount(line.unit_price),
+        TotAmt,
+        Discount: amount(line.productDiscount),
+        PreTaxVal: 0,
+        AssAmt,
+        GstRt: amount(text(line.tax_percent).replace('%', '')),
+        IgstAmt: igst,
+        CgstAmt: cgst,
+        SgstAmt: sgst,
+        CesRt: 0,
+        CesAmt: 0,
+        CesNonAdvlAmt: 0,
+        StateCesRt: 0,
+        StateCesAmt: 0,
+        StateCesNonAdvlAmt: 0,
+        OthChrg: 0,
+        TotItemVal: toPaise(AssAmt + igst + cgst + sgst),
+      }
+    }),
+    ValDtls: {
+      AssVal: amount(invoice.tot_amt),
+      CgstVal: cgst,
+      SgstVal: sgst,
+      IgstVal: igst,
+      CesVal: 0,
+      StCesVal: 0,
+      Discount: amount(invoice.discount_amt),
+      OthChrg: 0,
+      RndOffAmt: 0,
+      TotInvVal: total,
+      TotInvValFc: total,
+    },
+    PayDtls: { Nm: words(invoice.cus_name), Mode: 'Cash', Paidamt: total, Paymtdue: 0 },
+  }
+}
+
+export type InvoiceJson = ReturnType<typeof invoiceJson>

@@ -1,0 +1,210 @@
+// The transport pop-up without a page: what its boxes begin with, which of them show, what is missing, and what is kept of them.
+import type { Transport } from '../../billing/rules/sales-invoice.ts'
+import type { Chosen, Combinations } from './combinations.ts'
+import { type EwayData, isPin, leavesElsewhere, pinOf, shipsElsewhere, stateOf, type Travelling, text, type VehicleDetails } from './documents.ts'
+
+/** The boxes by the names that their ids end in; all hold texts. */
+export interface Boxes {
+  transactionType: string
+  ewayDocType: string
+  ewaySupplyType: string
+  ewaySubSupplyType: string
+  ewaySubDesc: string
+  driverName: string
+  vehicleNo: string
+  vehicleType: string
+  vehicleDistance: string
+  transportType: string
+  shippingName: string
+  shippingGst: string
+  shippingNumber: string
+  shippingPin: string
+  shippingAddress: string
+  shippingCity: string
+  shippingState: string
+  dispatchName: string
+  dispatchNumber: string
+  dispatchGst: string
+  dispatchPin: string
+  dispatchAddr: string
+  dispatchCity: string
+  dispatchState: string
+  fromPin: string
+  fromPlace: string
+  toPin: string
+  toPlace: string
+}
+export type Box = keyof Boxes
+
+/** What a kind of document does in its own way. */
+export interface TransportRules {
+  combinations: Combinations
+  starts(data: EwayData): Chosen & { desc?: string }
+  /** A sales bill keeps neither places nor a description of its own, and the portal doesn't find the distance for it. */
+  isBill?: true
+}
+
+const or = (value: unknown, otherwise: unknown) => text(value) || text(otherwise)
+/** A stored empty text stays empty. */
+const unless = (value: unknown, otherwise: unknown) => text(value ?? otherwise)
+
+export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
+  const { document: way, from, to, org } = data
+  const { supply, sub, doc, desc = '' } = starts(data)
+  const hasSub = Number(way.ewb_sub_supply) > 0
+  return {
+    transactionType: String(Number(way.ewb_transaction_type) || 1),
+    ewayDocType: or(way.ewb_doc_type, doc),
+    ewaySupplyType: or(way.ewb_supply_type, supply),
+    ewaySubSupplyType: String(hasSub ? Number(way.ewb_sub_supply) : sub),
+    ewaySubDesc: or(way.ewb_sub_desc, hasSub ? '' : desc),
+    driverName: text(way.driver_name),
+    vehicleNo: text(way.vehicle_no),
+    vehicleType: or(way.vehicle_type, 'R'),
+    vehicleDistance: text(way.distance),
+    transportType: String(Number(way.trans_type) || 0),
+    shippingName: unless(way.ship_name, to.name),
+    shippingGst: unless(way.ship_gstin, ''),
+    shippingNumber: unless(way.ship_phone, ''),
+    shippingPin: unless(way.ship_pin, pinOf(way.to_pin) || pinOf(to.pin)),
+    shippingAddress: unless(way.ship_addr, to.addr),
+    shippingCity: unless(way.ship_city, way.to_place ?? to.city),
+    shippingState: unless(way.ship_state_code, stateOf(org) || ''),
+    dispatchName: text(way.disp_name),
+    dispatchNumber: text(way.disp_phone),
+    dispatchGst: text(way.disp_gstin),
+    dispatchPin: text(way.disp_pin),
+    dispatchAddr: text(way.disp_addr),
+    dispatchCity: text(way.disp_city),
+    dispatchState: text(way.disp_state_code),
+    fromPin: pinOf(way.from_pin) || pinOf(from.pin),
+    fromPlace: or(way.from_place, from.city),
+    toPin: pinOf(way.to_pin) || pinOf(to.pin),
+    toPlace: or(way.to_place, to.city),
+  }
+}
+
+/** Which boxes beyond the usual ones show: for another place on either side, and for a PIN that the master lacks. */
+export function shownFor({ isBill }: Pick<TransportRules, 'isBill'>, { document, from, to }: EwayData, type: unknown) {
+  const [shipping, dispatch] = [shipsElsewhere(type), leavesElsewhere(type)]
+  const isAsked = (stored: unknown, master: unknown) => !isPin(master) || (pinOf(stored) !== '' && pinOf(stored) !== pinOf(master))
+  return {
+    shipping,
+    dispatch,
+    from: !isBill && !dispatch && isAsked(document.from_pin, from.pin),
+    to: !isBill && !shipping && isAsked(document.to_pin, to.pin),
+  }
+}
+export type Shown = ReturnType<typeof shownFor>
+
+const isDistance = (typed: string, isBill: boolean | undefined) => text(typed) !== '' && (isBill ? Number(typed) > 0 : Number(typed) >= 0)
+
+/** What is still to be said before an e-way bill can be made, as people call it. */
+export function missingDetails({ isBill }: Pick<TransportRules, 'isBill'>, { document: way, from, to }: EwayData) {
+  const type = Number(way.ewb_transaction_type) || 1
+  const side = (isElsewhere: boolean, [there, called]: [unknown, string], own: unknown, end: typeof from): string | false =>
+    !isBill && (isElsewhere ? !isPin(there) && called : !isPin(pinOf(own) || end.pin) && `${text(end.name)} Pin`)
+  return [
+    !text(way.vehicle_no) && 'Vehicle No',
+    !Number(way.trans_type) && 'Transport Type',
+    !isDistance(text(way.distance), isBill) && 'Distance',
+    side(leavesElsewhere(type), [way.disp_pin, 'Dispatch Pin'], way.from_pin, from),
+    side(shipsElsewhere(type), [way.ship_pin, 'Shipping Pin'], way.to_pin, to),
+  ].filter(name => name !== false)
+}
+
+/** The boxes that can't stay as they are. */
+export function badBoxes({ isBill }: Pick<TransportRules, 'isBill'>, boxes: Boxes, shown: Shown): Box[] {
+  const tests: [Box, boolean][] = [
+    ['vehicleNo', !text(boxes.vehicleNo)],
+    ['transportType', !Number(boxes.transportType)],
+    ['vehicleDistance', !isDistance(boxes.vehicleDistance, isBill)],
+    ['ewaySubDesc', !isBill && Number(boxes.ewaySubSupplyType) === 8 && !text(boxes.ewaySubDesc)],
+    ['shippingPin', shown.shipping && !isPin(boxes.shippingPin)],
+    ['shippingState', shown.shipping && !Number(boxes.shippingState)],
+    ['dispatchPin', shown.dispatch && !isPin(boxes.dispatchPin)],
+    ['dispatchState', shown.dispatch && !Number(boxes.dispatchState)],
+    ['fromPin', shown.from && !isPin(boxes.fromPin)],
+    ['toPin', shown.to && !isPin(boxes.toPin)],
+  ]
+  return tests.flatMap(([box, isBad]) => (isBad ? box : []))
+}
+
+export const vehicleNumber = (typed: string) => typed.toUpperCase().replace(/\s/g, '')
+
+/** What is kept with the document, in the order in which it is sent. */
+export function detailsOf(boxes: Boxes, shown: Shown, before: Travelling): VehicleDetails {
+  const shipped = (value: string) => (shown.shipping ? text(value) : '')
+  const dispatched = (value: string) => (shown.dispatch ? text(value) : '')
+  const sub = Number(boxes.ewaySubSupplyType)
+  return {
+    ewb_transaction_type: Number(boxes.transactionType) || 1,
+    ewb_doc_type: boxes.ewayDocType,
+    ewb_supply_type: boxes.ewaySupplyType,
+    driver_name: text(boxes.driverName),
+    vehicle_no: vehicleNumber(boxes.vehicleNo),
+    vehicle_type: boxes.vehicleType || 'R',
+    distance: Number(boxes.vehicleDistance),
+    trans_type: Number(boxes.transportType) || 0,
+    ewb_sub_supply: sub,
+    ewb_sub_desc: sub === 8 ? text(boxes.ewaySubDesc) : '',
+    from_pin: shown.from ? text(boxes.fromPin) : text(before.from_pin),
+    from_place: shown.from ? text(boxes.fromPlace) : text(before.from_place),
+    to_pin: shown.to ? text(boxes.toPin) : text(before.to_pin),
+    to_place: shown.to ? text(boxes.toPlace) : text(before.to_place),
+    ship_name: shipped(boxes.shippingName),
+    ship_gstin: shipped(boxes.shippingGst).toUpperCase(),
+    ship_phone: shipped(boxes.shippingNumber),
+    ship_pin: shipped(boxes.shippingPin),
+    ship_addr: shipped(boxes.shippingAddress),
+    ship_city: shipped(boxes.shippingCity),
+    ship_state_code: shipped(boxes.shippingState),
+    disp_name: dispatched(boxes.dispatchName),
+    disp_phone: dispatched(boxes.dispatchNumber),
+    disp_gstin: dispatched(boxes.dispatchGst).toUpperCase(),
+    disp_pin: dispatched(boxes.dispatchPin),
+    disp_addr: dispatched(boxes.dispatchAddr),
+    disp_city: dispatched(boxes.dispatchCity),
+    disp_state_code: dispatched(boxes.dispatchState),
+  }
+}
+
+/** A sales bill keeps the same under names of its own. */
+const onBill = {
+  driver_name: 'driver_name',
+  vehicle_no: 'vehicle_no',
+  vehicle_type: 'vehicleType',
+  distance: 'distance',
+  trans_type: 'trans_type',
+  ewb_transaction_type: 'transactionType',
+  ewb_doc_type: 'ewayDocType',
+  ewb_supply_type: 'ewaySupplyType',
+  ewb_sub_supply: 'ewaySubSupplyType',
+  ship_name: 'shippingName',
+  ship_gstin: 'shippingGst',
+  ship_phone: 'shippingNumber',
+  ship_addr: 'shippingAddress',
+  ship_pin: 'shippingPin',
+  ship_city: 'shippingCity',
+  ship_state_code: 'shippingStateCode',
+  disp_name: 'dispatchName',
+  disp_phone: 'dispatchNumber',
+  disp_gstin: 'dispatchGst',
+  disp_addr: 'dispatchAddr',
+  disp_pin: 'dispatchPin',
+  disp_city: 'dispatchCity',
+  disp_state_code: 'dispatchStateCode',
+} satisfies Partial<Record<keyof VehicleDetails, keyof Transport>>
+const pairs = Object.entries(onBill) as [keyof VehicleDetails, keyof Transport][]
+
+/** A bill has no place for the description of "Others". */
+export const wayOfBill = (transport: Partial<Record<keyof Transport, unknown>>): Partial<Travelling> => ({
+  ...Object.fromEntries(pairs.map(([name, own]) => [name, transport[own]])),
+  ewb_sub_desc: 'Others',
+})
+
+export const transportOf = (details: VehicleDetails, stateName: (code: string) => string): Transport => ({
+  ...(Object.fromEntries(pairs.map(([name, own]) => [own, own === 'trans_type' ? details[name] : String(details[name])])) as unknown as Transport),
+  shippingState: stateName(details.ship_state_code),
+  dispatchState: stateName(details.disp_state_code),
+})

@@ -1,0 +1,130 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { practicePassword } from '../../../practice-cloud/core.ts'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import type { Host } from '../../core/host/host.ts'
+import { storedLogin } from '../../organisation/rules/portal-login.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { openPortals } from '../host/portals.ts'
+
+const ewb = { ewbUsername: 'shree_api', ewbPassword: practicePassword }
+const gst = { gstUsername: 'shree_api', gstPassword: practicePassword }
+const way = { vehicle_no: 'KA09B1207', trans_type: 1, distance: 120 }
+const why = { cancelRsnCode: '3', cancelRmrk: 'Wrong vehicle', ...ewb }
+
+let said: ReturnType<typeof vi.spyOn>[]
+beforeEach(() => {
+  said = (['log', 'error'] as const).map(name => vi.spyOn(console, name).mockImplementation(() => {}))
+})
+
+async function openOffice({ onBoth = false } = {}) {
+  const till = await openTill({ onBoth })
+  const { db, cloud, must, host } = till
+  const idOf = async (table: string, number: string) => (await db.query<{ id: number }>(`SELECT id FROM ${table} WHERE inv_num LIKE ?`, number))[0]!.id
+  /** 2 at 118 with 18% in the price, 11.80 off the line and 10 off the bill, to Kerala. */
+  const sell = async () => {
+    const [lamp] = await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name LIKE 'Syska%'")
+    const line = { prod_id: lamp!.id, batch_id: null, qty: 2, free_qty: 0, mrp: 0, price: 118, productDiscount: 11.8, taxPercent: 18, totalPrice: 190 }
+    const totals = { discount: 10, discountReason: '', spec_note: '', subtotal: 190, cgst: 17.1, sgst: 17.1, grandTotal: 214 }
+    const sent = {
+      customerId: 1005,
+      invDate: today(new Date()),
+      created_usr: 1,
+      salesType: 0,
+      gst_price_mode: 1,
+      totals,
+      vehicle_no: 'KA09B1207',
+      distance: '380',
+    }
+    const items = [{ ...line, p_tot_cgst: 17.1, p_tot_sgst: 17.1 }]
+    return (await must('generateInvoice_desk', { data: { ...sent, trans_type: 1, vehicleType: 'R', transactionType: '1', items } })).data.invoiceId as number
+  }
+  return {
+    ...till,
+    idOf,
+    sell,
+    portals: openPortals({ cloud: host } as unknown as Host),
+    sent: (endpoint: string) => cloud.log.filter(asked => asked.endpoint === endpoint).map(({ request }) => request),
+  }
+}
+
+test('what the portals get of a purchase, a challan and a bill adds up to the paisa', async () => {
+  const { must, idOf, sell, portals, sent } = await openOffice({ onBoth: true })
+  const purId = await idOf('pur_order_mas', '4170')
+  const dcId = await idOf('dc_mas', '%DC/%/3')
+  await must('updatePurchaseVehicle_desk', { purId, ...way })
+  await must('updateDCVehicle_desk', { dcId, ...way })
+  const invoiceId = await sell()
+  const made = [
+    await portals.generate('purchase')({ purId, ...ewb } as never),
+    await portals.generate('challan')({ dcId, ...ewb } as never),
+    await portals.generate('sale')({ invoiceId, ...ewb } as never),
+    await portals.register({ invoiceId, ...gst }),
+  ]
+  expect(made).toMatchObject([
+    ...Array(3).fill({ success: true, ewbNo: expect.stringMatching(/^\d{12}$/) }),
+    { success: true, irn: expect.stringMatching(/^\w{64}$/) },
+  ])
+
+  const row = (taxableAmount: number, qtyUnit: string, rate: number, isBetween = false) =>
+    isBetween ? { taxableAmount, qtyUnit, igstRate: rate, cgstRate: 0 } : { taxableAmount, qtyUnit, cgstRate: rate, sgstRate: rate, igstRate: 0 }
+  expect(sent('einvoice/generatePurchaseEwaybill')[0]!.ewbPayload).toMatchObject({
+    ...{ totalValue: 5140, igstValue: 519.08, otherValue: -0.08, totInvValue: 5659 },
+    itemList: [row(3124, 'NOS', 5, true), row(2016, 'BOX', 18, true)],
+  })
+  expect(sent('einvoice/generateDCEwaybill')[0]!.ewbPayload).toMatchObject({
+    ...{ totalValue: 7152.22, cgstValue: 299.4, sgstValue: 299.4, otherValue: -0.02, totInvValue: 7751 },
+    itemList: [row(2989.74, 'BAG', 2.5), row(3445.68, 'BTL', 6), row(716.8, 'NOS', 2.5)],
+  })
+  expect(sent('einvoice/generateEwaybill')[0]!.ewbPayload).toMatchObject({
+    ...{ supplyType: 'O', subSupplyType: '1', docType: 'INV', totalValue: 180, igstValue: 34.2, otherValue: -0.2, totInvValue: 214 },
+    itemList: [row(180, 'NOS', 18, true)],
+  })
+  expect(sent('einvoice/generate')[0]!.invoiceJson).toMatchObject({
+    ItemList: [{ IsServc: 'N', UnitPrice: 100, TotAmt: 200, Discount: 10, AssAmt: 190, IgstAmt: 34.2, TotItemVal: 224.2 }],
+    ValDtls: { AssVal: 190, Discount: 10, TotInvVal: 214 },
+  })
+})
+
+test('an answer that got lost is no refusal, and two who press make one of each', async () => {
+  const { cloud, db, sell, host, portals } = await openOffice()
+  const invoiceId = await sell()
+  const other = openPortals({ cloud: host } as unknown as Host)
+  const make = (by = portals) => by.generate('sale')({ invoiceId, ...ewb } as never)
+
+  cloud.misbehave('einvoice/generateEwaybill', 'drop', 1)
+  expect(await make()).toMatchObject({ success: false, message: 'Network error' })
+  cloud.misbehave('einvoice/generateEwaybill', 'lost', 1)
+  const { ewbNo } = await make()
+  expect([ewbNo, (await make()).ewbNo]).toEqual([expect.stringMatching(/^\d{12}$/), ewbNo])
+
+  cloud.misbehave('einvoice/cancelEwaybill', 'lost', 1)
+  expect(await portals.cancel('sale')({ invoiceId, ...why } as never)).toMatchObject({ success: true })
+  expect(await db.query('SELECT ewb_no, ewb_pdf_url FROM bill_mas WHERE id = ?', invoiceId)).toEqual([{ ewb_no: '', ewb_pdf_url: '' }])
+
+  const pressed = await Promise.all([make(), make(), make(other)])
+  expect(new Set(pressed.map(({ success, ewbNo }) => success && ewbNo)).size).toBe(1)
+  const registered = await Promise.all([portals.register({ invoiceId, ...gst }), other.register({ invoiceId, ...gst })])
+  expect(registered.map(({ irn }) => irn)).toEqual(Array(2).fill(expect.stringMatching(/^\w{64}$/)))
+})
+
+test('a refusal says what is wrong; the login shows nowhere', async () => {
+  const { db, ask, must, sell, portals, sent } = await openOffice()
+  const invoiceId = await sell()
+  const secret = 'S3cret-of-the-portal'
+  const refused = await portals.generate('sale')({ invoiceId, ewbUsername: 'who', ewbPassword: secret } as never)
+  expect(refused.message).toContain('(108) • Check the login — ')
+  expect(JSON.stringify([refused, ...said.flatMap(({ mock }) => mock.calls)])).not.toContain(secret)
+  expect(JSON.stringify(await db.query('SELECT * FROM history'))).not.toContain(secret)
+
+  expect(await portals.register({ invoiceId, gstUsername: 'shree_api', gstPassword: storedLogin })).toMatchObject({ success: false })
+  await must('saveGstPortalCreds_desk', { org_id: 1, ewb: { username: 'shree_api', password: practicePassword }, einv: { same_as_ewb: true } })
+  const { data: logins } = await must('getGstPortalCreds_desk')
+  expect(logins).toEqual([{ org_id: 1, ewb: { saved: true, username: 'shree_api' }, einv: { saved: true, username: 'shree_api' } }])
+  expect((await ask('saveGstPortalCreds_desk', { org_id: 1, ewb: { clear: true } }, 2)).status).toBe(403)
+
+  await db.update('prod_mas', {}, { hsn_code: '12' })
+  const wrong = await portals.register({ invoiceId, gstUsername: 'shree_api', gstPassword: storedLogin })
+  expect(wrong.message).toBe('Invalid HSN code(s) (2176) • Check product HSN codes — Syska LED Bulb 9 W: HSN 12')
+  expect(sent('einvoice/generate').at(-1)).toMatchObject({ gstPassword: storedLogin })
+  expect(JSON.stringify(await db.query('SELECT * FROM history'))).not.toContain(practicePassword)
+})

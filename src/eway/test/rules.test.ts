@@ -1,0 +1,141 @@
+import { expect, test } from 'vitest'
+import { noTransport } from '../../billing/rules/sales-invoice.ts'
+import { changesOf, type LoginRow } from '../../organisation/rules/portal-login.ts'
+import { allCombinations, offered, ownCombinations } from '../rules/combinations.ts'
+import type { EwayData } from '../rules/documents.ts'
+import { invoiceJson } from '../rules/einvoice.ts'
+import { explained } from '../rules/refusal.ts'
+import { badBoxes, detailsOf, filledWith, missingDetails, shownFor, type TransportRules, transportOf, wayOfBill } from '../rules/transport.ts'
+
+test.each([
+  ['an inward supply', allCombinations, { supply: 'I', sub: 2, doc: 'INV' }, [1, 2, 5, 12, 8], 2, 'BOE'],
+  ['what was stored and goes no longer', allCombinations, { supply: 'O', sub: 2, doc: 'BOE' }, [1, 3, 4, 5, 12, 10, 11, 8], 1, 'INV'],
+  ['another sub type, which keeps the document', allCombinations, { supply: 'O', sub: 8, doc: 'BIL' }, [1, 3, 4, 5, 12, 10, 11, 8], 8, 'BIL'],
+  ['goods that stay in the business', ownCombinations, { supply: 'O', sub: 1, doc: 'INV' }, [5, 12, 10, 11, 8], 5, 'CHL'],
+])('only what goes together is offered: %s', (_what, combinations, chosen, subs, sub, doc) => {
+  expect(offered(combinations, chosen)).toMatchObject({ subs, sub, doc })
+})
+
+const usual: TransportRules = { combinations: allCombinations, starts: () => ({ supply: 'I', sub: 1, doc: 'INV' }) }
+const data = (own: object = {}, pin = '400003'): EwayData => ({
+  document: { id: 1, ...own },
+  items: [],
+  org: { org_gst: '29AAECS1234F1Z5' },
+  from: { name: 'Dry Fruits', pin, city: 'Mumbai' },
+  to: { name: 'Shop', pin: '570001', city: 'Mysuru', addr: '14, Ashoka Road' },
+})
+const way = { vehicle_no: 'KA09B1207', trans_type: 1, distance: 0 }
+
+test.each([
+  [['Vehicle No', 'Transport Type', 'Distance'], data()],
+  [[], data(way)],
+  [['Dry Fruits Pin'], data(way, '0')],
+  [[], data({ ...way, from_pin: '400003' }, '0')],
+  [['Dispatch Pin', 'Shipping Pin'], data({ ...way, ewb_transaction_type: 4 }, '0')],
+])('missing before an e-way bill: %j', (missing, of) => {
+  expect(missingDetails(usual, of)).toEqual(missing)
+})
+
+test('a place is asked for where the master has no PIN and no other place is named; what doesn’t show is kept', () => {
+  const lacks = data({}, '0')
+  expect([1, 2, 3, 4].map(type => shownFor(usual, lacks, type)).map(({ from, to }) => [from, to])).toEqual([
+    [true, false],
+    [true, false],
+    [false, false],
+    [false, false],
+  ])
+  const boxes = { ...filledWith(usual, lacks), vehicleNo: ' ka 09 b 1207 ', transportType: '1', vehicleDistance: '-1', shippingState: '' }
+  expect(boxes).toMatchObject({ shippingPin: '570001', shippingAddress: '14, Ashoka Road', transactionType: '1', fromPin: '' })
+  expect(badBoxes(usual, boxes, shownFor(usual, lacks, 1))).toEqual(['vehicleDistance', 'fromPin'])
+  expect(badBoxes(usual, boxes, shownFor(usual, lacks, 2))).toEqual(['vehicleDistance', 'shippingState', 'fromPin'])
+  const shown = shownFor(usual, data(), 1)
+  expect(detailsOf({ ...boxes, ewaySubDesc: 'Samples' }, shown, { id: 1, to_pin: '570008' })).toMatchObject({
+    ...{ vehicle_no: 'KA09B1207', ship_pin: '', from_pin: '', to_pin: '570008', ewb_sub_desc: '' },
+  })
+})
+
+test('a bill keeps its transport under names of its own, and comes to the same', () => {
+  const transport = {
+    ...noTransport,
+    vehicle_no: 'KA09B1207',
+    distance: '120',
+    trans_type: 1,
+    transactionType: '2',
+    shippingPin: '682001',
+    shippingStateCode: '32',
+  }
+  const details = detailsOf(
+    filledWith({ ...usual, isBill: true }, data(wayOfBill(transport))),
+    { shipping: true, dispatch: false, from: false, to: false },
+    { id: 1 },
+  )
+  expect(transportOf(details, code => (code === '32' ? 'Kerala' : ''))).toEqual({
+    ...transport,
+    ...{ shippingState: 'Kerala', ewaySupplyType: 'I', ewaySubSupplyType: '1', ewayDocType: 'INV' },
+  })
+})
+
+const coded = 'Invalid HSN Code (216)'
+test.each([
+  ['', { leads: ['Something went wrong. Please try again.'] }],
+  [coded, { leads: ['Invalid HSN Code'], issues: [] }],
+  [`Refused • ${coded} • a•b (1)`, { leads: ['Refused', 'a•b (1)'], issues: [{ code: '216', text: 'Invalid HSN Code' }] }],
+  ['Check it — the distance between both', { leads: [], hints: [{ heading: 'Check it', body: 'The distance between both', icon: 'signpost' }] }],
+  [
+    'Check product HSN codes — Tea <b>: HSN 12, Oil: HSN ',
+    {
+      hints: [
+        {
+          products: [
+            { name: 'Tea <b>', hsn: '12' },
+            { name: 'Oil', hsn: '—' },
+          ],
+        },
+      ],
+    },
+  ],
+  ['Check product HSN codes — all of them', { hints: [{ body: 'all of them', icon: 'upc-scan' }] }],
+])('a refusal in parts: %s', (line, parts) => {
+  expect(explained(line)).toMatchObject(parts)
+})
+
+test('an e-invoice of someone who isn’t registered, with a service', () => {
+  const json = invoiceJson({
+    invoice: { inv_date: '2026-05-09', gst_num: '0', cus_city: '', tot_amt: 95, tot_cgst: 8.55, tot_sgst: 8.55, tax_type: '0' },
+    items: [
+      {
+        hsn_code: '998540',
+        qty: 3,
+        unit_price: 33.333,
+        tot_price: 95,
+        productDiscount: 5,
+        tot_cgst: 8.55,
+        tot_sgst: 8.55,
+        tax_percent: '18%',
+        uom: 'PCS-PIECES',
+      },
+    ],
+    org: {},
+  })
+  expect(json).toMatchObject({
+    TranDtls: { SupTyp: 'B2C' },
+    DocDtls: { Dt: '09/05/2026' },
+    BuyerDtls: { Gstin: 'URP', Loc: 'N/A', Em: null, Pin: 0 },
+    ItemList: [{ SlNo: '1', IsServc: 'Y', TotAmt: 100, AssAmt: 95, CgstAmt: 8.55, IgstAmt: 0, TotItemVal: 112.1, GstRt: 18, Unit: 'PCS' }],
+  })
+})
+
+const [none, api] = [
+  { username: '', password: '' },
+  { username: 'api', password: 'pw' },
+]
+const stored: LoginRow = { ewb: { saved: true, username: 'api' } }
+test.each([
+  [{ ewb: none, einv: none, same: true }, {}, 'Enter a username and password to save'],
+  [{ ewb: { username: 'api', password: '' }, einv: none, same: true }, {}, 'Enter the E-Way Bill password'],
+  [{ ewb: none, einv: { username: '', password: 'pw' }, same: false }, {}, 'E-Invoice username is required'],
+  [{ ewb: { username: 'api', password: '' }, einv: none, same: true }, stored, { ewb: { username: 'api', password: '' }, einv: { same_as_ewb: true } }],
+  [{ ewb: api, einv: api, same: false }, {}, { ewb: api, einv: api }],
+])('a login to be stored: %j', (typed, before, sent) => {
+  expect(changesOf(typed, before)).toEqual(sent)
+})
