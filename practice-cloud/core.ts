@@ -32,8 +32,10 @@ export const core: Subsystem = {
     menu_access: columns({ whole: 'user_type menu_id stat' }),
   },
 
-  async seed(db, { owner }) {
+  async seed(db, { owner, code }) {
     if (!owner) await db.insert('app_settings', { name: 'financial_statements_new_style_enabled', value: '1' })
+    const cooked = { stock_check_enabled: '0', block_negative_stock_enabled: '1' } // nobody counts dishes
+    if (code === 'NIVRA3') for (const [name, value] of Object.entries(cooked)) await db.insert('app_settings', { name, value })
     for (const user of owner ? [owner] : users) await db.insert('user_mas', { password: practiceHash, ...user })
     for (const [id, st_code, st_name] of states) await db.insert('state_mas', { id, st_code, st_name })
   },

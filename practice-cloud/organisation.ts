@@ -59,7 +59,7 @@ export const organisation: Subsystem = {
       org_gst_type: 'regular',
       ownership_type: '1',
       org_type: 2,
-      ...(code === 'NIVRA1' ? shree : valley),
+      ...(owned[code] ?? valley),
     })
     for (const bank of accounts) await db.insert('org_bank', { ...bank, org_id, org_account_name: name })
     await db.insert('godown_mas', { org_id, godown_name: 'Hebbal Godown', godown_city: 'Mysuru', godown_address: '22, KRS Road', godown_pin: '570016' })
@@ -212,6 +212,19 @@ const valley = {
   org_pan: 'AAGCG5678K',
   comp_inv: 'GVS',
 }
+
+const gokula = {
+  org_type: 3,
+  org_addr: '8, Chamundi Hill Road',
+  org_city: 'Mysuru',
+  org_pin: '570010',
+  org_phone: '9845067890',
+  org_email: 'desk@gokula.test',
+  org_gst: gstin('29', 'AAKCS2468P'),
+  org_pan: 'AAKCS2468P',
+  comp_inv: 'SGR',
+}
+const owned: Record<string, object> = { NIVRA1: shree, NIVRA3: gokula }
 
 /** Account types: 1 overdraft, 2 savings, 3 current. */
 const accounts = [

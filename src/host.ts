@@ -14,6 +14,7 @@ import { openUpdates } from './frame/host/updates.ts'
 import { frameWork } from './frame/host/work.ts'
 import { gstWork } from './gst/host/work.ts'
 import { receipts } from './ledgers/host/receipts.ts'
+import { smallPictures } from './masters/host/product-pictures.ts'
 import { mastersWork } from './masters/host/work.ts'
 import { operations } from './operations.ts'
 import { orderEntries } from './orders/host/entries.ts'
@@ -21,6 +22,7 @@ import { ordersWork } from './orders/host/work.ts'
 import { organisationWork } from './organisation/host/work.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
+import { openKitchen } from './print/host/kitchen.ts'
 import { printWork } from './print/host/work.ts'
 import { savePurchaseOrder } from './purchase/host/order-entry.ts'
 import { purchaseWork } from './purchase/host/work.ts'
@@ -31,9 +33,11 @@ import type { Page } from './shell/windows.ts'
 import { statementsWork } from './statements/host/work.ts'
 import { stockWork } from './stock/host/work.ts'
 import { parcel } from './toolkit/host/parcel.ts'
+import { openPictures } from './toolkit/host/pictures.ts'
 import { openUnfinished } from './toolkit/host/unfinished.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
 import { installTimes } from './toolkit/rules/times.ts'
+import { openOrigins } from './trade/host/origins.ts'
 import { vouchersWork } from './vouchers/host/work.ts'
 
 type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' | 'printers'> & {
@@ -49,31 +53,34 @@ export function openHost({ cloudBase, release, ...around }: Around) {
   cloud.addStep(notifyFyLock(around.windows.warn))
   const { told, tell, dress } = openTold(around.windows)
   const host: Host = { ...around, session, cloud, tell }
-  const themes = openThemes(host)
+  const pictures = openPictures(host)
+  cloud.addStep(smallPictures(pictures))
   const updates = openUpdates(host, release)
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
   const unfinished = openUnfinished(host)
+  const origins = openOrigins()
+  const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
   const { ask, forget } = dispatcher(
     operations,
     {
       ...toolkitWork(host, unfinished, (...asked) => ask(...asked)),
       ...coreWork(host),
       ...frameWork(host, told),
-      ...themes.work,
+      ...openThemes(host, pictures),
       ...updates.work,
       ...organisationWork(host),
       ...mastersWork(host, documents.save),
-      ...billingWork(unfinished),
+      ...billingWork(unfinished, origins),
       ...billingAddonsWork(host),
-      ...purchaseWork(unfinished),
+      ...purchaseWork(unfinished, origins),
       ...vouchersWork(unfinished),
       ...capitalWork(documents, unfinished),
       ...returnsWork(unfinished),
       ...receipts(unfinished),
       ...ordersWork(host),
       ...orderEntries(unfinished),
-      ...printWork(host, documents, docStamp),
+      ...printWork(host, documents, docStamp, kitchen),
       ...ewayWork(host),
       ...stockWork(host, documents, unfinished),
       poSave: savePurchaseOrder(unfinished),
@@ -89,7 +96,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
     ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
     serve(path: string, shipped: Served | undefined, window?: Page) {
       if (window) unfinished.leave(window)
-      return themes.picture(path) ?? (shipped && dress(shipped, path))
+      return pictures.at(path) ?? (shipped && dress(shipped, path))
     },
     saved: unfinished.saved,
     tell,

@@ -5,6 +5,7 @@ import { bookStock } from '../../src/books/stock.ts'
 import { addDays, financialYear, startYear, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import type { Company } from '../answers.ts'
+import { seedDishes } from './dishes.ts'
 import { seededRates, units } from './masters.ts'
 
 type Shelf = [name: string, brand: string, category: string, hsn: string, unit: string, tax: number, mrp: number, cost: number, opening: number]
@@ -124,8 +125,9 @@ async function stock(
 export const openedOn = () => addDays(financialYear(startYear(today(new Date())) - 1).from, -1)
 
 /** Those of a busy shop come from a catalogue of made-up goods. */
-export async function seedProducts(db: Database, { busy, owner }: Company) {
+export async function seedProducts(db: Database, { busy, owner, code }: Company) {
   if (owner) return
+  if (code === 'NIVRA3') return seedDishes(db)
   const opened = openedOn()
   const days = { opened, made: storedTime(new Date(`${opened}T05:10:00Z`)) }
   for (const [place, shelf] of shelves.entries()) await stock(db, shelf, place, days)

@@ -20,6 +20,7 @@ import type {
   SplitRow,
 } from '../trade/operations.ts'
 import type { Held } from '../trade/rules/balance-deltas.ts'
+import type { Origins } from '../trade/rules/origins.ts'
 import type { SalesInvoice, Transport } from './rules/sales-invoice.ts'
 import type { BatchTaken } from './rules/stock-plan.ts'
 
@@ -70,9 +71,8 @@ export interface InvoiceReportFilter {
   custType: string
 }
 
-/** With the sales order that it bills, which the host closes once the bill stands. */
-/** `blocks`: what its assets are sold for, by their blocks. */
-export type SaleToSave = BillToSave<SalesInvoice & { orderId?: number | null; blocks?: Held }>
+/** `origins`: what the host closes once the bill stands. `blocks`: what its assets are sold for, by their blocks. */
+export type SaleToSave = BillToSave<SalesInvoice & { origins?: Origins; blocks?: Held }>
 
 /** A saved bill of the walk-in customer, and the customer whose it becomes. */
 export interface BillMove {
@@ -129,7 +129,7 @@ export const billing = {
   getInvoiceById: read<SavedInvoice | null, { invoiceId: number }>('getInvoiceById_desk', { otherwise: null }),
   getInvoiceProducts: read<SavedLine[], number | null>('getInvoiceProducts_desk', { send: invoiceId => ({ invoiceId }), otherwise: [] }),
   'generate-invoice': write<InvoiceAnswer, SaleToSave['bill']>('generateInvoice_desk', {
-    send: ({ orderId, blocks, ...data }) => ({ data }),
+    send: ({ origins, blocks, ...data }) => ({ data }),
     answer: ({ data }) => (data ? { success: true, ...(data as InvoiceNumbers) } : notDone('Something went wrong')),
     otherwise: notDone,
   }),

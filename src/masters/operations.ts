@@ -39,6 +39,8 @@ export interface Product {
   model_name?: string | null
   variant?: string | null
   prod_img?: string | null
+  /** The address of a small one, in place of it: in the catalogue of bills. */
+  picture?: string
   hsn_code: string
   uom_id: number
   uom: string

@@ -107,6 +107,9 @@ export const print = {
   poDownloadPdf: document<ExportReply, OrderPaper>(message => ({ success: false, message })),
   poMailPdf: document<Accepted, OrderMail>(refused),
   'print-kot': document<KotReply, KotRequest>(notMade),
+  /** The same in the background: when it doesn't come out, every page says so until the user has decided. */
+  kitchenTicket: local<boolean, KotRequest>('aside', false),
+  settleTicket: local<boolean, { id: string; again: boolean }>('aside', false),
   'send-invoice-mail_other': mailing,
   'send-invoice-mail': mailing,
   'send-invoice-mail_template8': mailing,

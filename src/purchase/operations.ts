@@ -18,12 +18,13 @@ import type {
   SplitRow,
 } from '../trade/operations.ts'
 import type { Held } from '../trade/rules/balance-deltas.ts'
+import type { Origins } from '../trade/rules/origins.ts'
 import type { OrderRecord } from './rules/purchase-order.ts'
 import type { PurchaseChallan, PurchaseRecord } from './rules/purchase-record.ts'
 import type { StockRow } from './rules/stock-rows.ts'
 
 /** The stock that it brings goes along, what it puts on each block of fixed assets, and the order that it completes; the host sees to them when it has its id. */
-export type PurchaseToSave = BillToSave<PurchaseRecord & { stock: StockRow[]; blocks?: Held; orderId?: number | null }>
+export type PurchaseToSave = BillToSave<PurchaseRecord & { stock: StockRow[]; blocks?: Held; origins?: Origins }>
 
 /** What purchases are made from: it doesn't tell what is in stock. */
 export interface PurchaseData {

@@ -13,7 +13,7 @@ export type { Page }
 export interface Answers {
   file(path: string): Served | undefined
   /** What leaves for a path: the file that Nivra ships, with what holds now put into a page, or one of the user's own. A window that loads a page leaves its former one. */
-  serve(path: string, shipped: Served | undefined, window: Page | undefined): Served | undefined
+  serve(path: string, shipped: Served | undefined, window: Page | undefined): Promise<Served | number> | Served | undefined
   /** Ends when no save is under way, or takes too long. */
   saved(): Promise<unknown>
   /** The answer as it travels to the page: a text, or one that was squeezed. */

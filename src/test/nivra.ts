@@ -10,7 +10,7 @@ import { recordedDesktop, recordedPrinters } from '../shell/desktop/recorded.ts'
 import type { Hidden } from '../shell/hidden.ts'
 import { type Answers, openWindows } from '../shell/windows.ts'
 
-type Cloud = Pick<PracticeCloud, 'base' | 'close'> & { books: () => Pick<Database, 'query' | 'update'> }
+type Cloud = Pick<PracticeCloud, 'base' | 'close'> & { books: (company?: string) => Pick<Database, 'query' | 'update'> }
 
 interface Wanted<Its extends Cloud> extends Pick<Answers, 'file'> {
   browser: Browser
@@ -18,11 +18,12 @@ interface Wanted<Its extends Cloud> extends Pick<Answers, 'file'> {
   origin: string
   /** The id of the user who is logged in. */
   as: number | null
+  company?: string
   cloud: Its
 }
 
 /** A whole Nivra of its own, in a browser that others may share: host, user-data folder, and one window. It closes its cloud, too. */
-export async function openNivra<Its extends Cloud>({ browser, hidden, file, origin, as, cloud }: Wanted<Its>) {
+export async function openNivra<Its extends Cloud>({ browser, hidden, file, origin, as, company = 'NIVRA1', cloud }: Wanted<Its>) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const desktop = recordedDesktop(folder)
   const printers = recordedPrinters()
@@ -35,10 +36,11 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
   )
   const host: OpenHost = openHost({ folder, cloudBase: cloud.base, hidden, apart: openApart(file), windows, desktop, printers })
   if (as !== null) {
-    const [user] = await cloud.books().query<{ id: number; user_type: number }>('SELECT id, user_type FROM user_mas WHERE id = ?', as)
+    const books = cloud.books(company)
+    const [user] = await books.query<{ id: number; user_type: number }>('SELECT id, user_type FROM user_mas WHERE id = ?', as)
     const desk_auth_key = `key-${as}`
-    await cloud.books().update('user_mas', { id: as }, { desk_auth_key })
-    host.session.setSecureCode('NIVRA1')
+    await books.update('user_mas', { id: as }, { desk_auth_key })
+    host.session.setSecureCode(company)
     host.session.login({ user_id: user!.id, user_type: user!.user_type, desk_auth_key })
   }
   await page.setViewport({ width: 1366, height: 768 })

@@ -2,24 +2,23 @@ import { completing } from '../../trade/host/complete.ts'
 import { billing, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { takenOf } from '../rules/stock-plan.ts'
 import { contentOfSaved, tellBill } from './made-bill.ts'
-import { finish, paySale, type SaleKept, saveSale } from './save-sale.ts'
+import type { SaleKept, SaleSaves } from './save-sale.ts'
 import { returnStock } from './sold-stock.ts'
 
-export const completeSale = completing<SaleToSave, SaleKept, SavedInvoice>({
-  word: 'bill',
-  read: billing.getInvoiceById,
-  settled: billing.getOldInvoiceDetails,
-  contentOf: contentOfSaved,
-  tell: tellBill,
-  save: saveSale,
-  async leave(cloud, record, saved) {
-    await returnStock(cloud, record)
-    const { own } = record.now
-    if (!own.after) return
-    // What is still to be written with the bill's id follows its lines of now.
-    const moves = saved ? own.after.moves.map(move => ({ ...move, lines: takenOf(saved.items, move.prod_id) })) : []
-    record.change({ own: { after: { ...own.after, moves, leaves: false, left: false } } })
-  },
-  pay: paySale,
-  finish,
-})
+export const completeSale = (saves: SaleSaves) =>
+  completing<SaleToSave, SaleKept, SavedInvoice>({
+    ...saves,
+    word: 'bill',
+    read: billing.getInvoiceById,
+    settled: billing.getOldInvoiceDetails,
+    contentOf: contentOfSaved,
+    tell: tellBill,
+    async leave(cloud, record, saved) {
+      await returnStock(cloud, record)
+      const { own } = record.now
+      if (!own.after) return
+      // What is still to be written with the bill's id follows its lines of now.
+      const moves = saved ? own.after.moves.map(move => ({ ...move, lines: takenOf(saved.items, move.prod_id) })) : []
+      record.change({ own: { after: { ...own.after, moves, leaves: false, left: false } } })
+    },
+  })

@@ -6,6 +6,7 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, owedOf, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
+import type { OriginTable } from '../../trade/host/origins.ts'
 import { moneyOf } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import { type SaveAnswer, trade } from '../../trade/operations.ts'
@@ -23,11 +24,27 @@ export interface SaleKept extends TradeKept<SaleToSave> {
   after?: Pick<Stock, 'moves' | 'leaves' | 'left' | 'created_usr'>
 }
 
-export async function saveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave): Promise<SaveAnswer> {
+/** How sales bills are saved, paid, and brought to their end. */
+export type SaleSaves = ReturnType<typeof openSaleSaves>
+
+export function openSaleSaves(origins: OriginTable) {
+  const follow = followWith(origins)
+  return {
+    save: (cloud: UserCloud, record: SaveRecord<SaleKept>, sale: SaleToSave) => saveSale(cloud, record, sale, { origins, follow }),
+    ...settling<SaleKept>(saleMoney, follow),
+  }
+}
+
+async function saveSale(
+  cloud: UserCloud,
+  record: SaveRecord<SaleKept>,
+  sale: SaleToSave,
+  { origins, follow }: { origins: OriginTable; follow: ReturnType<typeof followWith> },
+): Promise<SaveAnswer> {
   const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? record.now.id }
   const { invoiceId } = bill
   const [forbidden, old, before] = await Promise.all([
-    invoiceId ? whyFixed(cloud, invoiceId) : bill.orderId ? whyClosed(cloud, bill.orderId) : null,
+    invoiceId ? whyFixed(cloud, invoiceId) : origins.whyNot(cloud, record as never, bill.origins),
     invoiceId ? cloud.must(billing.getOldInvoiceDetails, invoiceId) : null,
     invoiceId ? cloud.must(billing.getInvoiceById, { invoiceId }) : null,
   ])
@@ -91,12 +108,6 @@ async function whyFixed(cloud: UserCloud, invoiceId: number) {
   return returned && 'Sales Return already mapped to this Sales. Contact admin to Update.'
 }
 
-/** Another till may have billed the order since it was loaded here. */
-async function whyClosed(cloud: UserCloud, soMasId: number) {
-  const { status = 200, message } = await cloud.userApi('getSalesOrderForBilling_desk', { soMasId })
-  return status !== 200 && `The sales order of this bill is no longer open. ${message || 'It may have already been converted or cancelled.'}`
-}
-
 interface Stock {
   moves: StockMove[]
   /** By how much the bill will say more of each product's stock than it does now. */
@@ -140,7 +151,8 @@ async function planStock(cloud: UserCloud, record: SaveRecord<SaleKept>, { bill,
 
 /** The first product of which there isn't enough. All are asked for before anything is booked. */
 async function shortage(cloud: UserCloud, bill: SaleToSave['bill'], moves: StockMove[]) {
-  const own = bill.orderId ? { exclude_so_id: bill.orderId } : {} // what an order keeps is there for its bill
+  const order = bill.origins?.salesOrder
+  const own = order ? { exclude_so_id: order } : {} // what an order keeps is there for its bill
   const services = new Set(bill.items.flatMap(({ prod_id, ledg_stat }) => (ledg_stat === 1 ? prod_id : [])))
   const wanted = moves.filter(({ prod_id, qty }) => qty > 0 && !services.has(prod_id))
   const onHand = await Promise.all(wanted.map(({ prod_id }) => cloud.must(trade.getTotalPlateByProduct, { prod_id, inv_date: bill.invDate, ...own })))
@@ -149,7 +161,7 @@ async function shortage(cloud: UserCloud, bill: SaleToSave['bill'], moves: Stock
 }
 
 /** What is written with the bill's id. The bill stands whatever becomes of it; answers what failed. */
-async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
+const followWith = (origins: OriginTable) => async (cloud: UserCloud, record: SaveRecord<SaleKept>) => {
   const { id, own } = record.now
   if (!own.after) return []
   const { moves, leaves, left, created_usr } = own.after
@@ -163,11 +175,9 @@ async function follow(cloud: UserCloud, record: SaveRecord<SaleKept>) {
         cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: bill.invDate, created_usr, bill_mas_id: id! }),
       ),
     ),
-    bill.orderId && send('its sales order', cloud.send(billing.finalizeSalesOrderConversion, bill.orderId)),
+    origins.close(cloud, id!, bill.origins).then(open => void failed.push(...open)),
     (leaves || left) && send('whether it took its stock', cloud.send(billing.setBillStockSkip, { bill_id: id!, skipped: leaves })),
   ])
   if (failed.length === 0) record.change({ own: { after: undefined } })
   return failed
 }
-
-export const { pay: paySale, finish } = settling<SaleKept>(saleMoney, follow)

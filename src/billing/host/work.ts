@@ -1,16 +1,29 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import type { billing, SaleToSave } from '../operations.ts'
+import { type Origin, type OriginTable, openOrigins } from '../../trade/host/origins.ts'
+import { billing, type SaleToSave } from '../operations.ts'
 import { completeSale } from './complete-sale.ts'
 import { madeBill } from './made-bill.ts'
 import { moveSale } from './move-sale.ts'
-import { paySale, type SaleKept, saveSale } from './save-sale.ts'
+import { openSaleSaves, type SaleKept } from './save-sale.ts'
 
-export const billingWork = (unfinished: Unfinished): WorkOf<typeof billing> => {
-  const save = unfinished.kind<SaleKept, SaleToSave>('sale', { screen: 'billing', made: madeBill, complete: completeSale })
+const salesOrder: Origin<number> = {
+  word: 'its sales order',
+  /** Another till may have billed it since it was loaded here. */
+  async whyNot(cloud, soMasId) {
+    const { status = 200, message } = await cloud.userApi('getSalesOrderForBilling_desk', { soMasId })
+    if (status !== 200) return `The sales order of this bill is no longer open. ${message || 'It may have already been converted or cancelled.'}`
+  },
+  close: (cloud, soMasId) => cloud.send(billing.finalizeSalesOrderConversion, soMasId),
+}
+
+export const billingWork = (unfinished: Unfinished, origins: OriginTable = openOrigins()): WorkOf<typeof billing> => {
+  origins.add({ salesOrder })
+  const saves = openSaleSaves(origins)
+  const save = unfinished.kind<SaleKept, SaleToSave>('sale', { screen: 'billing', made: madeBill, complete: completeSale(saves) })
   return {
-    saveSale: (sale, from) => save({ id: sale.bill.invoiceId, draft: sale.draft, asked: sale }, from, (cloud, record) => saveSale(cloud, record, sale)),
-    saveSalePayment: (payment, from) => save({ id: payment.invoiceId, draft: '' }, from, (cloud, record) => paySale(cloud, record, payment)),
+    saveSale: (sale, from) => save({ id: sale.bill.invoiceId, draft: sale.draft, asked: sale }, from, (cloud, record) => saves.save(cloud, record, sale)),
+    saveSalePayment: (payment, from) => save({ id: payment.invoiceId, draft: '' }, from, (cloud, record) => saves.pay(cloud, record, payment)),
     reassignWalkinInvoice: (move, from) => save({ id: move.inv_id, draft: '' }, from, (cloud, record) => moveSale(cloud, record, move)),
   }
 }

@@ -22,9 +22,12 @@ await openTradePage(sale, {
       __estimateMode: 'estimate',
       existingDCId: 'challanId',
       existingPerformaId: 'proformaId',
-      __convertingSoId: 'orderId',
     })
     publishLive({
+      __convertingSoId: {
+        get: () => bill.now.origins.salesOrder ?? null,
+        set: (id: number | null) => bill.change({ origins: { ...bill.now.origins, salesOrder: id ?? undefined } }),
+      },
       __dcEditMode: { get: () => bill.now.opened === 'challan' },
       __performaEditMode: { get: () => bill.now.opened === 'proforma' },
     })

@@ -76,7 +76,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
 
   record: bill => ({
     ...salesInvoice({ ...bill.now, party: bill.now.party! }, { ...bill.facts, customerType: bill.pricing().customerType, totals: bill.totals() }),
-    orderId: bill.now.orderId,
+    origins: bill.now.origins,
     blocks: blockAmounts(bill.now.lines),
   }),
   save: bill => must('saveSale', bill),

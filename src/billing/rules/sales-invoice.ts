@@ -133,8 +133,6 @@ export interface SaleState {
   proformaId: number | null
   /** A saved one is open; a challan can only be saved as such. */
   opened: 'challan' | 'proforma' | null
-  /** The sales order that it bills. */
-  orderId: number | null
 }
 
 export const newSale: SaleState = {
@@ -144,7 +142,6 @@ export const newSale: SaleState = {
   challanId: null,
   proformaId: null,
   opened: null,
-  orderId: null,
 }
 
 export interface BillContent extends SaleState {

@@ -1,10 +1,9 @@
 // The pictures behind Home: small copies in the user-data folder, and which of them is shown.
-import { existsSync, readFileSync, rmSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
-import { jsonFile, writeWhole } from '../../core/host/json-file.ts'
-import type { Served } from '../../shell/browser.ts'
+import { jsonFile } from '../../core/host/json-file.ts'
+import type { Pictures } from '../../toolkit/host/pictures.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { Tones } from '../../toolkit/rules/told.ts'
 import type { HomeThemes, themes } from '../operations.ts'
@@ -16,22 +15,20 @@ interface Kept {
   applyAll: boolean
 }
 
-const address = '/home-themes/'
 const isTone = (tone: unknown) => /^\d{1,3}, \d{1,3}, \d{1,3}$/.test(String(tone))
 
-export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>) {
-  const pictures = join(folder, 'home-themes')
+export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { shelf }: Pick<Pictures, 'shelf'>) {
+  const pictures = shelf('home-themes')
   const file = jsonFile<Partial<Kept>>(join(folder, 'home-themes.json'))
-  const pathOf = (name: string) => join(pictures, basename(name))
 
   /** People and crashes may have changed the file, and taken pictures away. */
   function read(): Kept {
     const found = file.read() ?? {}
-    const themes = (Array.isArray(found.themes) ? found.themes : []).filter(theme => theme?.id && theme.file && existsSync(pathOf(String(theme.file))))
+    const themes = (Array.isArray(found.themes) ? found.themes : []).filter(theme => theme?.id && theme.file && pictures.has(String(theme.file)))
     const selected = themes.some(({ id }) => id === found.selected) ? found.selected! : 'default'
     return { selected, themes, applyAll: found.applyAll === true }
   }
-  const urlOf = ({ file }: Kept['themes'][number]) => address + basename(file)
+  const urlOf = ({ file }: Kept['themes'][number]) => pictures.addressOf(file)
   const chosen = ({ themes, selected }: Kept) => themes.find(({ id }) => id === selected)
 
   function known(kept = read()): HomeThemes {
@@ -61,7 +58,7 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>) {
       const [, bytes] = /^data:image\/jpeg;base64,(.+)$/s.exec(String(picture)) ?? []
       if (!bytes) throw new Refusal('This is no picture')
       const id = `t${Date.now()}${Math.random().toString(36).slice(2, 7)}`
-      writeWhole(pathOf(`${id}.jpg`), Buffer.from(bytes, 'base64'))
+      pictures.add(`${id}.jpg`, Buffer.from(bytes, 'base64'))
       const kept = read()
       kept.themes.push({ id, file: `${id}.jpg`, tones: tones && Object.values(tones).every(isTone) ? tones : null })
       file.write(kept)
@@ -76,7 +73,7 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>) {
       const gone = kept.themes.find(theme => theme.id === id)
       if (gone) {
         try {
-          rmSync(pathOf(gone.file), { force: true })
+          pictures.remove(gone.file)
         } catch (error) {
           console.error(gone.file, error) // it isn't listed any more
         }
@@ -86,12 +83,5 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>) {
     'home-theme:set-apply-all': on => change({ ...read(), applyAll: on }),
   }
 
-  return {
-    work,
-    /** The file behind a picture's address. */
-    picture(path: string): Served | undefined {
-      if (!path.startsWith(address) || !existsSync(pathOf(path))) return
-      return { body: readFileSync(pathOf(path)), type: 'image/jpeg', headers: { 'cache-control': 'max-age=31536000, immutable' } }
-    },
-  }
+  return work
 }

@@ -5,7 +5,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import type { Catalogue } from '../../trade/operations.ts'
+import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { billLines, overallOf } from '../rules/order.ts'
 
 /** Where the pages that convert an order leave its id for the Sales page. */
@@ -25,43 +25,37 @@ export async function loadOrder(bill: SaleBill, id: number) {
   if (!order || items.length === 0) {
     return ui.alert('Could not load sales order', message || 'It may have already been converted or cancelled.', 'error')
   }
-  const find = ({ products, customers }: Catalogue) => {
-    const known = new Set(products.map(({ id }) => id))
-    return { products, party: customers.find(({ id }) => Number(id) === Number(order.cus_id)), isWhole: items.every(({ prod_id }) => known.has(prod_id)) }
-  }
-  let found = await bill.lookUp(() => find(bill.catalogue))
-  // The order may be newer than this PC's copy of the catalogue.
-  if (!found.party || !found.isWhole) {
-    await ui.busy('Loading products…', bill.renewCatalogue)
-    found = find(bill.catalogue)
-  }
-  const { products, party } = found
-  if (party) await bill.setParty(party)
-  else
-    await ui.alert('Customer not found', "The sales order's customer couldn't be matched — please select the customer manually before generating the invoice.")
-  if (order.gst_price_mode != null) bill.change({ inclusive: Number(order.gst_price_mode) === 1 })
-
-  const { estimate, inclusive, lines: before, note, discountReason, overallDiscount } = bill.now
-  const pricing = { ...bill.pricing(), taxFree: inclusive && !bill.facts.taxed }
-  const { lines, gone, held } = billLines({ items }, products, pricing)
-  const overall = overallOf(order.discount_amt, items)
-  bill.change({
-    lines: [...before, ...lines.map(line => inMode(line, estimate, pricing))],
-    held,
-    orderId: id,
-    overallDiscount: overall || overallDiscount,
-    discountReason: overall ? (order.discount_reason ?? '') : discountReason,
-    note: note || (order.spec_note ?? ''),
+  const { party, missing } = await fillBill(bill as never, kinds.salesOrder, {
+    find({ products, customers }) {
+      const known = new Set(products.map(({ id }) => id))
+      return { party: customers.find(({ id }) => Number(id) === Number(order.cus_id)), isWhole: items.every(({ prod_id }) => known.has(prod_id)) }
+    },
+    terms: order.gst_price_mode == null ? {} : { inclusive: Number(order.gst_price_mode) === 1 },
+    content() {
+      const { estimate, inclusive, note, discountReason, overallDiscount, origins } = bill.now
+      const pricing = { ...bill.pricing(), taxFree: inclusive && !bill.facts.taxed }
+      const { lines, lost, held } = billLines({ items }, bill.catalogue.products, pricing)
+      const overall = overallOf(order.discount_amt, items)
+      return {
+        lines: lines.map(line => inMode(line, estimate, pricing)),
+        lost,
+        changes: {
+          held,
+          origins: { ...origins, salesOrder: id },
+          overallDiscount: overall || overallDiscount,
+          discountReason: overall ? (order.discount_reason ?? '') : discountReason,
+          note: note || (order.spec_note ?? ''),
+        },
+      }
+    },
   })
-  if (gone === 0)
-    return void ui.toast(
+  if (!party)
+    await ui.alert('Customer not found', "The sales order's customer couldn't be matched — please select the customer manually before generating the invoice.")
+  if (missing.length === 0)
+    ui.toast(
       'Sales order loaded',
       'success',
       'Review the items below, then generate the invoice as usual — the sales order will be cancelled automatically once it’s confirmed.',
       3500,
     )
-  await ui.alert(
-    'Some items need attention',
-    `${gone} item(s) from this sales order couldn't be auto-added (insufficient current stock, or the product no longer exists). Please add ${gone > 1 ? 'them' : 'it'} manually if still needed, then generate the invoice as usual.`,
-  )
 }

@@ -108,12 +108,15 @@ function promised(item: OrderItem, product: Product, pricing: Pricing): OrderLin
   return { ...figures, __soGst: figures }
 }
 
-/** An order's lines for a bill, and how many of them have lost their product. */
+/** An order's lines for a bill, and the names of those that have lost their product. */
 export function billLines({ items }: Pick<OrderToBill, 'items'>, products: readonly Product[], pricing: Pricing) {
   const known = new Map(products.map(product => [product.id, product]))
+  const lost: string[] = []
   const lines = items.flatMap(item => {
     const product = known.get(item.prod_id)
-    return product ? promised(item, product, pricing) : []
+    if (product) return promised(item, product, pricing)
+    lost.push(item.prod_name ?? `Product ${item.prod_id}`)
+    return []
   })
-  return { lines, gone: items.length - lines.length, held: heldBy(items) }
+  return { lines, lost, held: heldBy(items) }
 }

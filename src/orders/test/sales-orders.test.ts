@@ -92,7 +92,7 @@ test('an order that another till has billed meanwhile is not billed again', asyn
   const { host: cloud } = await openCounter()
   const { saveSale } = openSaves()
   const sale = aSale(1004, [[8, 5, 28.8]])
-  const save = (draft: string) => saveSale(cloud, { ...sale, bill: { ...sale.bill, orderId: 1 }, draft })
+  const save = (draft: string) => saveSale(cloud, { ...sale, bill: { ...sale.bill, origins: { salesOrder: 1 } }, draft })
   expect([await save('one till'), await save('another')]).toMatchObject([
     { success: true },
     { success: false, message: expect.stringContaining('no longer open') },
@@ -135,6 +135,6 @@ test('lines of an order come as they were promised', () => {
   const of = (...items: OrderItem[]) => billLines({ items }, [product], pricing)
   expect(of(item).lines[0]).toMatchObject({ prod_price: 118, mrp: 160, amount: 199.99, totalAmount: 235.99 })
   expect(of({ ...item, tot_price: 236 }).lines[0]).toMatchObject({ amount: 200, cgstAmount: 18, totalAmount: 236 }) // kept with its tax
-  expect(of(item, item, { ...item, prod_id: 7 })).toMatchObject({ lines: [{ qty: 2 }, { qty: 2 }], gone: 1 })
+  expect(of(item, item, { ...item, prod_id: 7 })).toMatchObject({ lines: [{ qty: 2 }, { qty: 2 }], lost: ['Product 7'] })
   expect([overallOf(70, [{ ...item, discount_prod: 20 }]), overallOf('20.00', [{ ...item, discount_prod: 20 }])]).toEqual([50, 0])
 })

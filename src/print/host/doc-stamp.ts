@@ -9,6 +9,9 @@ import type { ApiReply } from '../../toolkit/rules/operations.ts'
 import type { PrintMeta } from '../rules/document.ts'
 import { type Dine, dineLine, dineOf, type Hint, type Made, stampLine } from '../rules/stamp.ts'
 
+/** The kitchen waits for its ticket, whoever has sent it. */
+const NAME_MS = 2000
+
 interface Context {
   hint?: Hint
   meta?: PrintMeta
@@ -37,8 +40,8 @@ export function openDocStamp(cloud: Cloud, session: Session) {
     context.stamp = undefined
   })
 
-  const look = async (record: object): Promise<Stamped> => {
-    const { success, data } = await cloud.userApi('getDocStamp_desk', record)
+  const look = async (record: object, patience?: number): Promise<Stamped> => {
+    const { success, data } = await cloud.userApi('getDocStamp_desk', record, patience)
     return (success && (data as Stamped | null)) || {}
   }
 
@@ -47,7 +50,7 @@ export function openDocStamp(cloud: Cloud, session: Session) {
     const user = session.getUserDetails()
     if (!user) return ''
     const key = `${session.getSecureCode()}|${user.user_id}`
-    const name = names.get(key) || (await look({})).printed_by_name || ''
+    const name = names.get(key) || (await look({}, NAME_MS)).printed_by_name || ''
     if (name) names.set(key, name)
     return name
   }

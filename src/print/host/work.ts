@@ -6,6 +6,7 @@ import { templateOf } from '../rules/templates.ts'
 import { openBills } from './bills.ts'
 import type { DocStamp } from './doc-stamp.ts'
 import type { Documents } from './documents.ts'
+import type { Kitchen } from './kitchen.ts'
 import { openLabels } from './labels.ts'
 import { openOrders } from './orders.ts'
 import { openPrintSettings } from './print-settings.ts'
@@ -22,7 +23,7 @@ const apps: Record<OutsideApp, string> = {
   linkedin: 'https://www.linkedin.com/messaging/',
 }
 
-export const printWork = (host: Host, documents: Documents, docStamp: DocStamp): WorkOf<typeof print> => {
+export const printWork = (host: Host, documents: Documents, docStamp: DocStamp, kitchen: Kitchen): WorkOf<typeof print> => {
   const { desktop, hidden, printers } = host
   const bills = openBills(host, documents)
   const statements = openStatements(documents, docStamp)
@@ -55,6 +56,8 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp):
     poDownloadPdf: orders.download,
     poMailPdf: orders.mail,
     'print-kot': request => slips.ticket(request, settings.read()),
+    kitchenTicket: kitchen.take,
+    settleTicket: kitchen.settle,
     'send-invoice-mail_other': bills.mail('5'),
     'send-invoice-mail': bills.mail('6'),
     'send-invoice-mail_template8': bills.mail('8'),

@@ -1,5 +1,7 @@
 // Whatever screen prints, the host may have to ask for the printer, or for a sheet to be turned over.
+
 import { publish } from '../../toolkit/page/publish.ts'
+import { whenTold } from '../../toolkit/page/told.ts'
 import type { PrinterQuestion } from './ask-printer.ts'
 import { installListFiles } from './list-files.ts'
 import { installPrintStamp } from './print-page.ts'
@@ -10,4 +12,5 @@ publish({
   askFlipSheet: async () => (await import('./ask-flip.ts')).askFlipSheet(),
 })
 installPrintStamp()
+whenTold('tickets', async tickets => void (tickets?.length && (await import('./kitchen.ts')).tellFailed(tickets)))
 installListFiles()

@@ -43,3 +43,11 @@ export function kotRows({ kotNo, heading, notes = [], customerName, items }: Kot
     ...(stamp ? [{ text: stamp, for: 'printers' } as Row] : []),
   ]
 }
+
+/** What a ticket that didn't come out is called, and what is said of it. */
+export function unprinted({ kotNo, heading }: Pick<KotRequest, 'kotNo' | 'heading'>, why = '') {
+  const because = why && ` (${why})`
+  if (heading === 'KOT CANCEL') return { title: 'KOT Cancel not printed', text: `The KOT Cancel could not be printed${because}. Please tell the kitchen.` }
+  if (heading) return { title: `${heading} not printed`, text: `The ticket could not be printed${because}. Please tell the kitchen.` }
+  return { title: 'KOT not printed', text: `KOT #${kotNo} could not be printed${because}. The draft is still saved.` }
+}

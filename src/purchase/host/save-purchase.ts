@@ -4,6 +4,7 @@ import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
+import type { OriginTable } from '../../trade/host/origins.ts'
 import { moneyOf } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
 import type { SaveAnswer } from '../../trade/operations.ts'
@@ -20,15 +21,33 @@ export interface PurchaseKept extends TradeKept<PurchaseToSave> {
   isFollowed?: boolean
 }
 
-export async function savePurchase(cloud: UserCloud, record: SaveRecord<PurchaseKept>, asked: PurchaseToSave): Promise<SaveAnswer> {
+/** How purchases are saved, paid, and brought to their end. */
+export type PurchaseSaves = ReturnType<typeof openPurchaseSaves>
+
+export function openPurchaseSaves(origins: OriginTable) {
+  const follow = followWith(origins)
+  return {
+    save: (cloud: UserCloud, record: SaveRecord<PurchaseKept>, asked: PurchaseToSave) => savePurchase(cloud, record, asked, { origins, follow }),
+    ...settling<PurchaseKept>(purchaseMoney, follow),
+  }
+}
+
+async function savePurchase(
+  cloud: UserCloud,
+  record: SaveRecord<PurchaseKept>,
+  asked: PurchaseToSave,
+  { origins, follow }: { origins: OriginTable; follow: ReturnType<typeof followWith> },
+): Promise<SaveAnswer> {
   const bill = { ...asked.bill, invoiceId: asked.bill.invoiceId ?? record.now.id }
   const { invoiceId } = bill
-  const [forbidden, old, before] = await Promise.all([
+  const [forbidden, closed, old, before] = await Promise.all([
     whyNot(cloud, bill),
+    invoiceId ? undefined : origins.whyNot(cloud, record as never, bill.origins),
     invoiceId ? cloud.must(purchase.getOldpurchaseInvoiceDetails, invoiceId) : null,
     invoiceId ? cloud.must(purchase.getpurchaseInvoiceById, { invoiceId }) : null,
   ])
   if (forbidden) return { success: false, ...forbidden }
+  if (closed) return { success: false, title: 'Not Saved', message: closed }
   const fixed = whyHis(old, Number(bill.customerId))
   if (fixed) return { success: false, title: 'Cannot Update', message: fixed }
   // They stand on the blocks since the purchase has its accounts; those of a new one follow with these.
@@ -46,7 +65,7 @@ export async function savePurchase(cloud: UserCloud, record: SaveRecord<Purchase
   let saved: PurchaseNumbers
   try {
     saved = await writeSteps(cloud, record, async write => {
-      const { stock: _rows, blocks = {}, orderId: _order, ...sent } = bill
+      const { stock: _rows, blocks = {}, origins: _origins, ...sent } = bill
       const note = { mark: 'bill', needs: 'invoiceId', was: found, is: contentOf(bill), says: old?.acc_id ? changeOf('block', held, blocks) : {} }
       return (await write('The purchase', purchase['generatepurchase-invoice'], sent, note)) as unknown as PurchaseNumbers
     })
@@ -77,7 +96,7 @@ async function whyNot(cloud: UserCloud, { invoiceId, customerId, invNum, autoInv
 }
 
 /** Brings the stock to what the purchase says, and completes its order. It stands whatever becomes of them; answers what failed. */
-async function follow(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
+const followWith = (origins: OriginTable) => async (cloud: UserCloud, record: SaveRecord<PurchaseKept>) => {
   const { id, own } = record.now
   if (own.isFollowed || !own.asked) return [] // without it only the payment was saved
   const { bill, names } = own.asked
@@ -89,10 +108,8 @@ async function follow(cloud: UserCloud, record: SaveRecord<PurchaseKept>) {
   await Promise.all([
     ...written.map(row => send(stockOf(row.prod_id), cloud.send(purchase.saveStockRowpurchase, { pur_id, ...row }))),
     ...gone.map(prod_id => send(stockOf(prod_id), cloud.send(purchase.deleteStockRowpurchase, { pur_id, prod_id }))),
-    bill.orderId && send('its order', cloud.send(purchase.poSetStatus, { poId: bill.orderId, status: 1, purId: pur_id })),
+    origins.close(cloud, pur_id, bill.origins).then(open => void failed.push(...open)),
   ])
   if (failed.length === 0) record.change({ own: { isFollowed: true } })
   return failed
 }
-
-export const { pay: payPurchase, finish } = settling<PurchaseKept>(purchaseMoney, follow)

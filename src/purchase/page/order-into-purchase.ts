@@ -11,7 +11,7 @@ export async function purchaseOfOrder(bill: PurchaseBill, poId: number) {
   const address = new URL(location.href)
   address.searchParams.delete('fromPo') // loaded again, the page is an empty one
   history.replaceState(history.state, '', address)
-  bill.change({ orderId: poId }) // what is saved on this page completes it, also when it had to be entered by hand
+  bill.change({ origins: { purchaseOrder: poId } }) // what is saved on this page completes it, also when it had to be entered by hand
 
   const order = await ask('poGet', { poId })
   if (!order) return ui.alert('Purchase Order not found', 'It may have been deleted.', 'error')

@@ -88,7 +88,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
       ...purchaseRecord(now, pricing(), totals(), beside),
       stock: now.salesType === 1 ? [] : stockRows(now.lines, now.inclusive, now.date),
       blocks: blockAmounts(now.lines),
-      orderId: now.salesType === 1 ? null : now.orderId, // assets are none of the ordered goods
+      origins: now.salesType === 1 ? {} : now.origins, // assets are none of the ordered goods
     }
   },
   save: asked => must('savePurchase', asked),

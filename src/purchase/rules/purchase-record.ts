@@ -42,10 +42,8 @@ export interface PurchaseState {
   /** The supplier's paper as it was saved. */
   paper: string
   offered: string
-  /** The order that it is made of: saving it completes that. */
-  orderId: number | null
 }
-export const newPurchase: PurchaseState = { paper: '', offered: '', orderId: null }
+export const newPurchase: PurchaseState = { paper: '', offered: '' }
 
 type Beside = Pick<PurchaseRecord, 'autoInvNum' | 'uploaded_invoice_base64'>
 

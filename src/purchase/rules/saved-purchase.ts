@@ -36,6 +36,5 @@ export function purchaseFromSaved(saved: ReturnType<typeof asBill>, catalogue?: 
     held: new Map<number, number>(),
     paper: saved.uploaded_invoice_base64 || '',
     offered: '',
-    orderId: null,
   }
 }

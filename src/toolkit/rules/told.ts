@@ -24,6 +24,16 @@ export interface Update {
   installed: string | null
 }
 
+/** A ticket that the kitchen has not got. */
+export interface FailedTicket {
+  id: string
+  kotNo: number | string
+  heading?: string
+  items: { name: string; qty: number | string }[]
+  /** Without a reason it is on its way. */
+  why?: string
+}
+
 /**
  * What the host has to say to every page, a row each. Host work says it with `host.tell('unfinished', 2)`: an open page hears it at once, later ones have
  * it in their HTML. A page follows with `whenTold('unfinished', count => …)`.
@@ -34,6 +44,7 @@ export interface Told {
   theme: Theme | null
   /** The login was ended elsewhere: what the server said. */
   loginEnded: string | null
+  tickets: FailedTicket[]
   /** Only in an installed Nivra. */
   update: Update
 }

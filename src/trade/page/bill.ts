@@ -83,6 +83,7 @@ export function openBill<Own extends object, Sent>(
     note: '',
     savedId: null,
     savedDate: '',
+    origins: {},
     held: new Map(),
     ...start,
   }

@@ -5,6 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { SavedBill } from '../operations.ts'
 import type { Bill } from './bill.ts'
+import { fillBill, kinds } from './fill-bill.ts'
 
 interface Opener {
   /** The id of what is to be opened, as the address or the page before says it; it is asked once. */
@@ -41,25 +42,30 @@ interface Opening {
 }
 
 /** Answers whether it is on the page now; the user knows why not. */
-export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.title, ...opening }: Opening = {}) {
+export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.title, copied, own }: Opening = {}) {
   focusQuietly(the(bill.view.product)) // what is typed now must not replace the customer
   const saved = await read().catch((error: Error) => error)
   if (saved instanceof Error) return void (await ui.alert(`${document} Not Opened`, saved.message, 'error'))
   if (!saved) return void (await ui.alert('Not Found', `This ${document.toLowerCase()} could not be loaded.`, 'error'))
-  await fillBill(bill, saved, opening)
+  const shown = () => bill.side.fromSaved(saved, bill)
+  /** A copy has none of what makes a saved one that very document. */
+  function content() {
+    const { lines, gone, party, savedId, savedDate, number, date, held, ...content } = shown()
+    const notSold = copied ? gone : []
+    return {
+      lines: lines.filter((_line, place) => !notSold.includes(place)),
+      lost: notSold.map(place => lines[place]!.prod_name),
+      changes: { ...content, ...(copied ? { held: new Map() } : { savedId, savedDate, number, date, held }), ...own },
+    }
+  }
+  await fillBill(bill, copied ? kinds.copy : kinds.saved, {
+    find() {
+      const { party, gone } = shown()
+      return { party, isWhole: gone.length === 0 }
+    },
+    terms: content().changes,
+    content,
+  })
   focusQuietly(the(bill.view.product))
   return true
-}
-
-async function fillBill(bill: Bill, saved: SavedBill, { copied = false, own }: Opening) {
-  // A product may be newer than this PC's copy of the catalogue.
-  if (copied && bill.side.fromSaved(saved, bill).gone.length > 0) await ui.busy('Loading products…', bill.renewCatalogue)
-  const { lines, gone, party, savedId, savedDate, number, date, held, ...content } = bill.side.fromSaved(saved, bill)
-  bill.change({ ...content, ...(!copied && { savedId, savedDate, number, date }), ...own })
-  if (party) await bill.setParty(party)
-  const notSold = copied ? gone : []
-  bill.change({ ...content, lines: lines.filter((_line, place) => !notSold.includes(place)), held: copied ? new Map() : held, ...own })
-  if (notSold.length > 0) {
-    await ui.alert('Left Out', `These products are no longer sold: ${notSold.map(place => lines[place]!.prod_name).join(', ')}.`, 'info')
-  }
 }

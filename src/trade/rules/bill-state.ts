@@ -1,6 +1,7 @@
 // What is known of the document on the screen. A kind of document may know more: its side says what.
 import type { Party } from '../../masters/operations.ts'
 import type { BillingItem } from './line.ts'
+import type { Origins } from './origins.ts'
 
 export interface BillState {
   party: Party | null
@@ -20,6 +21,8 @@ export interface BillState {
   savedId: number | null
   /** The date that it was saved with. */
   savedDate: string
+  /** What it is made of: each is closed once the document stands. */
+  origins: Origins
   /** By product, what the saved bill has taken from the stock. */
   held: ReadonlyMap<number, number>
 }

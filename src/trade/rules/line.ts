@@ -18,6 +18,8 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   part_wdv: number
   serial_num: string
   ecom_batch_id: number | null
+  /** The kitchen has nothing to do with it. */
+  isServed?: true
   /** Where customers have prices of their own: the usual one, that of this customer, and whether it isn't known yet. */
   customerPrice?: { usual: UnitPrice; own?: UnitPrice; awaits?: true }
 }

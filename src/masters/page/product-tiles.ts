@@ -1,0 +1,180 @@
+// Products as tiles to touch, found by their category. Whoever shows them says what a tap does, and what else stands on a tile.
+import { the } from '../../toolkit/page/dom.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Product } from '../operations.ts'
+import './product-tiles.css'
+
+/** So many are drawn at once. */
+const STEP = 60
+
+// ---- categories
+
+export const allItems = '__all'
+
+export const categoryStrip = html`<div class="categories"><button type="button" class="edge" data-way="-1" aria-label="Earlier" tabindex="-1"><i class="bi bi-chevron-left"></i></button>
+  <div></div><button type="button" class="edge" data-way="1" aria-label="Later" tabindex="-1"><i class="bi bi-chevron-right"></i></button></div>`
+
+export const categoryOf = ({ category }: Pick<Product, 'category'>) => String(category ?? '').trim()
+const byName = new Intl.Collator('en-IN').compare
+export const categoriesOf = (products: readonly Pick<Product, 'category'>[]) => [...new Set(products.map(categoryOf))].filter(Boolean).sort(byName)
+
+/** `own`: those that aren't of the products, such as favourites, by their keys. One that goes leaves all items chosen. */
+export function showCategories(strip: HTMLElement, chosen: (category: string) => void) {
+  const row = the('div', strip)
+  let now = allItems
+  let drawn = ''
+  const choose = (category: string) => {
+    now = category
+    for (const tile of row.children) tile.setAttribute('aria-pressed', String((tile as HTMLElement).dataset.category === now))
+    row.querySelector('[aria-pressed=true]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    chosen(now)
+  }
+  const showEdges = () => {
+    for (const edge of strip.querySelectorAll<HTMLElement>('.edge')) edge.hidden = row.scrollWidth <= row.clientWidth
+  }
+  new ResizeObserver(showEdges).observe(strip)
+  row.addEventListener('click', ({ target }) => {
+    const tile = (target as Element).closest<HTMLElement>('[data-category]')
+    if (tile) choose(tile.dataset.category!)
+  })
+  row.addEventListener(
+    'wheel',
+    event => {
+      if (Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return
+      event.preventDefault()
+      row.scrollLeft += event.deltaY
+    },
+    { passive: false },
+  )
+  strip.addEventListener('click', ({ target }) => {
+    const way = Number((target as Element).closest<HTMLElement>('.edge')?.dataset.way)
+    if (way) row.scrollBy({ left: way * row.clientWidth * 0.7, behavior: 'smooth' })
+  })
+  return {
+    get chosen() {
+      return now
+    },
+    show(categories: readonly string[], own: Record<string, string> = {}) {
+      const all = { [allItems]: 'All Items', ...own, ...Object.fromEntries(categories.map(name => [name, name])) }
+      const isGone = !Object.hasOwn(all, now)
+      if (isGone) now = allItems
+      const markup = html`${Object.entries(all).map(([key, name]) => html`<button type="button" data-category="${key}" aria-pressed="${String(key === now)}">${name}</button>`)}`
+      if (markup.text !== drawn) {
+        row.innerHTML = drawn = markup.text
+        showEdges()
+      }
+      if (isGone) chosen(now)
+    },
+  }
+}
+
+// ---- tiles
+
+/** Dark enough to be read on their own light ground. */
+const tints = ['#8a6d1f', '#9a4a1f', '#a8325e', '#6f46a8', '#3e55b5', '#1f7a8a', '#3b7a33']
+const tintOf = (name: string) => {
+  let sum = 0
+  for (const character of name) sum += character.codePointAt(0)!
+  return tints[sum % tints.length]
+}
+const letter = ({ prod_name }: Product) =>
+  html`<span class="dish-picture" style="--tint: ${tintOf(prod_name)}">${prod_name.trim().charAt(0).toUpperCase()}</span>`
+const picture = ({ picture, prod_img }: Product) =>
+  html`<span class="dish-picture"><img src="${picture ?? prod_img}" alt="" loading="lazy" draggable="false"></span>`
+
+const amount = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 2 })
+
+interface Own<P extends Product> {
+  /** In the corner of the picture: what its users know it by. */
+  code?(product: P): string
+  price(product: P): number
+  /** Small buttons, on the tile that was touched last and under the mouse. */
+  tools?(product: P): Markup
+  /** What a tap says: "Add to bill". */
+  says: string
+  pick(product: P): unknown
+  /** A small button was pressed, named by its `data-does`. */
+  act?(does: string, product: P): unknown
+  nothing(): string
+}
+
+export function showTiles<P extends Product>(box: HTMLElement, { code, price, tools, says, pick, act, nothing }: Own<P>) {
+  let products: readonly P[] = []
+  let most = STEP
+  let quantities: ReadonlyMap<number, number> = new Map()
+  const marked = new Map<number, HTMLElement>()
+
+  const tile = (product: P, place: number) => {
+    const qty = quantities.get(product.id)
+    const known = code?.(product)
+    return html`<div class="dish${qty && ' on-bill'}" data-place="${place}"><button type="button" class="dish-pick" title="${product.prod_name}">${
+      product.picture || product.prod_img ? picture(product) : letter(product)
+    }${known && html`<small>${known}</small>`}<span class="dish-name">${product.prod_name}</span><b>₹${amount.format(price(product))}</b><span class="dish-add" title="${says}">${
+      qty ? amount.format(qty) : '+'
+    }</span></button>${tools?.(product)}</div>`
+  }
+
+  function draw() {
+    const more = products.length - most
+    box.innerHTML = (
+      products.length > 0
+        ? html`${products.slice(0, most).map(tile)}${more > 0 && html`<button type="button" class="btn btn-quiet more-dishes">Show more (${more} more)</button>`}`
+        : html`<p class="muted no-dishes">${nothing()}</p>`
+    ).text
+    marked.clear()
+    for (const element of box.querySelectorAll<HTMLElement>('.on-bill')) marked.set(productOf(element)!.id, element)
+  }
+  const productOf = (element: Element) => products[Number(element.closest<HTMLElement>('[data-place]')?.dataset.place)]
+
+  // The cursor stays where the user types.
+  box.addEventListener('mousedown', event => event.preventDefault())
+  box.addEventListener('click', ({ target }) => {
+    const element = target as Element
+    if (element.closest('.more-dishes')) {
+      most += STEP
+      return draw()
+    }
+    const product = productOf(element)
+    if (!product) return
+    box.querySelector('.dish.current')?.classList.remove('current')
+    element.closest('.dish')!.classList.add('current')
+    const does = element.closest<HTMLElement>('[data-does]')?.dataset.does
+    if (does) act?.(does, product)
+    else pick(product)
+  })
+  box.addEventListener(
+    'error',
+    ({ target }) => {
+      const failed = (target as Element).closest('.dish-picture')
+      if (failed) failed.outerHTML = letter(productOf(failed)!).text
+    },
+    true,
+  )
+
+  return {
+    /** `anew`: another question was asked, whose answer begins at its top. */
+    show(found: readonly P[], { anew = false } = {}) {
+      products = found
+      if (anew) {
+        most = STEP
+        box.scrollTop = 0
+      }
+      draw()
+    },
+    /** What stands on the bill; only those tiles change that show another quantity. */
+    mark(now: ReadonlyMap<number, number>) {
+      const before = quantities
+      quantities = now
+      for (const id of new Set([...before.keys(), ...now.keys()])) {
+        const qty = now.get(id)
+        if (qty === before.get(id)) continue
+        const element = marked.get(id) ?? box.querySelector<HTMLElement>(`[data-place="${products.findIndex(product => product.id === id)}"]`)
+        if (!element) continue
+        element.classList.toggle('on-bill', Boolean(qty))
+        the('.dish-add', element).textContent = qty ? amount.format(qty) : '+'
+        if (qty) marked.set(id, element)
+        else marked.delete(id)
+      }
+    },
+  }
+}

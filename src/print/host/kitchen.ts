@@ -1,0 +1,69 @@
+// Tickets for the kitchen, which print while the counter goes on. One that didn't come out stays here until the user has decided: every page tells of
+// it, and it can be sent once more as it was, for nobody else knows what to cook.
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import type { Host } from '../../core/host/host.ts'
+import { jsonFile } from '../../core/host/json-file.ts'
+import type { Outcome } from '../../toolkit/rules/operations.ts'
+import type { FailedTicket } from '../../toolkit/rules/told.ts'
+import type { KotReply } from '../operations.ts'
+import type { KotRequest } from '../rules/ticket.ts'
+
+interface Kept extends FailedTicket {
+  company: string | null
+  request: KotRequest
+}
+
+export type Kitchen = ReturnType<typeof openKitchen>
+
+/** `print` makes a document of it, with its stamp. */
+export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'session' | 'tell'>, print: (request: KotRequest) => Promise<Outcome>) {
+  const file = jsonFile<Kept[]>(join(folder, 'kitchen-tickets.json'), Array.isArray)
+  /** With those that a power cut has left: they may have come out or not. */
+  let kept: Kept[] = (file.read() ?? []).map(ticket => ({ ...ticket, why: ticket.why ?? 'Nivra was closed before it came out' }))
+
+  function show() {
+    const company = session.getSecureCode()
+    const failed = kept.flatMap(({ request: _request, company: own, ...ticket }) => (own === company && ticket.why !== undefined ? [ticket] : []))
+    tell('tickets', failed)
+  }
+  function change(now: Kept[]) {
+    kept = now
+    try {
+      file.write(kept)
+    } catch (error) {
+      console.error('kitchen-tickets.json', error) // a disk that is full doesn't keep it from the printer
+    }
+  }
+  session.onChange(show)
+  show()
+
+  async function send(ticket: Kept) {
+    const { answer, failed } = await print(ticket.request)
+    const { success, error } = answer as KotReply
+    const others = kept.filter(({ id }) => id !== ticket.id)
+    change(success ? others : [...others, { ...ticket, why: error || failed || '' }])
+    show()
+  }
+
+  return {
+    /** Ends when it is kept; the printer has its own time. */
+    take(request: KotRequest) {
+      const { kotNo, heading, items } = request
+      const ticket = { id: randomUUID(), company: session.getSecureCode(), request, kotNo, heading, items }
+      change([...kept, ticket])
+      void send(ticket)
+      return true
+    },
+    /** The user has read that it failed: it is sent once more, or let go. */
+    settle({ id, again }: { id: string; again: boolean }) {
+      const ticket = kept.find(ticket => ticket.id === id)
+      if (!ticket) return false
+      const next = { ...ticket, id: randomUUID(), why: undefined } // when it fails again, it is told again
+      change(kept.flatMap(other => (other !== ticket ? other : again ? next : [])))
+      show()
+      if (again) void send(next)
+      return true
+    },
+  }
+}

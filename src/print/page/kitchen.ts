@@ -1,0 +1,77 @@
+// Tickets for the kitchen, as every screen that sends them does it: which printer, the number of the day, and what is said when one doesn't come out.
+import { ask } from '../../toolkit/page/ask.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
+import type { FailedTicket } from '../../toolkit/rules/told.ts'
+import { unprinted } from '../rules/ticket.ts'
+
+const LAST_PRINTER = 'nivra_kot_printer_name'
+const COUNTER = 'nivra_pos_kot_seq'
+
+/** The printer that the user chooses; "CANCELLED" when he thinks better of it; null: there is nothing to choose, the host knows where it goes. */
+export async function pickKotPrinter(): Promise<{ printerName: string } | 'CANCELLED' | null> {
+  const [{ preview }, all] = await Promise.all([ask('get-invoice-print-preview'), ask('get-printer-list')])
+  const printers = preview ? [] : all.filter(({ name }) => !/pdf|xps|onenote|fax/i.test(name))
+  if (printers.length === 0) return null
+  const last = localStorage.getItem(LAST_PRINTER)
+  const printerName = await ui.form({
+    title: 'Select KOT Printer',
+    yes: 'Print KOT',
+    no: 'Cancel',
+    content: html`<div class="ask-printer"><label for="kotPrinter">Printer</label><select class="form-select" id="kotPrinter" data-no-search="true">${printers.map(
+      ({ name, displayName }) => html`<option value="${name}"${name === last && html` selected`}>${displayName || name}</option>`,
+    )}</select></div>`,
+    read: popup => popup.querySelector<HTMLSelectElement>('#kotPrinter')!.value,
+  })
+  if (!printerName) return 'CANCELLED'
+  localStorage.setItem(LAST_PRINTER, printerName)
+  return { printerName }
+}
+publish({ pickKotPrinter })
+
+/** What this PC has numbered on a day. */
+function counted(): { date: string; n: number } {
+  try {
+    const { date, n } = JSON.parse(localStorage.getItem(COUNTER) ?? '{}')
+    if (date === today(new Date()) && Number.isInteger(n)) return { date, n }
+  } catch {} // changed by hand
+  return { date: today(new Date()), n: 0 }
+}
+const count = (n: number) => localStorage.setItem(COUNTER, JSON.stringify({ date: today(new Date()), n }))
+
+/** This PC's own number of the day: for who has no other, or can't get one. */
+export function nextKotNo() {
+  const n = counted().n + 1
+  count(n)
+  return n
+}
+/** The company has given a number: this PC's own ones go on from there. */
+export const sawKotNo = (n: number) => void (n > counted().n && count(n))
+
+const telling = inTurn()
+const told = new Set<string>()
+
+async function tell(ticket: FailedTicket) {
+  while (document.querySelector('.swal2-container')) await new Promise(done => setTimeout(done, 100)) // one message takes the other's place
+  const { title, text } = unprinted(ticket, ticket.why)
+  const again = await ui.ask({
+    title,
+    text: html`<p>${text}</p><ul class="dishes-missed">${ticket.items.map(({ name, qty }) => html`<li><b>${qty}</b> × ${name}</li>`)}</ul>`,
+    icon: 'warning',
+    yes: 'Print again',
+    no: 'Close',
+  })
+  await ask('settleTicket', { id: ticket.id, again })
+}
+
+/** Says of each ticket that didn't come out what the kitchen has missed. */
+export function tellFailed(tickets: FailedTicket[]) {
+  for (const ticket of tickets) {
+    if (told.has(ticket.id)) continue
+    told.add(ticket.id)
+    void telling(() => tell(ticket))
+  }
+}

@@ -1,0 +1,86 @@
+// Puts lines that were stored somewhere onto the bill on the screen. What becomes of them there is the same for all of a kind: a row each.
+
+import type { Party } from '../../masters/operations.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Markup } from '../../toolkit/rules/html.ts'
+import type { Catalogue } from '../operations.ts'
+import type { BillState } from '../rules/bill-state.ts'
+import type { BillingItem } from '../rules/line.ts'
+import type { Bill } from './bill.ts'
+import { availableFor } from './line-entry.ts'
+
+interface Kind {
+  /** They are added to what stands on the bill already; else they take its place. */
+  isAdded?: true
+  /** Only goods that are sold still can stand on it, and the server may know newer ones than this PC. */
+  isSoldAnew?: true
+  /** Goods must be in stock, as if they had been typed; nothing keeps them back. */
+  asksStock?: true
+  /** The kitchen hears nothing of them: they were served, or never cooked. */
+  isServed?: true
+  /** What the user is told of lines that could not be added. */
+  lost?: (names: string[]) => [title: string, text: string | Markup, icon?: 'info']
+}
+
+export const kinds = {
+  /** A saved bill, to be corrected: it shows what it has sold. */
+  saved: { isServed: true },
+  /** Its content, for a new bill. */
+  copy: { isSoldAnew: true, lost: names => ['Left Out', `These products are no longer sold: ${names.join(', ')}.`, 'info'] },
+  salesOrder: {
+    isAdded: true,
+    isSoldAnew: true,
+    lost: ({ length }) => [
+      'Some items need attention',
+      `${length} item(s) from this sales order couldn't be auto-added (insufficient current stock, or the product no longer exists). Please add ${length > 1 ? 'them' : 'it'} manually if still needed, then generate the invoice as usual.`,
+    ],
+  },
+} satisfies Record<string, Kind>
+
+interface Content<State> {
+  lines: BillingItem[]
+  /** What can't be added, as the user is told of it. */
+  lost?: string[]
+  /** All else that it says, whatever another party would change in that. */
+  changes: Partial<State>
+}
+
+interface Stored<State> {
+  /** Whom it is for, and whether the catalogue has all of it. */
+  find(catalogue: Catalogue): { party?: Party | null; isWhole: boolean }
+  /** What decides on its prices; it is there before its party. */
+  terms?: Partial<State>
+  /** What it holds, at the prices that the bill has by then. */
+  content(): Content<State>
+}
+
+/** Answers whom it is for, as far as that is known here, and what could not be added, of which the user was told. */
+export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, { find, terms, content }: Stored<State>) {
+  focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
+  let found = await bill.lookUp(() => find(bill.catalogue))
+  if (kind.isSoldAnew && !(found.party && found.isWhole)) {
+    await ui.busy('Loading products…', bill.renewCatalogue)
+    found = find(bill.catalogue)
+  }
+  if (terms) bill.change(terms)
+  if (found.party) await bill.setParty(found.party)
+
+  const { lines, lost = [], changes } = content()
+  const { there, short } = kind.asksStock ? await inStock(bill, lines) : { there: lines, short: [] }
+  const added = kind.isServed ? there.map(line => ({ ...line, isServed: true as const })) : there
+  bill.change({ ...changes, lines: kind.isAdded ? [...bill.now.lines, ...added] : added })
+  const missing = [...lost, ...short]
+  if (kind.lost && missing.length > 0) await ui.alert(...kind.lost(missing))
+  return { party: found.party, missing }
+}
+
+/** All are asked for at once. Of a product that is short no line is there. */
+async function inStock(bill: Bill, lines: BillingItem[]) {
+  const wanted = new Map<number, { line: BillingItem; qty: number }>()
+  for (const line of lines) wanted.set(line.id, { line, qty: (wanted.get(line.id)?.qty ?? 0) + line.qty + line.free_qty })
+  const short = new Set<number>()
+  await Promise.all([...wanted].map(async ([id, { line, qty }]) => qty > (await availableFor(bill, line)) && short.add(id)))
+  return { there: lines.filter(({ id }) => !short.has(id)), short: [...short].map(id => `${wanted.get(id)!.line.prod_name} (Out of Stock)`) }
+}
