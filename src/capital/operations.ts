@@ -88,7 +88,7 @@ export interface KeptType extends Named {
   name: string
   fixed: boolean
 }
-type KeptTypes = NameAnswer<{ types: KeptType[] }>
+export type KeptTypes = NameAnswer<{ types: KeptType[] }>
 
 export interface Investor extends Named {
   name: string

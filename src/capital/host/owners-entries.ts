@@ -3,7 +3,8 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import type { Write } from '../../toolkit/host/write-steps.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { headMove, type SavedKind, type SumMove, type Sums, savedVoucher, type VoucherKept } from '../../vouchers/host/save-voucher.ts'
-import { capital, type Investment, type OwnersEntries, type OwnersKind, type Withdrawal } from '../operations.ts'
+import { capital, type OwnersEntries, type OwnersKind, type Withdrawal } from '../operations.ts'
+import { broughtIn } from '../rules/investment.ts'
 import { withdrawalHolds, withdrawalMoves } from '../rules/withdrawal.ts'
 
 const nothing: Sums<never> = { held: () => ({}), moves: () => [], send: async () => {} }
@@ -20,10 +21,6 @@ const withdrawalSums: Sums<Withdrawal> = {
     return write(what, capital.reduceBlockAmount, { block_name: of.join(' '), amount: 0 - by }, { mark, by })
   },
 }
-
-/** What came in, whatever went out again since. */
-export const broughtIn = ({ orig_amt, in_cash, in_bank, invest_amt }: Pick<Investment, 'orig_amt' | 'in_cash' | 'in_bank' | 'invest_amt'>) =>
-  orig_amt === undefined || orig_amt === null ? Number(in_cash) + Number(in_bank) || Number(invest_amt) : Number(orig_amt) || 0
 
 const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
   investment: {

@@ -24,13 +24,15 @@ export interface ListBox<Row> {
   locked?: (row: Row) => string | false
   /** It is chosen, not typed, and says something about another box of the row. */
   choices?: readonly string[]
+  /** What of a typed text may stand in it. */
+  clean?: (text: string) => string
 }
 
 export interface ListBoxesOptions<Row, Name extends string> {
   record: (row: Row) => string
   columns: Record<Name, ListBox<Row>>
-  /** Where Enter leads from the last row. */
-  last: string
+  /** Where Enter leads from the last row; or what it does in each. */
+  last: string | (() => unknown)
   /** What a typed text changes in the other boxes of its record. */
   follow?: (texts: Record<Name, string>, name: Name) => Partial<Record<Name, string>> | undefined
   /** A text of a record has changed. */
@@ -64,6 +66,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, fol
   }
   /** The next box of the row, or the first one further down. */
   function goOn() {
+    if (typeof last !== 'string') return last()
     const boxes = boxesIn(document.activeElement!.closest('tr')!)
     const next = boxes[boxes.indexOf(document.activeElement as HTMLInputElement) + 1]
     next ? next.focus() : move(1, names[0]) || the(last).focus()
@@ -102,6 +105,8 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, fol
         const box = target as HTMLInputElement
         const row = list.rowOf(box)
         if (!row || !box.dataset.box) return
+        const clean = columns[box.dataset.box as Name].clean?.(box.value) ?? box.value
+        if (clean !== box.value) box.value = clean
         put(row, box.dataset.box as Name, box.value)
         list.refresh(box) // which now says what was typed, and what follows from it
       })

@@ -374,9 +374,13 @@ export function mountNames<Row extends Named, Rows>(root: HTMLElement, master: N
 export type Names<Row extends Named, Rows = { types: Row[] }> = ReturnType<typeof mountNames<Row, Rows>>
 
 /** A page of its own, with what it holds told in its head. */
-export async function namesPage<Row extends Named, Rows>(title: string, master: NameMaster<Row, Rows>, { onStats }: Pick<NameMasterUse<Row>, 'onStats'> = {}) {
+export async function namesPage<Row extends Named, Rows>(
+  title: string,
+  master: NameMaster<Row, Rows>,
+  { onStats, below }: Pick<NameMasterUse<Row>, 'onStats'> & { below?: Markup } = {},
+) {
   show(html`<div class="page-head"><h1>${title}</h1><span class="badge-soft" id="activeNames"></span><span class="muted" id="inactiveNames"></span><div class="head-tools"></div></div>
-    <div class="names-page"></div>`)
+    <div class="names-page"></div>${below}`)
   const names = mountNames(the('.names-page'), master, {
     title,
     onStats(rows) {

@@ -107,6 +107,8 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   staysInForm?: true
   /** What follows a save. False: the list, as usual. */
   saved?: (entry: Saved, isNew: boolean) => unknown
+  /** Others stand in the list, but belong to another page. */
+  isOwn?: (record: R) => boolean
   /** Why a record can't be changed or deleted, as its row tells already: said before the password is asked for. */
   fixed?: (record: R, doing: Doing) => Fault | undefined
   /** The same, where others must be asked. Without an answer it stays as it is. */
@@ -139,8 +141,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
 
   const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab[data-pane]')]
   const usualActions: RowAction<R>[] = [
-    { name: 'edit', label: 'Edit', act: record => free(record, 'edit', () => edit(record)) },
-    { name: 'delete', label: 'Delete', look: 'danger', act: record => free(record, 'delete', () => remove(record)) },
+    { name: 'edit', label: 'Edit', when: options.isOwn, act: record => free(record, 'edit', () => edit(record)) },
+    { name: 'delete', label: 'Delete', look: 'danger', when: options.isOwn, act: record => free(record, 'delete', () => remove(record)) },
   ]
   const panes = options.lists.map(({ pane, search: searchId, body, holds, tab: tabText, file, sheet }) => {
     const section = the(`#${pane}`)

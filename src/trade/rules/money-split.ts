@@ -120,6 +120,14 @@ export const rests = {
     cuts: false,
     fits: (sum, total) => toPaise(sum - total) === 0,
   },
+  /** Cash and bank always share the whole amount. */
+  shared: {
+    takes: typed => (typed === 'cash' ? 'bank' : 'cash'),
+    rounded: toPaise,
+    alone: false,
+    cuts: false,
+    fits: (sum, total) => toPaise(sum - total) === 0,
+  },
   expense: { takes: typed => (typed === 'credit' ? 'cash' : 'credit'), rounded: toRupee, alone: true, cuts: true, fits: within },
   income: {
     takes: (typed, { bank = 0 }) => (typed !== 'credit' ? 'credit' : bank > 0 ? 'bank' : 'cash'),

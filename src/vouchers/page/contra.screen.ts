@@ -142,9 +142,7 @@ const page = voucherPage<Contra, ContraEntry>({
     ],
     record: ({ id }) => `contra:${id}`,
   },
-  dayOf: ({ contra_date }) => contra_date,
-  amountOf: ({ contra_amt }) => Number(contra_amt),
-  totalAt: 'contra_amt',
+  days: { of: ({ contra_date }) => contra_date, amount: ({ contra_amt }) => Number(contra_amt), totalAt: 'contra_amt' },
   async load() {
     const { from_date, to_date } = period.now()
     return (await must('getContras')).filter(({ contra_date }) => contra_date.slice(0, 10) >= from_date && (!to_date || contra_date.slice(0, 10) <= to_date))

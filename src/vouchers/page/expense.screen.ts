@@ -225,9 +225,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
     name: ({ cus_name }) => cus_name ?? '',
     words: ({ exp_descr, party_name, cus_name }) => `${exp_descr} ${party_name} ${cus_name ?? ''}`.toLowerCase(),
   },
-  dayOf: ({ exp_date }) => exp_date,
-  amountOf: totalOf,
-  totalAt: 'amount',
+  days: { of: ({ exp_date }) => exp_date, amount: totalOf, totalAt: 'amount' },
   load: () => must('getExpenses', period.now()),
   read: id => must('getExpenseById', id),
   keep: async ({ id }, doing) =>

@@ -121,9 +121,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     record: ({ id }) => `journal:${id}`,
     actions: [{ name: 'print', label: 'Print', act: ({ id }) => printJournal(id) }],
   },
-  dayOf: ({ jv_date }) => jv_date,
-  amountOf: ({ tot_dr }) => Number(tot_dr) || 0,
-  totalAt: 'tot_dr',
+  days: { of: ({ jv_date }) => jv_date, amount: ({ tot_dr }) => Number(tot_dr) || 0, totalAt: 'tot_dr' },
   load: () => {
     const { from_date, to_date } = period.now()
     return must('jvList', { fromDate: from_date, toDate: to_date })

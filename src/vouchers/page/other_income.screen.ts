@@ -193,9 +193,7 @@ const page = voucherPage<OtherIncome & { id: number }, OtherIncome, OtherIncome>
     record: ({ id }) => `other-income:${id}`,
     actions: [{ name: 'receipt', label: 'Receipt', act: ({ id }) => printIncome(id) }],
   },
-  dayOf: ({ other_date }) => other_date,
-  amountOf: ({ other_amt }) => Number(other_amt),
-  totalAt: 'other_amt',
+  days: { of: ({ other_date }) => other_date, amount: ({ other_amt }) => Number(other_amt), totalAt: 'other_amt' },
   load: () => must('getOtherIncome'),
   read: id => must('getOtherIncomeById', id),
   keep: async ({ id }, doing) => {

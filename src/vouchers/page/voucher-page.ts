@@ -10,7 +10,7 @@ import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/list-lines.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
-import type { VoucherKind, Vouchers, VoucherToSave } from '../operations.ts'
+import type { VoucherAnswer, VoucherKind, Vouchers, VoucherToSave } from '../operations.ts'
 import '../../trade/page/trade.css'
 import './voucher.css'
 
@@ -30,10 +30,13 @@ export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
   /** Around the date. */
   before?: Markup
   after?: Markup
-  dayOf: (row: Row) => string
-  amountOf: (row: Row) => number
-  /** The column under which the total of a day stands. */
-  totalAt: string
+  /** How its list folds by days; without it each entry stands there. */
+  days?: {
+    of: (row: Row) => string
+    amount: (row: Row) => number
+    /** The column under which the total of a day stands. */
+    totalAt: string
+  }
   /** Said after a save. */
   says?: string
   remove: (id: number) => Promise<Accepted>
@@ -52,18 +55,23 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   anyDay,
   before,
   after,
-  dayOf,
-  amountOf,
-  totalAt,
+  days,
   says,
   remove,
   ...options
 }: VoucherPageOptions<Row, Entry, Whole>) {
   const { form } = options.ids
-  const head = (_day: string, rows: readonly Row[]) => ({
-    text: html`${formatDisplayDate(dayOf(rows[0]!))} <span class="muted">${rows.length === 1 ? '1 entry' : `${rows.length} entries`}</span>`,
-    cells: (shown: readonly Row[]) => ({ [totalAt]: shown.reduce((sum, row) => sum + amountOf(row), 0) }),
-  })
+  const byDay =
+    ({ of, amount, totalAt }: NonNullable<typeof days>) =>
+    (rows: readonly Row[]) =>
+      grouped(
+        rows,
+        row => of(row).slice(0, 10),
+        (_day, [first, ...others]) => ({
+          text: html`${formatDisplayDate(of(first!))} <span class="muted">${others.length === 0 ? '1 entry' : `${others.length + 1} entries`}</span>`,
+          cells: (shown: readonly Row[]) => ({ [totalAt]: shown.reduce((sum, row) => sum + amount(row), 0) }),
+        }),
+      )
   const page = recordPage<Row, Entry>({
     ...(options as unknown as RecordPageOptions<Row, Entry>),
     gate: guardEditDelete,
@@ -72,7 +80,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
       options.filled?.(row)
     },
     boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}" required${!anyDay && html` data-until-today`}>${after}`,
-    listed: rows => grouped(rows, row => dayOf(row).slice(0, 10), head),
+    ...(days && { listed: byDay(days) }),
     remove: async ({ id }) => whyNot(await remove(id)),
     ...(says && {
       saved() {
@@ -85,11 +93,15 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   return page
 }
 
+/** By which a save that was cut off is known as that of the entry on the page. */
+export const draftNow = () => draft
+
 /** Saves a voucher with the ledger heads that it moves. True, or why it isn't done. */
 export async function saveVoucher<Kind extends VoucherKind>(voucher: { kind: Kind; voucher: Vouchers[Kind]; party: string }): Promise<true | string | Fault> {
-  const answer = await ask('saveVoucher', { ...voucher, draft } as VoucherToSave)
-  return answer.success || (answer.title ? { title: answer.title, text: answer.message, icon: 'error' } : answer.message)
+  return whyLeft(await ask('saveVoucher', { ...voucher, draft } as VoucherToSave))
 }
+export const whyLeft = (answer: VoucherAnswer): true | string | Fault =>
+  answer.success || (answer.title ? { title: answer.title, text: answer.message, icon: 'error' } : answer.message)
 
 /** The period of a list that isn't read whole. */
 export function periodBoxes(changed: () => unknown, [first, last] = ['from_date', 'to_date']) {

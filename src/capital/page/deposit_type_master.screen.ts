@@ -1,0 +1,16 @@
+// The kinds of deposits.
+import { ask } from '../../toolkit/page/ask.ts'
+import { typesPage } from './kept-types.ts'
+
+await typesPage({
+  title: 'Deposit Type Master',
+  word: 'deposit type',
+  id: 'depositType',
+  empty: 'Enter the new deposit type name (e.g. Pigmy, RD, FD) and press Enter.',
+  fresh: 'Will be added to the Deposit / Deposit Withdrawal type list (Current Assets in the Balance Sheet).',
+  hides: 'It will be hidden from the Deposit type list.',
+  read: () => ask('getDepositTypeMaster'),
+  save: type => ask('saveDepositType', type),
+  turn: type => ask('setDepositTypeActive', type),
+  remove: type => ask('deleteDepositType', type),
+})

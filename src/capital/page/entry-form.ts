@@ -1,0 +1,49 @@
+// What the forms for money of owners, lenders and deposits share.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import type { Fault } from '../../toolkit/page/record-form.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { draftNow, whyLeft } from '../../vouchers/page/voucher-page.ts'
+import type { OwnersEntries, OwnersKind } from '../operations.ts'
+import '../../trade/page/money-boxes.css'
+import './entry-form.css'
+
+export const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+export const select = (id: string) => the<HTMLSelectElement>(`#${id}`)
+export const amountIn = (id: string) => Number(box(id).value) || 0
+export const putAmount = (id: string, amount: unknown) => void (box(id).value = Number(amount) ? Number(amount).toFixed(2) : '')
+
+export interface Choice {
+  value: number | string
+  text: string
+}
+/** What was chosen stays, where it is still offered. */
+export function offer(id: string, first: string, choices: readonly Choice[]) {
+  const { value } = select(id)
+  select(id).innerHTML = html`<option value="">${first}</option>${choices.map(({ value, text }) => html`<option value="${value}">${text}</option>`)}`.text
+  if (choices.some(choice => String(choice.value) === value)) select(id).value = value
+}
+/** One that is no longer offered stays with its entry. */
+export function choose(id: string, { value, text }: Choice) {
+  if (![...select(id).options].some(option => option.value === String(value))) select(id).add(new Option(text, String(value)))
+  select(id).value = String(value)
+}
+
+/** Names the first box that is empty and shown, and takes the user there. */
+export async function isMissing(boxes: Record<string, string>) {
+  const [id, name] = Object.entries(boxes).find(([id]) => box(id).value.trim() === '' && !box(id).closest('[hidden]')) ?? []
+  if (!id) return false
+  await ui.alert('Required Field', `${name} is required.`)
+  box(id).focus()
+  return true
+}
+
+export async function saveEntry<Kind extends OwnersKind>(kind: Kind, entry: OwnersEntries[Kind], party: string): Promise<true | string | Fault> {
+  return whyLeft(await ask('saveOwnersEntry', { kind, entry, party, draft: draftNow() } as never))
+}
+
+/** The boxes on the left, what they come to on the right. */
+export const entryBody = (parts: readonly Markup[], more?: Markup) =>
+  html`<div class="voucher-body"><div class="voucher-boxes">${parts.map(part => html`<section class="voucher-part">${part}</section>`)}</div>
+    <aside class="voucher-sum"><div class="figure-row"><span>Amount</span><span class="pay-total">₹ <span id="sumTotal">0.00</span></span></div>${more}</aside></div>`

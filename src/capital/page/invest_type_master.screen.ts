@@ -1,0 +1,17 @@
+// The kinds of capital and loans.
+import { ask } from '../../toolkit/page/ask.ts'
+import { typesPage } from './kept-types.ts'
+
+await typesPage({
+  title: 'Investment Type Master',
+  word: 'investment type',
+  id: 'investType',
+  system: 'Fixed — investor profit share works on Capital',
+  empty: 'Enter the new investment type name and press Enter.',
+  fresh: 'Will be added to the Investment Entry type list (Liabilities in the Balance Sheet).',
+  hides: 'It will be hidden from the Investment Entry type list.',
+  read: () => ask('getInvestTypeMaster'),
+  save: type => ask('saveInvestType', type),
+  turn: type => ask('setInvestTypeActive', type),
+  remove: type => ask('deleteInvestType', type),
+})

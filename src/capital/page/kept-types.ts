@@ -1,0 +1,43 @@
+// The kinds of capital and loans, and of deposits: one page, with its own words.
+import { namesPage } from '../../toolkit/page/name-master.ts'
+import { counted, isOff, nameHint } from '../../toolkit/rules/name-master.ts'
+import type { KeptType, KeptTypes } from '../operations.ts'
+
+interface Types {
+  title: string
+  /** "deposit type" */
+  word: string
+  /** The id of its boxes. */
+  id: string
+  /** Why the system's own stays. */
+  system?: string
+  empty: string
+  fresh: string
+  /** Asked before one is switched off. */
+  hides: string
+  read: () => Promise<KeptTypes>
+  save: (type: { id?: number; name: string }) => Promise<KeptTypes>
+  turn: (type: { id: number; active: boolean }) => Promise<KeptTypes>
+  remove: (type: { id: number }) => Promise<KeptTypes>
+}
+
+export const typesPage = ({ title, word, id, system = 'Fixed', empty, fresh, hides, read, save, turn, remove }: Types) =>
+  namesPage<KeptType, { types: KeptType[] }>(title, {
+    words: [word, `${word}s`],
+    id,
+    rows: ({ types }) => types.map(type => ({ ...type, system: type.fixed })),
+    name: ({ name }) => name,
+    system: [system, 'Fixed'],
+    hint: ({ name }, types) =>
+      nameHint(
+        name,
+        types.map(type => ({ name: type.name, isOff: isOff(type) })),
+        { empty, fresh },
+      ),
+    read,
+    save: (id, { name }) => save(id ? { id, name } : { name }),
+    remove: id => remove({ id }),
+    turn: { send: (id, active) => turn({ id, active }), asks: (_type, on) => (on ? undefined : `${hides} Old entries are not changed.`) },
+    loses: () => 'This type was never used. It will be removed permanently.',
+    keeps: ({ name, used }) => `"${name}" is used in ${counted(used, 'entry', 'entries')}. You can make it Inactive instead.`,
+  })

@@ -1,0 +1,44 @@
+// The owners' shares: what a newcomer leaves the others, and shares that are typed together.
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+import { cleanShare, rescaled } from '../rules/shares.ts'
+
+test('what rounding leaves goes to the largest share; a share is typed with two decimals', () => {
+  expect([rescaled([50, 30, 20], 90), rescaled([33.33, 33.33, 33.34], 90), rescaled([0, 0, 0], 100), rescaled([], 100)]).toEqual([
+    [45, 27, 18],
+    [30, 30, 30],
+    [33.34, 33.33, 33.33],
+    [],
+  ])
+  expect(['12.345', '1.2.3', '50%', '-5', '1234567'].map(cleanShare)).toEqual(['12.34', '1.23', '50', '5', '123456'])
+})
+
+test('a newcomer takes a share of the others’, shares are typed to 100 %, and one who leaves hands it back', async () => {
+  const { page, cloud } = await openScreen('investor_master')
+  const shares = async () =>
+    (await cloud.books().query<{ invest_perc: number }>('SELECT invest_perc FROM investor_mas WHERE del_flag = 0 ORDER BY id')).map(row => row.invest_perc)
+  const said = (text: string) => page.waitForSelector(`::-p-text(${text})`)
+  await page.waitForSelector('#investorName:focus')
+  await page.keyboard.type('Bina')
+  await page.type('#investorValue', '20')
+  await said('After adding, the shares will be:')
+  await press(page, 'Alt+s')
+  await said('Investor added — shares adjusted')
+  expect(await shares()).toEqual([80, 20])
+
+  await page.click('[data-box=perc]')
+  await page.keyboard.type('70')
+  await page.waitForSelector('#saveShares[title="Total is 90% — it must be 100%"]:disabled')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.type('30')
+  await page.keyboard.press('Enter')
+  await said('Shares saved')
+  expect(await shares()).toEqual([70, 30])
+
+  await page.click('tbody tr:last-child [role=switch]')
+  await said('Its 30% share goes to the others: Asha Rao 100%.')
+  await page.keyboard.press('Enter')
+  await said('Bina is inactive')
+  expect(await shares()).toEqual([100, 0])
+})
