@@ -24,6 +24,7 @@ const standsOn = {
   settlements: ['vouchers'],
   ledgers: ['settlements'],
   statements: ['ledgers'],
+  bank: ['ledgers'],
 }
 /** What all stand on, in the order of building; the host begins with the session and the cloud. */
 const ground = { rules: ['toolkit', 'core', 'frame'], page: ['toolkit', 'core', 'frame'], host: ['shell', 'core', 'toolkit', 'frame'] }

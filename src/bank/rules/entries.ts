@@ -1,0 +1,112 @@
+// What the books hold of money that went through a bank: one entry for each voucher, or for a payment over a bill and an advance.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Part, Side } from './store.ts'
+
+/** A row as the server lists it. Each list has its own fields. */
+export interface BankRow {
+  id: number
+  in_bank?: number | string | null
+  amount?: number | string | null
+  bank_ref_no?: string | null
+  match_stat?: number | string | null
+  txn_date?: string | null
+  group_id?: number | string | null
+  cus_name?: string | null
+  inv_num?: string | null
+  label?: string | null
+  adv_no?: string | null
+  type?: string | null
+  exp_descr?: string | null
+}
+
+export interface Entry {
+  id: number | string
+  type: Kind
+  amount: number
+  ref: string
+  label: string
+  parts: Part[]
+  dir: Side
+  date: string | null
+  key: string
+  /** What the server says: matched, not matched though it has a reference, or neither. */
+  bucket: Bucket
+}
+export type Bucket = 'matched' | 'partial' | 'unmatched'
+
+interface KindRow {
+  /** Where the server lists them. */
+  endpoint: string
+  says: (row: BankRow) => string
+  dir: (row: BankRow) => Side
+}
+const ofBill = (word: string) => (row: BankRow) => `${word} - ${row.cus_name ?? ''} (${row.inv_num ?? ''})`
+const labelled = (word: string) => (row: BankRow) => `${word} ${row.label ?? ''}`
+const comesIn = () => 'CR' as const
+const goesOut = () => 'DR' as const
+
+/** In this order they stand in the lists. */
+export const kinds = {
+  sales: { endpoint: 'getSales_recon', says: ofBill('Sales'), dir: comesIn },
+  advance: { endpoint: 'getAdvance_recon', says: row => row.label ?? '', dir: row => (row.type === 'sales' ? 'CR' : 'DR') },
+  expense: { endpoint: 'getExpenses_recon', says: row => `Expense - ${row.exp_descr ?? ''}`, dir: goesOut },
+  purchase: { endpoint: 'getPurchase_recon', says: ofBill('Purchase'), dir: goesOut },
+  other_income: { endpoint: 'getOtherIncome_recon', says: labelled('Other Income'), dir: comesIn },
+  investment: { endpoint: 'getInvestment_recon', says: labelled('[INV]'), dir: comesIn },
+  withdrawal: { endpoint: 'getWithdrawal_recon', says: labelled('[WDL]'), dir: goesOut },
+  sales_return: { endpoint: 'getSalesReturn_recon', says: labelled('[SR]'), dir: goesOut },
+  purchase_return: { endpoint: 'getPurchaseReturn_recon', says: labelled('[PR]'), dir: comesIn },
+  payroll: { endpoint: 'getPayroll_recon', says: labelled('[PAY]'), dir: goesOut },
+  payable: { endpoint: 'getPayable_recon', says: labelled('[ST]'), dir: goesOut },
+} satisfies Record<string, KindRow>
+export type Kind = keyof typeof kinds
+export type Lists = Record<Kind, readonly BankRow[]>
+
+const amountOf = ({ in_bank, amount }: BankRow) => Number(in_bank ?? amount) || 0
+const groupOf = ({ group_id }: BankRow) => Math.max(Number(group_id) || 0, 0)
+const refOf = ({ bank_ref_no }: BankRow) => bank_ref_no?.trim() ?? ''
+
+function bucketOf(ref: string, flag: BankRow['match_stat']): Bucket {
+  if (Number(flag) === 1) return 'matched'
+  return ref && flag != null && Number(flag) === 0 ? 'partial' : 'unmatched'
+}
+
+function entryOf(type: Kind, row: BankRow): Entry {
+  const { says, dir }: KindRow = kinds[type]
+  const ref = refOf(row)
+  return {
+    ...{ id: row.id, type, amount: amountOf(row), ref, label: says(row), parts: [{ type, id: row.id }], dir: dir(row), date: row.txn_date || null },
+    ...{ key: `${type}|${row.id}`, bucket: bucketOf(ref, row.match_stat) },
+  }
+}
+
+/** One payment of a customer, for bills and beyond them. */
+function paymentOf(rows: [type: 'sales' | 'advance', row: BankRow][]): Entry {
+  const parts = rows.map(([type, { id }]) => ({ type, id }))
+  const id = parts.map(({ type, id }) => `${type}:${id}`).join(',')
+  const type = rows[0]![0]
+  const piece = (type: string, { inv_num, label, adv_no }: BankRow) => (type === 'sales' ? inv_num || 'Invoice' : label || adv_no || 'Advance')
+  const ref = rows.map(([, row]) => refOf(row)).find(Boolean) ?? ''
+  const dates = rows.flatMap(([, { txn_date }]) => txn_date || []).sort()
+  const open = rows.findLast(([, { match_stat }]) => Number(match_stat) !== 1)
+  return {
+    ...{ id, type, amount: toPaise(rows.reduce((sum, [, row]) => sum + amountOf(row), 0)), ref, parts, date: dates[0] ?? null, key: `${type}|${id}` },
+    label: `Payment (${rows.map(([type, row]) => piece(type, row)).join(' + ')})`,
+    dir: parts.length > 1 ? 'CR' : kinds[type].dir(rows[0]![1]),
+    bucket: bucketOf(ref, open ? Number(open[1].match_stat) || 0 : 1),
+  }
+}
+
+/** Of all dates: a payment that a period cuts would be another one. */
+export function entriesOf(lists: Lists): Entry[] {
+  const groups = new Map<number, Parameters<typeof paymentOf>[0]>()
+  const alone: Entry[] = []
+  for (const type of ['sales', 'advance'] as const)
+    for (const row of lists[type]) {
+      const group = groupOf(row)
+      if (group === 0) alone.push(entryOf(type, row))
+      else groups.set(group, [...(groups.get(group) ?? []), [type, row]])
+    }
+  const others = (Object.keys(kinds) as Kind[]).filter(type => type !== 'sales' && type !== 'advance')
+  return [...alone, ...[...groups.values()].map(paymentOf), ...others.flatMap(type => lists[type].map(row => entryOf(type, row)))]
+}

@@ -1,0 +1,147 @@
+// Which line of the statement belongs to which entry of the books.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Entry } from './entries.ts'
+import { type Allocation, EPS, type State, type StatementLine, type Store, stateOf, sumOf } from './store.ts'
+
+export interface LineNow extends StatementLine {
+  allocated: number
+  remaining: number
+  state: State
+  /** What its matches hold beyond what their vouchers still have: they were corrected or deleted. */
+  lost: number
+}
+
+export type Standing = ReturnType<typeof standing>
+
+/** How lines and entries stand. Without the entries, each match counts as it was made. */
+export function standing({ lines, allocations }: Store, entries?: readonly Entry[]) {
+  const known = new Map(entries?.map(entry => [entry.key, entry]))
+  const byLine = new Map<string, number>()
+  const byKey = new Map<string, number>()
+  const lost = new Map<string, number>()
+  const counted = new Map<string, number>()
+  const add = (sums: Map<string, number>, of: string, amount: number) => void sums.set(of, toPaise((sums.get(of) ?? 0) + amount))
+  for (const { id, lineId, key, amount } of allocations) {
+    const room = entries ? toPaise((known.get(key)?.amount ?? 0) - (byKey.get(key) ?? 0)) : amount
+    const counts = Math.max(Math.min(amount, room), 0)
+    counted.set(id, counts)
+    add(byLine, lineId, counts)
+    add(byKey, key, counts)
+    if (amount - counts > EPS) add(lost, lineId, amount - counts)
+  }
+  return {
+    lines: lines.map((line): LineNow => {
+      const allocated = byLine.get(line.id) ?? 0
+      const remaining = Math.max(toPaise(line.amount - allocated), 0)
+      return { ...line, allocated, remaining, state: stateOf(line.amount, allocated), lost: lost.get(line.id) ?? 0 }
+    }),
+    /** What a match is worth now. */
+    counted: ({ id }: Allocation) => counted.get(id) ?? 0,
+    given: (key: string) => byKey.get(key) ?? 0,
+    pending: ({ key, amount }: Entry) => Math.max(toPaise(amount - (byKey.get(key) ?? 0)), 0),
+    entry: (key: string) => known.get(key),
+  }
+}
+
+/** Those that the server doesn't call matched: first with a reference, then without. */
+const open = (entries: readonly Entry[]) =>
+  (['partial', 'unmatched'] as const).flatMap(bucket => entries.filter(entry => entry.bucket === bucket && entry.amount > 0))
+
+export interface Candidate {
+  entry: Entry
+  pending: number
+  /** On the line's side of the account. */
+  isSameSide: boolean
+}
+
+/** What a line can be matched with; first what has its side and its amount. */
+export function candidatesFor({ type, remaining }: LineNow, entries: readonly Entry[], { pending }: Standing): Candidate[] {
+  const rank = ({ isSameSide, pending }: Candidate) => (isSameSide ? 0 : 2) + (Math.abs(pending - remaining) <= EPS ? 0 : 1)
+  return open(entries)
+    .map(entry => ({ entry, pending: pending(entry), isSameSide: entry.dir === type }))
+    .filter(({ pending }) => pending > EPS)
+    .sort((one, other) => rank(one) - rank(other))
+}
+
+export interface Pick {
+  entry: Entry
+  amount: number
+}
+
+/** What a further entry gets of a line that others share already. */
+export const fitting = ({ remaining }: LineNow, pending: number, picks: readonly Pick[]) =>
+  Math.max(Math.min(pending, toPaise(remaining - sumOf(picks.map(({ amount }) => amount)))), 0)
+
+const randomly = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0')
+
+export const allocationOf = (line: StatementLine, { entry, amount }: Pick, source: Allocation['source'], now: Date): Allocation => ({
+  id: `A${now.getTime().toString(36)}${randomly()}`,
+  lineId: line.id,
+  key: entry.key,
+  type: entry.type,
+  sysId: entry.id,
+  parts: entry.parts,
+  label: entry.label,
+  sysAmount: entry.amount,
+  sysDate: entry.date,
+  dir: entry.dir,
+  amount: toPaise(amount),
+  ref: line.ref,
+  bankDate: line.date,
+  lineType: line.type,
+  lineAmount: line.amount,
+  lineDesc: line.desc,
+  source,
+  synced: source === 'auto',
+  createdAt: now.toISOString(),
+})
+
+/** Lines of entries that the server calls matched already, by the same reference and amount. */
+export function matchedAlready(entries: readonly Entry[], { lines, given }: Standing): [LineNow, Pick][] {
+  const free = entries.filter(({ bucket, key }) => bucket === 'matched' && given(key) <= EPS)
+  return lines.flatMap((line): [LineNow, Pick][] => {
+    if (line.state !== 'open' || !line.ref) return []
+    const place = free.findIndex(({ ref, amount }) => ref === line.ref && amount === line.amount)
+    return place < 0 ? [] : [[line, { entry: free.splice(place, 1)[0]!, amount: line.amount }]]
+  })
+}
+
+/** 3: reference and amount, 2: amount and date, 1: the amount alone. */
+export interface Suggestion {
+  line: LineNow
+  entry: Entry
+  score: 1 | 2 | 3
+}
+const NEAR_DAYS = 3
+
+function isAgreed(one: string, other: string) {
+  const [a, b] = [one.trim().toLowerCase(), other.trim().toLowerCase()]
+  return a !== '' && b !== '' && (a.includes(b) || b.includes(a))
+}
+const daysBetween = (one: string, other: string | null) =>
+  one && other ? Math.abs(Date.parse(one) - Date.parse(other.slice(0, 10))) / 86_400_000 : Number.POSITIVE_INFINITY
+
+/** One entry for each line that nothing else fits as well. */
+export function suggestionsFor(entries: readonly Entry[], { lines, pending }: Standing): Suggestion[] {
+  const byAmount = new Map<string, { entry: Entry; left: number }[]>()
+  const place = (dir: string, amount: number) => `${dir} ${amount.toFixed(2)}`
+  for (const entry of open(entries)) {
+    const left = pending(entry)
+    const at = place(entry.dir, left)
+    if (left > EPS) byAmount.set(at, [...(byAmount.get(at) ?? []), { entry, left }])
+  }
+  return lines.flatMap((line): Suggestion[] => {
+    const fits = line.state === 'open' ? byAmount.get(place(line.type, line.amount)) : undefined
+    if (!fits?.length) return []
+    const scored = fits
+      .map(fit => {
+        const days = daysBetween(line.date, fit.entry.date)
+        return { fit, days, score: isAgreed(line.ref, fit.entry.ref) ? (3 as const) : days <= NEAR_DAYS ? (2 as const) : (1 as const) }
+      })
+      .sort((one, other) => other.score - one.score || (one.days === other.days ? 0 : one.days - other.days))
+    const [best, next] = scored
+    if (best!.score < 3 && next && (best!.score === 1 || next.score === best!.score)) return []
+    fits.splice(fits.indexOf(best!.fit), 1)
+    return [{ line, entry: best!.fit.entry, score: best!.score }]
+  })
+}

@@ -1,0 +1,164 @@
+// Whether the books and the bank agree on a day: page, workbook and paper draw this record.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Entry } from './entries.ts'
+import { standing } from './matching.ts'
+import { closingBalance } from './statement.ts'
+import { type Allocation, EPS, type Side, type StatementLine, type Store, stateOf, sumOf } from './store.ts'
+
+export interface BankBalance {
+  id: number
+  org_bank_name: string
+  amount: number
+}
+export interface Period {
+  from: string
+  to: string
+}
+
+export interface Reconciled {
+  bankDate: string
+  voucherDate: string
+  particulars: string
+  narration: string
+  ref: string
+  side: Side
+  bankAmount: number | null
+  bookAmount: number
+  matched: number
+  isWhole: boolean
+  mode: 'Auto' | 'Auto Match' | 'Manual' | 'Earlier'
+}
+interface Open {
+  matched: number
+  pending: number
+}
+export interface Report {
+  period: Period
+  balances: BankBalance[]
+  reconciled: Reconciled[]
+  /** Of the books, not reflected in the bank. */
+  inBooks: (Open & { entry: Entry })[]
+  /** Of the bank, not reflected in the books. */
+  inBank: (Open & { line: StatementLine })[]
+  closing: number | null
+  hasStatement: boolean
+  hasNoDates: boolean
+}
+
+const modes = { auto: 'Auto', suggest: 'Auto Match', manual: 'Manual' } as const
+const dateOf = ({ bankDate, createdAt }: Allocation) => bankDate || createdAt.slice(0, 10)
+const dayOf = ({ date }: Entry) => date?.slice(0, 10) ?? ''
+const by =
+  <T>(date: (one: T) => string) =>
+  (one: T, other: T) =>
+    date(one) < date(other) ? -1 : date(one) > date(other) ? 1 : 0
+
+function allocationsBy({ allocations }: Store, field: 'key' | 'lineId') {
+  const found = new Map<string, Allocation[]>()
+  for (const allocation of allocations) {
+    const others = found.get(allocation[field])
+    if (others) others.push(allocation)
+    else found.set(allocation[field], [allocation])
+  }
+  return found
+}
+
+/** `entries`: all up to the last day. */
+export function reportOf(store: Store, entries: readonly Entry[], balances: BankBalance[], period: Period): Report {
+  const { from, to } = period
+  const isIn = (day: string) => day !== '' && from <= day && day <= to
+  const booked = entries.filter(entry => entry.amount > 0 && dayOf(entry) <= to)
+  const now = standing(store, booked)
+  const ofKey = allocationsBy(store, 'key')
+  const ofLine = allocationsBy(store, 'lineId')
+  const lines = new Map(store.lines.map(line => [line.id, line]))
+
+  const inBooks = booked.flatMap(entry => {
+    const allocations = ofKey.get(entry.key) ?? []
+    const given = (isLate: boolean) => sumOf(allocations.filter(allocation => dateOf(allocation) > to === isLate).map(now.counted))
+    const counted = entry.bucket === 'matched' ? entry.amount - given(true) : given(false)
+    const matched = toPaise(Math.min(Math.max(counted, 0), entry.amount))
+    const pending = toPaise(entry.amount - matched)
+    return pending > EPS ? [{ entry, matched, pending }] : []
+  })
+  const inBank = store.lines.flatMap(line => {
+    if (line.date > to) return []
+    const matched = sumOf((ofLine.get(line.id) ?? []).map(now.counted))
+    const pending = toPaise(line.amount - matched)
+    return pending > EPS ? [{ line, matched, pending }] : []
+  })
+
+  const isWhole = ({ lineId, lineAmount, key, sysAmount }: Allocation) =>
+    stateOf(lines.get(lineId)?.amount ?? lineAmount, sumOf((ofLine.get(lineId) ?? []).map(now.counted))) === 'matched' &&
+    stateOf(sysAmount, sumOf((ofKey.get(key) ?? []).map(now.counted))) === 'matched'
+  const reconciled = store.allocations.flatMap((allocation): Reconciled[] => {
+    const voucherDate = (allocation.sysDate || now.entry(allocation.key)?.date || '').slice(0, 10)
+    if (!isIn(dateOf(allocation)) && !isIn(voucherDate)) return []
+    const line = lines.get(allocation.lineId)
+    return [
+      {
+        ...{ bankDate: dateOf(allocation), voucherDate, particulars: allocation.label, narration: line?.desc ?? allocation.lineDesc },
+        ...{ ref: line?.ref ?? allocation.ref, side: line?.type ?? allocation.lineType ?? allocation.dir, bankAmount: line?.amount ?? allocation.lineAmount },
+        ...{ bookAmount: allocation.sysAmount, matched: allocation.amount, isWhole: isWhole(allocation), mode: modes[allocation.source] },
+      },
+    ]
+  })
+  const earlier = booked.flatMap((entry): Reconciled[] => {
+    const voucherDate = dayOf(entry)
+    if (entry.bucket !== 'matched' || ofKey.has(entry.key) || (voucherDate && !isIn(voucherDate))) return []
+    const { label, ref, dir, amount } = entry
+    return [
+      {
+        bankDate: '',
+        voucherDate,
+        particulars: label,
+        narration: '',
+        ref,
+        side: dir,
+        bankAmount: null,
+        bookAmount: amount,
+        matched: amount,
+        isWhole: true,
+        mode: 'Earlier',
+      },
+    ]
+  })
+
+  return {
+    period,
+    balances,
+    reconciled: [...reconciled, ...earlier].sort(by(({ bankDate, voucherDate }) => bankDate || voucherDate)),
+    inBooks: inBooks.sort(by(({ entry }) => dayOf(entry))),
+    inBank: inBank.sort(by(({ line }) => line.date)),
+    closing: closingBalance(store.lines, to),
+    hasStatement: store.lines.length > 0,
+    hasNoDates: booked.length > 0 && booked.every(({ date }) => !date),
+  }
+}
+
+export interface Summary {
+  bankName: string
+  books: number
+  notCredited: number
+  notDebited: number
+  credits: number
+  debits: number
+  bank: number
+  closing: number | null
+  difference: number | null
+}
+
+/** The choice of a bank moves the balance of the books alone: entries and lines don't say whose they are. */
+export function summaryOf({ balances, inBooks, inBank, closing }: Report, bankId: number | null): Summary {
+  const chosen = balances.filter(({ id }) => bankId === null || id === bankId)
+  const books = sumOf(chosen.map(({ amount }) => Number(amount) || 0))
+  const ofBooks = (side: Side) => sumOf(inBooks.flatMap(({ entry, pending }) => (entry.dir === side ? pending : [])))
+  const ofBank = (side: Side) => sumOf(inBank.flatMap(({ line, pending }) => (line.type === side ? pending : [])))
+  const [notCredited, notDebited, credits, debits] = [ofBooks('CR'), ofBooks('DR'), ofBank('CR'), ofBank('DR')]
+  const bank = toPaise(books - notCredited + notDebited + credits - debits)
+  return {
+    bankName: bankId === null ? 'All Bank Accounts' : (chosen[0]?.org_bank_name ?? ''),
+    ...{ books, notCredited, notDebited, credits, debits, bank, closing },
+    difference: closing === null ? null : toPaise(closing - bank),
+  }
+}

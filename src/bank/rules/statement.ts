@@ -1,0 +1,114 @@
+// A bank's statement as it comes: address and account above the headings, and headings that every bank words in its own way.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
+import type { StatementLine } from './store.ts'
+
+/** Headings in small letters without blanks and signs. The first that has something in a row counts. */
+const columns = {
+  date: ['date', 'txndate', 'transactiondate', 'trandate', 'valuedate', 'postingdate', 'valuedt', 'txndt'],
+  withdrawal: ['withdrawals', 'withdrawal', 'withdrawalamt', 'withdrawalamount', 'debit', 'debits', 'debitamount', 'debitamt', 'dr', 'dramount'],
+  deposit: ['deposits', 'deposit', 'depositamt', 'depositamount', 'credit', 'credits', 'creditamount', 'creditamt', 'cr', 'cramount'],
+  desc: ['description', 'narration', 'particulars', 'details', 'transactiondetails', 'remarks', 'transactionremarks'],
+  ref: [
+    ...['referencenumber', 'referenceno', 'refno', 'reference', 'ref', 'chqrefno', 'chequeno', 'chqno', 'chequenumber'],
+    ...['utr', 'utrno', 'instrumentno', 'transactionid'],
+  ],
+  balance: ['balance', 'closingbalance', 'runningbalance', 'availablebalance'],
+}
+type Column = keyof typeof columns
+
+const headingOf = (cell: SheetCell) =>
+  String(cell)
+    .toLowerCase()
+    .replace(/[^a-z0-9]/g, '')
+
+/** "₹ 1,000.00 Cr" is 1000. */
+function numberIn(cell: SheetCell | undefined) {
+  if (typeof cell === 'number') return cell
+  return Number.parseFloat((cell ?? '').replace(/[₹,\s]/g, '').replace(/[cd]r$/i, '')) || 0
+}
+/** An overdraft is below zero. */
+const balanceIn = (cell: SheetCell | undefined) =>
+  cell === undefined || cell === '' ? null : toPaise(numberIn(cell) * (/dr\.?\s*$/i.test(String(cell)) ? -1 : 1))
+
+const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+const day = (year: string, month: string | number, day: string) =>
+  `${year.length === 2 ? `20${year}` : year}-${String(month).padStart(2, '0')}-${day.padStart(2, '0')}`
+
+/** "YYYY-MM-DD", or empty. The day comes before the month. */
+export function dateIn(cell: SheetCell | undefined) {
+  if (typeof cell === 'number' && cell > 20_000 && cell < 80_000) return new Date(Math.round((cell - 25_569) * 86_400_000)).toISOString().slice(0, 10)
+  const text = String(cell ?? '').trim()
+  const yearFirst = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(text)
+  if (yearFirst) return day(yearFirst[1]!, yearFirst[2]!, yearFirst[3]!)
+  const dayFirst = /^(\d{1,2})[-/.\s](\d{1,2})[-/.\s](\d{2,4})/.exec(text)
+  if (dayFirst) return day(dayFirst[3]!, dayFirst[2]!, dayFirst[1]!)
+  const named = /^(\d{1,2})[-/.\s]([a-z]{3})[a-z]*[-/.,\s]*(\d{2,4})/i.exec(text)
+  const month = named ? months.indexOf(named[2]!.toLowerCase()) + 1 : 0
+  return month > 0 ? day(named![3]!, month, named![1]!) : ''
+}
+
+/** The row with the headings; nothing where no money has a column. */
+function headsIn(rows: readonly SheetCell[][]) {
+  for (const [place, cells] of rows.entries()) {
+    const headings = cells.map(headingOf)
+    const has = (column: Column) => columns[column].some(alias => headings.includes(alias))
+    if ((has('withdrawal') || has('deposit')) && (has('date') || has('desc') || has('ref'))) return { headings, below: rows.slice(place + 1) }
+  }
+}
+
+export interface Statement {
+  lines: Omit<StatementLine, 'id'>[]
+  /** Rows whose amount is below zero, which no line can have. */
+  leftOut: number
+}
+
+export function statementIn(rows: readonly SheetCell[][], stmtId: string): Statement {
+  const found = headsIn(rows)
+  const lines: Statement['lines'] = []
+  let leftOut = 0
+  for (const cells of found?.below ?? []) {
+    const cellOf = (column: Column) => {
+      for (const alias of columns[column]) {
+        const cell = cells.find((cell, place) => found!.headings[place] === alias && cell !== '' && cell !== undefined)
+        if (cell !== undefined) return cell
+      }
+    }
+    const [withdrawal, deposit] = [toPaise(numberIn(cellOf('withdrawal'))), toPaise(numberIn(cellOf('deposit')))]
+    if (withdrawal <= 0 && deposit <= 0) {
+      if (withdrawal < 0 || deposit < 0) leftOut++
+      continue
+    }
+    const date = dateIn(cellOf('date'))
+    const isTotal = !date && ((withdrawal > 0 && deposit > 0) || cells.some(cell => /^\W*(grand\s*|sub\s*)?totals?\b/i.test(String(cell))))
+    if (isTotal) continue
+    const text = (column: Column) => String(cellOf(column) ?? '').trim()
+    const [amount, type] = withdrawal > 0 ? ([withdrawal, 'DR'] as const) : ([deposit, 'CR'] as const)
+    lines.push({ date, amount, type, ref: text('ref'), desc: text('desc'), balance: balanceIn(cellOf('balance')), stmtId })
+  }
+  return { lines, leftOut }
+}
+
+/** Some banks write the newest line first. */
+function isNewestFirst(lines: readonly StatementLine[]) {
+  const dates = lines.flatMap(({ date }) => date || [])
+  if (dates.length > 0 && dates[0] !== dates.at(-1)) return dates[0]! > dates.at(-1)!
+  const [first, second] = lines
+  if (first?.balance == null || second?.balance == null) return false
+  const moved = (line: StatementLine) => (line.type === 'CR' ? line.amount : -line.amount)
+  return toPaise(second.balance + moved(first)) === first.balance && toPaise(first.balance + moved(second)) !== second.balance
+}
+
+/** What the bank had at the end of a day; nothing where no statement tells it. */
+export function closingBalance(all: readonly StatementLine[], to: string): number | null {
+  const lines = all.filter(({ date }) => date <= to)
+  const told = lines.filter(({ balance }) => balance !== null)
+  const latest = told
+    .map(({ date }) => date)
+    .sort()
+    .at(-1)
+  const last = told.findLast(({ date }) => date === latest)
+  if (!last) return null
+  const ofStatement = all.filter(({ stmtId }) => stmtId === last.stmtId)
+  return isNewestFirst(ofStatement) ? told.find(line => line.date === latest && line.stmtId === last.stmtId)!.balance : last.balance
+}

@@ -1,0 +1,104 @@
+// What this PC keeps of a company's bank statement, and of what its lines are matched with. The fields stand in the file in this order.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+
+export type Side = 'CR' | 'DR'
+
+export interface StatementLine {
+  id: string
+  /** Empty when the statement's can't be read. */
+  date: string
+  amount: number
+  /** Out of the account, or into it. */
+  type: Side
+  ref: string
+  desc: string
+  /** Below zero: overdrawn. Null where the statement has none. */
+  balance: number | null
+  stmtId: string
+}
+
+/** A row of the server. */
+export interface Part {
+  type: string
+  id: number
+}
+
+/** One amount of one line, given to one entry of the books. What it copies of both is shown where they are gone. */
+export interface Allocation {
+  id: string
+  lineId: string
+  key: string
+  type: string
+  sysId: number | string
+  parts: Part[]
+  label: string
+  sysAmount: number
+  sysDate: string | null
+  dir: Side
+  amount: number
+  ref: string
+  bankDate: string
+  lineType: Side
+  lineAmount: number
+  lineDesc: string
+  source: 'manual' | 'auto' | 'suggest'
+  /** The server knows that its entry is matched. */
+  synced: boolean
+  createdAt: string
+}
+
+export interface Store {
+  version: 1
+  lines: StatementLine[]
+  allocations: Allocation[]
+  statements: { id: string; fileName: string; uploadedAt: string; lineCount: number }[]
+  range: { from: string; to: string } | null
+  updatedAt: string | null
+}
+export const emptyStore = (): Store => ({ version: 1, lines: [], allocations: [], statements: [], range: null, updatedAt: null })
+
+/** Amounts that differ by no more are the same money. */
+export const EPS = 0.005
+
+export const sumOf = (amounts: readonly number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
+
+export type State = 'open' | 'partial' | 'matched'
+export const stateOf = (amount: number, given: number): State => (given <= EPS ? 'open' : given >= toPaise(amount) - EPS ? 'matched' : 'partial')
+
+/** What two lines are told apart by. */
+const contentOf = ({ date, type, amount, ref, desc }: Omit<StatementLine, 'id'>) => [date, type, amount.toFixed(2), ref, desc].join('|')
+
+function hashOf(text: string) {
+  let hash = 5381
+  for (let place = 0; place < text.length; place++) hash = (Math.imul(hash, 33) + text.charCodeAt(place)) >>> 0
+  return hash.toString(36)
+}
+
+/** Adds the lines that aren't there yet: equal ones of one statement stay as many as they are. */
+export function withStatement(store: Store, read: readonly Omit<StatementLine, 'id'>[], fileName: string, now: Date) {
+  const count = new Map<string, number>()
+  for (const line of store.lines) count.set(contentOf(line), (count.get(contentOf(line)) ?? 0) + 1)
+  const ids = new Set(store.lines.map(({ id }) => id))
+  const seen = new Map<string, number>()
+  const added: StatementLine[] = []
+  for (const line of read) {
+    const content = contentOf(line)
+    const place = (seen.get(content) ?? 0) + 1
+    seen.set(content, place)
+    if (place <= (count.get(content) ?? 0)) continue
+    let free = place
+    const base = `L${hashOf(content)}_`
+    while (ids.has(base + free)) free++ // others may come to the same sum
+    ids.add(base + free)
+    added.push({ id: base + free, ...line })
+  }
+  if (added.length === 0) return { store, added: 0 }
+  const statement = { id: added[0]!.stmtId, fileName, uploadedAt: now.toISOString(), lineCount: added.length }
+  return { store: { ...store, lines: [...store.lines, ...added], statements: [...store.statements, statement] }, added: added.length }
+}
+
+/** What the server is told of an entry that is matched: the references of the statement, else its own. */
+export function refsOf({ allocations }: Store, key: string, own: string) {
+  const refs = allocations.flatMap(allocation => (allocation.key === key && allocation.ref.trim() ? allocation.ref.trim() : []))
+  return ([...new Set(refs)].join(', ') || own).slice(0, 255)
+}
