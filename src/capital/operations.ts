@@ -217,7 +217,7 @@ export type OwnersKind = keyof OwnersEntries
 type EntryToSave = { [Kind in OwnersKind]: { kind: Kind; entry: OwnersEntries[Kind]; party: string; draft: string } }[OwnersKind]
 
 const funded = {
-  answer: (reply: ApiReply) => reply,
+  answer: (reply: ApiReply) => ({ ...reply, success: true }),
   otherwise: (message: string, reply: ApiReply) => ({ ...reply, success: false, message: whyUnsaved(message, reply) }),
 }
 const oldReserve = ({ reserve_date, reserve_name, amount, cash_amount, bank_amount, org_bank_id }: OldReserve) => ({
@@ -296,13 +296,13 @@ export const capital = {
   deleteInvestor: write<Investors, { id: number }>('deleteInvestor_desk', keptNames),
 
   getReserveFundMasters: read<ReserveFund[]>('getReserveFundMasters_desk', { otherwise: [] }),
-  addReserveFundMaster: write<ApiReply, ReserveFund>('addReserveFundMaster_desk', funded),
-  updateReserveFundMaster: write<ApiReply, ReserveFund>('updateReserveFundMaster_desk', funded),
-  deleteReserveFundMaster: write<ApiReply, { id: number }>('deleteReserveFundMaster_desk', funded),
+  addReserveFundMaster: write<Accepted, ReserveFund>('addReserveFundMaster_desk', funded),
+  updateReserveFundMaster: write<Accepted, ReserveFund>('updateReserveFundMaster_desk', funded),
+  deleteReserveFundMaster: write<Accepted, { id: number }>('deleteReserveFundMaster_desk', funded),
   getReserveFundTrans: read<ReserveFundTrans[]>('getReserveFundTrans_desk', { otherwise: [] }),
-  addReserveFundTrans: write<ApiReply, ReserveFundTrans>('addReserveFundTrans_desk', funded),
-  updateReserveFundTrans: write<ApiReply, ReserveFundTrans>('updateReserveFundTrans_desk', funded),
-  deleteReserveFundTrans: write<ApiReply, { id: number }>('deleteReserveFundTrans_desk', funded),
+  addReserveFundTrans: write<Accepted, ReserveFundTrans>('addReserveFundTrans_desk', funded),
+  updateReserveFundTrans: write<Accepted, ReserveFundTrans>('updateReserveFundTrans_desk', funded),
+  deleteReserveFundTrans: write<Accepted, { id: number }>('deleteReserveFundTrans_desk', funded),
   // No screen asks for these.
   addReserveFund: write<ApiReply, OldReserve>('addReserveFund', { ...oldAnswer(''), send: oldReserve }),
   updateReserveFund: write<ApiReply, OldReserve & { id: number }>('updateReserveFund', {

@@ -30,6 +30,23 @@ export interface Party {
   class_name?: string
 }
 
+/** On which side of the business: a party may buy and sell. */
+export type PartySide = 'sales' | 'purchase'
+/** A party may bring along what was open with it before. */
+export interface PartyToSave extends Party {
+  opening?: { side: PartySide; debit: number; credit: number; date?: string }
+}
+export interface OpenedSide {
+  exists?: boolean
+  debit?: number
+  credit?: number
+  date?: string
+  /** Something stands on it, in these words. */
+  used?: boolean
+  reason?: string
+}
+export type PartyOpenings = { default_date?: string } & Partial<Record<PartySide, OpenedSide>>
+
 /** A product with the fields of its newest batch, as lists and searches show it. */
 export interface Product {
   id: number
@@ -281,8 +298,8 @@ export const masters = {
   getCustomers: read<Party[]>('getCustomers_desk', { otherwise: [] }),
   getPartyList: read<Party[], number>('getPartyList_desk', { send: cus_cat => ({ cus_cat }), otherwise: [] }),
   getCustomersBySearch: read<(Party & { id: number })[], string>('getCustomersBySearch_desk', { send: q => ({ q }), otherwise: [] }),
-  addCustomer: local<boolean, Omit<Party, 'id'> & { id?: number | string }>('write', false),
-  updateCustomer: local<boolean, Party>('write', false),
+  addCustomer: local<boolean, Omit<PartyToSave, 'id'> & { id?: number | string }>('write', false),
+  updateCustomer: local<boolean, PartyToSave>('write', false),
   deleteCustomer: write<boolean, number | string>('deleteCustomer_desk', { send: id => ({ id }), answer: done, otherwise: false }),
   deletecusval: read<{ delete_val: boolean }, number | string>('deleteCusValidation', {
     send: id => ({ id }),
@@ -304,6 +321,11 @@ export const masters = {
     otherwise: orElse('Import failed'),
   }),
   getLastCustomerSaveMessage: local<string>('read', ''),
+  getPartyOpening: read<PartyOpenings | null, number>('getPartyOpening_desk', { send: cus_id => ({ cus_id }), otherwise: null }),
+  deletePartyOpening: write<Accepted, { cus_id: number; side: PartySide }>('deletePartyOpening_desk', {
+    answer: accepted,
+    otherwise: (message, reply) => refused(whyUnsaved(message, reply) || 'Could not delete the opening balance'),
+  }),
   getClasses: read<SchoolClass[]>('getClasses_desk', { otherwise: [] }),
 
   getProducts: read<Product[]>('getProducts_desk', { otherwise: [] }),

@@ -66,7 +66,8 @@ const page: RecordPage<Party> = recordPage<Party>({
   list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}` },
   gate: guardEditDelete,
   load: () => must('getCustomers'),
-  save: async (party, isNew) => (await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))) || '',
+  save: async (party, isNew) =>
+    (await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))) || ask('getLastCustomerSaveMessage'),
   keep: async ({ id }, doing) =>
     doing === 'delete' && (await ask('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Customer already mapped to accounts' } : undefined,
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The customer could not be deleted',

@@ -44,6 +44,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
       <div class="modal-header"><h2 class="modal-title" id="${ids.modal}Label"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
       <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" id="saveCustomerBtn" data-hint="ALT+S"></button></div></form></div></div>`,
   )
+  form.placed()
   const element = the<HTMLFormElement>(`#${ids.form}`)
   const missing = {
     cus_name: `${word} name is required`,
@@ -84,7 +85,10 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
     ])
     const found = parties.find(({ id, cus_name }) => (isEdit ? Number(id) === Number(party.id) : cus_name === party.cus_name))
     const isThere = done || (!isEdit && found) // the name was free: only the answer was lost
-    if (!isThere) return ui.alert('Error', `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`, 'error')
+    if (!isThere) {
+      const why = await ask('getLastCustomerSaveMessage')
+      return ui.alert(why ? 'Not saved' : 'Error', why || `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`, 'error')
+    }
     ui.toast(`${word} ${isEdit ? 'Updated' : 'Added'}`, 'success', party.cus_name, 1200)
     saved = { parties, party: found }
     closeModal(modal)

@@ -69,8 +69,8 @@ export const along =
   (from, within) =>
     next(stops, from, within)
 
-/** The fields of a form, and what saves it. */
-export const formStops = 'input:not([type=hidden], [type=file], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
+/** The fields of a form, and what saves it. Enter passes by what stands beside them, for the few who need it. */
+export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
 
 /** A choice that was made is done with: where no step is for it, the next field of its form has its turn. */
 export function goOnFromChoice(box: HTMLInputElement) {

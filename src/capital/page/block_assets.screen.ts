@@ -1,0 +1,54 @@
+// Fixed assets: each stands in a block, loses a part of its worth every year, and may be sold.
+
+import type { AssetRecord, SavedAsset } from '../../masters/operations.ts'
+import { assetForm } from '../../masters/page/asset-form.ts'
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { recordPage } from '../../toolkit/page/record-page.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { whyNot } from '../../vouchers/page/voucher-page.ts'
+
+const page = recordPage<SavedAsset, AssetRecord>({
+  title: 'Block Assets',
+  ids: { form: 'blockForm', create: 'createBlock', save: 'saveBtn', cancel: 'cancelBtn' },
+  texts: {
+    create: 'New asset',
+    record: 'Item',
+    empty: 'No assets yet',
+    deleting: 'Deleting…',
+    notSaved: 'Operation failed',
+    delete: 'This will be marked as deleted',
+    deleted: 'Item deleted successfully',
+    titles: { deleted: 'Deleted!', notSaved: 'Error' },
+  },
+  form: assetForm('Please fill all fields'),
+  lists: [{ tab: 'List', pane: 'listBlock', search: 'blockSearch', body: 'blockTableBody' }],
+  list: {
+    columns: [
+      { name: 'block_name', head: 'Block' },
+      { name: 'block_sub_name', head: 'Sub block' },
+      { name: 'item_name', head: 'Item', rest: true },
+      { name: 'dep_rate', head: 'Depreciation %', kind: 'count' },
+      { name: 'prod_price', head: 'Amount', kind: 'amount' },
+      { name: 'tax_name', head: 'Tax' },
+    ],
+    record: ({ id }) => `asset:${id}`,
+    name: ({ item_name }) => item_name,
+  },
+  gate: guardEditDelete,
+  load: () => must('getBlockSubList'),
+  read: id => must('getBlockSubById', id),
+  save: async (asset, isNew) => whyNot(await ask(isNew ? 'insertBlockSub' : 'updateBlockSub', asset)),
+  saved(_asset, isNew) {
+    ui.toast(isNew ? 'Saved!' : 'Updated!', 'success', `Block item ${isNew ? 'added' : 'updated'} successfully`)
+    return false
+  },
+  // A question that nobody answers is no proof that it is free.
+  keep: async ({ id }, doing) =>
+    doing === 'delete' && (await must('checkblockfordel', id))
+      ? { title: 'Cannot Delete', text: 'Block is already used. Kindly contact the administrator.' }
+      : undefined,
+  remove: async ({ id }) => whyNot(await ask('deleteBlockSub', id)),
+})
+await page.reload()
+await page.openNamed()

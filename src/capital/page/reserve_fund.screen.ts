@@ -1,0 +1,72 @@
+// Amounts that are set aside into the reserve funds.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { recordForm } from '../../toolkit/page/record-form.ts'
+import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
+import type { ReserveFundTrans } from '../operations.ts'
+
+type Typed = Pick<ReserveFundTrans, 'id' | 'fund_id' | 'fund_amt'>
+const noFund = { value: '', text: 'Select Reserve Fund' }
+const form = recordForm<Typed>(
+  [
+    { name: 'id', id: 'trans_id', label: '', kind: 'hidden' },
+    { name: 'fund_id', label: 'Reserve fund', kind: 'choice', options: [noFund], wide: 5 },
+    { name: 'fund_amt', label: 'Amount', kind: 'amount', start: '' },
+  ],
+  {
+    checks: [
+      ({ fund_id, fund_amt }) =>
+        dateBox('fund_date').value && fund_id && fund_amt !== '' ? undefined : { title: 'Validation Error', text: 'Please fill all required fields.' },
+    ],
+  },
+)
+const funds = ask('getReserveFundMasters')
+
+const page = voucherPage<ReserveFundTrans & { id: number }, ReserveFundTrans, ReserveFundTrans>({
+  title: 'Reserve Fund',
+  ids: { form: 'fundForm', create: 'createFund', save: 'saveBtn', cancel: 'cancelBtn' },
+  texts: {
+    create: 'New entry',
+    record: 'Entry',
+    empty: 'No transactions found.',
+    deleting: 'Deleting…',
+    notSaved: 'Failed to save.',
+    delete: 'You will not be able to recover this transaction!',
+    deleted: 'Transaction deleted.',
+    titles: { deleted: 'Deleted!', notSaved: 'Oops!', notDeleted: 'Error' },
+  },
+  date: 'fund_date',
+  form: {
+    ...form,
+    placed: () => void funds.then(known => form.setOptions('fund_id', [noFund, ...known.map(({ id, fund_name }) => ({ value: id, text: fund_name }))])),
+    async fill(entry) {
+      dateBox('fund_date').value = entry.fund_date.slice(0, 10)
+      await funds
+      form.fill(entry)
+    },
+    reset() {
+      form.reset()
+      setToday('fund_date')
+    },
+    collect: () => ({ ...form.collect(), fund_date: dateBox('fund_date').value }),
+  },
+  lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
+  list: {
+    columns: [
+      { name: 'fund_date', head: 'Date', kind: 'date' },
+      { name: 'fund_name', head: 'Reserve fund', rest: true, value: ({ fund_name }) => fund_name || 'N/A' },
+      { name: 'fund_amt', head: 'Amount', kind: 'amount', sum: 'main' },
+    ],
+    record: ({ id }) => `reserve:${id}`,
+  },
+  load: () => must('getReserveFundTrans') as Promise<(ReserveFundTrans & { id: number })[]>,
+  read: async id => (await must('getReserveFundTrans')).find(entry => Number(entry.id) === id) ?? null,
+  async save(entry, isNew) {
+    const { success, message = '' } = await ask(isNew ? 'addReserveFundTrans' : 'updateReserveFundTrans', entry)
+    return success || message
+  },
+  staysInForm: true,
+  says: 'Saved successfully!',
+  remove: id => ask('deleteReserveFundTrans', { id }),
+})
+await page.reload()
+await page.openNamed(async open => open())

@@ -1,0 +1,57 @@
+// The reserve funds that amounts are set aside into.
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { recordForm } from '../../toolkit/page/record-form.ts'
+import { recordPage } from '../../toolkit/page/record-page.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { sameName } from '../../toolkit/rules/name-master.ts'
+import { whyNot } from '../../vouchers/page/voucher-page.ts'
+import type { ReserveFund } from '../operations.ts'
+
+let funds: readonly ReserveFund[] = []
+const form = recordForm<ReserveFund>(
+  [
+    { name: 'id', id: 'fund_id', label: '', kind: 'hidden' },
+    { name: 'fund_name', label: 'Reserve fund name', wide: 5 },
+  ],
+  {
+    checks: [
+      ({ fund_name }) => (fund_name.trim() ? undefined : { title: 'Validation Error', text: 'Reserve Fund Name cannot be empty.', field: 'fund_name' }),
+      ({ id, fund_name }) =>
+        funds.some(fund => String(fund.id) !== String(id) && sameName(fund.fund_name, fund_name))
+          ? { title: 'Duplicate Entry', text: 'A Reserve Fund with this name already exists.', field: 'fund_name' }
+          : undefined,
+    ],
+  },
+)
+
+const page = recordPage<ReserveFund>({
+  title: 'Reserve Fund Master',
+  ids: { form: 'fundForm', create: 'createFund', save: 'saveBtn', cancel: 'cancelBtn' },
+  texts: {
+    create: 'New fund',
+    record: 'Fund',
+    empty: 'No Reserve Funds found.',
+    deleting: 'Deleting…',
+    notSaved: 'Failed to save.',
+    delete: 'Do you want to delete this Reserve Fund?',
+    deleted: 'Reserve Fund deleted.',
+    titles: { deleted: 'Deleted!', notSaved: 'Error', notDeleted: 'Error' },
+  },
+  form,
+  lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
+  list: { columns: [{ name: 'fund_name', head: 'Reserve fund', rest: true }], record: ({ id }) => `reserve-fund:${id}` },
+  gate: guardEditDelete,
+  load: async () => (funds = await must('getReserveFundMasters')),
+  async save({ id, fund_name }, isNew) {
+    const fund = { id, fund_name: fund_name.trim() }
+    return whyNot(await ask(isNew ? 'addReserveFundMaster' : 'updateReserveFundMaster', fund))
+  },
+  staysInForm: true,
+  saved() {
+    ui.toast('Success', 'success', 'Saved successfully!')
+    return false
+  },
+  remove: async ({ id }) => whyNot(await ask('deleteReserveFundMaster', { id: Number(id) })),
+})
+await page.reload()

@@ -1,0 +1,35 @@
+// What was open with a party before the company came to Nivra. Debit and credit mean opposite things when selling and when buying.
+import type { OpenedSide, PartySide } from '../operations.ts'
+
+interface Side {
+  label: string
+  who: string
+  debit: { short: string; hint: readonly [before: string, strong: string, after: string] }
+  credit: { short: string; hint: readonly [before: string, strong: string, after: string] }
+  other: string
+}
+
+export const sides: Record<PartySide, Side> = {
+  sales: {
+    label: 'Sales side',
+    who: 'customer',
+    debit: { short: 'has to pay you', hint: ['Customer has to ', 'pay you', ' — old amount pending.'] },
+    credit: { short: 'advance received', hint: ['Customer already ', 'paid you in advance', ' — adjusted in his next bills.'] },
+    other: 'In Purchase it works the other way: Debit = advance you paid, Credit = amount you have to pay.',
+  },
+  purchase: {
+    label: 'Purchase side',
+    who: 'supplier',
+    debit: { short: 'advance paid', hint: ['You already ', 'paid the supplier in advance', ' — adjusted in your next purchases.'] },
+    credit: { short: 'you have to pay', hint: ['You have to ', 'pay the supplier', ' — old purchase amount pending.'] },
+    other: 'In Sales it works the other way: Debit = he has to pay you, Credit = advance received.',
+  },
+}
+export const amountNames = ['debit', 'credit'] as const
+
+/** Each amount with what it means there. */
+export const amountsOf = (side: PartySide, opened: OpenedSide) =>
+  amountNames.flatMap(name => {
+    const amount = Number(opened[name]) || 0
+    return amount > 0 ? [{ name: name === 'debit' ? 'Debit' : 'Credit', amount, short: sides[side][name].short }] : []
+  })

@@ -1,0 +1,28 @@
+// What was open with a party goes along with it, and can be deleted while nothing stands on it.
+import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+
+test('a new customer brings an amount along; opened again, it is told, and deleted', async () => {
+  const { page, cloud, origin } = await openScreen('customer')
+  const db = cloud.books()
+  const said = (text: string) => page.waitForSelector(`::-p-text(${text})`)
+  await page.waitForSelector('#opening .since:not(:empty)')
+  await page.type('#cus_name', 'Sharada Stores')
+  await page.type('#opening_debit', '-1500.456')
+  expect(await page.$eval('#opening_credit', box => (box as HTMLInputElement).disabled)).toBe(true)
+  await press(page, 'Alt+s')
+  await page.waitForSelector('#salesCustomerTableBody ::-p-text(Sharada Stores)')
+  const [party] = await db.query<{ id: number }>("SELECT id FROM cus_mas WHERE cus_name = 'Sharada Stores'")
+  expect(await db.query('SELECT cus_id, inv_amt FROM acc_mas WHERE inv_id = 0 AND del_flag = 0')).toEqual([{ cus_id: party!.id, inv_amt: 1500.46 }])
+  expect(await disagreements(db)).toEqual([])
+
+  await page.goto(`${origin}/customer?edit=${party!.id}`)
+  await said('Debit ₹1,500.46 (has to pay you)')
+  await page.click('#opening [data-delete]')
+  await said('This removes the sales-side opening of this party:')
+  await page.keyboard.press('y')
+  await page.waitForSelector('#opening_debit:focus')
+  expect(await disagreements(db)).toEqual([])
+})
