@@ -1,3 +1,4 @@
+import { utils, write } from '@e965/xlsx'
 import exceljs from 'exceljs'
 import { strToU8, zipSync } from 'fflate'
 import { expect, inject, test } from 'vitest'
@@ -57,5 +58,24 @@ test('a workbook is read apart from the host, which gets its cells or the reason
   const read = (file: Uint8Array) => readSheet(apart, Buffer.from(file).toString('base64'))
   expect(await read(workbook('<row><c><v>7</v></c></row>'))).toEqual([[7]])
   await expect(read(workbook('<row r="99999999999"><c><v>1</v></c></row>'))).rejects.toThrow('This workbook is too large')
-  await expect(read(strToU8('a letter'))).rejects.toThrow('This is no Excel workbook (.xlsx).')
+  await expect(read(strToU8('a letter'))).rejects.toThrow('This is no workbook that Nivra can read.')
+})
+
+test('files of banks and other programs are read as they are written', async () => {
+  const apart = openApart(pageFiles(inject('pages')))
+  const read = (file: Uint8Array) => readSheet(apart, Buffer.from(file).toString('base64'))
+  const row = ['05/04/2026', '000123456789012345678', 'नमक', '₹1,000.00']
+  expect(await read(strToU8(`${row.slice(0, 3)},"${row[3]}"\n`))).toEqual([row])
+  expect(await read(strToU8(`${row.join('\t')}\r\n`))).toEqual([row])
+  expect(await read(strToU8(`<html><table><tr>${row.map(cell => `<td>${cell}</td>`).join('')}</tr></table></html>`))).toEqual([row])
+  const sheet = utils.aoa_to_sheet([
+    ['Date', 'Cheque'],
+    [46_143, '0007'],
+  ])
+  sheet.A2.z = 'dd/mm/yyyy'
+  const old = write({ SheetNames: ['A'], Sheets: { A: sheet } }, { bookType: 'biff8', type: 'buffer' })
+  expect(await read(old)).toEqual([
+    ['Date', 'Cheque'],
+    ['2026-05-01', '0007'],
+  ])
 })
