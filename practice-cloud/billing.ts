@@ -55,7 +55,7 @@ export const billing: Subsystem = {
     acc_det: columns({
       entered: true,
       keeps: { org_bank_id: 'sales' },
-      whole: 'acc_id per_id entry_stat group_id jv_id created_usr',
+      whole: 'acc_id per_id entry_stat group_id jv_id match_stat created_usr',
       money: 'in_cash in_bank in_credit discount setoff',
       text: 'bank_ref_no entry_date',
     }),

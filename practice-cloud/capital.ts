@@ -100,14 +100,14 @@ export const capital: Subsystem = {
     invest_mas: columns({
       entered: true,
       keeps: { org_bank_id: 'capital' },
-      whole: 'invest_type investor_id created_usr',
+      whole: 'invest_type investor_id match_stat created_usr',
       money: 'invest_amt in_cash in_bank opening_amt',
       text: 'invest_date investor_name invest_descr bank_ref_no',
     }),
     withdrawal_mas: columns({
       entered: true,
       keeps: { org_bank_id: 'withdrawals' },
-      whole: 'invest_withdrawal_id invest_own_id block_id created_usr',
+      whole: 'invest_withdrawal_id invest_own_id block_id match_stat created_usr',
       money: 'amt in_cash in_bank interest',
       text: 'withdraw_date owner_name asset_type bank_ref_no',
     }),

@@ -42,7 +42,7 @@ const tablesOf = (kind: ReturnKind, called: string) => {
     [refund]: columns({
       entered: true,
       keeps: { org_bank_id: called },
-      whole: 'sales_rt_id inv_id cus_id tax_type created_usr',
+      whole: 'match_stat sales_rt_id inv_id cus_id tax_type created_usr',
       money: 'in_cash in_bank in_credit tot_cgst tot_sgst',
       text: 'date bank_ref_no',
     }),

@@ -7,6 +7,7 @@ import { analytics } from './analytics.ts'
 import type { At, Company, Request, Subsystem, User } from './answers.ts'
 import { isText, refuse } from './answers.ts'
 import { assets } from './assets.ts'
+import { bankBooks } from './bank.ts'
 import { billing } from './billing.ts'
 import { billingAddons } from './billing-addons.ts'
 import { capital } from './capital.ts'
@@ -93,6 +94,7 @@ export const subsystems: Subsystem[] = [
   gst,
   openingBooks,
   eway,
+  bankBooks,
 ]
 
 for (const { tables } of subsystems) addTables(tables)

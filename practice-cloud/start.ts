@@ -5,6 +5,8 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { hashed } from '../src/core/host/password.ts'
 import { openFolder, userFolder } from '../src/shell/folder.ts'
+import { addDays, today } from '../src/toolkit/rules/calendar.ts'
+import { bankStatement, statementFile } from './bank-statement.ts'
 import { practiceCloud } from './cloud.ts'
 import { companies } from './companies.ts'
 import { practiceOtp, practicePassword, users } from './core.ts'
@@ -29,6 +31,11 @@ const cloud = await practiceCloud({
   process.exit(1)
 })
 
+/** As the practice company's bank would give it. */
+const statement = join(folder, 'bank-statement.csv')
+const day = today(new Date())
+writeFileSync(statement, statementFile((await bankStatement(cloud.books(), { from: addDays(day, -90), to: day })).rows, 'csv'))
+
 const nivra = spawn(process.execPath, [join(dirname(fileURLToPath(import.meta.url)), 'nivra.js')], {
   stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   env: { NIVRA_SETTINGS_PASSWORD: hashed(practicePassword), ...process.env, NIVRA_FOLDER: folder, NIVRA_CLOUD: cloud.base },
@@ -41,6 +48,7 @@ Nivra is open, with a practice company.
   User name          ${users[0]!.email_id}
   Password           ${practicePassword}
   One-time password  ${practiceOtp}
+  Bank statement     ${statement}
 `),
 )
 process.on('SIGINT', () => {}) // Nivra hears it too, and ends first

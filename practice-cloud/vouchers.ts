@@ -6,7 +6,7 @@ import { done, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
 const split = 'in_cash in_bank in_credit discount'
-const entry = 'entry_stat group_id created_usr'
+const entry = 'entry_stat group_id match_stat created_usr'
 
 export const vouchers: Subsystem = {
   tables: {

@@ -1,4 +1,5 @@
 // Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
+import { bankWork } from './bank/host/work.ts'
 import { billingWork } from './billing/host/work.ts'
 import { billingAddonsWork } from './billing-addons/host/work.ts'
 import { capitalWork } from './capital/host/work.ts'
@@ -84,6 +85,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...ewayWork(host),
       ...stockWork(host, documents, unfinished),
       poSave: savePurchaseOrder(unfinished),
+      ...bankWork(host, documents),
       ...statementsWork(host),
       ...reportsWork(host),
       ...gstWork(host, documents, (...asked) => ask(...asked)),

@@ -53,6 +53,8 @@ export interface DocumentKind {
   party?: string
   /** Which headers of the table are of this kind. */
   which?: string
+  /** Its header keeps the reference of the bank, and whether its statement has it. */
+  isBanked?: true
   /** Which of them post themselves. A journal posts for the bills that it opens; of these only later payments count. */
   posts?: string
   moves: Move[]
@@ -243,6 +245,7 @@ const table = {
   /** The refund of goods that came back: the sale mirrored. */
   salesReturn: {
     header: 'sales_return_acc',
+    isBanked: true,
     date: 'date',
     party: 'cus_id',
     balances: 'server',
@@ -261,6 +264,7 @@ const table = {
   /** What a supplier gives back for returned goods: the purchase mirrored. */
   purchaseReturn: {
     header: 'purchase_return_acc',
+    isBanked: true,
     date: 'date',
     party: 'cus_id',
     balances: 'server',
@@ -324,6 +328,7 @@ const table = {
   },
   investment: {
     header: 'invest_mas',
+    isBanked: true,
     date: 'invest_date',
     // The capital stands there already, against what was opened: an owner's opening only says whose it is.
     which: `NOT (h.opening_amt > 0 AND h.invest_type = ${CAPITAL})`,
@@ -341,6 +346,7 @@ const table = {
   // An owner may take assets instead of money; `in_bank` of a loan is what pays it back, and its interest leaves the bank with that.
   withdrawal: {
     header: 'withdrawal_mas',
+    isBanked: true,
     date: 'withdraw_date',
     balances: 'screen',
     narration: 'h.owner_name',
@@ -489,6 +495,10 @@ export interface Entry {
   credit: number | null
   group_id: number
   pays_for: string | null
+  /** The row that says so, what it says of the bank, and 1 once the bank's statement has it. */
+  row_id: number
+  bank_ref_no: string | null
+  match_stat: number
 }
 
 function listed(kind: Kind) {
@@ -505,6 +515,7 @@ function listed(kind: Kind) {
     total,
     flow,
     moves,
+    isBanked,
   } = document
   const whose = party ? `h.${party} AS party, (SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party}) AS name` : '0 AS party, NULL AS name'
   const facts = `'${kind}' AS kind, h.id AS doc, ${whose}, ${number} AS number, ${opens} AS opens, ${narration} AS narration`
@@ -514,14 +525,16 @@ function listed(kind: Kind) {
       return flow && amounts.length > 0 ? `ABS(${amounts.join(' + ')})` : 'NULL'
     }
     return `SELECT ${facts}, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
-        ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors, heads.purchaseCreditors)} AS credit, 0 AS group_id, NULL AS pays_for
+        ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors, heads.purchaseCreditors)} AS credit, 0 AS group_id, NULL AS pays_for,
+        h.id AS row_id, ${isBanked ? 'h.bank_ref_no' : 'NULL'} AS bank_ref_no, ${isBanked ? 'COALESCE(h.match_stat, 0)' : '0'} AS match_stat
       FROM ${header} h WHERE h.del_flag = 0 AND ${which}`
   }
   const { money, link, credit, owed = 'm.in_credit', discount, setOff, paysFor = 'NULL' } = document
   const first = (own: string, later: string) => `CASE m.entry_stat WHEN 0 THEN ${own} ELSE ${later} END`
   return `SELECT ${facts}, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
       ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}${setOff ? ' + m.setoff' : ''}`)} AS total,
-      m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id, ${first('NULL', paysFor)} AS pays_for
+      m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id, ${first('NULL', paysFor)} AS pays_for,
+      m.id AS row_id, m.bank_ref_no AS bank_ref_no, COALESCE(m.match_stat, 0) AS match_stat
     FROM ${header} h JOIN ${money} m ON m.${link} = h.id WHERE h.del_flag = 0 AND ${countedRows(document)} AND ${which}`
 }
 

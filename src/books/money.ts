@@ -64,8 +64,12 @@ export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day
     group_id: split.group_id,
     entry_date: moment(day),
   }
-  const [existing] = await db.query<{ id: number }>(`SELECT id FROM ${money} WHERE ${link} = ? AND entry_stat = 0 AND del_flag = 0`, doc)
-  if (existing) await db.update(money, { id: existing.id }, own)
+  const [existing] = await db.query<{ id: number; in_bank: number }>(
+    `SELECT id, in_bank FROM ${money} WHERE ${link} = ? AND entry_stat = 0 AND del_flag = 0`,
+    doc,
+  )
+  const grows = existing && own.in_bank > existing.in_bank
+  if (existing) await db.update(money, { id: existing.id }, { ...own, ...(grows && { match_stat: 0 }) })
   return existing?.id ?? (await db.insert(money, { ...own, [link]: doc, entry_stat: 0 }))
 }
 
@@ -80,7 +84,20 @@ export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in
   const { kind, part } = dueKinds[due]
   const { money, link, discount: waives, setOff } = documents[kind]
   const cleared = { in_cash, in_bank, [part]: toPaise(in_cash + in_bank + discount + setoff), ...(waives && { discount }), ...(setOff && { setoff }) }
-  return rebook(db, kind, doc, () => db.insert(money, { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared }))
+  const row = { ...payment, [link]: doc, entry_stat: 1, entry_date: moment(day), ...cleared }
+  return rebook(db, kind, doc, async () => {
+    const [earlier] = payment.group_id
+      ? await db.query<{ id: number; in_bank: number }>(
+          `SELECT id, in_bank FROM ${money} WHERE group_id = ? AND ${link} = ? AND entry_stat = 1 AND del_flag = 1 ORDER BY id DESC LIMIT 1`,
+          payment.group_id,
+          doc,
+        )
+      : []
+    if (!earlier) return db.insert(money, row)
+    // A receipt that is corrected keeps its rows: the bank's statement may have them.
+    await db.update(money, { id: earlier.id }, { ...row, del_flag: 0, ...(in_bank > earlier.in_bank && { match_stat: 0 }) })
+    return earlier.id
+  })
 }
 
 interface PendingFor {

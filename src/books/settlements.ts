@@ -78,7 +78,15 @@ export async function settle(
       description: remarks ?? '',
       created_usr,
     }
-    await rebook(db, side === 'sale' ? 'advanceReceived' : 'advancePaid', null, () => saveAdvance(db, null, advance))
+    const [earlier] = await db.query<{ id: number }>(
+      'SELECT id FROM adv_pay WHERE group_id = ? AND inv_id = 0 AND per_sub_id = ? AND del_flag = 1 ORDER BY id DESC LIMIT 1',
+      id,
+      per_sub_id,
+    )
+    await rebook(db, side === 'sale' ? 'advanceReceived' : 'advancePaid', earlier?.id ?? null, async () => {
+      if (earlier) await db.update('adv_pay', { id: earlier.id }, { del_flag: 0 })
+      return saveAdvance(db, earlier?.id ?? null, advance)
+    })
   }
   return id
 }

@@ -3,6 +3,14 @@ import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
 import type { StatementLine } from './store.ts'
 
+/** For banks that give none. */
+export const template = {
+  name: 'Statement',
+  widths: [14, 16, 16, 50, 26],
+  codes: [false, false, false, false, true],
+  rows: [['Date', 'Withdrawals', 'Deposits', 'Description', 'Reference Number']],
+}
+
 /** Headings in small letters without blanks and signs. The first that has something in a row counts. */
 const columns = {
   date: ['date', 'txndate', 'transactiondate', 'trandate', 'valuedate', 'postingdate', 'valuedt', 'txndt'],

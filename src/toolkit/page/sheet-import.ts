@@ -18,7 +18,7 @@ const LARGEST = 200_000_000
 
 /** Lets the user choose a workbook; answers what `reading` makes of the file, which comes as base64, or nothing when they thought better of it. */
 export async function chooseSheet<Read>(reading: (file: string) => Promise<Read>) {
-  const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx' })
+  const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx,.xls,.csv' })
   const chosen = new Promise<File | undefined>(done => {
     box.addEventListener('change', () => done(box.files![0]))
     box.addEventListener('cancel', () => done(undefined))

@@ -1,0 +1,78 @@
+// Which money of the books went through a bank, and whether the bank's statement has it.
+
+import type { Kind as BankKind } from '../src/bank/rules/entries.ts'
+import { documents, entriesOf, type Kind } from '../src/books/documents.ts'
+import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
+
+/** The kinds of documents behind each list; what the list calls them. */
+const lists: Record<BankKind, { kinds: readonly Kind[]; amount: 'in_bank' | 'amount'; says: string }> = {
+  sales: { kinds: ['sale'], amount: 'in_bank', says: 'name AS cus_name, number AS inv_num' },
+  advance: {
+    kinds: ['advanceReceived', 'advancePaid', 'employeeAdvance', 'prepaid'],
+    amount: 'in_bank',
+    says: "CASE kind WHEN 'advanceReceived' THEN 'sales' ELSE 'purchase' END AS type, number AS adv_no, CONCAT('Advance - ', COALESCE(name, narration, '')) AS label",
+  },
+  expense: { kinds: ['expense'], amount: 'in_bank', says: 'narration AS exp_descr' },
+  purchase: { kinds: ['purchase'], amount: 'in_bank', says: 'name AS cus_name, number AS inv_num' },
+  other_income: { kinds: ['otherIncome'], amount: 'amount', says: 'narration AS label' },
+  investment: { kinds: ['investment'], amount: 'amount', says: 'narration AS label' },
+  withdrawal: { kinds: ['withdrawal'], amount: 'amount', says: 'narration AS label' },
+  sales_return: { kinds: ['salesReturn'], amount: 'amount', says: "CONCAT(COALESCE(name, ''), ' (', number, ')') AS label" },
+  purchase_return: { kinds: ['purchaseReturn'], amount: 'amount', says: "CONCAT(COALESCE(name, ''), ' (', number, ')') AS label" },
+  payroll: { kinds: [], amount: 'amount', says: 'narration AS label' },
+  payable: { kinds: ['statutory'], amount: 'amount', says: 'narration AS label' },
+}
+
+const list =
+  ({ kinds, amount, says }: (typeof lists)[BankKind]): Answer =>
+  async ({ fromDate, toDate }, { db }) => {
+    const rows = kinds.map(kind => `SELECT * FROM ${entriesOf[kind]} ${kind}`).join(' UNION ALL ')
+    if (!rows) return done([])
+    return done(
+      await db.query(
+        `SELECT row_id AS id, bank AS ${amount}, bank_ref_no, match_stat, day AS txn_date, group_id, ${says} FROM (${rows}) e
+         WHERE bank > 0 AND day >= ? AND day <= ? ORDER BY day, row_id`,
+        fromDate || '0000-01-01',
+        toDate || '9999-12-31',
+      ),
+    )
+  }
+
+/** The tables that hold the rows of a list. */
+const tablesOf = (type: string) => [
+  ...new Set((lists[type as BankKind]?.kinds ?? []).map(kind => (documents[kind] as { money?: string }).money ?? documents[kind].header)),
+]
+const mark =
+  (flag: 0 | 1): Answer =>
+  async ({ parts, ref }, { db }) => {
+    for (const { type, id } of (parts ?? []) as { type: string; id: number }[])
+      for (const table of tablesOf(type)) {
+        const found = await db.update(
+          table,
+          { id: Number(id), ...(flag && { del_flag: 0 }) },
+          { match_stat: flag, ...(flag && { bank_ref_no: String(ref ?? '') }) },
+        )
+        if (flag && !found) return refuse('This entry no longer exists')
+      }
+    return done()
+  }
+
+export const bankBooks: Subsystem = {
+  tables: {},
+  async seed() {},
+  answers: {
+    getSales_recon: list(lists.sales),
+    getAdvance_recon: list(lists.advance),
+    getExpenses_recon: list(lists.expense),
+    getPurchase_recon: list(lists.purchase),
+    getOtherIncome_recon: list(lists.other_income),
+    getInvestment_recon: list(lists.investment),
+    getWithdrawal_recon: list(lists.withdrawal),
+    getSalesReturn_recon: list(lists.sales_return),
+    getPurchaseReturn_recon: list(lists.purchase_return),
+    getPayroll_recon: list(lists.payroll),
+    getPayable_recon: list(lists.payable),
+    updateBankRef: mark(1),
+    unmatchBankRef: mark(0),
+  } satisfies Record<string, (request: Request, at: Parameters<Answer>[1]) => unknown>,
+}
