@@ -39,7 +39,7 @@ ${built.has('settings') && html`<button class="icon-btn" id="settingsTitlebarBtn
 <button class="icon-btn" id="logoutBtn" title="Log out"><i class="bi bi-box-arrow-right"></i></button>
 </div></div>`
 
-const quickNavigation = (menu: Menu, here: string) => html`<nav class="modern-navbar">
+const quickNavigation = (menu: Menu, here: string) => html`<nav class="modern-navbar" aria-label="Quick navigation">
 <button class="quick-nav-item" id="menuBtn" title="Menu (Alt+M)" aria-controls="sidebarMenu" aria-expanded="false"><i class="bi bi-list"></i></button>
 <button class="quick-nav-scroll" id="quickNavScrollLeft" title="Earlier (Alt+←)"><i class="bi bi-chevron-left"></i></button>
 <div class="quick-nav-bar" id="quickNavBar">

@@ -44,7 +44,7 @@ const form = recordForm<ServiceBoxes>(
   [
     { name: 'id', id: 'prod_id', label: '', kind: 'hidden', start: 0, blank: true },
     { name: 'prod_name', label: 'Service Name', required: true, wide: 5 },
-    { name: 'prod_code', label: 'Product Code', hint: 'Product Code (e.g. AI01)', longest: 100 },
+    { name: 'prod_code', label: 'Product Code', hint: 'e.g. AI01', longest: 100 },
     { name: 'hsn_code', label: 'HSN', required: true, longest: 8, wide: 2 },
     { name: 'amount', id: 'service_amount', label: 'Amount', kind: 'amount', start: '', required: true, wide: 2 },
     {

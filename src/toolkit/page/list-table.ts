@@ -169,7 +169,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     table.classList.toggle('tall', createdAt()?.kind === 'date' || shownColumns().some(({ second }) => second))
     head.innerHTML = html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shownColumns().map(
       column =>
-        html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}"${sortMark(column)}>${column.head}</th>`,
+        html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${side(column)}" id="${column.headId}"${sortMark(column)}>${column.head || html`<span class="visually-hidden">${column.name}</span>`}</th>`,
     )}${actions.length > 0 && html`<th><span class="visually-hidden">Actions</span></th>`}</tr>`.text
   }
 

@@ -1,6 +1,6 @@
 // A record's fields as a table: from it come the boxes, filling them, reading them, emptying them and their checks.
 import { html, type Markup } from '../rules/html.ts'
-import { use } from './controls.ts'
+import { focusQuietly } from './controls.ts'
 import { the } from './dom.ts'
 import { pictureBox, showPicture } from './picture-box.ts'
 import { secretBox } from './secret-box.ts'
@@ -150,7 +150,11 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
       target.toggleAttribute('required', on && fields.find(field => field.name === name)!.required === true)
     },
     /** Takes the user to the first box; what is typed there replaces what it holds. */
-    focus: () => use(box(fields.find(({ kind }) => kind !== 'hidden')!.name)),
+    focus() {
+      const first = box(fields.find(({ kind }) => kind !== 'hidden')!.name)
+      focusQuietly(first)
+      if (first instanceof HTMLInputElement) first.select()
+    },
     /** Names the first thing that is wrong and takes the user there. */
     async approved(record: R) {
       for (const check of checks) {
