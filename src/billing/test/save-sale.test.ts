@@ -113,6 +113,7 @@ test('a correction that could not read the old bill, or whose answer was lost, b
 
 test('with Stock Check a bill takes no more than there is, and a saved bill counts what it holds as its own', async () => {
   const till = await openTill()
+  await till.page.waitForNetworkIdle() // the page doesn't check: it keeps what it knows by then
   await till.setting('stock_check_enabled', '1')
   await till.party('Ganesh')
   await till.add('Prestige Pressure Cooker', 2)
