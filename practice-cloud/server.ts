@@ -31,6 +31,7 @@ import { orders } from './orders.ts'
 import { organisation } from './organisation.ts'
 import { otherIncome } from './other-income.ts'
 import { particularMaster } from './particular-master.ts'
+import { counter } from './pos.ts'
 import { printing } from './print.ts'
 import { production } from './production.ts'
 import { productMaster } from './products.ts'
@@ -95,6 +96,7 @@ export const subsystems: Subsystem[] = [
   openingBooks,
   eway,
   bankBooks,
+  counter,
 ]
 
 for (const { tables } of subsystems) addTables(tables)

@@ -19,6 +19,7 @@ const standsOn = {
   purchase: ['eway'],
   returns: ['purchase'],
   orders: ['purchase'],
+  pos: ['orders'],
   vouchers: ['print'],
   capital: ['vouchers'],
   settlements: ['vouchers'],

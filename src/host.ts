@@ -21,6 +21,7 @@ import { operations } from './operations.ts'
 import { orderEntries } from './orders/host/entries.ts'
 import { ordersWork } from './orders/host/work.ts'
 import { organisationWork } from './organisation/host/work.ts'
+import { openHeldOrders } from './pos/host/held-orders.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
 import { openKitchen } from './print/host/kitchen.ts'
@@ -62,6 +63,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
   const unfinished = openUnfinished(host)
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
+  const held = openHeldOrders(host, kitchen, origins)
   const { ask, forget } = dispatcher(
     operations,
     {
@@ -80,6 +82,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...returnsWork(unfinished),
       ...receipts(unfinished),
       ...ordersWork(host),
+      ...held.work,
       ...orderEntries(unfinished),
       ...printWork(host, documents, docStamp, kitchen),
       ...ewayWork(host),
@@ -98,6 +101,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
     ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
     serve(path: string, shipped: Served | undefined, window?: Page) {
       if (window) unfinished.leave(window)
+      if (window) held.leave(window)
       return pictures.at(path) ?? (shipped && dress(shipped, path))
     },
     saved: unfinished.saved,

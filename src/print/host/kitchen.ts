@@ -47,12 +47,13 @@ export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'se
   }
 
   return {
-    /** Ends when it is kept; the printer has its own time. */
-    take(request: KotRequest) {
+    /** Ends when it is kept; the printer has its own time. `why`: the user is asked first, for it may have come out. */
+    take(request: KotRequest, why?: string) {
       const { kotNo, heading, items } = request
-      const ticket = { id: randomUUID(), company: session.getSecureCode(), request, kotNo, heading, items }
+      const ticket = { id: randomUUID(), company: session.getSecureCode(), request, kotNo, heading, items, why }
       change([...kept, ticket])
-      void send(ticket)
+      if (why === undefined) void send(ticket)
+      else show()
       return true
     },
     /** The user has read that it failed: it is sent once more, or let go. */

@@ -2,4 +2,6 @@
 export interface Origins {
   salesOrder?: number
   purchaseOrder?: number
+  /** An order that a counter had put aside: its key, and which of its entries was opened; `isHere`: the server doesn't know it. */
+  heldOrder?: { key: string; from: number; isHere?: true }
 }

@@ -1,0 +1,106 @@
+// The counter by touch: what sells most, orders that are put aside, and the numbers of the kitchen's tickets.
+import type { KotRequest } from '../print/rules/ticket.ts'
+import { type Accepted, accepted, aside, both, cached, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { HeldOrder } from './rules/held-order.ts'
+
+/** An order as the server lists it, for every counter. */
+export interface HeldRow {
+  hold_key: string
+  cus_name: string
+  total: number | string
+  item_count: number | string
+  created_at: string
+  updated_at: string | null
+  /** Parted by commas. */
+  kot_nos: string | null
+  created_by_name: string | null
+  entry: HeldOrder
+  /** 1: a counter has it open. */
+  status: number
+  mine_claim: boolean
+  claimed_by_name: string | null
+}
+
+/** Whether an order is at this counter now; else `status` says why not: 2 it is billed, 1 another one has it open, 0 it is gone. */
+export interface Claim {
+  claimed: boolean
+  entry: HeldOrder | null
+  status: number
+  claimed_by_name?: string | null
+}
+
+/** What this PC has and the server hasn't. */
+export interface WaitingOrder {
+  entry: HeldOrder
+  /** It is on a bill of this PC. */
+  isOpen?: boolean
+  /** The server has said no. */
+  refused?: string
+}
+
+export interface HeldOrders {
+  here: WaitingOrder[]
+  shared: HeldRow[]
+  /** The server has answered. */
+  online: boolean
+}
+
+export interface OrderToHold {
+  entry: HeldOrder
+  /** The entry that it was opened from, by its id: the server refuses when it has another one by now. */
+  from: number | null
+  /** Leaves for the kitchen once the order is kept. */
+  ticket?: KotRequest
+  /** Milliseconds that the server has; then the order waits on this PC. */
+  patience: number
+}
+export interface HoldAnswer extends Accepted {
+  /** 409: its table has an order already. */
+  status?: number
+  /** The server has not taken it yet. */
+  waits?: boolean
+}
+
+type Key = { hold_key: string }
+const page = 'billing'
+const ofOrder = <Fields extends object = object>(effect: typeof aside, endpoint: string) =>
+  effect<Accepted, Key & Fields>(endpoint, { send: fields => ({ page, ...fields }), patience: 8000, done: both, answer: accepted, otherwise: refused })
+
+/** What the server does with orders that are put aside; the host's own work asks for most of it. */
+export const heldOrderAction = {
+  posHoldSave: ofOrder<{ entry: HeldOrder; strict_table?: 0 | 1; from: number | null }>(write, 'posHoldSave_desk'),
+  posHoldList: read<HeldRow[]>('posHoldList_desk', { send: () => ({ page }), patience: 8000, otherwise: [] }),
+  posHoldClaim: aside<Claim | null, Key & { force: boolean }>('posHoldClaim_desk', {
+    send: fields => ({ page, ...fields }),
+    patience: 8000,
+    done: both,
+    otherwise: null,
+  }),
+  posHoldRelease: ofOrder(aside, 'posHoldRelease_desk'),
+  posHoldDiscard: ofOrder(aside, 'posHoldDiscard_desk'),
+  posHoldBilled: ofOrder<{ bill_id: number | null }>(aside, 'posHoldBilled_desk'),
+  /** The company's next number of the day; 0 when the server doesn't give one in time. */
+  posHoldKotNext: aside<number, { date: string }>('posHoldKotNext_desk', {
+    send: fields => ({ page, ...fields }),
+    patience: 2500,
+    answer: ({ data }) => Number((data as { kotNo?: unknown } | null)?.kotNo) || 0,
+    otherwise: 0,
+  }),
+}
+
+export const pos = {
+  ...heldOrderAction,
+  /** By product, on how many lines of bills it stood in 90 days. */
+  getPosProductRank: cached<{ prod_id: number; total_count: number | string | null }[]>('getPosProductRank', { keeps: 600_000, otherwise: [] }),
+
+  /** Keeps an order here, sends it, and then its ticket. */
+  holdOrder: local<HoldAnswer, OrderToHold>('write', refused),
+  /** Sends what waits here, and lists what every counter has put aside. */
+  getHeldOrders: local<HeldOrders>('read', { here: [], shared: [], online: false }),
+  /** Puts an order on this counter's bill; null when the server doesn't answer. */
+  openHeldOrder: local<Claim | null, { key: string; force: boolean }>('aside', null),
+  /** It was left as it was saved. */
+  closeHeldOrder: local<boolean, string>('aside', false),
+  /** Then its ticket tells the kitchen. */
+  discardHeldOrder: local<Accepted, { key: string; ticket?: KotRequest }>('aside', refused),
+}

@@ -1,0 +1,194 @@
+// An order that is put aside, as the server keeps it whole: made of the bill on the screen, and back onto one. Held and opened again it is what it was.
+
+import { type Contact, noContact, type SaleState, type Transport } from '../../billing/rules/sales-invoice.ts'
+import type { Product } from '../../masters/operations.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Catalogue } from '../../trade/operations.ts'
+import type { BillState } from '../../trade/rules/bill-state.ts'
+import { type BillingItem, editLine, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
+import type { Origins } from '../../trade/rules/origins.ts'
+import type { Cooking } from './kitchen.ts'
+
+export interface HeldLine {
+  /** The product's. */
+  id: number
+  name: string
+  batch_id: number | null
+  qty: number
+  price: number
+  discPercentage: number
+  /** Counters of long ago didn't send what follows. */
+  mrp?: number
+  /** Of the whole line, in rupees. */
+  productDiscount?: number
+  free_qty?: number
+  serial_num?: string
+  isServed?: true
+}
+
+export interface HeldOrder {
+  /** `hold_key` in every request. */
+  key: string
+  /** By product, what the kitchen was sent. */
+  kotted: Record<string, number>
+  kotNos: (number | string)[]
+  /** When it was held, in milliseconds: it tells this entry from an earlier one of the same order. */
+  id: number
+  at: string
+  customerId: number | null
+  customerName: string
+  walkinPhone: string
+  walkinName: string
+  walkinAddr: string
+  note: string
+  /** In whole rupees. */
+  total: number
+  /** 1: its prices include GST. Missing on orders of long ago. */
+  gstMode?: 0 | 1
+  lines: HeldLine[]
+  /** Of the whole order, in rupees; `discountPercent` where it was typed so. */
+  discount?: number
+  discountPercent?: number
+  discountReason?: string
+  /** For this order alone. */
+  customerType?: number | null
+  estimate?: true
+  transport?: Transport
+  /** Another day than that on which it was held. */
+  date?: string
+  proformaId?: number | null
+  /** What it is made of, beside this order. */
+  origins?: Origins
+  /** What others write beside it, such as its table. */
+  [own: string]: unknown
+}
+
+export interface OnBill extends BillState, SaleState {}
+
+interface Beside {
+  key: string
+  cooking: Cooking
+  total: number
+  discountPercent?: number
+  now: Date
+  today: string
+}
+
+export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, now, today }: Beside): HeldOrder {
+  const { party, contact, estimate, date } = bill
+  const { heldOrder: _itself, ...origins } = bill.origins
+  return {
+    key,
+    kotted: { ...cooking.sent },
+    kotNos: [...cooking.numbers],
+    id: now.getTime(),
+    at: now.toISOString(),
+    customerId: party ? Number(party.id) : null,
+    customerName: party?.cus_name ?? '',
+    walkinPhone: contact.phone,
+    walkinName: contact.name,
+    walkinAddr: contact.address,
+    note: bill.note,
+    total,
+    gstMode: bill.inclusive ? 1 : 0,
+    lines: bill.lines.map(line => ({
+      id: line.id,
+      name: line.prod_name,
+      batch_id: line.batch_id,
+      qty: line.qty,
+      price: line.prod_price,
+      discPercentage: line.discPercentage,
+      mrp: line.mrp,
+      productDiscount: line.productDiscount,
+      ...(line.free_qty > 0 && { free_qty: line.free_qty }),
+      ...(line.serial_num && { serial_num: line.serial_num }),
+      ...(line.isServed && { isServed: line.isServed }),
+    })),
+    discount: bill.overallDiscount,
+    ...(discountPercent && { discountPercent }),
+    discountReason: bill.discountReason,
+    customerType: bill.customerType,
+    ...(estimate && { estimate }),
+    transport: bill.transport,
+    ...(date !== today && { date }),
+    proformaId: bill.proformaId,
+    ...(Object.keys(origins).length > 0 && { origins }),
+  }
+}
+
+const plain = (name: unknown) =>
+  String(name ?? '')
+    .trim()
+    .toLowerCase()
+
+/** The product of each line: one that was entered anew is known by its name. */
+export function productsOf({ lines }: Pick<HeldOrder, 'lines'>, products: readonly Product[]) {
+  const byId = new Map(products.map(product => [Number(product.id), product]))
+  let byName: Map<string, Product> | undefined
+  return lines.map(({ id, name }) => {
+    const known = byId.get(Number(id))
+    if (known) return known
+    byName ??= new Map(products.toReversed().map(product => [plain(product.prod_name), product]))
+    return byName.get(plain(name))
+  })
+}
+
+/** Its lines at the prices that it has, and the names of those whose product is gone. */
+export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }: Catalogue, pricing: Pricing) {
+  const lost: string[] = []
+  const found = productsOf(order, products)
+  const lines = order.lines.flatMap((held, place): BillingItem[] => {
+    const product = found[place]
+    if (!product) {
+      lost.push(`${held.name} (product not found)`)
+      return []
+    }
+    const { batch_id, qty, price, mrp, discPercentage, productDiscount } = held
+    const batch = batch_id === null ? undefined : batches.find(batch => batch.batch_id === batch_id)
+    const fresh = newLine({ ...product, ...batch }, qty, batch_id, pricing)
+    const line = withFigures(
+      {
+        ...fresh,
+        prod_price: price,
+        mrp: mrp ?? fresh.mrp,
+        free_qty: held.free_qty ?? 0,
+        serial_num: held.serial_num ?? '',
+        discPercentage,
+        productDiscount: productDiscount ?? 0,
+        ...(held.isServed && { isServed: held.isServed }),
+      },
+      pricing,
+    )
+    return [productDiscount === undefined && discPercentage > 0 ? editLine(line, 'discPercentage', discPercentage, pricing).line : line]
+  })
+  return { lines, lost }
+}
+
+export const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact => ({
+  name: walkinName ?? '',
+  phone: walkinPhone ?? '',
+  address: walkinAddr ?? '',
+})
+
+/** All that an order says beside its party and its lines. */
+export const heldContent = (order: HeldOrder, today: string) => ({
+  contact: Number(order.customerId) === 1000 ? contactOf(order) : noContact,
+  note: order.note ?? '',
+  overallDiscount: order.discount ?? 0,
+  discountReason: order.discountReason ?? '',
+  customerType: order.customerType ?? null,
+  estimate: order.estimate ?? false,
+  ...(order.transport && { transport: order.transport }),
+  date: order.date ?? today,
+  proformaId: order.proformaId ?? null,
+})
+
+/** Whether a bill says the same as another time. */
+export function signature({ lines, note, party, contact, overallDiscount }: Pick<OnBill, 'lines' | 'note' | 'party' | 'contact' | 'overallDiscount'>) {
+  const sold = lines.map(({ id, batch_id, qty, prod_price, discPercentage }) =>
+    [id, batch_id ?? '', ...[qty, prod_price, discPercentage].map(toPaise)].join('|'),
+  )
+  const named = isWalkIn(party) ? [contact.phone, contact.name, contact.address].map(text => text.trim()) : []
+  return JSON.stringify([sold.sort(), note.trim(), String(party?.id ?? ''), named, toPaise(overallDiscount)])
+}

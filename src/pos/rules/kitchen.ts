@@ -1,0 +1,105 @@
+// What the kitchen must still hear of an order: from what stands on the bill and what was sent follow the new dishes, those that nobody waits for any
+// more, and what counts as sent once they are told.
+import type { BillingItem } from '../../trade/rules/line.ts'
+
+/** What the kitchen knows of an order. */
+export interface Cooking {
+  /** By product, how much of it was sent. */
+  sent: Readonly<Record<string, number>>
+  /** The tickets, oldest first. */
+  numbers: readonly (number | string)[]
+  /** What the products were called on them. */
+  names: Readonly<Record<string, string>>
+}
+export const nothingCooked: Cooking = { sent: {}, numbers: [], names: {} }
+
+export interface Dish {
+  id: string
+  name: string
+  qty: string
+}
+type Line = Pick<BillingItem, 'id' | 'prod_name' | 'qty' | 'free_qty' | 'isServed'>
+
+const exact = (qty: number) => Number(qty.toFixed(3))
+export const numbered = (numbers: Cooking['numbers']) => numbers.map(number => `#${number}`).join(', ')
+
+/** By product, what is to be on the table; what is given free is cooked, too. */
+function ordered(lines: readonly Line[]) {
+  const dishes = new Map<string, { name: string; qty: number }>()
+  for (const { id, prod_name, qty, free_qty, isServed } of lines)
+    if (!isServed) dishes.set(String(id), { name: prod_name, qty: exact((dishes.get(String(id))?.qty ?? 0) + qty + free_qty) })
+  return dishes
+}
+
+export function forKitchen(lines: readonly Line[], { sent, names }: Cooking) {
+  const dishes = ordered(lines)
+  const fresh: Dish[] = []
+  for (const [id, { name, qty }] of dishes) {
+    const more = exact(qty - (sent[id] ?? 0))
+    if (more > 0) fresh.push({ id, name, qty: String(more) })
+  }
+  const cancelled: Dish[] = []
+  for (const [id, qty] of Object.entries(sent)) {
+    const less = exact(qty - (dishes.get(id)?.qty ?? 0))
+    if (less > 0) cancelled.push({ id, name: dishes.get(id)?.name ?? names[id] ?? `Item ${id}`, qty: String(less) })
+  }
+  return {
+    fresh,
+    cancelled,
+    /** What counts as sent once the new ones are: of a dish that was taken back and not cancelled, what was sent. */
+    sent: Object.fromEntries([...dishes].map(([id, { qty }]) => [id, Math.max(qty, sent[id] ?? 0)])),
+    names: { ...names, ...Object.fromEntries([...dishes].map(([id, { name }]) => [id, name])) },
+  }
+}
+
+/** All that was sent, for an order that is given up. */
+export const allSent = ({ sent, names }: Cooking): Dish[] =>
+  Object.entries(sent).flatMap(([id, qty]) => (qty > 0 ? [{ id, name: names[id] ?? `Item ${id}`, qty: String(exact(qty)) }] : []))
+
+/** The kitchen was told not to cook these any more. */
+export const withoutCancelled = (cooking: Cooking, cancelled: readonly Dish[]): Cooking => ({
+  ...cooking,
+  sent: { ...cooking.sent, ...Object.fromEntries(cancelled.map(({ id, qty }) => [id, exact((cooking.sent[id] ?? 0) - Number(qty))])) },
+})
+
+const items = (dishes: readonly Dish[]) => dishes.map(({ name, qty }) => ({ name, qty }))
+
+export const newTicket = (kotNo: number, customerName: string, dishes: readonly Dish[], printerName?: string) => ({
+  kotNo,
+  customerName,
+  items: items(dishes),
+  ...(printerName && { printerName }),
+})
+
+export const cancelTicket = (numbers: Cooking['numbers'], customerName: string, dishes: readonly Dish[], printerName?: string) => ({
+  kotNo: 'CANCEL',
+  heading: 'KOT CANCEL',
+  notes: [...(numbers.length > 0 ? [`Against KOT: ${numbered(numbers)}`] : []), 'CANCELLED - do not prepare / stop these items.'],
+  customerName: customerName || '-',
+  items: items(dishes),
+  ...(printerName && { printerName }),
+})
+
+/** An order that moves to another table. */
+export interface Shift {
+  from: string
+  to: string
+  waiter?: string
+  customerName?: string
+  data?: { items: { name: string; qty: string }[]; kotNos: Cooking['numbers'] }
+  printerName?: string
+}
+export const shiftTicket = ({ from, to, waiter, customerName, data, printerName }: Shift) => ({
+  kotNo: 'SHIFT',
+  heading: 'TABLE SHIFT',
+  notes: [
+    `FROM: ${from}`,
+    `TO: ${to}`,
+    ...(waiter ? [`Waiter: ${waiter}`] : []),
+    ...(data!.kotNos.length > 0 ? [`KOT: ${numbered(data!.kotNos)}`] : []),
+    `Already sent - do not cook again. Serve at ${to}.`,
+  ],
+  customerName: customerName || to,
+  items: data!.items,
+  ...(printerName && { printerName }),
+})

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { type Cooking, forKitchen, withoutCancelled } from '../rules/kitchen.ts'
+
+const line = (id: number, qty: number, own = {}) => ({ id, prod_name: `Dish ${id}`, qty, free_qty: 0, ...own })
+const cooking = (sent: Cooking['sent']): Cooking => ({ sent, numbers: [4], names: { 9: 'Badam Milk' } })
+const dishes = (found: { name: string; qty: string }[]) => found.map(({ name, qty }) => `${qty} ${name}`)
+
+test.each([
+  ['what is new or more', { 1: 2 }, [line(1, 1), line(1, 2), line(2, 1)], ['1 Dish 1', '1 Dish 2'], [], { 1: 3, 2: 1 }],
+  ['without a tail', { 1: 0.1 }, [line(1, 0.3)], ['0.2 Dish 1'], [], { 1: 0.3 }],
+  ['less, and not cancelled', { 1: 3 }, [line(1, 1), line(2, 1)], ['1 Dish 2'], ['2 Dish 1'], { 1: 3, 2: 1 }],
+  ['gone: it leaves with the next ticket', { 9: 1 }, [line(1, 1)], ['1 Dish 1'], ['1 Badam Milk'], { 1: 1 }],
+  ['free pieces are cooked; what was served is not', {}, [line(1, 1, { free_qty: 1 }), line(2, 5, { isServed: true })], ['2 Dish 1'], [], { 1: 2 }],
+])('the kitchen hears %s', (_what, sent, lines, fresh, cancelled, after) => {
+  const told = forKitchen(lines, cooking(sent))
+  expect([dishes(told.fresh), dishes(told.cancelled), told.sent]).toEqual([fresh, cancelled, after])
+  expect(forKitchen(lines, withoutCancelled(cooking(sent), told.cancelled)).cancelled).toEqual([])
+})
