@@ -22,6 +22,7 @@ import { orderEntries } from './orders/host/entries.ts'
 import { ordersWork } from './orders/host/work.ts'
 import { organisationWork } from './organisation/host/work.ts'
 import { openHeldOrders } from './pos/host/held-orders.ts'
+import { tileMarks } from './pos/host/tile-marks.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
 import { openKitchen } from './print/host/kitchen.ts'
@@ -83,6 +84,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...receipts(unfinished),
       ...ordersWork(host),
       ...held.work,
+      ...tileMarks(host),
       ...orderEntries(unfinished),
       ...printWork(host, documents, docStamp, kitchen),
       ...ewayWork(host),

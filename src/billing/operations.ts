@@ -29,6 +29,8 @@ export interface SavedInvoice extends SavedBill, Partial<Transport> {
   walkin_name: string | null
   walkin_phone: string | null
   walkin_addr: string | null
+  /** 1: made at the counter by touch. */
+  pos_stat?: number | null
   /** The proforma that it was made from; 0 for none. */
   existingPerformaId?: number | null
   /** What the tax office gave it: as an e-invoice, and for the way. */

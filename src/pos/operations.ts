@@ -61,6 +61,13 @@ export interface HoldAnswer extends Accepted {
   waits?: boolean
 }
 
+export interface TileMarks {
+  /** Ids of products. */
+  favourites: number[]
+  /** By product, on how many lines of bills it stood. */
+  counts: [id: number, lines: number][]
+}
+
 type Key = { hold_key: string }
 const page = 'billing'
 const ofOrder = <Fields extends object = object>(effect: typeof aside, endpoint: string) =>
@@ -92,6 +99,8 @@ export const pos = {
   ...heldOrderAction,
   /** By product, on how many lines of bills it stood in 90 days. */
   getPosProductRank: cached<{ prod_id: number; total_count: number | string | null }[]>('getPosProductRank', { keeps: 600_000, otherwise: [] }),
+  getTileMarks: local<TileMarks>('read', { favourites: [], counts: [] }),
+  keepTileMarks: local<boolean, Partial<TileMarks>>('aside', false),
 
   /** Keeps an order here, sends it, and then its ticket. */
   holdOrder: local<HoldAnswer, OrderToHold>('write', refused),

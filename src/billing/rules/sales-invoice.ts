@@ -117,6 +117,8 @@ export interface SalesInvoice extends Transport {
   items: InvoiceLine[]
   salesType: 0 | 1
   est_stat: 0 | 1
+  /** Missing, the server keeps what it has. */
+  pos_stat?: 0 | 1
   cus_pr_type?: number
   gst_price_mode: 0 | 1
   gstPriceMode: 0 | 1
@@ -133,6 +135,8 @@ export interface SaleState {
   proformaId: number | null
   /** A saved one is open; a challan can only be saved as such. */
   opened: 'challan' | 'proforma' | null
+  /** The saved bill, or that of which it is a copy, was made at the counter by touch. */
+  byTouch: boolean
 }
 
 export const newSale: SaleState = {
@@ -142,6 +146,7 @@ export const newSale: SaleState = {
   challanId: null,
   proformaId: null,
   opened: null,
+  byTouch: false,
 }
 
 export interface BillContent extends SaleState {

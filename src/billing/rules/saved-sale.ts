@@ -14,6 +14,7 @@ export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxe
   contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
   transport: savedTransport(saved),
   proformaId: saved.existingPerformaId || null,
+  byTouch: Number(saved.pos_stat) === 1 && Number(saved.salesType) !== 1,
 })
 
 /** The transport details that are kept with a bill, under their own names. */

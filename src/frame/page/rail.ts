@@ -32,6 +32,12 @@ function groups() {
   return headings.map(heading => html`<h2>${heading}</h2>${shown.filter(row => headingOf(row) === heading).map(row)}`)
 }
 
+let fold = (_hidden: boolean) => {}
+/** A view whose keys stand on its buttons needs no rail beside it; without one it is as the window has room. */
+export const foldRail = (hidden?: boolean) => fold(hidden ?? small.matches)
+/** A small window needs the room itself. */
+const small = matchMedia('(max-width: 1100px)')
+
 export function installRail() {
   const rail = document.createElement('aside')
   rail.id = 'shortcutPanel'
@@ -66,14 +72,12 @@ export function installRail() {
     const key = (event.target as Element).closest<HTMLElement>('[data-key]')?.dataset.key
     if (key) pressKey(key)
   })
-  const fold = (hidden: boolean) => {
+  fold = hidden => {
     rail.classList.toggle('collapsed', hidden)
     toggle.textContent = hidden ? '❮' : '❯'
     toggle.title = hidden ? 'Show the shortcuts' : 'Hide the shortcuts'
   }
   toggle.addEventListener('click', () => fold(!rail.classList.contains('collapsed')))
-  // A small window needs the room itself.
-  const small = matchMedia('(max-width: 1100px)')
   small.addEventListener('change', () => fold(small.matches))
   fold(small.matches)
 }

@@ -1,6 +1,7 @@
 // The one template of every page. What every screen wears is there at the first paint; screens put their markup into <main>.
-import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { menuGroups, type ScreenName, screenAt, screens } from '../../toolkit/rules/screens.ts'
+import { firstScripts } from './first-scripts.ts'
 import { menuAccess } from './menu-access.ts'
 
 interface Entry {
@@ -78,6 +79,7 @@ export function pageTemplate(name: string, built: ReadonlySet<string>, parts: st
 <html lang="en-GB">
 <head>
 <meta charset="utf-8">
+${firstScripts[name] && html`<script>${asMarkup(firstScripts[name])}</script>`}
 <title>${screen ? `${screen.title} · Nivra` : 'Nivra'}</title>
 <link rel="icon" href="${icon}">
 ${sheets.map(sheet => html`<link rel="stylesheet" href="/${sheet}">`)}

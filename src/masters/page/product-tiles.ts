@@ -1,5 +1,6 @@
 // Products as tiles to touch, found by their category. Whoever shows them says what a tap does, and what else stands on a tile.
 import { the } from '../../toolkit/page/dom.ts'
+import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Product } from '../operations.ts'
 import './product-tiles.css'
@@ -86,7 +87,7 @@ const amount = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 2 })
 
 interface Own<P extends Product> {
   /** In the corner of the picture: what its users know it by. */
-  code?(product: P): string
+  code?(product: P): string | undefined
   price(product: P): number
   /** Small buttons, on the tile that was touched last and under the mouse. */
   tools?(product: P): Markup
@@ -99,32 +100,35 @@ interface Own<P extends Product> {
 }
 
 export function showTiles<P extends Product>(box: HTMLElement, { code, price, tools, says, pick, act, nothing }: Own<P>) {
+  const rows = keptRows(box)
   let products: readonly P[] = []
   let most = STEP
   let quantities: ReadonlyMap<number, number> = new Map()
-  const marked = new Map<number, HTMLElement>()
+  /** On show, by id. */
+  let shown = new Map<number, P>()
 
-  const tile = (product: P, place: number) => {
+  const tile = (product: P) => {
     const qty = quantities.get(product.id)
     const known = code?.(product)
-    return html`<div class="dish${qty && ' on-bill'}" data-place="${place}"><button type="button" class="dish-pick" title="${product.prod_name}">${
+    return html`<div class="dish${qty && ' on-bill'}" data-id="${product.id}"><button type="button" class="dish-pick" title="${product.prod_name}">${
       product.picture || product.prod_img ? picture(product) : letter(product)
     }${known && html`<small>${known}</small>`}<span class="dish-name">${product.prod_name}</span><b>₹${amount.format(price(product))}</b><span class="dish-add" title="${says}">${
       qty ? amount.format(qty) : '+'
     }</span></button>${tools?.(product)}</div>`
   }
+  const elementOf = (id: number) => box.querySelector<HTMLElement>(`[data-id="${id}"]`)
+  const productOf = (element: Element) => shown.get(Number(element.closest<HTMLElement>('[data-id]')?.dataset.id))
 
   function draw() {
-    const more = products.length - most
-    box.innerHTML = (
-      products.length > 0
-        ? html`${products.slice(0, most).map(tile)}${more > 0 && html`<button type="button" class="btn btn-quiet more-dishes">Show more (${more} more)</button>`}`
-        : html`<p class="muted no-dishes">${nothing()}</p>`
-    ).text
-    marked.clear()
-    for (const element of box.querySelectorAll<HTMLElement>('.on-bill')) marked.set(productOf(element)!.id, element)
+    const now = products.slice(0, most)
+    const more = products.length - now.length
+    shown = new Map(now.map(product => [product.id, product]))
+    rows.show([
+      ...now.map((product): KeptRow => [String(product.id), tile(product)]),
+      ...(more > 0 ? [['more', html`<button type="button" class="btn btn-quiet more-dishes">Show more (${more} more)</button>`] as const] : []),
+      ...(now.length === 0 ? [['none', html`<p class="muted no-dishes">${nothing()}</p>`] as const] : []),
+    ])
   }
-  const productOf = (element: Element) => products[Number(element.closest<HTMLElement>('[data-place]')?.dataset.place)]
 
   // The cursor stays where the user types.
   box.addEventListener('mousedown', event => event.preventDefault())
@@ -146,13 +150,14 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
     'error',
     ({ target }) => {
       const failed = (target as Element).closest('.dish-picture')
-      if (failed) failed.outerHTML = letter(productOf(failed)!).text
+      const product = failed && productOf(failed)
+      if (product) failed.outerHTML = letter(product).text
     },
     true,
   )
 
   return {
-    /** `anew`: another question was asked, whose answer begins at its top. */
+    /** `anew`: another question was asked, whose answer begins at its top. Else what stands where it stood isn't touched. */
     show(found: readonly P[], { anew = false } = {}) {
       products = found
       if (anew) {
@@ -166,15 +171,14 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
       const before = quantities
       quantities = now
       for (const id of new Set([...before.keys(), ...now.keys()])) {
-        const qty = now.get(id)
-        if (qty === before.get(id)) continue
-        const element = marked.get(id) ?? box.querySelector<HTMLElement>(`[data-place="${products.findIndex(product => product.id === id)}"]`)
-        if (!element) continue
-        element.classList.toggle('on-bill', Boolean(qty))
-        the('.dish-add', element).textContent = qty ? amount.format(qty) : '+'
-        if (qty) marked.set(id, element)
-        else marked.delete(id)
+        const product = now.get(id) !== before.get(id) && shown.get(id)
+        if (product) rows.redraw(elementOf(id)!, tile(product))
       }
+    },
+    /** What a tile says has changed, such as a small button. */
+    redraw(id: number) {
+      const product = shown.get(id)
+      if (product) rows.redraw(elementOf(id)!, tile(product))
     },
   }
 }

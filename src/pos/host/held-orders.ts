@@ -131,7 +131,7 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
   }
   origins.add({ heldOrder })
 
-  const work: WorkOf<typeof pos> = {
+  const work: Omit<WorkOf<typeof pos>, 'getTileMarks' | 'keepTileMarks'> = {
     async holdOrder({ entry, from, ticket, patience }) {
       const { key } = entry
       const before = here(key)
@@ -139,7 +139,7 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
       change({ orders: [{ entry, from, ...(ticket && { ticket }) }, ...without(key)] })
       const strict_table = entry.tableId ? 1 : 0
       const fields = heldOrderAction.posHoldSave.send({ hold_key: key, entry, strict_table, from })
-      const reply = await cloud.userApi(heldOrderAction.posHoldSave.endpoint, fields, patience)
+      const reply = await cloud.userApi(heldOrderAction.posHoldSave.endpoint, fields, Math.ceil(patience))
       const waits = isSilent(reply)
       if (!waits && !both(reply)) {
         change({ orders: [...(before ? [before] : []), ...without(key, of)] }, of)

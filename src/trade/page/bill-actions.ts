@@ -32,7 +32,7 @@ export function showActions(bill: Bill) {
     for (const button of needComplete) button.disabled = !isComplete(bill.now)
     for (const button of document.querySelectorAll<HTMLButtonElement>('.bill-actions button')) button.hidden = only !== undefined && button.id !== only
     generate.firstElementChild!.textContent = bill.now.savedId === null ? save : update
-    the('.page-head h1').textContent = title
+    the('.page-head h1').textContent = bill.view.title ?? title
     the('[for=invoiceNo]').textContent = numbered
     if (worn) document.body.classList.remove(worn)
     if (look) document.body.classList.add(look)

@@ -52,13 +52,19 @@ export interface PaidSale extends Split {
 }
 
 /**
- * Where parties and products are entered, as selectors: a box takes the cursor, anything else is pressed. These are the boxes of the page itself;
- * what lies over it has others.
+ * Where parties and products are entered, as selectors: a box takes the cursor, anything else is pressed. What lies over the page has its own, and may
+ * have more to say.
  */
 export interface View {
   party: string
   product: string
+  /** In place of what the page calls itself. */
+  title?: string
+  /** Takes what was scanned in its own way. */
+  scanned?: (code: string) => unknown
 }
+/** The boxes of the page itself. */
+export const ownView: View = { party: '#customerSearch', product: '#productSearch' }
 
 /** What is the same for all kinds takes a plain `Bill`; a side's own modules name its state and the record that it sends. */
 // biome-ignore lint/suspicious/noExplicitAny: each kind sends a record of its own
@@ -115,7 +121,7 @@ export function openBill<Own extends object, Sent>(
     side,
     facts,
     /** The one that is on show. */
-    view: { party: '#customerSearch', product: '#productSearch' } as View,
+    view: ownView,
     /** The buttons beside a line's product. */
     lineTools: [...usualTools] as LineTool[],
     /** What the host knows it by until it has an id: a save that was cut off goes on where it ended. */
@@ -207,6 +213,8 @@ export function openBill<Own extends object, Sent>(
     /** The next one takes its place, as soon as nothing is open on the page. */
     renew: ending.renew,
 
+    /** The user wants to save it. Others may ask and add lines before, and answer false: then it isn't. */
+    wanted: hook<boolean>(),
     partyChanged: hook<Party>(),
     lineAdded: hook<{ index: number; line: BillingItem }>(),
     /** What is sent may still be changed or added to; an error stops the save with its message. */

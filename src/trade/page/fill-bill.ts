@@ -37,6 +37,12 @@ export const kinds = {
       `${length} item(s) from this sales order couldn't be auto-added (insufficient current stock, or the product no longer exists). Please add ${length > 1 ? 'them' : 'it'} manually if still needed, then generate the invoice as usual.`,
     ],
   },
+  /** Put aside at a counter; its dishes are cooked already. */
+  heldOrder: {
+    isSoldAnew: true,
+    asksStock: true,
+    lost: names => ['Resumed with changes', `These items could not be added back: ${names.join(', ')}`],
+  },
 } satisfies Record<string, Kind>
 
 interface Content<State> {

@@ -7,7 +7,7 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
 import { withFigures } from '../rules/line.ts'
-import { type Bill, openBill } from './bill.ts'
+import { type Bill, openBill, ownView } from './bill.ts'
 import { billActions, showActions } from './bill-actions.ts'
 import { billHead, openShelves, showHead } from './bill-head.ts'
 import { installBillKeys } from './bill-keys.ts'
@@ -69,9 +69,10 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   <div class="sheet bill-lines">${productBox}${itemTable}${totalsBlock}</div>
   ${billActions(actions)}`)
   the('#page').classList.add('with-lines') // a :has in the style sheet would be worked out again at each line
-  const early = typeEarly(before?.boxes)
-
   const address = new URLSearchParams(location.search)
+  const view = tradePage.drawn(address) ?? ownView
+  const early = typeEarly(view, before?.boxes)
+
   const date = today(new Date())
   let isOpen = () => {}
   const opened = new Promise<void>(done => void (isOpen = done))
@@ -80,6 +81,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const { facts, inclusive, product, settings } = company
   const own = openBill(side, { date, inclusive: address.has('gpm') ? address.get('gpm') === '1' : inclusive }, facts, renew)
   const bill = own as unknown as Bill
+  bill.view = view
   const asked = before?.same ? undefined : askedToOpen(address)
   if (asked) bill.opening = opened
 
@@ -92,10 +94,14 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     showQuantityCalculator(bill)
     showTotals(bill)
     productEntry = showProductBox(bill, table)
-    showQuickProduct(bill, productEntry, product)
+    const products = showQuickProduct(bill, productEntry, product)
     party = showPartyBox(bill, { picked: productEntry.next })
-    whenScanned(the('#productSearch'), productEntry.scanned, party.forCodes(productEntry.takeCodes))
-    const enterParty = showQuickParty(bill, productEntry.next)
+    whenScanned(
+      () => the(bill.view.product),
+      code => (bill.view.scanned ?? productEntry.scanned)(code),
+      party.forCodes(productEntry.takeCodes),
+    )
+    const parties = showQuickParty(bill, productEntry.next)
     showActions(bill)
     payment = side.payments && takePayments(bill, { autoAdvance: settings.advance_auto_apply }, side.payments)
     installBillKeys(bill, table, productEntry)
@@ -104,7 +110,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     publishRefresh(bill.renew)
     bill.beforeSave.on(confirmed)
     start?.(own, settings)
-    tradePage.begins({ bill, payment, enterParty })
+    tradePage.begins({ bill, payment, enterParty: parties.enter, newParty: parties.create, newProduct: products.create, editProduct: products.edit })
   })
 
   function next(address: URL, before: Before) {
@@ -131,7 +137,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   }
 
   void productEntry.takeCodes(early.codes())
-  void bill.lookUp(() => early.end() && !asked && party.takeTyped() && productEntry.search())
+  void bill.lookUp(() => early.end() && !asked && view === ownView && party.takeTyped() && productEntry.search())
   if (asked?.previews !== false) side.previewNumber?.(own)
   try {
     await shelves.stock(bill)

@@ -137,6 +137,11 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   /** What was scanned before there is a party goes onto the bill as soon as there is one. */
   const waiting: string[] = []
   async function takeCodes(codes: string[]) {
+    const { scanned: ownWay } = bill.view
+    if (ownWay) {
+      for (const code of codes) await ownWay(code)
+      return
+    }
     waiting.push(...codes)
     if (!bill.now.party) inStock.textContent = waiting.length > 0 ? `${waiting.length} scanned, waiting for the ${party}` : ''
     else for (const code of waiting.splice(0)) await scanned(code)

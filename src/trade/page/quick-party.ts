@@ -50,6 +50,9 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
     },
   ])
   publish({ editSelectedCustomer: edit })
-  /** For whoever needs a new party and decides what becomes of it. */
-  return (start?: Partial<Party>) => opened().create(start)
+  return {
+    create,
+    /** For whoever needs a new party and decides what becomes of it. */
+    enter: (start?: Partial<Party>) => opened().create(start),
+  }
 }

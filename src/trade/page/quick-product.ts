@@ -78,19 +78,18 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (made && bill.now.salesType === 1) productBox.take(made)
     use(the(bill.view.product))
   }
-  async function edit(index: number) {
-    const line = bill.now.lines[index]
-    if (!line) return
-    await opened().edit(line.id)
+  async function edit(id: number) {
+    await opened().edit(id)
     use(the(bill.view.product))
   }
+  const editLine = async (index: number) => bill.now.lines[index] && edit(bill.now.lines[index].id)
 
   bill.lineTools.unshift({
     name: 'edit',
     icon: 'bi-pencil',
     says: () => 'Edit this product',
     fits: line => !isService(line) && !line.block_id && line.part !== 1,
-    act: (_bill, index) => guardEditDelete(() => edit(index)),
+    act: (_bill, index) => guardEditDelete(() => editLine(index)),
   })
   const button = the('#addQuickItemBtn')
   button.addEventListener('click', () => void create())
@@ -103,5 +102,6 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       act: () => void create(),
     },
   ])
-  publish({ editBillingItem: edit })
+  publish({ editBillingItem: editLine })
+  return { create, edit }
 }

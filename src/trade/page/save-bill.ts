@@ -17,9 +17,21 @@ export class NotYet extends Error {
   }
 }
 
+const asked = new WeakSet<Bill>()
+/** Pressed twice, it is asked once. */
+async function isWanted(bill: Bill) {
+  if (asked.has(bill)) return false
+  asked.add(bill)
+  try {
+    return (await bill.wanted.run(true)) && isComplete(bill.now)
+  } finally {
+    asked.delete(bill)
+  }
+}
+
 /** Answers whether the bill was saved. */
 export async function saveBill(bill: Bill): Promise<boolean> {
-  if (bill.isSaving || !isComplete(bill.now) || bill.side.face?.(bill.now).only) return false
+  if (bill.isSaving || bill.isClosed || !isComplete(bill.now) || bill.side.face?.(bill.now).only || !(await isWanted(bill))) return false
   bill.isSaving = true
   let saved: SavedSale | undefined
   try {

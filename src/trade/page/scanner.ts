@@ -23,8 +23,9 @@ interface NameBox {
   untype: (held: string) => void
 }
 
-/** Tells of each scanned code. What it put into another box is taken out again. */
-export function whenScanned(search: HTMLInputElement, scanned: (code: string) => void, names?: NameBox) {
+/** Tells of each scanned code. What it put into another box than the one for goods (`search`) is taken out again. */
+export function whenScanned(search: HTMLInputElement | (() => HTMLInputElement), scanned: (code: string) => void, names?: NameBox) {
+  const searchBox = typeof search === 'function' ? search : () => search
   let burst = noBurst
   let target: Element | null = null
   /** What the box held before. */
@@ -35,6 +36,7 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
 
   function ended(at: number, follows: number) {
     clearTimeout(quiet)
+    const search = searchBox()
     const beginning = target === search && /^\d+$/.test(held) ? held : '' // a busy PC lets a code stop in its midst
     const text = beginning + burst.text
     const isName = target === names?.box
@@ -58,7 +60,7 @@ export function whenScanned(search: HTMLInputElement, scanned: (code: string) =>
     clearTimeout(quiet)
     if (isOver(burst, timeStamp)) ended(burst.lastAt + quietAfter, enterFollows)
     isScannersUntil = 0
-    if (key.length > 1 || repeat || !(at === search || at === names?.box || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
+    if (key.length > 1 || repeat || !(at === searchBox() || at === names?.box || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
     if (burst === noBurst || target !== at) {
       burst = noBurst
       target = at

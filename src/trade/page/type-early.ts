@@ -3,7 +3,9 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
+import { pressAgain } from '../../toolkit/page/type-ahead.ts'
 import { isLongCode } from '../rules/scan.ts'
+import { ownView, type View } from './bill.ts'
 import { whenScanned } from './scanner.ts'
 
 /** What stands in the boxes for names and goods. */
@@ -12,30 +14,32 @@ export interface EarlyBoxes {
   goods: string
 }
 
-export function typeEarly({ name, goods }: EarlyBoxes = { name: '', goods: '' }) {
-  const party = the<HTMLInputElement>('#customerSearch')
-  const product = the<HTMLInputElement>('#productSearch')
-  party.value = name
+export function typeEarly(view: View, { name, goods }: EarlyBoxes = { name: '', goods: '' }) {
+  const product = the<HTMLInputElement>(view.product)
   product.value = goods
-  let isEntered = false
-  const isNamed = () => document.activeElement === party && party.value.trim() !== ''
+  /** What lies over the page begins with the goods. */
+  const party = view === ownView ? the<HTMLInputElement>(view.party) : undefined
+  if (party) party.value = name
+  let entered: KeyboardEvent | undefined
+  const first = party ?? product
   const removeEnter = addKeys([
     {
       key: 'Enter',
       layer: 'popup',
-      when: isNamed,
-      act() {
-        isEntered = true
-        product.focus()
+      when: () => document.activeElement === first && first.value.trim() !== '',
+      act(event: KeyboardEvent) {
+        entered = event
+        if (party) product.focus()
       },
     },
   ])
   const scanned: string[] = []
   const take = (code: string) => void scanned.push(code)
-  const endScans = lifetime(() => whenScanned(product, take, { box: party, isCode: isLongCode, scanned: take, untype: held => void (party.value = held) }))
-  party.focus()
+  const names = party && { box: party, isCode: isLongCode, scanned: take, untype: (held: string) => void (party.value = held) }
+  const endScans = lifetime(() => whenScanned(product, take, names))
+  first.focus()
   return {
-    boxes: (): EarlyBoxes => ({ name: party.value, goods: product.value }),
+    boxes: (): EarlyBoxes => ({ name: party?.value ?? '', goods: product.value }),
     /** The bill takes the next code itself. Answers those that came until now. */
     codes() {
       endScans()
@@ -44,7 +48,8 @@ export function typeEarly({ name, goods }: EarlyBoxes = { name: '', goods: '' })
     /** Answers whether a name was entered. */
     end() {
       removeEnter()
-      return isEntered
+      if (entered && !party) pressAgain(entered)
+      return entered !== undefined
     },
   }
 }

@@ -1,0 +1,77 @@
+// Whom the order is for: the walk-in customer, unless another one is chosen.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import type { Party } from '../../masters/operations.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { suggest } from '../../toolkit/page/suggest.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { nameMatch, nameSort } from '../../toolkit/rules/names.ts'
+import { follow } from '../../trade/page/follow.ts'
+
+const MOST = 60
+
+export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unknown }) {
+  const button = the('#posCustomerBtn')
+  const popover = the('#posCustomerPop')
+  const search = the<HTMLInputElement>('#posCustomerSearch')
+  const walkIn = [the('#posWalkinPhone'), the('#posWalkinName')]
+
+  function draw() {
+    const { party } = bill.now
+    the('span', button).innerHTML =
+      html`<b>${party?.cus_name ?? 'Select Customer'}</b>${!isWalkIn(party) && party?.cus_phone && html` <small class="muted">${party.cus_phone}</small>`}`.text
+    for (const box of walkIn) box.hidden = !isWalkIn(party)
+  }
+  bill.whenChanged((now, before) => now.party !== before.party && draw())
+  draw()
+  follow(bill, '#posWalkinPhone', { read: now => now.contact.phone, type: phone => ({ contact: { ...bill.now.contact, phone } }) })
+  follow(bill, '#posWalkinName', { read: now => now.contact.name, type: name => ({ contact: { ...bill.now.contact, name } }) })
+
+  function find(typed: string) {
+    const fits = ({ cus_name, cus_phone }: Party) => nameMatch(cus_name, typed) || (cus_phone ?? '').includes(typed)
+    const { customers } = bill.catalogue
+    return typed.trim() ? nameSort(customers.filter(fits), party => party.cus_name, typed) : customers
+  }
+  const list = suggest(search, {
+    id: 'posCustomers',
+    rows: find,
+    text: party => party.cus_name,
+    line: party => html`<b class="${party.id === bill.now.party?.id && 'good'}">${party.cus_name}</b> <small class="muted">${party.cus_phone}</small>`,
+    key: party => party.id,
+    most: MOST,
+    nothing: 'No match',
+    eager: true,
+    best: true,
+    pick(party) {
+      close()
+      toSearch()
+      return bill.setParty(party)
+    },
+  })
+  function close() {
+    list.close()
+    popover.hidden = true
+  }
+  function open() {
+    list.settle('')
+    popover.hidden = false
+    search.focus()
+  }
+  button.addEventListener('mousedown', event => event.preventDefault())
+  button.addEventListener('click', () => (popover.hidden ? open() : close()))
+
+  return {
+    open,
+    close,
+    get isOpen() {
+      return !popover.hidden
+    },
+    /** Who buys at a counter has no name there, unless one is given. Answers whether the order has a customer. */
+    async need() {
+      if (bill.now.party) return true
+      const walkIn = await bill.lookUp(() => bill.catalogue.customers.find(isWalkIn))
+      if (walkIn && !bill.now.party) await bill.setParty(walkIn)
+      return bill.now.party !== null
+    },
+  }
+}

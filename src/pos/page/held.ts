@@ -1,0 +1,328 @@
+// Orders that are put aside, and opened again at any counter.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { atEnd } from '../../toolkit/page/lifetime.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui, unbroken } from '../../toolkit/page/ui.ts'
+import { monthNames, today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
+import type { HeldOrders } from '../operations.ts'
+import { type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature } from '../rules/held-order.ts'
+import { allSent, type Cooking, cancelTicket, forKitchen, newTicket, nothingCooked, numbered } from '../rules/kitchen.ts'
+import type { Cart } from './cart.ts'
+import { askCancel, cancelGone, choosePrinter, customerLine, kotNumber, type Printer } from './kitchen-steps.ts'
+
+const AGAIN_MS = 30_000
+/** The kitchen hears of an order within three seconds: the number of its ticket may have taken most of that. */
+const KITCHEN_MS = 2900
+const LEAST_MS = 400
+
+const unreachable = 'Could not reach the server. Check the internet and try again.'
+
+interface Row {
+  key: string
+  customer: string
+  total: number
+  lines: number
+  at: string
+  numbers: (number | string)[]
+  entry: HeldOrder
+  table: string
+  isHere: boolean
+  by?: string | null
+  openedBy?: string
+  refused?: string
+}
+
+/** "24 Dec, 08:14 pm"; nothing for a time that can't be read. */
+function timeOf(at: string) {
+  const time = new Date(at.includes('T') ? at : `${at.replace(' ', 'T')}Z`)
+  if (Number.isNaN(time.getTime())) return ''
+  const [hours, minutes] = [time.getHours(), time.getMinutes()]
+  return `${String(time.getDate()).padStart(2, '0')} ${monthNames[time.getMonth()]!.slice(0, 3)}, ${String(hours % 12 || 12).padStart(2, '0')}:${String(minutes).padStart(2, '0')} ${hours < 12 ? 'am' : 'pm'}`
+}
+
+const tableOf = ({ tableName }: HeldOrder) => String(tableName ?? '')
+const waiterOf = ({ waiterName }: HeldOrder) => String(waiterName ?? '')
+
+/** What this page was told last: the next order begins with it. */
+let known: HeldOrders = { here: [], shared: [], online: true }
+
+export type Held = ReturnType<typeof showHeld>
+
+export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSearch: () => unknown; isOn: () => boolean }) {
+  const popover = the('#posHeldPop')
+  const button = the('#posHeldBtn')
+  const strip = the('.held-strip')
+  let cooking: Cooking = nothingCooked
+  /** As the order was when it was opened. */
+  let kept: string | undefined
+  const openKey = () => bill.now.origins.heldOrder?.key
+
+  // ---- the list
+
+  function rows(): Row[] {
+    const here = known.here.map(
+      ({ entry, refused }): Row => ({
+        ...{ key: entry.key, customer: entry.customerName, total: entry.total, lines: entry.lines.length, at: entry.at, numbers: entry.kotNos },
+        ...{ entry, table: tableOf(entry), isHere: true, refused },
+      }),
+    )
+    const keys = new Set(here.map(({ key }) => key))
+    const shared = known.shared
+      .filter(({ hold_key }) => !keys.has(hold_key))
+      .map(
+        ({ hold_key, cus_name, total, item_count, updated_at, created_at, kot_nos, created_by_name, entry, status, mine_claim, claimed_by_name }): Row => ({
+          ...{ key: hold_key, customer: cus_name, total: Number(total), lines: Number(item_count), at: updated_at || created_at, by: created_by_name, entry },
+          numbers: (kot_nos ?? '').split(',').filter(Boolean),
+          table: tableOf(entry),
+          isHere: false,
+          openedBy: status === 1 && !mine_claim ? claimed_by_name || 'another counter' : undefined,
+        }),
+      )
+    return [...here, ...shared].filter(({ key }) => key !== openKey())
+  }
+
+  const about = ({ lines, at, numbers, by }: Row) =>
+    [`${lines} ${lines === 1 ? 'item' : 'items'}`, timeOf(at), numbers.length > 0 && `KOT ${numbered(numbers)}`, by && `by ${by}`].filter(Boolean).join(' · ')
+  const tag = (text: string, title = '') => html`<span class="badge-soft warn" title="${title}">${text}</span>`
+  const whole = (
+    row: Row,
+  ) => html`<div class="pos-held"><button type="button" class="pos-held-row" data-held="${row.key}"><span><b>${row.customer || 'Customer'}</b> ${row.table && html`<span class="badge-soft">${row.table}</span>`}
+      ${row.refused ? tag('refused', row.refused) : row.isHere && tag('not synced', 'Saved on this PC only — goes online on the next sync')}${row.openedBy && tag(`Opened by ${row.openedBy}`)}</span
+      ><span class="pos-held-amt">₹${money(row.total)}</span><small>${about(row)}${row.refused && html` · <span class="bad">${row.refused}</span>`}</small></button
+      ><button type="button" class="icon-row" data-discard="${row.key}" title="Discard"><i class="bi bi-trash"></i></button></div>`
+
+  function draw() {
+    const all = rows()
+    const count = the('b', button)
+    count.hidden = all.length === 0
+    count.textContent = String(all.length)
+    the('#posOffline').hidden = known.online
+    strip.innerHTML = html`${all.map(
+      row =>
+        html`<button type="button" class="pos-held-row" data-held="${row.key}" tabindex="-1" title="${row.openedBy && `Opened by ${row.openedBy}`}"><b>${row.table || row.customer || 'Customer'}</b><span class="pos-held-amt">₹${money(row.total)}</span><small>${row.lines} ${row.lines === 1 ? 'item' : 'items'} · ${timeOf(row.at).split(', ')[1]}</small></button>`,
+    )}`.text
+    the('div', popover).innerHTML = (all.length > 0 ? html`${all.map(whole)}` : html`<p class="muted">Nothing on hold</p>`).text
+  }
+  let reading: Promise<void> | undefined
+  const refresh = () => (reading ??= read().finally(() => (reading = undefined)))
+  async function read() {
+    const now = await ask('getHeldOrders')
+    known = now.online ? now : { ...known, here: now.here, online: false }
+    draw()
+  }
+  const timer = setInterval(() => isOn() && !document.hidden && void refresh(), AGAIN_MS)
+  atEnd(() => clearInterval(timer))
+  bill.whenChanged((now, before) => now.origins !== before.origins && draw())
+  draw()
+
+  const close = () => {
+    popover.hidden = true
+    button.ariaExpanded = 'false'
+  }
+
+  // ---- putting an order aside
+
+  /** The next one begins: this one is kept elsewhere, or nowhere. */
+  function next() {
+    cooking = nothingCooked
+    void bill.renew()
+  }
+
+  const hold = once(async () => {
+    if (bill.isSaving || bill.isClosed) return
+    await bill.added()
+    if (bill.now.lines.length === 0) return closeEmptied()
+    if (bill.now.savedId !== null) return ui.alert('Save Draft', 'This invoice is already saved — use Update Invoice instead.', 'info')
+    const printer: Printer = {}
+    const told = await cancelGone(bill, cooking, { title: 'Items removed after KOT', skip: 'Skip', printer })
+    if (!told) return
+    cooking = told
+    const { fresh, sent } = forKitchen(bill.now.lines, cooking)
+    let isPrinted = false
+    if (fresh.length > 0) {
+      const text = html`<b>${fresh.length}</b> new ${fresh.length === 1 ? 'item' : 'items'} for the kitchen.<br>Print a KOT now?`
+      const answer = await ui.choose({ title: 'Save Draft', text, yes: 'Print KOT & Hold', other: 'Hold Only', no: 'Cancel' })
+      if (!answer || (answer === 'yes' && !(await choosePrinter(printer)))) return
+      isPrinted = answer === 'yes'
+    }
+
+    bill.close()
+    const began = performance.now()
+    const number = isPrinted ? await kotNumber() : undefined
+    const { heldOrder: from } = bill.now.origins
+    const now = number === undefined ? cooking : { ...cooking, sent, numbers: [...cooking.numbers, number] }
+    const entry = heldOrder(bill.now, {
+      ...{ key: from?.key ?? crypto.randomUUID(), cooking: now, total: bill.totals().rounded, discountPercent: cart.percent },
+      ...{ now: new Date(), today: today(new Date()) },
+    })
+    const ticket = number === undefined ? undefined : newTicket(number, customerLine(bill), fresh, printer.name)
+    const patience = Math.max(KITCHEN_MS - (performance.now() - began), LEAST_MS)
+    const { success, status, message, waits } = await unbroken(ask('holdOrder', { entry, from: from?.from ?? null, ticket, patience }))
+    if (!success) {
+      bill.reopen()
+      if (status === 409) return ui.alert('Table busy', message || 'This table already has an order. Pick another table.')
+      return ui.alert('Save Draft', message || 'This order could not be kept.')
+    }
+    const says = isPrinted ? `Draft saved — KOT #${number} sent` : fresh.length > 0 ? 'Draft saved — KOT not printed' : 'Draft saved — no new items for KOT'
+    ui.toast(waits ? `${says} (offline — kept on this PC)` : says, waits ? 'warning' : 'success')
+    next()
+  })
+
+  // ---- opening one again
+
+  const resume = once(async (key: string) => {
+    const row = rows().find(row => row.key === key)
+    if (!row || bill.isSaving || bill.isClosed) return
+    if (bill.now.lines.length > 0 || openKey()) return ui.alert('Resume Held Bill', 'Save Draft or clear the current bill first.', 'info')
+    const text = html`This order is open on <b>${row.openedBy}</b>.<br>Open it here anyway?`
+    const force = row.openedBy !== undefined
+    if (force && !(await ui.ask({ title: 'Already opened', text, yes: 'Open here', no: 'Cancel', icon: 'warning' }))) return
+    const answer = await unbroken(ask('openHeldOrder', { key, force }))
+    if (!answer) return ui.alert('Resume Held Bill', unreachable)
+    const { claimed, entry, status, claimed_by_name } = answer
+    if (!claimed || !entry) {
+      const why =
+        status === 2
+          ? 'This order is already billed.'
+          : status === 1
+            ? `This order was just opened on ${claimed_by_name || 'another counter'}.`
+            : 'This order is no longer on hold.'
+      void refresh()
+      return ui.alert('Resume Held Bill', why)
+    }
+    close()
+    await put(entry, row.isHere)
+    void refresh()
+    toSearch()
+  })
+
+  async function put(entry: HeldOrder, isHere: boolean) {
+    const { missing } = await fillBill(bill as never, kinds.heldOrder, {
+      find: ({ products, customers }) => ({
+        party: customers.find(({ id }) => Number(id) === Number(entry.customerId)),
+        isWhole: productsOf(entry, products).every(Boolean),
+      }),
+      terms: { ...(entry.gstMode !== undefined && { inclusive: Number(entry.gstMode) === 1 }), estimate: entry.estimate ?? false } as never,
+      content() {
+        const content = heldContent(entry, today(new Date()))
+        bill.change({ customerType: content.customerType })
+        const origins = { ...entry.origins, heldOrder: { key: entry.key, from: entry.id, ...(isHere && { isHere }) } }
+        return { ...heldLines(entry, bill.catalogue, bill.pricing()), changes: { ...content, origins } }
+      },
+    })
+    cart.takePercent(entry.discountPercent)
+    cooking = { sent: entry.kotted ?? {}, numbers: entry.kotNos ?? [], names: Object.fromEntries(entry.lines.map(({ id, name }) => [id, name])) }
+    const differs = () => entry.total > 0 && Math.abs(bill.totals().rounded - entry.total) > 0.5
+    if (missing.length === 0 && differs() && entry.gstMode === undefined) {
+      bill.setInclusive(!bill.now.inclusive) // it was held before orders told how their prices are read
+      if (differs()) bill.setInclusive(!bill.now.inclusive)
+    }
+    kept = signature(bill.now)
+    if (missing.length > 0) return
+    if (!differs()) return ui.toast('Held bill resumed')
+    const text = html`This order was held at <b>₹${money(entry.total)}</b> but now shows <b>₹${money(bill.totals().rounded)}</b>.<br>Please check the prices before billing.`
+    await ui.alert('Total changed', text)
+  }
+
+  // ---- giving one up
+
+  const discard = once(async (key: string) => {
+    const row = rows().find(row => row.key === key)
+    if (!row) return
+    const { entry, table, numbers } = row
+    const names = Object.fromEntries(entry.lines.map(({ id, name }) => [id, name]))
+    const sent: Cooking = { sent: entry.kotted ?? {}, numbers: entry.kotNos?.length ? entry.kotNos : numbers, names }
+    const dishes = allSent(sent)
+    const waiter = waiterOf(entry)
+    const label = [`${table}${waiter && ` (${waiter})`}`.trim(), row.customer].filter(Boolean).join(' - ')
+    const end = await endWith(dishes, { title: 'Discard this order?', skip: 'Discard only' }, printer => cancelTicket(sent.numbers, label, dishes, printer))
+    if (!end) return
+    const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket }))
+    if (!success) return ui.alert('Discard', message || unreachable)
+    if (end.ticket) ui.toast('Order discarded — KOT Cancel sent to the kitchen')
+    known = { ...known, here: known.here.filter(({ entry }) => entry.key !== key), shared: known.shared.filter(({ hold_key }) => hold_key !== key) }
+    draw()
+    if (rows().length === 0) close()
+  })
+
+  /** The ticket that tells the kitchen, where it has something to cook; nothing when the user thinks better of it. */
+  async function endWith<Ticket>(dishes: ReturnType<typeof allSent>, { title, skip }: { title: string; skip: string }, make: (printer?: string) => Ticket) {
+    if (dishes.length === 0) return { ticket: undefined }
+    const answer = await askCancel(dishes, title, skip)
+    if (answer === 'other') return { ticket: undefined }
+    const printer: Printer = {}
+    return answer && (await choosePrinter(printer)) ? { ticket: make(printer.name) } : undefined
+  }
+
+  /** An opened order that has lost its dishes, or is to lose them, is given up as a whole. "clear-only": only its dishes go. */
+  async function closeEmptied({ fromClear = false } = {}): Promise<'clear-only' | undefined> {
+    const key = openKey()
+    if (!key || bill.now.savedId !== null || (!fromClear && bill.now.lines.length > 0)) return
+    const dishes = fromClear ? allSent({ ...cooking, names: forKitchen(bill.now.lines, cooking).names }) : forKitchen(bill.now.lines, cooking).cancelled
+    if (dishes.length === 0) {
+      const answer = await ui.choose({
+        title: fromClear ? 'Clear all items?' : 'All items removed',
+        text: fromClear
+          ? html`This is a saved order (no KOT sent yet).<br>Cancel (delete) the whole order and free the table, or only clear the items?`
+          : html`This order has no items left.<br>Cancel (delete) this order?`,
+        yes: 'Yes, cancel order',
+        other: fromClear ? 'Clear items only' : undefined,
+        no: 'No',
+        loses: true,
+      })
+      if (answer !== 'yes') return answer && 'clear-only'
+    }
+    const title = fromClear ? 'Clear all — cancel this order?' : 'All items removed — cancel this order?'
+    const end = await endWith(dishes, { title, skip: 'Cancel order, no print' }, printer => cancelTicket(cooking.numbers, customerLine(bill), dishes, printer))
+    if (!end) return
+    const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket }))
+    if (!success) return void ui.alert('Cancel order', message || unreachable)
+    ui.toast(end.ticket ? 'Order cancelled — KOT Cancel sent to the kitchen' : 'Order cancelled')
+    next()
+  }
+
+  popover.addEventListener('click', ({ target }) => {
+    const discarded = (target as Element).closest<HTMLElement>('[data-discard]')?.dataset.discard
+    if (discarded) void discard(discarded)
+  })
+  the('.held').addEventListener('click', ({ target }) => {
+    const key = (target as Element).closest<HTMLElement>('[data-held]')?.dataset.held
+    if (key) void resume(key)
+  })
+  button.addEventListener('click', () => {
+    popover.hidden = !popover.hidden
+    button.ariaExpanded = String(!popover.hidden)
+    if (!popover.hidden) void refresh()
+  })
+
+  bill.wanted.on(async isWanted => {
+    if (!isWanted || bill.now.savedId !== null) return isWanted
+    const told = await cancelGone(bill, cooking, { title: 'Items removed after KOT', skip: 'Skip & Generate' })
+    if (told) cooking = told
+    return told !== undefined
+  })
+  bill.saved.on(() => void (kept = signature(bill.now)))
+  void bill.opening?.then(() => void (kept = signature(bill.now)))
+
+  return {
+    ...{ hold, resume, refresh, close, closeEmptied, next },
+    get cooking() {
+      return cooking
+    },
+    forget: () => void (cooking = nothingCooked),
+    key: openKey,
+    /** Leaving the order would lose something. */
+    isChanged: () => (bill.now.lines.length > 0 || openKey() !== undefined) && signature(bill.now) !== kept,
+    /** Leaves the order as it was saved, and begins the next. */
+    discardBill() {
+      const key = openKey()
+      if (key) void ask('closeHeldOrder', key)
+      next()
+    },
+  }
+}

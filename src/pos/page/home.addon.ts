@@ -1,0 +1,3 @@
+import { offerPosOnly } from './pos-only.ts'
+
+offerPosOnly()

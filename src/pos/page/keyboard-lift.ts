@@ -1,0 +1,82 @@
+// On a touch screen the system's keyboard covers the lower part of the window. While a box is typed into that a finger has tapped, the counter stands
+// higher, and a pop-up gets room below its boxes.
+import { the } from '../../toolkit/page/dom.ts'
+import { mode } from './mode.ts'
+
+/** A box gets the keyboard when it was tapped just now. */
+const TAP_MS = 900
+/** The keyboard slides in meanwhile. */
+const RISE_MS = 250
+/** From box to box it stays. */
+const LEAVE_MS = 120
+const GAP = 12
+/** Where the system doesn't tell its size. */
+const USUAL_SHARE = 0.42
+
+interface VirtualKeyboard extends EventTarget {
+  overlaysContent: boolean
+  boundingRect: DOMRect
+}
+
+const typed = 'textarea, input:not([type=button], [type=checkbox], [type=radio], [type=color], [type=range], [type=file], [type=submit], [type=date])'
+
+export function installLift() {
+  const { virtualKeyboard } = navigator as Navigator & { virtualKeyboard?: VirtualKeyboard }
+  /** Each with the room that it had before. */
+  const roomy = new Map<HTMLElement, string>()
+  let lift = 0
+  let tappedAt = Number.NEGATIVE_INFINITY
+  let reported = 0
+  let pending: ReturnType<typeof setTimeout> | undefined
+
+  function box() {
+    const element = document.activeElement as HTMLInputElement | null
+    return mode.isOn && element?.matches(typed) && !element.readOnly && !element.disabled && element.inputMode !== 'none' ? element : undefined
+  }
+  function raise(by: number) {
+    lift = Math.max(0, Math.round(by))
+    the('#page').style.translate = lift > 0 ? `0 ${-lift}px` : ''
+  }
+  function drop() {
+    raise(0)
+    for (const [popup, before] of roomy) popup.style.paddingBottom = before
+    roomy.clear()
+  }
+  function apply() {
+    const target = box()
+    if (!target) return drop()
+    const height = reported || Math.round(innerHeight * USUAL_SHARE)
+    const seen = innerHeight - height - GAP
+    const popup = target.closest<HTMLElement>('.modal, .swal2-container')
+    const { bottom } = target.getBoundingClientRect()
+    if (!popup) {
+      for (const [other, before] of roomy) other.style.paddingBottom = before
+      roomy.clear()
+      return raise(bottom + lift - seen)
+    }
+    raise(0)
+    if (!roomy.has(popup)) roomy.set(popup, popup.style.paddingBottom)
+    popup.style.paddingBottom = `${height}px`
+    const covered = target.getBoundingClientRect().bottom - seen
+    if (covered > 0) popup.scrollTop += Math.ceil(covered)
+  }
+  const soon = (work: () => void, after: number) => {
+    clearTimeout(pending)
+    pending = setTimeout(work, after)
+  }
+
+  addEventListener('pointerdown', ({ pointerType }) => pointerType !== 'mouse' && (tappedAt = performance.now()), true)
+  document.addEventListener('focusin', () => {
+    clearTimeout(pending)
+    if (box() && performance.now() - tappedAt < TAP_MS) soon(apply, RISE_MS)
+    else if (lift > 0 || roomy.size > 0) drop()
+  })
+  document.addEventListener('focusout', () => (lift > 0 || roomy.size > 0) && soon(() => box() || drop(), LEAVE_MS))
+  addEventListener('resize', () => (lift > 0 || roomy.size > 0) && apply())
+  virtualKeyboard?.addEventListener('geometrychange', () => {
+    const before = reported
+    reported = Math.round(virtualKeyboard.boundingRect.height)
+    if (reported > 0) apply()
+    else if (before > 0) drop()
+  })
+}

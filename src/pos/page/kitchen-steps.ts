@@ -1,0 +1,57 @@
+// What is asked before the kitchen hears of an order, and who the order is for on its tickets.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { nextKotNo, pickKotPrinter, sawKotNo } from '../../print/page/kitchen.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { type Cooking, cancelTicket, type Dish, forKitchen, withoutCancelled } from '../rules/kitchen.ts'
+
+/** The customer's name, or that of whoever walked in. */
+export const customerLine = ({ now: { party, contact } }: SaleBill) => (isWalkIn(party) && contact.name.trim()) || (party?.cus_name ?? '')
+
+/** The company's number, or this PC's own when that doesn't come in time. */
+export async function kotNumber() {
+  const given = await ask('posHoldKotNext', { date: today(new Date()) })
+  if (!given) return nextKotNo()
+  sawKotNo(given)
+  return given
+}
+
+/** "yes" prints, "other" skips; nothing: all stays as it is. */
+export const askCancel = (dishes: readonly Dish[], title: string, skip: string) =>
+  ui.choose({
+    title,
+    icon: 'warning',
+    text: html`These were already sent to the kitchen and are no longer on the bill:<ul class="dishes-missed">${dishes.map(({ name, qty }) => html`<li><b>${qty}</b> × ${name}</li>`)}</ul>Print a KOT Cancel for the kitchen?`,
+    yes: 'Print KOT Cancel',
+    other: skip,
+    no: 'Cancel',
+  })
+
+/** The printer that was chosen, for the ticket that follows, too. */
+export interface Printer {
+  name?: string
+  isChosen?: boolean
+}
+/** Asks once. False: the user thought better of it. */
+export async function choosePrinter(printer: Printer) {
+  if (printer.isChosen) return true
+  const choice = await pickKotPrinter()
+  if (choice === 'CANCELLED') return false
+  Object.assign(printer, { name: choice?.printerName, isChosen: true })
+  return true
+}
+
+/** Tells the kitchen of dishes that are no longer on the bill. Answers what it knows then; nothing when the user stays with the order. */
+export async function cancelGone(bill: SaleBill, cooking: Cooking, { title, skip, printer = {} }: { title: string; skip: string; printer?: Printer }) {
+  const { cancelled } = forKitchen(bill.now.lines, cooking)
+  if (cancelled.length === 0) return cooking
+  const answer = await askCancel(cancelled, title, skip)
+  if (answer === 'other') return cooking
+  if (!answer || !(await choosePrinter(printer))) return
+  void ask('kitchenTicket', cancelTicket(cooking.numbers, customerLine(bill), cancelled, printer.name))
+  ui.toast('KOT Cancel sent to the kitchen')
+  return withoutCancelled(cooking, cancelled)
+}

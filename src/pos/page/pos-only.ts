@@ -1,0 +1,46 @@
+// A PC that is nothing but a counter: it opens with the Sales page, without Home and menus. The switch stands in the title bar.
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import './pos-only.css'
+
+const KEY = 'nivra_pos_only_mode'
+export const posOnly = { on: () => localStorage.getItem(KEY) === '1' }
+publish({ PosOnly: posOnly })
+
+const home = document.body.dataset.screen === 'home'
+
+function show(button: HTMLButtonElement) {
+  const on = posOnly.on()
+  button.ariaPressed = String(on)
+  button.title = on
+    ? 'POS Only is ON on this PC — the app opens straight into POS billing. Click to turn OFF.'
+    : 'POS Only (this PC): open the app straight into POS billing, without Home and menus'
+  document.documentElement.classList.toggle('nivra-pos-only', on && !home)
+}
+
+function flip(button: HTMLButtonElement) {
+  const on = !posOnly.on()
+  if (on) localStorage.setItem(KEY, '1')
+  else localStorage.removeItem(KEY)
+  show(button)
+  if (home && on) {
+    ui.toast('POS Only ON — opening POS billing', 'success', '', 1600)
+    setTimeout(() => location.replace('/billing'), 450)
+  }
+  if (home) return
+  button.hidden = true
+  ui.toast('POS Only OFF — menus are back', 'success', '', 1600)
+}
+
+/** On the Sales page it stands only while it is on, to be turned off there. */
+export function offerPosOnly() {
+  if (!home && !posOnly.on()) return
+  the('#netStatusBtn').insertAdjacentHTML('beforebegin', html`<button type="button" class="pos-only" id="posOnlyBtn"><i></i>POS Only</button>`.text)
+  const button = the<HTMLButtonElement>('#posOnlyBtn')
+  button.addEventListener('click', () => flip(button))
+  show(button)
+  addKeys([{ key: 'Alt+M', layer: 'popup', when: () => !home && posOnly.on(), act: () => {} }]) // the menu stays away
+}
