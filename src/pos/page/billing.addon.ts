@@ -6,7 +6,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
-import { atEnd, untilEnd } from '../../toolkit/page/lifetime.ts'
+import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -67,18 +67,11 @@ salesPage.on(({ bill, newParty, newProduct, editProduct }) => {
     if (bill.now.savedId === null && !bill.opening) void customer.need()
     toSearch()
   }
-  let isHere = true
-  atEnd(() => void (isHere = false))
-  mode.changed.on(on => {
-    if (isHere) show(on)
-  })
-  mode.unless(() => whyNot(bill))
   bill.whenChanged((now, before) => {
     if (mode.isOn && now.salesType !== 0) mode.leave({ remember: false })
     if (now.byTouch && !before.byTouch) mode.enter({ remember: false })
   })
-  if (mode.isOn && whyNot(bill)) mode.leave({ remember: false })
-  else if (mode.isOn) show(true)
+  mode.follow({ whyNot: () => whyNot(bill), show })
 
   bill.beforeSave.on(record => {
     const { byTouch, savedId } = bill.now

@@ -1,7 +1,6 @@
 // Whether the Sales page shows the counter by touch. It is a second view of the same bill: nothing of that changes with it.
 import { foldRail } from '../../frame/page/rail.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { hook } from '../../toolkit/page/hook.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { View } from '../../trade/page/bill.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
@@ -16,21 +15,27 @@ export const touchView: View = { party: '#posCustomerBtn', product: '#posSearch'
 const documents = ['edit', 'duplicate', 'performaEdit', 'dcEdit']
 
 let isOn = false
-/** Why the bill on the page can't be made by touch. */
-let whyNot = (): string | undefined => undefined
+/** The bill on the page: why it can't be made by touch, and what it does when the view changes. */
+interface Shown {
+  whyNot(): string | undefined
+  show(on: boolean): void
+}
+let shown: Shown = { whyNot: () => undefined, show: () => {} }
 
 export const mode = {
   get isOn() {
     return isOn
   },
-  /** It is on show now, or no more. */
-  changed: hook<boolean>(),
-  /** Of the bill that stands on the page. */
-  unless: (reason: () => string | undefined) => void (whyNot = reason),
+  /** The next bill takes the place of the last. */
+  follow(bill: Shown) {
+    shown = bill
+    if (isOn && bill.whyNot()) mode.leave({ remember: false })
+    else if (isOn) bill.show(true)
+  },
 
   /** Answers whether it is on. Who asks for it is told why not, and finds it again at the next bill. */
   enter({ remember = true } = {}) {
-    const reason = whyNot()
+    const reason = shown.whyNot()
     if (reason && remember) void ui.alert('POS Billing', reason, 'info')
     if (isOn || reason) return isOn
     if (remember) localStorage.setItem(REMEMBERED, '1')
@@ -48,7 +53,7 @@ export const mode = {
 function wear(on: boolean) {
   isOn = on
   dress()
-  void mode.changed.run(on)
+  shown.show(on)
 }
 
 function dress() {

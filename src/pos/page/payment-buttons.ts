@@ -2,7 +2,6 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { mode } from './mode.ts'
 
 const KEY = 'nivra_pos_acc_hide'
 const buttons = {
@@ -58,6 +57,5 @@ export function choosePaymentButtons() {
   modal.addEventListener('show.bs.modal', apply)
   modal.addEventListener('hide.bs.modal', close)
   document.addEventListener('click', ({ target }) => !choice.contains(target as Node) && close(), { signal: untilEnd() })
-  mode.changed.on(close)
   apply()
 }

@@ -1,0 +1,42 @@
+// A cashier at the counter of the restaurant: taps, types and presses as cashiers do.
+import type { PracticeCloud } from '../../../practice-cloud/cloud.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+export async function openCounter({ cloud, as = 1 }: { cloud?: PracticeCloud; as?: number } = {}) {
+  const screen = await openScreen('login', { company: 'NIVRA3', cloud, as })
+  const { page, origin } = screen
+  await page.evaluate(() => localStorage.setItem('nivra_pos_mode', '1'))
+  await page.goto(`${origin}/billing`)
+  await page.waitForSelector('.dish')
+  await page.waitForFunction(() => document.querySelector('#posCustomerBtn')?.textContent?.includes('Walk-in'))
+
+  const text = (selector: string) => page.$eval(selector, element => element.textContent!.trim())
+  const tap = (name: string) => page.$eval(`.dish-pick[title="${name}"]`, tile => (tile as HTMLElement).click())
+  const lines = () =>
+    page.$$eval('.order tbody tr', rows => rows.map(row => `${row.querySelector<HTMLInputElement>('[data-cell=qty]')!.value} ${row.querySelector('.wide')!.textContent}`))
+  /** Waits for a question, and presses the button that is called so. */
+  async function answer(button: string) {
+    await page.locator(`.swal2-popup ::-p-text(${button})`).click()
+  }
+  return {
+    ...screen,
+    db: screen.cloud.books('NIVRA3'),
+    text,
+    tap,
+    lines,
+    answer,
+    async type(code: string) {
+      await page.focus('#posSearch')
+      await page.keyboard.sendCharacter(code)
+      await page.keyboard.press('Enter')
+    },
+    /** The order on the screen has been put aside, or billed, and the next one can begin. */
+    async next() {
+      await page.waitForFunction(() => document.querySelector('#posCount')?.textContent === '0 items' && document.activeElement?.id === 'posSearch')
+    },
+    async held() {
+      await page.waitForSelector('.held-strip .pos-held-row')
+      return page.$$eval('.held-strip .pos-held-row', rows => rows.map(row => row.textContent!))
+    },
+  }
+}
