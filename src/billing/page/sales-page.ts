@@ -3,6 +3,6 @@ import type { PaymentPopup } from '../../trade/page/payment-popup.ts'
 import { type Opened, tradePage } from '../../trade/page/trade-page.ts'
 import type { SaleBill } from './sale.ts'
 
-type OpenedSale = Omit<Opened, 'bill' | 'payment'> & { bill: SaleBill; payment: PaymentPopup }
+export type OpenedSale = Omit<Opened, 'bill' | 'payment'> & { bill: SaleBill; payment: PaymentPopup }
 
 export const salesPage = tradePage as unknown as { on: (add: (opened: OpenedSale) => void) => void }

@@ -56,7 +56,13 @@ function wear(on: boolean) {
   shown.show(on)
 }
 
+/** Whoever never opens it neither waits for it nor has it on the page. */
+export function build() {
+  if (!document.querySelector('.catalogue')) the('#page').insertAdjacentHTML('beforeend', catalogue.text + order.text)
+}
+
 function dress() {
+  if (isOn) build()
   document.body.classList.toggle('pos-on', isOn)
   the('#page').classList.toggle('pos', isOn)
   foldRail(isOn || undefined)
@@ -68,7 +74,6 @@ function dress() {
 }
 
 tradePage.lies(address => {
-  the('#page').insertAdjacentHTML('beforeend', catalogue.text + order.text)
   the('.page-head h1').insertAdjacentHTML('afterend', back.text)
   the('.head-boxes').insertAdjacentHTML('beforeend', toggle.text)
   const isFresh = !documents.some(field => address.has(field))

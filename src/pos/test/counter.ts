@@ -13,7 +13,9 @@ export async function openCounter({ cloud, as = 1 }: { cloud?: PracticeCloud; as
   const text = (selector: string) => page.$eval(selector, element => element.textContent!.trim())
   const tap = (name: string) => page.$eval(`.dish-pick[title="${name}"]`, tile => (tile as HTMLElement).click())
   const lines = () =>
-    page.$$eval('.order tbody tr', rows => rows.map(row => `${row.querySelector<HTMLInputElement>('[data-cell=qty]')!.value} ${row.querySelector('.wide')!.textContent}`))
+    page.$$eval('.order tbody tr', rows =>
+      rows.map(row => `${row.querySelector<HTMLInputElement>('[data-cell=qty]')!.value} ${row.querySelector('.wide')!.textContent}`),
+    )
   /** Waits for a question, and presses the button that is called so. */
   async function answer(button: string) {
     await page.locator(`.swal2-popup ::-p-text(${button})`).click()

@@ -1,0 +1,140 @@
+// The counter by touch over the bill of the Sales page: everything that it does is done to that.
+import type { OpenedSale } from '../../billing/page/sales-page.ts'
+import type { Product } from '../../masters/operations.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
+import { untilEnd } from '../../toolkit/page/lifetime.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { saveFirst } from '../../toolkit/page/unsaved.ts'
+import { ownView } from '../../trade/page/bill.ts'
+import { isComplete } from '../../trade/rules/bill-state.ts'
+import { allSent, forKitchen } from '../rules/kitchen.ts'
+import { showCart, slideOut } from './cart.ts'
+import { showCustomer } from './customer.ts'
+import { showHeld } from './held.ts'
+import { build, mode, touchView } from './mode.ts'
+import { choosePaymentButtons } from './payment-buttons.ts'
+import { showProducts } from './tiles.ts'
+import './pos.css'
+
+export type Counter = ReturnType<typeof openCounter>
+
+export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedSale) {
+  build()
+  const search = the<HTMLInputElement>('#posSearch')
+  /** The cursor stands where codes are typed and scanned, unless the user has taken it elsewhere. */
+  const toSearch = () => mode.isOn && search.focus()
+  const isFree = () => mode.isOn && !topModal()
+
+  const customer = showCustomer(bill, { toSearch })
+  async function add(product: Product, qty: number, batchId: number | null = null) {
+    if (!(await customer.need())) {
+      await ui.alert('Select Customer', 'Please select a customer first.', 'info')
+      return customer.open()
+    }
+    await bill.addLine({ product, qty, batchId })
+  }
+  const products = showProducts(bill, { add, editProduct })
+  const cart = showCart(bill, { toSearch })
+  const held = showHeld(bill, cart, { toSearch, isOn: () => mode.isOn })
+
+  // ---- which of the two views is on show
+
+  const view = { ...touchView, scanned: products.enter }
+  function show(on: boolean) {
+    bill.view = on ? view : ownView
+    bill.change({})
+    if (!on) {
+      customer.close()
+      return held.close()
+    }
+    void held.refresh()
+    void ask('docStamp:me') // the name on the kitchen's tickets, known before one is needed
+    if (bill.now.savedId === null && !bill.opening) void customer.need()
+    toSearch()
+  }
+  saveFirst(() => mode.isOn && held.isChanged() && 'ask')
+
+  // ---- buttons and keys
+
+  async function clear() {
+    const { lines, savedId } = bill.now
+    if (lines.length === 0) return
+    if (held.key() && savedId === null) {
+      if ((await held.closeEmptied({ fromClear: true })) === 'clear-only') bill.change({ lines: [] })
+      return
+    }
+    if (!(await ui.ask({ title: 'Clear all items?', text: 'All products will be removed from this bill.', yes: 'Clear All', loses: true }))) return
+    await slideOut(cart.rows())
+    if (savedId === null) return held.next()
+    bill.change({ lines: [] })
+    held.forget()
+  }
+
+  async function generate() {
+    await bill.added()
+    const { party, lines } = bill.now
+    if (isComplete(bill.now)) return void bill.generate()
+    if (!party) await ui.alert('Select Customer', 'Please select a customer first.', 'info')
+    else if (lines.length === 0) await ui.alert('No Items', 'Add at least one product to the bill.', 'info')
+    else await ui.alert('Generate Invoice', 'Invoice number / date is missing.', 'info')
+  }
+
+  const press = (selector: string, act: () => unknown) => the(selector).addEventListener('click', () => void act())
+  press('#posClearAll', clear)
+  press('#posHoldBtn', held.hold)
+  press('#posGenerateBtn', generate)
+  press('#posNewProduct', newProduct)
+  press('#posNewCustomer', newParty)
+  press('#posScan', () => search.select())
+
+  const group = 'This bill'
+  const here = () => document.activeElement
+  const own: KeyRow[] = [
+    { key: 'F2', label: 'Products', says: 'Search products, or scan', act: () => search.select() },
+    { key: 'F4', label: 'Customer', says: 'Change the customer', act: customer.open },
+    { key: 'F6', label: 'KOT', says: 'Print a KOT and put the order aside', act: () => void held.hold() },
+    { key: 'F8', label: 'Generate', says: 'Generate Invoice', act: () => void generate() },
+    { key: 'Ctrl+D', label: 'Discount', says: 'Discount of the bill', act: () => the<HTMLInputElement>('#posDiscount').select() },
+  ]
+  addKeys([
+    ...own.map(row => ({ ...row, group, when: isFree })),
+    { key: 'Enter', when: () => isFree() && here() === search, act: () => void products.enter(search.value) },
+    { key: 'Escape', when: () => isFree() && here() === search && search.value !== '', act: products.clear },
+    // What was typed into a box of the order takes effect, and the next code can be typed.
+    { key: 'Enter', when: () => isFree() && here()?.matches('.order input') === true, act: toSearch },
+    {
+      key: 'Escape',
+      when: () => isFree() && (customer.isOpen || !the('#posHeldPop').hidden),
+      act() {
+        customer.close()
+        held.close()
+        toSearch()
+      },
+    },
+  ])
+  document.addEventListener(
+    'click',
+    ({ target }) => {
+      const element = target as Element
+      if (!element.isConnected || element.closest('.swal2-container, .suggest')) return
+      if (!element.closest('.order-for')) customer.close()
+      if (!element.closest('.held')) held.close()
+    },
+    { signal: untilEnd() },
+  )
+
+  choosePaymentButtons()
+
+  return {
+    ...{ show, held },
+    /** What the kitchen has of the order. */
+    sent() {
+      const { numbers } = held.cooking
+      const dishes = allSent({ ...held.cooking, names: forKitchen(bill.now.lines, held.cooking).names })
+      return { items: dishes.map(({ name, qty }) => ({ name, qty })), kotNos: [...numbers] }
+    },
+  }
+}
