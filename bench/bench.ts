@@ -6,6 +6,7 @@ import { atTheCounter } from './counter.ts'
 import { monthForTheTaxOffice } from './gst.ts'
 import { longLists, readAnew } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
+import { openingParties } from './openings.ts'
 import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
 import { pendingBills } from './pending.ts'
@@ -108,6 +109,7 @@ const rows: Row[] = [
   screen('journal_entry', 'input:focus'),
   ...entries(large),
   ...monthForTheTaxOffice(large),
+  ...(await openingParties(large)),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */

@@ -11,7 +11,7 @@ import type { Trial } from './trial.ts'
 const ROWS = 5000
 
 /** Runs in the page. */
-const untilPreviewed = () =>
+export const untilPreviewed = () =>
   new Promise<number>(done => {
     const from = performance.now()
     const watch = new MutationObserver(() => {

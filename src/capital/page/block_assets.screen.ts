@@ -9,7 +9,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { whyNot } from '../../vouchers/page/voucher-page.ts'
 
 const page = recordPage<SavedAsset, AssetRecord>({
-  title: 'Block Assets',
+  title: 'Fixed Assets',
   ids: { form: 'blockForm', create: 'createBlock', save: 'saveBtn', cancel: 'cancelBtn' },
   texts: {
     create: 'New asset',

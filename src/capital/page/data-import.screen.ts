@@ -76,8 +76,6 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
     return !kind || openingDate.isMissing('Select date')
   },
   texts: {
-    loading: 'Please wait...',
-    unread: 'Could not load the list',
     bad: ['', ''],
     nothing: 'Enter at least one value',
     question: '',
@@ -131,5 +129,4 @@ document.querySelector('#addLedgerBtn')?.addEventListener('click', async () => {
   await page.load()
 })
 the('#importType').addEventListener('change', ({ target }) => location.assign(`/data-import?type=${(target as HTMLSelectElement).value}`))
-await openingDate.placed()
-await page.load()
+await Promise.all([openingDate.placed(), page.load()])

@@ -87,7 +87,7 @@ const names = await namesPage<Investor, { investors: Investor[] }>(
       },
       {
         name: 'part',
-        head: '',
+        head: 'Part',
         show: row => (isOff(row) ? '' : html`<span class="share-bar"><i style="width: ${Math.min(100, shareOf(row))}%"></i></span>`),
       },
     ],

@@ -32,7 +32,7 @@ function underHeads(ledgers: readonly OpeningLedger[]): Entry<OpeningLedger>[] {
 
 const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   title,
-  beside: html`<nav class="tabs">${openingKinds.map(
+  beside: html`<nav class="tabs" aria-label="Kind">${openingKinds.map(
     one => html`<a class="tab ${one === kind && 'active'}" href="/opening_accounts?type=${one}">${ledgerKinds[one].tab}</a>`,
   )}</nav>${openingDate.markup}`,
   about: html`<p class="opening-about">${about}${isFund && isOpen && html` <button type="button" class="btn btn-quiet" id="newFundBtn">+ New Owner Fund <span class="key">ALT+N</span></button>`}</p>`,
@@ -64,8 +64,8 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
       ? [
           { name: 'amount', head: amount, ...box('amount') },
           isFund
-            ? { name: 'side', head: '', ...box('side'), kind: 'text' as const, value: () => '' }
-            : { name: 'own', head: '', show: ({ side }: OpeningLedger) => html`<span class="muted">${side}</span>` },
+            ? { name: 'side', head: 'Dr / Cr', ...box('side'), kind: 'text' as const, value: () => '' }
+            : { name: 'own', head: 'Side', show: ({ side }: OpeningLedger) => html`<span class="muted">${side}</span>` },
         ]
       : []),
   ],
@@ -81,8 +81,6 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
       <b>${grouped(items.length)}</b> entered: <b>₹${money(sumOf(items.map(({ typed }) => typed)))}</b>`,
   stops: openingDate.isMissing,
   texts: {
-    loading: 'Loading ledgers...',
-    unread: 'Could not load ledgers',
     bad: ['Check amounts', 'Invalid or negative amount for: '],
     nothing: 'Enter an amount for at least one ledger.',
     question: 'Save opening balance?',
@@ -166,6 +164,5 @@ if (isFund) {
     true,
   )
 }
-await openingDate.placed()
-await page.load()
+await Promise.all([openingDate.placed(), page.load()])
 if (isOpen) document.querySelector<HTMLElement>('#tableBody input:enabled')?.focus()

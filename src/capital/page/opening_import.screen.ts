@@ -26,6 +26,10 @@ import './openings.css'
 const kind: PartyKind = new URLSearchParams(location.search).get('type') === 'creditors' ? 'creditors' : 'debtors'
 const other = kind === 'debtors' ? 'creditors' : 'debtors'
 const { title, subtitle, head, about } = partyKinds[kind]
+const readParties = () => must('getImportSimple', { type: kind })
+/** Asked before all else: they come while the page is built. */
+let first: ReturnType<typeof readParties> | undefined = readParties()
+first.catch(() => {}) // the list tells
 const isOpen = await mayEnter()
 document.title = title
 
@@ -40,7 +44,7 @@ const badge = (word: 'Dr' | 'Cr', amount: number, used: number) => {
 
 const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>({
   title,
-  beside: html`<nav class="tabs">${(['debtors', 'creditors'] as const).map(
+  beside: html`<nav class="tabs" aria-label="Side">${(['debtors', 'creditors'] as const).map(
     one => html`<a class="tab ${one === kind && 'active'}" href="/opening_import?type=${one}">${one === 'debtors' ? 'Debtors' : 'Creditors'}</a>`,
   )}</nav>${openingDate.markup}`,
   about: html`<p class="opening-about"><span class="muted">${subtitle}</span> ${about}</p>`,
@@ -77,7 +81,11 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
       : []),
   ],
   hasOpening,
-  read: () => must('getImportSimple', { type: kind }),
+  read() {
+    const parties = first ?? readParties()
+    first = undefined
+    return parties
+  },
   entry: typedFor,
   figures(parties, items) {
     const { debit, credit } = totalsOf(items)
@@ -87,8 +95,6 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
   },
   stops: openingDate.isMissing,
   texts: {
-    loading: 'Loading parties...',
-    unread: 'Could not load parties',
     bad: ['Check amounts', 'Invalid / negative amount, or both Debit and Credit entered, for: '],
     nothing: 'Enter a Debit or Credit amount for at least one party.',
     question: 'Save opening balance?',
@@ -137,6 +143,5 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
   },
   keys: [...openingKeys, { key: 'Alt+L', label: 'Debtors / Creditors', group: 'Go to', act: () => go('opening_import', { type: other }) }],
 })
-await openingDate.placed()
-await page.load()
+await Promise.all([openingDate.placed(), page.load()])
 if (isOpen) document.querySelector<HTMLElement>('#tableBody input:enabled')?.focus()

@@ -49,7 +49,7 @@ const list: ListTable<OpeningInvestRow> = listTable<OpeningInvestRow>({
     { name: 'invest_descr', head: 'Description', value: ({ invest_descr }) => plainDescr(invest_descr) },
     {
       name: 'locked',
-      head: '',
+      head: 'State',
       show: ({ locked }) => (locked ? html`<span class="badge-soft off" title="${locked}"><i class="bi bi-lock"></i> Used</span>` : ''),
     },
   ],

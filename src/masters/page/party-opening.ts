@@ -43,7 +43,7 @@ export function partyOpening(prefix: string, side: PartySide) {
     const lines = [existing(side), existing(side === 'sales' ? 'purchase' : 'sales')]
     const isOpen = info?.[side]?.exists === true
     section().hidden = isWalkIn({ id: party })
-    section().innerHTML = html`<h3><i class="bi bi-receipt"></i> Opening Balance <span class="badge-soft">${label}</span></h3>${
+    section().innerHTML = html`<p class="named"><i class="bi bi-receipt"></i> Opening Balance <span class="badge-soft">${label}</span></p>${
       !isChecked
         ? html`<p class="muted">Checking existing opening balance...</p>`
         : html`${lines.some(Boolean) && html`<p class="muted">Opening already entered for this party. To change it, delete it first and enter the new amount.</p>${lines}`}${

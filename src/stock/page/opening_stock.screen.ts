@@ -78,8 +78,6 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
     return !isOn
   },
   texts: {
-    loading: 'Loading products...',
-    unread: 'Could not load products',
     bad: ['Check quantities', 'Invalid or negative quantity for: '],
     nothing: 'Enter the opening quantity for at least one product.',
     question: 'Save opening stock?',

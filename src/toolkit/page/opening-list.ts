@@ -52,8 +52,6 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
   /** Why nothing can be saved now, whatever is typed; the user was told. */
   stops?: () => Promise<boolean>
   texts: {
-    loading: string
-    unread: string
     /** "Invalid or negative amount for: " */
     bad: readonly [title: string, text: string]
     nothing: string
@@ -120,27 +118,17 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     the('#openingFigures').innerHTML = options.figures(list.rows(), collect().items).text
   }
 
-  function place(rows: readonly Row[]) {
-    list.show(options.grouped ? options.grouped(rows) : rows)
-    boxes.turnOff(off())
+  /** Reads the rows as they are now. What was typed stays where it still belongs to one, or `anew` goes. False when they can't be read; the user was told. */
+  async function load(anew = false) {
+    if (anew) boxes.clear()
+    const rows = options.read().then(rows => {
+      boxes.turnOff(off())
+      return options.grouped ? options.grouped(rows) : rows
+    })
+    const isRead = await list.read(rows, { orNone: anew })
     for (const id of counts) document.querySelector(id)?.toggleAttribute('disabled', off())
     count()
-  }
-  /** Reads the rows as they are now. What was typed stays where it still belongs to one, or `anew` goes. */
-  async function load(anew = false) {
-    try {
-      const rows = await ui.busy(texts.loading, options.read)
-      if (anew) boxes.clear()
-      place(rows)
-      return true
-    } catch (error) {
-      if (!(error instanceof Unanswered)) throw error
-      if (anew) boxes.clear()
-      place([])
-      list.unread(error.message)
-      await ui.alert('Error', error.message || texts.unread, 'error')
-      return false
-    }
+    return isRead
   }
 
   const post = once(async (items: readonly Item[]) => {
@@ -185,12 +173,17 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     const text = `You typed ${sheet!.typed[1](typed)} that are not saved yet. Importing Excel reloads the list and clears them. Continue?`
     if (typed > 0 && !(await ui.ask({ title: sheet!.typed[0], text, yes: 'Continue', no: 'Cancel', loses: true }))) return
     let cells: SheetCell[][] | undefined
+    let loaded: Promise<boolean> | undefined
+    const reading = (file: string) => {
+      loaded = load() // the rows as they are now, meanwhile
+      return cellsIn(file)
+    }
     try {
-      cells = await chooseSheet(cellsIn)
+      cells = await chooseSheet(reading)
     } catch (error) {
       return ui.alert('Could not read Excel', error instanceof Unanswered ? error.message : 'Check the file and try again.', 'error')
     }
-    if (!cells || !(await load())) return
+    if (!cells || !(await loaded)) return
     const read = sheet!.read(cells, list.rows())
     if ('text' in read) return ui.alert(read.title, read.text, read.icon)
     const { items, ...preview } = read

@@ -98,6 +98,7 @@ const pages = {
   opening_accounts: { title: 'Opening Accounts', kind: 'entry' },
   opening_import: { title: 'Opening Debtors & Creditors', kind: 'entry' },
   opening_invest: { title: 'Opening Capital & Loans', kind: 'entry' },
+  'data-import': { title: 'Data Import', kind: 'entry' },
   opening_stock: { title: 'Opening Stock', kind: 'entry', group: 'Stock', menu: 88 },
   community: { title: 'Community', kind: 'master', group: 'Masters', menu: 60 },
 
