@@ -134,7 +134,8 @@ export type SaveAnswer =
       invoiceId: number
       number: string
       /** The server's own reference, or "(updated)". */
-      respNum: string
+      /** What the user is told with it. */
+      more?: string
       /** How a bill that was saved before is settled; null for a new one. */
       old: OldInvoiceDetails | null
       /** By product, what the bill has taken from the stock. */

@@ -91,10 +91,10 @@ async function saveSale(
     await returnStock(cloud, record).catch(console.error) // what stays taken stands in the list
     return { success: false, title: 'Not Saved', message: error.message }
   }
-  const { invoiceId: id, invNum_pass: number, respNum } = saved
+  const { invoiceId: id, invNum_pass: number } = saved
   record.change({ id, number, why: 'The bill is not paid yet.' })
   const held = leaves || bill.salesType !== 0 ? [] : [...quantities(bill.items)]
-  return { success: true, invoiceId: id, number, respNum, old, held, left: await follow(cloud, record) }
+  return { success: true, invoiceId: id, number, old, held, left: await follow(cloud, record) }
 }
 
 /** Unanswered questions don't forbid it: the server has the last word when the bill is saved. */

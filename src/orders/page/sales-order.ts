@@ -84,8 +84,8 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   async save({ bill }) {
     const answer = await ask('soSave', bill)
     if (answer.success) {
-      const respNum = `SO No: ${answer.so_num}. Stock reserved for this order.`
-      return { success: true, invoiceId: answer.id, number: answer.so_num, respNum, old: null, held: [], left: [] }
+      const more = `SO No: ${answer.so_num}. Stock reserved for this order.`
+      return { success: true, invoiceId: answer.id, number: answer.so_num, more, old: null, held: [], left: [] }
     }
     const { short, message } = answer
     if (short.length === 0) return { success: false, title: 'Not Saved', message }

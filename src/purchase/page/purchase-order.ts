@@ -61,7 +61,7 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
   async save({ bill }) {
     const answer = await ask('poSave', bill)
     if (!answer.success) return { success: false, title: 'Not Saved', message: answer.message }
-    return { success: true, invoiceId: answer.id, number: answer.po_num, respNum: `PO No: ${answer.po_num}`, old: null, held: [], left: [] }
+    return { success: true, invoiceId: answer.id, number: answer.po_num, more: `PO No: ${answer.po_num}`, old: null, held: [], left: [] }
   },
   async read(poId) {
     const order = await must('poGet', { poId })

@@ -76,9 +76,9 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
     return
   }
 
-  const { invoiceId, number, respNum, held, left, old } = answer
+  const { invoiceId, number, more, held, left, old } = answer
   bill.change({ savedId: invoiceId, number: number || now.number, savedDate: now.date, held: new Map(held) })
   if (left.length > 0) await ui.alert('Saved, but not all of it', `The ${name(bill)} is saved. Save it once more to complete ${left.join(', ')}.`)
-  else void ui.toast(side.words.saved(bill.now.number, wasSaved), 'success', respNum)
+  else void ui.toast(side.words.saved(bill.now.number, wasSaved), 'success', more)
   return { invoiceId, number: bill.now.number, wasSaved, old }
 }
