@@ -12,10 +12,11 @@ import { guardEditDelete } from './gate.ts'
 import { godownPane, userGodownPane } from './godowns.ts'
 import { organisationForm as form, sentOf, type WholeOrganisation } from './organisation-form.ts'
 import { openPanes } from './panes.ts'
+import { portalLoginPane } from './portal-logins.ts'
 import { usersPane } from './users.ts'
 import './organisation.css'
 
-const panes = [godownPane, userGodownPane, passwordPane, usersPane]
+const panes = [godownPane, userGodownPane, passwordPane, portalLoginPane, usersPane]
 
 let tabs: ReturnType<typeof openPanes> | undefined
 let loggedInOrgIsEdu = false

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { practicePassword } from '../../../practice-cloud/core.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('an owner stores the login of the tax portals once; its password never comes back', async () => {
+  const { page, cloud } = await openScreen('organisation', { as: 4 })
+  const told = (text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
+  await (await page.waitForSelector('#editOnlyOrg'))!.click()
+  await page.locator('[data-part=gstPortalLogins]').click()
+  await page.locator('#gpcEwbUser').fill('shree_api')
+  await page.keyboard.press('Enter')
+  await told('Enter the E-Way Bill password')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.locator('#gpcEwbPass').fill(practicePassword)
+  await page.keyboard.press('Enter')
+  await told('Login saved')
+  const shown = () => page.$eval('#gpcEwbPass', box => [(box as HTMLInputElement).value, (box as HTMLInputElement).placeholder])
+  expect(await shown()).toEqual(['', '•••••••• saved — type to change'])
+  const kept = () => cloud.books().query('SELECT ewb_username, ewb_password, einv_username FROM portal_login')
+  expect(await kept()).toEqual([{ ewb_username: 'shree_api', ewb_password: practicePassword, einv_username: 'shree_api' }])
+
+  await page.click('#gpcEwbUser', { clickCount: 3 })
+  await page.keyboard.type('other_api')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#gpcEwbUser')!.value === 'other_api' && !document.querySelector('.swal2-popup'))
+  expect(await kept()).toEqual([{ ewb_username: 'other_api', ewb_password: practicePassword, einv_username: 'other_api' }])
+  await page.click('#gpcEinvClear')
+  await told('Remove saved E-Invoice login?')
+  await page.keyboard.press('y')
+  await told('E-Invoice login removed')
+  expect(await kept()).toMatchObject([{ ewb_username: 'other_api', einv_username: '' }])
+})
