@@ -129,8 +129,12 @@ const rows = {
     label: 'Wholesaler Price Entry',
     about: 'Products get the price for a wholesaler typed in, instead of a discount on the MRP.',
   },
-  e_way_bill_enabled: { kind: 'switch' },
-  e_invoice_enabled: { kind: 'switch' },
+  e_way_bill_enabled: {
+    ...prices,
+    label: 'E-Way Bills',
+    about: 'Bills, purchases, stock transfers and delivery challans get their e-way bill here.',
+  },
+  e_invoice_enabled: { ...prices, label: 'E-Invoices', about: 'Bills are registered with the tax office, which gives them their IRN.' },
 
   free_qty_enabled: { ...bills, label: 'Free Qty Column', about: 'Bills have a column for what is given free with a line.' },
   party_last_price_enabled: { ...bills, label: 'Customer Last Price', about: 'A product that the customer bought before comes at the price of then.' },

@@ -11,7 +11,7 @@ export interface Hint {
   body: string
   /** Products whose HSN code is wrong. */
   products?: { name: string; hsn: string }[]
-  icon: 'upc-scan' | 'signpost' | 'pencil'
+  icon: 'bi-upc-scan' | 'bi-signpost' | 'bi-pencil'
 }
 
 const hsnList = /^Check product HSN codes\s+—\s+/
@@ -24,12 +24,12 @@ function hintOf(piece: string): Hint | undefined {
       const [, name, hsn] = /^(.+):\s*HSN\s*(.*)$/.exec(entry.trim()) ?? []
       return name ? { name: name.trim(), hsn: hsn!.trim() || '—' } : []
     })
-    return { heading: 'Correct the HSN code in Product master', body, ...(products.length > 0 && { products }), icon: 'upc-scan' }
+    return { heading: 'Correct the HSN code in Product master', body, ...(products.length > 0 && { products }), icon: 'bi-upc-scan' }
   }
   const dash = piece.indexOf(' — ')
   if (dash < 0) return
   const body = piece.slice(dash + 3).trim()
-  return { heading: piece.slice(0, dash), body: body.charAt(0).toUpperCase() + body.slice(1), icon: /distance/i.test(piece) ? 'signpost' : 'pencil' }
+  return { heading: piece.slice(0, dash), body: body.charAt(0).toUpperCase() + body.slice(1), icon: /distance/i.test(piece) ? 'bi-signpost' : 'bi-pencil' }
 }
 
 export function explained(message = ''): Refused {

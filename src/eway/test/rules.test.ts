@@ -80,7 +80,7 @@ test.each([
   ['', { leads: ['Something went wrong. Please try again.'] }],
   [coded, { leads: ['Invalid HSN Code'], issues: [] }],
   [`Refused • ${coded} • a•b (1)`, { leads: ['Refused', 'a•b (1)'], issues: [{ code: '216', text: 'Invalid HSN Code' }] }],
-  ['Check it — the distance between both', { leads: [], hints: [{ heading: 'Check it', body: 'The distance between both', icon: 'signpost' }] }],
+  ['Check it — the distance between both', { leads: [], hints: [{ heading: 'Check it', body: 'The distance between both', icon: 'bi-signpost' }] }],
   [
     'Check product HSN codes — Tea <b>: HSN 12, Oil: HSN ',
     {
@@ -94,7 +94,7 @@ test.each([
       ],
     },
   ],
-  ['Check product HSN codes — all of them', { hints: [{ body: 'all of them', icon: 'upc-scan' }] }],
+  ['Check product HSN codes — all of them', { hints: [{ body: 'all of them', icon: 'bi-upc-scan' }] }],
 ])('a refusal in parts: %s', (line, parts) => {
   expect(explained(line)).toMatchObject(parts)
 })

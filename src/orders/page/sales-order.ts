@@ -45,7 +45,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   },
   screen: 'so_order',
   list: 'salesOrderReport',
-  face: ({ status }) => (status === 0 ? {} : { look: 'order-closed', only: 'soPrintOnlyBtn' }),
+  face: ({ status }) => (status === 0 ? {} : { look: 'order-closed', only: '#soPrintOnlyBtn' }),
 
   own: newOrder,
   withParty: () => ({}),

@@ -81,6 +81,7 @@ export interface Question {
   title: string
   text?: string | Markup
   yes?: string
+  /** Empty: there is no way back from what is said. */
   no?: string
   icon?: SweetAlertIcon
   /** Yes loses something: it is red, and the cursor stands on No. */
@@ -109,7 +110,7 @@ async function choose({
     title,
     icon,
     ...said(text),
-    showCancelButton: true,
+    showCancelButton: no !== '',
     confirmButtonText: yes,
     cancelButtonText: no,
     showDenyButton: other !== undefined,

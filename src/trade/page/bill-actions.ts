@@ -14,7 +14,7 @@ export interface Face {
   update?: string
   /** A class of the page's body, with colours of its own. */
   look?: string
-  /** The one button that it has. The others, and every key for them, do nothing. */
+  /** The buttons that it has, as a selector. The others, and every key for them, do nothing. */
   only?: string
 }
 
@@ -30,7 +30,7 @@ export function showActions(bill: Bill) {
   const draw = () => {
     const { title, numbered = 'Number', save, update, look, only } = { ...side.words, ...side.face?.(bill.now) }
     for (const button of needComplete) button.disabled = !isComplete(bill.now)
-    for (const button of document.querySelectorAll<HTMLButtonElement>('.bill-actions button')) button.hidden = only !== undefined && button.id !== only
+    for (const button of document.querySelectorAll<HTMLButtonElement>('.bill-actions button')) button.hidden = only !== undefined && !button.matches(only)
     generate.firstElementChild!.textContent = bill.now.savedId === null ? save : update
     the('.page-head h1').textContent = bill.view.title ?? title
     the('[for=invoiceNo]').textContent = numbered

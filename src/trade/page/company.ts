@@ -10,7 +10,14 @@ import type { BillFacts } from './bill.ts'
 import { NotYet } from './save-bill.ts'
 
 /** Settings that only some documents follow. */
-const ownSettings = ['advance_auto_apply', 'block_negative_stock_enabled', 'secondary_discount_enabled', 'send_email'] as const
+const ownSettings = [
+  'advance_auto_apply',
+  'block_negative_stock_enabled',
+  'secondary_discount_enabled',
+  'send_email',
+  'e_way_bill_enabled',
+  'e_invoice_enabled',
+] as const
 
 export interface Company {
   facts: BillFacts

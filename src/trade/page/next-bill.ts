@@ -2,7 +2,6 @@
 // there as soon as nothing is open that the user still needs.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { pressAgain } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -25,6 +24,8 @@ export function emptyPage() {
 
 const message = '.swal2-container'
 const isAnswering = () => document.querySelector(message) !== null
+/** What is open has keys of its own; a message that only says what goes on, and a pop-up that is being saved, have none. */
+const hasOwnKeys = () => document.querySelector(`${message} > :not([data-loading]), .modal.show > .modal-dialog > .modal-content:not([inert])`) !== null
 const typedInto = 'input, textarea, select, [contenteditable]'
 const leftAlone = ['Tab', 'Control', 'Alt', 'Shift', 'Meta', 'AltGraph']
 
@@ -37,7 +38,7 @@ export function typeAhead() {
     {
       key: '*',
       layer: 'popup',
-      when: () => !isAnswering() && (isOpening || !document.activeElement?.matches(typedInto)),
+      when: () => !hasOwnKeys() && (isOpening || !document.activeElement?.matches(typedInto)),
       act(event: KeyboardEvent) {
         const { key, ctrlKey, metaKey, altKey, shiftKey, isTrusted } = event
         if (!isTrusted || leftAlone.includes(key) || ctrlKey || metaKey || (altKey && shiftKey)) return false
@@ -114,7 +115,12 @@ export function endingOf(bill: () => Bill, next: (ahead: TypedAhead) => unknown)
   }
 }
 
-/** For other makers' add-ons. A step that follows the save, an e-way bill or an e-invoice, is armed until it ends, and held once it has succeeded. */
+export type Refresh = ReturnType<typeof publishRefresh>
+
+/**
+ * For other makers' add-ons. A step that follows the save, an e-way bill or an e-invoice, is armed until it ends, and held once it has succeeded. The
+ * step says itself that it has ended, with a document or without: the bill is saved.
+ */
 export function publishRefresh(renew: () => Promise<void>) {
   let step: 'none' | 'armed' | 'held' = 'none'
   const refresh = {
@@ -129,8 +135,6 @@ export function publishRefresh(renew: () => Promise<void>) {
       void renew()
     },
   }
-  // A portal login that is closed without a document ends the flow: the bill itself is saved.
-  const isLogin = (element: Element) => element.matches('#ewayLoginModal, #gstLoginModal')
-  addEventListener('hidden.bs.modal', ({ target }) => isLogin(target as Element) && step === 'armed' && refresh.finish(), { signal: untilEnd() })
   publish({ BillPostSaveRefresh: refresh })
+  return refresh
 }

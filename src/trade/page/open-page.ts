@@ -107,10 +107,13 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     installBillKeys(bill, table, productEntry)
     showPriceMode(bill)
     publishBill(bill, productEntry)
-    publishRefresh(bill.renew)
+    const refresh = publishRefresh(bill.renew)
     bill.beforeSave.on(confirmed)
     start?.(own, settings)
-    tradePage.begins({ bill, payment, enterParty: parties.enter, newParty: parties.create, newProduct: products.create, editProduct: products.edit })
+    tradePage.begins({
+      ...{ bill, payment, settings, refresh },
+      ...{ enterParty: parties.enter, newParty: parties.create, newProduct: products.create, editProduct: products.edit },
+    })
   })
 
   function next(address: URL, before: Before) {

@@ -2,6 +2,8 @@
 // user does. Where it serves several pages it is a module, with a short add-on file for each.
 import type { Product } from '../../masters/operations.ts'
 import type { Bill, View } from './bill.ts'
+import type { Company } from './company.ts'
+import type { Refresh } from './next-bill.ts'
 import type { PaymentPopup } from './payment-popup.ts'
 import type { showQuickParty } from './quick-party.ts'
 
@@ -17,6 +19,9 @@ export interface Opened {
   newParty: () => Promise<unknown>
   newProduct: () => Promise<unknown>
   editProduct: (id: Product['id']) => Promise<unknown>
+  settings: Company['settings']
+  /** For a step that follows the save by itself, and says when it has ended. */
+  refresh: Refresh
 }
 
 const addOns: ((opened: Opened) => void)[] = []

@@ -1,0 +1,157 @@
+// From a saved document to its e-way bill: transport, login, the portal's answer, its paper, and the way back.
+import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { createdText } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Accepted } from '../../toolkit/rules/operations.ts'
+import type { EwayMade } from '../operations.ts'
+import { type EwayData, text } from '../rules/documents.ts'
+import { missingDetails } from '../rules/transport.ts'
+import { type EwayKind, idIn } from './kinds.ts'
+import { type Login, type PortalLogin, portalLogin } from './portal-login.ts'
+import { showEwayError } from './refused.ts'
+import { type VehiclePopup, vehiclePopup } from './vehicle-popup.ts'
+
+/** As a server stores it, or as it says it. */
+export const shownTime = (stored: unknown) => createdText(text(stored)) || text(stored)
+
+const reasons = { 1: 'Duplicate', 2: 'Order Cancelled', 3: 'Data Entry mistake', 4: 'Others' }
+
+export interface FlowEnd extends EwayMade {
+  /** There was one before. */
+  already?: boolean
+  /** Its transport was saved, and nothing more. */
+  saved?: boolean
+}
+
+const notDone: FlowEnd = { success: false }
+
+/** Only web addresses; the browser of this PC shows them. */
+const browse = (url: string) => void (/^https?:/i.test(url) && window.open(url))
+
+export async function downloadPaper(url: string | undefined, filename: string) {
+  if (!url) return ui.alert('Error', 'No PDF available', 'error')
+  const answer = await ui.busy('Downloading PDF...', () => ask('download-s3-file', { url, filename, open: true }).catch(() => undefined))
+  if (!answer?.success) return browse(url)
+  ui.toast(answer.opened ? 'Downloaded & Opened' : 'Downloaded', 'success', `Saved: ${answer.filepath}`, 2000)
+}
+
+const lines = (pairs: Record<string, unknown>) =>
+  html`${Object.entries(pairs).map(([name, value]) => html`<div class="told-line"><b>${name}</b> : ${value || '-'}</div>`)}`
+
+/** Says that it is made, and answers whether its paper is wanted. */
+export async function sayMade(title: string, pairs: Record<string, unknown>, paper: string | undefined) {
+  const way = await ui.choose({ title, text: lines(pairs), icon: 'success', yes: 'OK', other: paper, no: '' })
+  return way === 'other'
+}
+
+/** By the kind's ids: the pop-ups are made once for a page. */
+const made = new Map<string, { vehicle: VehiclePopup; login: PortalLogin; cancelling: PortalLogin }>()
+function popups({ prefix }: EwayKind) {
+  const id = (name: string) => idIn(prefix, name)
+  const missing = 'Please enter E-Way Bill Username and Password'
+  const known = made.get(prefix) ?? {
+    vehicle: vehiclePopup(prefix),
+    login: portalLogin({
+      ids: { modal: id('ewayLoginModal'), user: id('ewbUsername'), password: id('ewbPassword'), button: id('generateEwayFinalBtn') },
+      ...{ kind: 'ewb', title: 'E-Way Bill login', button: 'Generate', missing },
+    }),
+    cancelling: portalLogin({
+      ids: { modal: id('cancelEwayModal'), user: id('cancelEwbUsername'), password: id('cancelEwbPassword'), button: id('cancelEwayFinalBtn') },
+      ...{ kind: 'ewb', title: 'Cancel the E-Way Bill', button: 'Cancel the E-Way Bill', missing },
+      more: html`<label for="${id('cancelRsnCode')}">Reason</label><select class="form-select" id="${id('cancelRsnCode')}">${Object.entries(reasons).map(
+        ([code, name]) => html`<option value="${code}">${name}</option>`,
+      )}</select><label for="${id('cancelRmrk')}">Remark</label><input class="form-control" id="${id('cancelRmrk')}" autocomplete="off">`,
+    }),
+  }
+  made.set(prefix, known)
+  return known
+}
+
+const ewbLogin = ({ username, password }: Login) => ({ ewbUsername: username, ewbPassword: password })
+
+export type EwayFlow = ReturnType<typeof ewayFlow>
+
+/** `isEnabled`: the company makes e-way bills here. `succeeded` says so, and ends when the user has read it. */
+export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succeeded?: (reply: EwayMade) => Promise<unknown>) {
+  const { rules, file } = kind
+  const download = (url: string | undefined, ewbNo: string | undefined) => downloadPaper(url, `${file}${ewbNo || 'download'}.pdf`)
+
+  async function sayGenerated(reply: EwayMade) {
+    const isWanted = await sayMade(
+      'E-Way Bill Generated Successfully',
+      { 'EWB No': reply.ewbNo, 'Valid Upto': reply.validTill },
+      reply.ewayPdfUrl && '📥 Download E-Way Bill',
+    )
+    if (isWanted) await download(reply.ewayPdfUrl, reply.ewbNo)
+  }
+
+  async function load(id: number): Promise<EwayData | undefined> {
+    const answer = await ui.busy('Please wait...', () => kind.read(id)).catch((error: Error) => ({ success: false, message: error.message, data: undefined }))
+    if (answer.success && answer.data) return answer.data
+    await ui.alert('Error', answer.message || kind.unread, 'error')
+  }
+
+  async function sendOut(id: number): Promise<FlowEnd> {
+    const { login } = popups(kind)
+    const reply = await login.send(
+      'Generating the E-Way Bill…',
+      typed => kind.generate(id, ewbLogin(typed)),
+      message => showEwayError(message || 'E-Way Bill generation failed'),
+    )
+    if (!reply) return notDone
+    await (succeeded ?? sayGenerated)(reply)
+    return reply
+  }
+
+  async function transport(id: number, data: EwayData, isMissing = false): Promise<FlowEnd> {
+    const isSaved = await popups(kind).vehicle({ rules, data, isMissing, missing: kind.missing, save: details => kind.saveWay(id, details) })
+    if (!isSaved) return notDone
+    if (data.document.eway_bill_no || !(await isEnabled())) return { success: true, saved: true }
+    return sendOut(id)
+  }
+
+  async function isThere({ document: { eway_bill_no, eway_valid_till } }: EwayData) {
+    if (eway_bill_no) await ui.alert('E-Way Bill already generated', lines({ 'EWB No': eway_bill_no, 'Valid Upto': shownTime(eway_valid_till) }), 'info')
+    return Boolean(eway_bill_no)
+  }
+
+  return {
+    /** `isNew`: it follows a save, and is there for the e-way bill. */
+    async openVehicle(asked: number, { isNew = false } = {}): Promise<FlowEnd> {
+      const data = await load(asked)
+      if (!data || (isNew && (await isThere(data)))) return notDone
+      return transport(data.document.id, data)
+    },
+    download,
+    async generate(asked: number): Promise<FlowEnd> {
+      const data = await load(asked)
+      if (!data) return notDone
+      const { id } = data.document
+      if (await isThere(data)) return { success: false, already: true }
+      const missing = missingDetails(rules, data)
+      if (missing.length === 0) return sendOut(id)
+      ui.toast('Vehicle Details Required', 'warning', `Please fill ${missing.join(', ')} before generating E-Way Bill.`, 2000)
+      return transport(id, data, true)
+    },
+    async cancel(id: number): Promise<Accepted | undefined> {
+      const { cancelling } = popups(kind)
+      const box = (name: string) => document.getElementById(idIn(kind.prefix, name)) as HTMLInputElement
+      box('cancelRmrk').value = ''
+      let done: Accepted | undefined
+      await cancelling.open(async login => {
+        const [cancelRsnCode, cancelRmrk] = [box('cancelRsnCode').value, box('cancelRmrk').value.trim()]
+        if (!cancelRmrk) {
+          await ui.alert('Please enter a remark')
+          return false
+        }
+        const reply = await ui.busy('Cancelling…', () => kind.cancel(id, { cancelRsnCode, cancelRmrk, ...ewbLogin(login) }))
+        if (!reply.success) await showEwayError(reply.message || 'Cancellation failed', { title: 'E-Way Bill Not Cancelled' })
+        else done = reply
+        return reply.success
+      })
+      if (done) ui.toast('E-Way Bill Cancelled', 'success', '', 2000)
+      return done
+    },
+  }
+}

@@ -1,0 +1,220 @@
+// How the goods travel: the pop-up that every document with an e-way bill has.
+import type { State } from '../../core/operations.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { firstUsable, usable } from '../../toolkit/page/controls.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Accepted } from '../../toolkit/rules/operations.ts'
+import { documentTypes, offered, subSupplies, supplies } from '../rules/combinations.ts'
+import { type EwayData, text, type VehicleDetails } from '../rules/documents.ts'
+import { type Box, type Boxes, badBoxes, detailsOf, filledWith, type Shown, shownFor, type TransportRules } from '../rules/transport.ts'
+import { idIn, type Prefix } from './kinds.ts'
+import './eway.css'
+
+const transactionTypes = { 1: 'Regular', 2: 'Bill To - Ship To', 3: 'Bill From - Dispatch From', 4: 'Combination of 2 and 3' }
+const vehicleTypes = { R: 'Regular', O: 'Over Dimensional Cargo' }
+const transportTypes = { 0: '-- Select --', 1: 'Road', 2: 'Rail', 3: 'Air', 4: 'Ship' }
+
+const options = (of: Record<string, string>) => html`${Object.entries(of).map(([value, name]) => html`<option value="${value}">${name}</option>`)}`
+const listed = <Code extends string | number>(codes: readonly Code[], names: Record<Code, string>) =>
+  html`${codes.map(code => html`<option value="${code}">${names[code]}</option>`)}`.text
+
+/** Enter goes along these, and from the last of them saves. */
+const stops: Box[] = [
+  'driverName',
+  'vehicleNo',
+  'transportType',
+  'vehicleDistance',
+  'ewaySubDesc',
+  'shippingAddress',
+  'shippingPin',
+  'shippingState',
+  'dispatchAddr',
+  'dispatchPin',
+  'dispatchState',
+  'fromPin',
+  'toPin',
+]
+
+interface Opened {
+  rules: TransportRules
+  data: EwayData
+  /** What can't stay as it is, is marked from the start. */
+  isMissing?: boolean
+  missing: string
+  save(details: VehicleDetails, stateName: (code: string) => string): Promise<Accepted>
+}
+
+export type VehiclePopup = ReturnType<typeof vehiclePopup>
+
+/** Made once for a page. */
+export function vehiclePopup(prefix: Prefix) {
+  const id = (name: string) => idIn(prefix, name)
+  const label = (name: Box, words: string, needed = false) => html`<label for="${id(name)}">${words}${needed && html` <span class="needed">*</span>`}</label>`
+  const box = (name: Box, words: string, { wide = 3, needed = false, marks = html`` } = {}) =>
+    html`<div class="col-${wide}">${label(name, words, needed)}<input class="form-control" id="${id(name)}" autocomplete="off" ${marks}></div>`
+  const choice = (name: Box, words: string, of: Markup, { wide = 3, needed = false } = {}) =>
+    html`<div class="col-${wide}">${label(name, words, needed)}<select class="form-select" id="${id(name)}">${of}</select></div>`
+  const card = (icon: string, title: string, content: Markup, name = '') =>
+    html`<section class="way-card" ${name && html`id="${id(name)}"`}><h3><i class="bi ${icon}"></i>${title}</h3>${content}</section>`
+  const elsewhere = (
+    side: 'shipping' | 'dispatch',
+    address: Box,
+  ) => html`<div class="row g-2">${box(`${side}Name`, 'Name', { wide: 4 })}${box(`${side}Gst`, 'GSTIN', { wide: 4 })}
+    ${box(`${side}Number`, 'Phone', { wide: 4 })}${box(address, 'Address', { wide: 4 })}${box(`${side}Pin`, 'PIN code', { wide: 2, needed: true })}
+    ${box(`${side}City`, 'City')}${choice(`${side}State`, 'State', html``, { needed: true })}</div>`
+  const end = (side: 'from' | 'to') => html`<div class="col-2 end-name"><small>${side === 'from' ? 'From' : 'To'}</small><b id="${id(`${side}Name`)}"></b></div>
+    <div class="col-2" id="${id(`${side}PinWrap`)}">${label(`${side}Pin`, 'PIN code', true)}<input class="form-control" id="${id(`${side}Pin`)}" autocomplete="off"></div>
+    <div class="col-2" id="${id(`${side}PlaceWrap`)}">${label(`${side}Place`, 'Place')}<input class="form-control" id="${id(`${side}Place`)}" autocomplete="off"></div>`
+
+  const modal = addElement(html`<div class="modal way-popup" id="${id('vehicleModal')}" tabindex="-1" aria-labelledby="${id('vehicleModalTitle')}">
+  <div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content"><div class="modal-header"><i class="bi bi-truck"></i>
+    <h2 class="modal-title" id="${id('vehicleModalTitle')}">Vehicle Details<small>Transport details used for the E-Way Bill</small></h2>
+    <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+  <div class="modal-body">
+    ${card('bi-file-earmark-text', 'Document', html`<div class="row g-2">${choice('transactionType', 'Transaction Type', options(transactionTypes), { wide: 6 })}${choice('ewayDocType', 'Document Type', html``, { wide: 6 })}</div>`)}
+    ${card(
+      'bi-truck',
+      'Vehicle & Transport',
+      html`<div class="row g-2">${box('driverName', 'Driver Name')}${box('vehicleNo', 'Vehicle No', { needed: true, marks: html`placeholder="KA01AB1234"` })}
+      ${choice('transportType', 'Transport Type', options(transportTypes), { needed: true })}
+      <div class="col-3">${label('vehicleDistance', 'Distance (KM)', true)}<input class="form-control" id="${id('vehicleDistance')}" inputmode="decimal" autocomplete="off">
+        <button type="button" class="distance-help" tabindex="-1"><i class="bi bi-geo-alt"></i> Don't know the distance? <u>Check it here</u></button></div></div>
+    <div class="row g-2">${choice('vehicleType', 'Vehicle Type', options(vehicleTypes))}${choice('ewaySupplyType', 'Supply Type', options(supplies))}${choice('ewaySubSupplyType', 'Sub Supply Type', html``)}
+      <div class="col-3" id="${id('subDescWrap')}">${label('ewaySubDesc', 'What it is', true)}<input class="form-control" id="${id('ewaySubDesc')}" autocomplete="off"></div></div>`,
+    )}
+    ${card('bi-geo', 'Ship To', elsewhere('shipping', 'shippingAddress'), 'shippingSection')}
+    ${card('bi-box-arrow-up-right', 'Dispatch From', elsewhere('dispatch', 'dispatchAddr'), 'dispatchSection')}
+    ${card('bi-signpost', 'Places', html`<div class="row g-2">${end('from')}${end('to')}</div>`, 'locationSection')}
+  </div>
+  <div class="modal-footer"><small class="me-auto"><span class="needed">*</span> Required fields</small>
+    <button type="button" class="btn btn-primary" id="${id('saveVehicleBtn')}">Save <span class="key">ALT+S</span></button></div></div></div></div>`)
+
+  const control = (name: Box) => the<HTMLInputElement | HTMLSelectElement>(`#${id(name)}`)
+  /** A select that is searched by typing is marked there, too. */
+  const seen = (name: Box) => [control(name), modal.querySelector(`[data-for="${id(name)}"]`)].filter(element => element !== null)
+  let opened: Opened | undefined
+  let shown: Shown = { shipping: false, dispatch: false, from: false, to: false }
+  let names: Boxes | undefined
+  let states: readonly State[] = []
+
+  const typed = () => Object.fromEntries(Object.keys(names!).map(name => [name, control(name as Box).value])) as unknown as Boxes
+  const mark = (bad: readonly Box[]) => {
+    for (const name of Object.keys(names!) as Box[]) for (const element of seen(name)) element.classList.toggle('is-invalid', bad.includes(name))
+  }
+
+  /** Offers what goes together with the supply type and the sub supply type. */
+  function offer(sub = control('ewaySubSupplyType').value, doc = control('ewayDocType').value) {
+    const { rules } = opened!
+    const now = offered(rules.combinations, { supply: control('ewaySupplyType').value, sub: Number(sub), doc })
+    control('ewaySubSupplyType').innerHTML = listed(now.subs, subSupplies)
+    control('ewaySubSupplyType').value = String(now.sub)
+    control('ewayDocType').innerHTML = listed(now.docs, documentTypes)
+    control('ewayDocType').value = now.doc
+    the(`#${id('subDescWrap')}`).hidden = now.sub !== 8 || rules.isBill === true
+  }
+
+  function showSections() {
+    const { rules, data } = opened!
+    shown = shownFor(rules, data, control('transactionType').value)
+    the(`#${id('shippingSection')}`).hidden = !shown.shipping
+    the(`#${id('dispatchSection')}`).hidden = !shown.dispatch
+    for (const side of ['from', 'to'] as const) for (const part of ['Pin', 'Place']) the(`#${id(`${side}${part}Wrap`)}`).hidden = !shown[side]
+    the(`#${id('locationSection')}`).hidden = !shown.from && !shown.to
+  }
+
+  const stateName = (code: string) => states.find(({ st_code }) => Number(st_code) === Number(code))?.st_name ?? ''
+  async function listStates() {
+    states = await ask('getStates')
+    const list = html`<option value="">-- Select State --</option>${states.map(({ st_code, st_name }) => html`<option value="${st_code}">${st_name} - ${st_code}</option>`)}`
+    for (const name of ['shippingState', 'dispatchState'] as const) control(name).innerHTML = list.text
+  }
+
+  function fill() {
+    const { rules, data, isMissing } = opened!
+    names = filledWith(rules, data)
+    const { ewaySubSupplyType, ewayDocType, shippingState, dispatchState, ...others } = names
+    for (const [name, value] of Object.entries(others)) control(name as Box).value = value
+    if (!(control('ewaySupplyType').value in supplies)) control('ewaySupplyType').value = 'O'
+    offer(ewaySubSupplyType, ewayDocType)
+    for (const [name, code] of Object.entries({ shippingState, dispatchState }))
+      control(name as Box).value = states.find(({ st_code }) => code !== '' && Number(st_code) === Number(code))?.st_code ?? ''
+    the(`#${id('fromName')}`).textContent = text(data.from.name)
+    the(`#${id('toName')}`).textContent = text(data.to.name)
+    showSections()
+    const bad = badBoxes(rules, typed(), shown)
+    mark(isMissing ? bad : [])
+    return bad
+  }
+
+  const save = once(async () => {
+    if (!opened) return
+    const { rules, data, missing, save } = opened
+    const boxes = typed()
+    const bad = badBoxes(rules, boxes, shown)
+    mark(bad)
+    if (bad[0]) {
+      await ui.alert('Missing Details', missing)
+      return firstUsable(`#${id(bad[0])}`)?.focus()
+    }
+    const details = detailsOf(boxes, shown, data.document)
+    const { success, message } = await ui.busy('Saving…', () => save(details, stateName))
+    if (!success) return ui.alert('Save Failed', message || 'Could not update vehicle details', 'error')
+    ui.toast('Saved', 'success', '', 1000)
+    Object.assign(data.document, details)
+    isSaved = true
+    closeModal(modal)
+  })
+  let isSaved = false
+
+  control('transactionType').addEventListener('change', showSections)
+  control('ewaySupplyType').addEventListener('change', () => offer())
+  control('ewaySubSupplyType').addEventListener('change', () => offer())
+  the(`#${id('saveVehicleBtn')}`).addEventListener('click', () => void save())
+  the('.distance-help', modal).addEventListener('click', async () => {
+    await ask('open-pincode-distance')
+    const distance = control('vehicleDistance') as HTMLInputElement
+    distance.focus()
+    distance.select()
+  })
+
+  /** What is put right is no longer marked. */
+  const unmark = () => opened && mark(badBoxes(opened.rules, typed(), shown).filter(name => control(name).classList.contains('is-invalid')))
+  for (const type of ['input', 'change']) modal.addEventListener(type, unmark)
+
+  const walk = stops.flatMap(name => [`#${id(name)}`, `[data-for="${id(name)}"]`]).join()
+  focusFlow(`#${id('vehicleModal')}`, [
+    {
+      at: 'input, select',
+      Enter(from, within) {
+        const next = [...within.querySelectorAll<HTMLElement>(walk)].find(
+          stop => usable(stop) && from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING,
+        )
+        if (!next) void save()
+        return next
+      },
+    },
+  ])
+  addKeys([{ key: 'Alt+S', when: () => isOpen(modal.id), act: () => void save() }])
+
+  /** Answers whether the details were saved, once it has closed. They are then those of the document. */
+  return async (now: Opened) => {
+    opened = now
+    isSaved = false
+    await listStates()
+    const bad = fill()
+    const closed = openModal(modal)
+    const first = firstUsable(`#${id(bad[0] ?? 'driverName')}`)
+    first?.focus()
+    if (first instanceof HTMLInputElement) first.select()
+    await closed
+    opened = undefined
+    return isSaved
+  }
+}

@@ -1,0 +1,23 @@
+// The e-way bill of goods that the company fetches itself: below the purchase, and as the step after its payment.
+import { PurchaseEway } from '../../eway/page/documents.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Opened } from '../../trade/page/trade-page.ts'
+
+publish({ PurchaseEway })
+
+export function showEway({ bill, payment, settings }: Opened) {
+  if (!settings.e_way_bill_enabled) return
+  the('.bill-actions').insertAdjacentHTML('afterbegin', html`<div class="me-auto" id="purEwayStatus"></div>`.text)
+  const place = the('#purEwayStatus')
+  const draw = () => void PurchaseEway.renderStatus(place, bill.now.savedId)
+  bill.whenChanged(({ savedId }, before) => savedId !== before.savedId && draw())
+  draw()
+  payment!.offer({
+    id: 'accEwayBtn',
+    label: '🚚 E-Way',
+    key: 'Ctrl+W',
+    next: ({ id }) => PurchaseEway.openVehicle(id, { isNew: true }),
+  })
+}

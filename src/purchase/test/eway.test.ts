@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { practicePassword } from '../../../practice-cloud/core.ts'
+import { openTill } from '../../billing/test/till.ts'
+
+test('a purchase gets its e-way bill after its payment; a stored login needs no pop-up', async () => {
+  const { page, cloud, db, setting, party, add, generate, press, text, told } = await openTill('login')
+  await db.insert('portal_login', { org_id: 1, ewb_username: 'shree_api', ewb_password: practicePassword })
+  await setting('e_way_bill_enabled', '1')
+  await page.goto(page.url().replace('login', 'purchaseorder'))
+  await page.locator('.pe-ewb-btn').click()
+  expect(await told()).toContain('Generate Purchase First')
+  await party('Bombay')
+  await page.click('#invoiceNo')
+  await page.keyboard.type('BDF/771', { delay: 100 })
+  await add('Tata Salt', 2)
+  await generate()
+  await press('j')
+  await press('w')
+  await page.waitForSelector('#peVehicleModal.show')
+  await page.keyboard.type(' ka 09 b 1207')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Road')
+  await page.waitForSelector('[role=option] ::-p-text(Road)')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter') // the distance is missing
+  expect(await told()).toContain('Missing Details')
+  await page.keyboard.type('0')
+  await page.keyboard.press('Enter')
+  const said = await told()
+  const [made] = await db.query<Record<string, string>>("SELECT * FROM pur_order_mas WHERE inv_num = 'BDF/771'")
+  expect(said).toContain(`EWB No : ${made!.eway_bill_no}`)
+  expect(made).toMatchObject({ vehicle_no: 'KA09B1207', distance: '0', ewb_supply_type: 'I' })
+  expect(cloud.log.filter(({ endpoint }) => endpoint.startsWith('einvoice/')).length).toBe(1)
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '') // the next purchase
+
+  await page.goto(`${page.url()}?edit=${made!.id}`)
+  await page.waitForSelector('.ewb-status')
+  expect(await text('.ewb-val')).toBe(made!.eway_bill_no)
+  await page.click('.pe-ewb-cancel')
+  await page.waitForSelector('#peCancelEwayModal.show')
+  expect([await text('#peCancelEwbUsername'), await text('#peCancelEwbPassword')]).toEqual(['shree_api', '__NIVRA_SAVED__'])
+  await page.type('#peCancelRmrk', 'Other vehicle')
+  await page.click('#peCancelEwayFinalBtn')
+  await page.waitForSelector('.pe-ewb-btn')
+  expect(await db.query('SELECT eway_bill_no, vehicle_no FROM pur_order_mas WHERE id = ?', made!.id!)).toEqual([{ eway_bill_no: '', vehicle_no: 'KA09B1207' }])
+})
