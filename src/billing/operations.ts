@@ -39,6 +39,9 @@ export interface SavedInvoice extends SavedBill, Partial<Transport> {
   ack_date?: string | null
   ewb_no?: string | null
   ewb_date?: string | null
+  /** Where their papers are. */
+  einvoice_pdf_url?: string | null
+  ewb_pdf_url?: string | null
 }
 
 /** A saved bill as lists show it. Amounts may come as text. */

@@ -89,6 +89,10 @@ export interface Transfer {
   stk_trans_date: string
   items: { prod_id: number; prod_name: string | null; prod_qty: number }[]
   eway_bill_no: string
+  eway_valid_till?: string | null
+  eway_pdf?: string | null
+  vehicle_no?: string | null
+  distance?: number | string | null
 }
 
 export interface OpeningStockRow {

@@ -22,6 +22,8 @@ await openTradePage(sale, {
       __estimateMode: 'estimate',
       existingDCId: 'challanId',
       existingPerformaId: 'proformaId',
+      vehicleData: 'transport',
+      einvoiceMeta: 'registered',
     })
     publishLive({
       __convertingSoId: {

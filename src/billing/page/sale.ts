@@ -8,7 +8,7 @@ import { columnsOf } from '../../trade/page/line-columns.ts'
 import type { Side } from '../../trade/page/side.ts'
 import { blockAmounts } from '../../trade/rules/balance-deltas.ts'
 import type { SaleToSave, SavedInvoice } from '../operations.ts'
-import { newSale, noContact, type SaleState, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
+import { newSale, noContact, notRegistered, type SaleState, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
 import { saleFromSaved } from '../rules/saved-sale.ts'
 import { previewNumber } from './number-preview.ts'
 import { salePayments } from './sale-payments.ts'
@@ -38,7 +38,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   face: ({ estimate, opened }) => faces[opened === 'challan' ? opened : estimate ? 'estimate' : 'bill'],
 
   own: newSale,
-  alone: { proformaId: null },
+  alone: { proformaId: null, registered: notRegistered },
   withParty: (party, { contact, transport }) => ({
     contact: isWalkIn(party) ? contact : noContact,
     transport: { ...transport, ...shipTo(party) },

@@ -124,12 +124,25 @@ export interface SalesInvoice extends Transport {
   gstPriceMode: 0 | 1
 }
 
+/** What the tax office gave the bill: as an e-invoice, and for the way. Empty texts where it gave nothing. */
+export interface Registered {
+  irn: string
+  ackNo: string
+  ackDate: string
+  ewbNo: string
+  ewbDate: string
+  einvoicePdfUrl: string
+  ewbPdfUrl: string
+}
+export const notRegistered: Registered = { irn: '', ackNo: '', ackDate: '', ewbNo: '', ewbDate: '', einvoicePdfUrl: '', ewbPdfUrl: '' }
+
 /** What a sales bill knows beyond other documents. */
 export interface SaleState {
   /** It carries no GST, and a number of its own series. */
   estimate: boolean
   contact: Contact
   transport: Transport
+  registered: Registered
   /** The challan and the proforma that were made of its lines, or were opened. */
   challanId: number | null
   proformaId: number | null
@@ -143,6 +156,7 @@ export const newSale: SaleState = {
   estimate: false,
   contact: noContact,
   transport: noTransport,
+  registered: notRegistered,
   challanId: null,
   proformaId: null,
   opened: null,

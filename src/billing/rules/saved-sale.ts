@@ -2,7 +2,7 @@
 import type { Catalogue } from '../../trade/operations.ts'
 import { billFromSaved } from '../../trade/rules/saved-bill.ts'
 import type { SavedInvoice } from '../operations.ts'
-import { newSale, noTransport, type Transport } from './sales-invoice.ts'
+import { newSale, noTransport, type Registered, type Transport } from './sales-invoice.ts'
 import { quantities } from './stock-plan.ts'
 
 /** Without a catalogue it is the bill as it was made. */
@@ -13,8 +13,20 @@ export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxe
   estimate: Number(saved.est_stat) === 1,
   contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
   transport: savedTransport(saved),
+  registered: registeredAs(saved),
   proformaId: saved.existingPerformaId || null,
   byTouch: Number(saved.pos_stat) === 1 && Number(saved.salesType) !== 1,
+})
+
+/** By what the tax office knows the bill. */
+export const registeredAs = (saved: SavedInvoice): Registered => ({
+  irn: saved.irn ?? '',
+  ackNo: saved.ack_no ?? '',
+  ackDate: saved.ack_date ?? '',
+  ewbNo: saved.ewb_no ?? '',
+  ewbDate: saved.ewb_date ?? '',
+  einvoicePdfUrl: saved.einvoice_pdf_url ?? '',
+  ewbPdfUrl: saved.ewb_pdf_url ?? '',
 })
 
 /** The transport details that are kept with a bill, under their own names. */

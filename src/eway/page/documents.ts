@@ -1,10 +1,11 @@
 // E-way bills of purchases, stock transfers and delivery challans, for the pages that show them. What is behind the buttons loads with the first press.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { createdText } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { text } from '../rules/documents.ts'
+import { text, type VehicleDetails } from '../rules/documents.ts'
 import type { EwayFlow, FlowEnd } from './flow.ts'
 import { type EwayKind, kinds } from './kinds.ts'
 import './eway.css'
@@ -19,14 +20,23 @@ interface Words {
 
 const truck = html`<i class="bi bi-truck"></i>`
 
-export const action = (look: string, icon: string, title: string) =>
-  html`<button type="button" class="ewb-act ${look}" title="${title}"><i class="bi ${icon}"></i></button>`
+export const action = (look: string, icon: string, title: string, id?: string) =>
+  html`<button type="button" class="ewb-act ${look}" title="${title}"${id && html` id="${id}"`}><i class="bi ${icon}"></i></button>`
 
 /** Of several drawings of one place, only the latest counts. */
 const drawn = new WeakMap<Element, object>()
 
-function documentEway(kind: EwayKind, words: Words) {
-  const { prefix } = kind
+function documentEway(given: EwayKind, words: Words) {
+  const { prefix } = given
+  const told = new Set<(details: VehicleDetails, id: number) => void>()
+  const kind: EwayKind = {
+    ...given,
+    async saveWay(id, details, stateName) {
+      const answer = await given.saveWay(id, details, stateName)
+      if (answer.success) for (const tell of told) tell(details, id)
+      return answer
+    },
+  }
   let enabled: Promise<boolean> | undefined
   /** Asked once for a page. */
   function isEnabled(force = false) {
@@ -38,6 +48,11 @@ function documentEway(kind: EwayKind, words: Words) {
 
   const own = {
     isEnabled,
+    /** For a page that keeps something of the transport itself. */
+    whenSaved(tell: (details: VehicleDetails, id: number) => void) {
+      told.add(tell)
+      atEnd(() => told.delete(tell))
+    },
     openVehicle: async (id: number, how?: { isNew: boolean }): Promise<FlowEnd> => (await flow()).openVehicle(id, how),
     generate: async (id: number): Promise<FlowEnd> => (await flow()).generate(id),
     cancel: async (id: number) => (await flow()).cancel(id),

@@ -93,6 +93,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
   }
 
   async function sendOut(id: number): Promise<FlowEnd> {
+    if (kind.isSaved && !(await kind.isSaved())) return notDone
     const { login } = popups(kind)
     const reply = await login.send(
       'Generating the E-Way Bill…',
@@ -105,7 +106,13 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
   }
 
   async function transport(id: number, data: EwayData, isMissing = false): Promise<FlowEnd> {
-    const isSaved = await popups(kind).vehicle({ rules, data, isMissing, missing: kind.missing, save: details => kind.saveWay(id, details) })
+    const isSaved = await popups(kind).vehicle({
+      rules,
+      data,
+      isMissing,
+      missing: kind.missing,
+      save: (details, stateName) => kind.saveWay(id, details, stateName),
+    })
     if (!isSaved) return notDone
     if (data.document.eway_bill_no || !(await isEnabled())) return { success: true, saved: true }
     return sendOut(id)

@@ -17,7 +17,9 @@ export interface EwayKind {
   unread: string
   /** Said where a box can't stay as it is. */
   missing: string
-  saveWay(id: number, details: VehicleDetails): Promise<Accepted>
+  saveWay(id: number, details: VehicleDetails, stateName: (code: string) => string): Promise<Accepted>
+  /** Where a document can be on the page that isn't saved yet: the user is told. */
+  isSaved?(): Promise<boolean>
   generate(id: number, login: PortalLogin): Promise<EwayMade>
   cancel(id: number, how: Cancelling): Promise<Accepted>
   /** What its paper is called in Downloads, before its number. */

@@ -25,22 +25,8 @@ const options = (of: Record<string, string>) => html`${Object.entries(of).map(([
 const listed = <Code extends string | number>(codes: readonly Code[], names: Record<Code, string>) =>
   html`${codes.map(code => html`<option value="${code}">${names[code]}</option>`)}`.text
 
-/** Enter goes along these, and from the last of them saves. */
-const stops: Box[] = [
-  'driverName',
-  'vehicleNo',
-  'transportType',
-  'vehicleDistance',
-  'ewaySubDesc',
-  'shippingAddress',
-  'shippingPin',
-  'shippingState',
-  'dispatchAddr',
-  'dispatchPin',
-  'dispatchState',
-  'fromPin',
-  'toPin',
-]
+/** Enter goes along these, and to whatever else is missing; from the last it saves. */
+const stops: Box[] = ['driverName', 'vehicleNo', 'transportType', 'vehicleDistance', 'shippingAddress', 'shippingPin']
 
 interface Opened {
   rules: TransportRules
@@ -83,8 +69,8 @@ export function vehiclePopup(prefix: Prefix) {
       'bi-truck',
       'Vehicle & Transport',
       html`<div class="row g-2">${box('driverName', 'Driver Name')}${box('vehicleNo', 'Vehicle No', { needed: true, marks: html`placeholder="KA01AB1234"` })}
-      ${choice('transportType', 'Transport Type', options(transportTypes), { needed: true })}
-      <div class="col-3">${label('vehicleDistance', 'Distance (KM)', true)}<input class="form-control" id="${id('vehicleDistance')}" inputmode="decimal" autocomplete="off">
+      ${choice('transportType', 'Transport Type', options(transportTypes), { wide: 2, needed: true })}
+      <div class="col-4">${label('vehicleDistance', 'Distance (KM)', true)}<input class="form-control" id="${id('vehicleDistance')}" inputmode="decimal" autocomplete="off">
         <button type="button" class="distance-help" tabindex="-1"><i class="bi bi-geo-alt"></i> Don't know the distance? <u>Check it here</u></button></div></div>
     <div class="row g-2">${choice('vehicleType', 'Vehicle Type', options(vehicleTypes))}${choice('ewaySupplyType', 'Supply Type', options(supplies))}${choice('ewaySubSupplyType', 'Sub Supply Type', html``)}
       <div class="col-3" id="${id('subDescWrap')}">${label('ewaySubDesc', 'What it is', true)}<input class="form-control" id="${id('ewaySubDesc')}" autocomplete="off"></div></div>`,
@@ -98,7 +84,7 @@ export function vehiclePopup(prefix: Prefix) {
 
   const control = (name: Box) => the<HTMLInputElement | HTMLSelectElement>(`#${id(name)}`)
   /** A select that is searched by typing is marked there, too. */
-  const seen = (name: Box) => [control(name), modal.querySelector(`[data-for="${id(name)}"]`)].filter(element => element !== null)
+  const seen = (name: Box) => [control(name), modal.querySelector<HTMLElement>(`[data-for="${id(name)}"]`)].filter(element => element !== null)
   let opened: Opened | undefined
   let shown: Shown = { shipping: false, dispatch: false, from: false, to: false }
   let names: Boxes | undefined
@@ -188,16 +174,21 @@ export function vehiclePopup(prefix: Prefix) {
   const unmark = () => opened && mark(badBoxes(opened.rules, typed(), shown).filter(name => control(name).classList.contains('is-invalid')))
   for (const type of ['input', 'change']) modal.addEventListener(type, unmark)
 
-  const walk = stops.flatMap(name => [`#${id(name)}`, `[data-for="${id(name)}"]`]).join()
+  const next = (from: HTMLElement) => {
+    const wanted = [...stops, ...badBoxes(opened!.rules, typed(), shown)].flatMap(seen).filter(usable)
+    const later = wanted.filter(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING)
+    return later.reduce<HTMLElement | undefined>(
+      (first, stop) => (first && first.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING ? first : stop),
+      undefined,
+    )
+  }
   focusFlow(`#${id('vehicleModal')}`, [
     {
       at: 'input, select',
-      Enter(from, within) {
-        const next = [...within.querySelectorAll<HTMLElement>(walk)].find(
-          stop => usable(stop) && from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING,
-        )
-        if (!next) void save()
-        return next
+      Enter(from) {
+        const stop = next(from)
+        if (!stop) void save()
+        return stop
       },
     },
   ])

@@ -45,13 +45,13 @@ export interface TransportRules {
 }
 
 const or = (value: unknown, otherwise: unknown) => text(value) || text(otherwise)
-/** A stored empty text stays empty. */
-const unless = (value: unknown, otherwise: unknown) => text(value ?? otherwise)
 
 export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   const { document: way, from, to, org } = data
   const { supply, sub, doc, desc = '' } = starts(data)
   const hasSub = Number(way.ewb_sub_supply) > 0
+  /** Once the transport was saved, an empty text is what the user left there. */
+  const unless = (value: unknown, otherwise: unknown) => text(Number(way.ewb_transaction_type) > 0 ? (value ?? otherwise) : value || otherwise)
   return {
     transactionType: String(Number(way.ewb_transaction_type) || 1),
     ewayDocType: or(way.ewb_doc_type, doc),
@@ -68,7 +68,7 @@ export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
     shippingNumber: unless(way.ship_phone, ''),
     shippingPin: unless(way.ship_pin, pinOf(way.to_pin) || pinOf(to.pin)),
     shippingAddress: unless(way.ship_addr, to.addr),
-    shippingCity: unless(way.ship_city, way.to_place ?? to.city),
+    shippingCity: unless(way.ship_city, text(way.to_place) || to.city),
     shippingState: unless(way.ship_state_code, stateOf(org) || ''),
     dispatchName: text(way.disp_name),
     dispatchNumber: text(way.disp_phone),
@@ -197,9 +197,9 @@ const onBill = {
 } satisfies Partial<Record<keyof VehicleDetails, keyof Transport>>
 const pairs = Object.entries(onBill) as [keyof VehicleDetails, keyof Transport][]
 
-/** A bill has no place for the description of "Others". */
+/** A bill has no place for the description of "Others". What is empty there was never said. */
 export const wayOfBill = (transport: Partial<Record<keyof Transport, unknown>>): Partial<Travelling> => ({
-  ...Object.fromEntries(pairs.map(([name, own]) => [name, transport[own]])),
+  ...Object.fromEntries(pairs.map(([name, own]) => [name, transport[own] || undefined])),
   ewb_sub_desc: 'Others',
 })
 

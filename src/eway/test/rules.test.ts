@@ -61,8 +61,7 @@ test('a bill keeps its transport under names of its own, and comes to the same',
     distance: '120',
     trans_type: 1,
     transactionType: '2',
-    shippingPin: '682001',
-    shippingStateCode: '32',
+    ...{ shippingName: 'Sea Shop', shippingAddress: '1, Pier', shippingCity: 'Kochi', shippingPin: '682001', shippingStateCode: '32' },
   }
   const details = detailsOf(
     filledWith({ ...usual, isBill: true }, data(wayOfBill(transport))),

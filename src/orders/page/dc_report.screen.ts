@@ -1,8 +1,10 @@
 // The delivery challans that were saved.
+import { DcEway } from '../../eway/page/documents.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ChallanRow } from '../operations.ts'
@@ -41,6 +43,17 @@ const print = (forcePdf: boolean) =>
     forcePdf,
   )
 
+publish({ DcEway })
+let hasEway = false
+void DcEway.isEnabled().then(isOn => void (hasEway = isOn))
+
+/** The list says afterwards what became of it. */
+const eway = (act: 'openVehicle' | 'generate' | 'cancel') => async (row: ChallanRow) => {
+  if (await DcEway[act](row.id)) await page.load()
+}
+const withBill = ({ eway_bill_no }: ChallanRow) => hasEway && Boolean(eway_bill_no)
+const withoutBill = ({ eway_bill_no }: ChallanRow) => hasEway && !eway_bill_no
+
 const page = paperList<ChallanRow>({
   kind: 'dc',
   search: 'dcSearch',
@@ -69,6 +82,16 @@ const page = paperList<ChallanRow>({
       aside: templateAside,
     },
     { name: 'pdf', label: 'PDF', icon: 'bi-file-earmark-pdf', act: print(true) },
+    {
+      name: 'ewayPdf',
+      label: 'E-Way PDF',
+      icon: 'bi-truck',
+      when: row => withBill(row) && Boolean(row.eway_pdf),
+      act: row => DcEway.download(row.eway_pdf ?? '', row.eway_bill_no ?? ''),
+    },
+    { name: 'ewayCancel', label: 'Cancel E-Way', icon: 'bi-x-circle', look: 'danger', when: withBill, act: eway('cancel') },
+    { name: 'vehicle', label: 'Vehicle Details', icon: 'bi-truck', when: withoutBill, act: eway('openVehicle') },
+    { name: 'eway', label: 'E-Way Bill', icon: 'bi-send', when: withoutBill, act: eway('generate') },
     { name: 'delete', label: 'Delete', icon: 'bi-trash', look: 'danger', act: remove },
   ],
   create: 'New DC',

@@ -8,10 +8,8 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { templateOf } from '../rules/templates.ts'
-import { readSettings } from './bill-settings.ts'
-import { InvoiceDirectPrint } from './direct-print.ts'
 import { offerCopies } from './offer-copies.ts'
-import { payloadOf, printOpen } from './open-bill.ts'
+import { payloadOf, printOpen, printWithBalance } from './open-bill.ts'
 
 salesPage.on(({ bill, payment }) => {
   let oldBalance = 0
@@ -25,11 +23,7 @@ salesPage.on(({ bill, payment }) => {
     printButton.classList.add('working')
     try {
       void ask('warm-bill-printer')
-      const settings = await readSettings()
-      if (!settings) return
-      const { party, savedId } = bill.now
-      const { final_credit } = await ask('getCustomerPendingAmountSigned', { cus_id: party!.id, exclude_inv_id: savedId ?? 0 })
-      await InvoiceDirectPrint.printInvoice(settings.template_id, await payloadOf(bill, settings, { pending: final_credit, soldUnits: false }))
+      await printWithBalance(bill)
     } finally {
       printing = false
       printButton.classList.remove('working')

@@ -1,5 +1,4 @@
 // Saved sales bills on paper, on the screen and in a chat, as they were made.
-import type { SavedInvoice } from '../../billing/operations.ts'
 import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -10,15 +9,6 @@ import { readSettings, termsOf } from './bill-settings.ts'
 import { InvoiceDirectPrint } from './direct-print.ts'
 import { shareInvoice } from './share.ts'
 
-/** By what the tax office knows the bill. */
-const registered = ({ irn, ack_no, ack_date, ewb_no, ewb_date }: SavedInvoice) => ({
-  irn: irn ?? '',
-  ackNo: ack_no ?? '',
-  ackDate: ack_date ?? '',
-  ewbNo: ewb_no ?? '',
-  ewbDate: ewb_date ?? '',
-})
-
 async function savedPayload(invoiceId: number): Promise<{ templateId: string; payload: InvoiceData } | undefined> {
   const [saved, settings] = await Promise.all([must('getInvoiceById', { invoiceId }), readSettings()])
   if (!settings) return
@@ -27,7 +17,7 @@ async function savedPayload(invoiceId: number): Promise<{ templateId: string; pa
   const { final_credit: pending } = await ask('getCustomerPendingAmountSigned', { cus_id: saved.customer.id, exclude_inv_id: invoiceId })
   const billed = { userId: saved.created_usr ?? 0, customerType: saved.cus_pr_type ?? 0, totals: savedTotals(saved, bill.lines) }
   const payload = printPayload({ ...bill, party: saved.customer }, billed, { terms: await termsOf(settings), pending, soldUnits: true })
-  return { templateId: settings.template_id, payload: { ...payload, ...registered(saved) } }
+  return { templateId: settings.template_id, payload }
 }
 
 /** Nothing happens after a failure that the user was told of. */

@@ -56,7 +56,7 @@ export interface Printing {
 }
 
 export function printPayload(bill: BillContent, { userId, customerType, totals }: Omit<Billed, 'taxed'>, { terms, pending, soldUnits }: Printing): InvoiceData {
-  const { transport } = bill
+  const { transport, registered } = bill
   const copy = copyOf(bill, userId, totals)
   const named = namedOn(bill)
   return {
@@ -67,6 +67,11 @@ export function printPayload(bill: BillContent, { userId, customerType, totals }
     ...(bill.inclusive && { cus_pr_type: customerType }),
     gst_price_mode: bill.inclusive ? 1 : 0,
     ...(pending !== undefined && { pending_amount: pending }),
+    irn: registered.irn,
+    ackNo: registered.ackNo,
+    ackDate: registered.ackDate,
+    ewbNo: registered.ewbNo,
+    ewbDate: registered.ewbDate,
     driver_name: transport.driver_name,
     vehicle_no: transport.vehicle_no,
     trans_type: transport.trans_type,
