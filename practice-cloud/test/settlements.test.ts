@@ -27,8 +27,8 @@ test('a receipt with a discount is opened again and replaced whole, or stays as 
 
   const spread = { cus_id: ganesh, mode: 'cash', amount: 700, entry_date: receipt.entry_date, org_bank_id: 0, group_id, remarks: '' }
   const payments = [
-    { acc_id: acc[1], amount: 300 },
     { acc_id: acc[0], amount: 400 },
+    { acc_id: acc[1], amount: 300 },
   ]
   expect(await ask('saveFullSettlement_desk', { ...spread, payments, discounts: [{ acc_id: acc[0], amount: 101 }] })).toMatchObject({ success: false })
   expect(await owed(acc[0])).toBe(0)

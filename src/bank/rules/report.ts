@@ -28,7 +28,7 @@ export interface Reconciled {
   isWhole: boolean
   mode: 'Auto' | 'Auto Match' | 'Manual' | 'Earlier'
 }
-interface Open {
+export interface Open {
   matched: number
   pending: number
 }

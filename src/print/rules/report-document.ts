@@ -9,6 +9,12 @@
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type Align, cellOf, type TableRow } from './table-row.ts'
 
+/** One table of several, below its heading. */
+export interface ReportPart extends Pick<ReportDocument, 'columns' | 'rows'> {
+  heading: string
+  notes?: string[]
+}
+
 export interface ReportDocument {
   title: string
   /** Above the title. All of it then stands on every page, with the heads. */
@@ -37,6 +43,8 @@ tr { break-inside: avoid }
 .grand td { border-top: 1.5pt solid #000; border-bottom: 2.25pt double #000; font-weight: 700 }
 .bad { color: #dc2626; font-weight: 700 }
 .short { white-space: nowrap }
+h2 { margin: 18px 0 6px; font-size: 14px }
+.note { margin: 4px 0; color: #555; font-size: 11px }
 `
 /** With the company on top it is a page of a book: thin black lines, and the head on every sheet. */
 const bookStyle = html`
@@ -61,8 +69,7 @@ const short = 16
 /** By the kind of figure. */
 export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00' }
 
-/** As a page to print, and as the .xls that spreadsheet programs open. */
-export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument): Markup {
+const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, company?: ReportDocument['company']) => {
   const row = ({ kind, depth = 0, cells }: TableRow) => {
     let at = 0
     return html`<tr class="${kind}">${cells.map((cell, place) => {
@@ -77,17 +84,43 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
       }</td>`
     })}</tr>`
   }
+  return rows.map(row)
+}
+
+const wholePage = (title: string, look: Markup | false | undefined, content: Markup) =>
+  html`<!doctype html><html lang="en" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"><head><meta charset="utf-8"><title>${title}</title><style>${style}${look}</style></head><body>
+${content}</body></html>`
+
+const headingOf = (title: string, below: string[]) => html`<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}`
+
+/** Several tables on one page, each below its heading, with notes. */
+export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocument, 'title' | 'below'> & { parts: ReportPart[] }): Markup =>
+  wholePage(
+    title,
+    undefined,
+    html`${headingOf(title, below)}${parts.map(
+      ({ heading, notes = [], ...table }) =>
+        html`<h2>${heading}</h2>${table.rows.length > 0 && html`<table><thead><tr>${table.columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead><tbody>${rowsOf(table)}</tbody></table>`}${notes.map(
+          note => html`<p class="note">${note}</p>`,
+        )}`,
+    )}`,
+  )
+
+/** As a page to print, and as the .xls that spreadsheet programs open. */
+export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument): Markup {
   const onTop = (text: string | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
-  const heading = company
-    ? html`${onTop(company.name, 'company')}${onTop(company.address, '')}${onTop(title, 'title')}`
-    : html`<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}`
+  const heading = company ? html`${onTop(company.name, 'company')}${onTop(company.address, '')}${onTop(title, 'title')}` : headingOf(title, below)
   const whole = columns.reduce((sum, { width = 0 }) => sum + width, 0)
   const widths =
     whole > 0 &&
     html`<colgroup>${columns.map(({ width = 0 }) => html`<col width="${Math.round((width * 4) / 3)}" style="width: ${((100 * width) / whole).toFixed(2)}%">`)}</colgroup>`
-  return html`<!doctype html><html lang="en" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"><head><meta charset="utf-8"><title>${title}</title><style>${style}${company && bookStyle}</style></head><body>
-${!company && heading}
-<table>${widths}<thead>${company && heading}<tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead><tbody>${rows.map(row)}</tbody></table></body></html>`
+  const heads = html`<thead>${company && heading}<tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead>`
+  return wholePage(
+    title,
+    company && bookStyle,
+    html`${!company && heading}
+<table>${widths}${heads}<tbody>${rowsOf({ columns, rows }, company)}</tbody></table>`,
+  )
 }
 
 /**

@@ -17,7 +17,7 @@ export const cellsIn = (file: string) => must('readSheet', file)
 const LARGEST = 200_000_000
 
 /** Lets the user choose a workbook; answers what `reading` makes of the file, which comes as base64, or nothing when they thought better of it. */
-export async function chooseSheet<Read>(reading: (file: string) => Promise<Read>) {
+export async function chooseSheet<Read>(reading: (file: string, name: string) => Promise<Read>) {
   const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx,.xls,.csv' })
   const chosen = new Promise<File | undefined>(done => {
     box.addEventListener('change', () => done(box.files![0]))
@@ -30,7 +30,7 @@ export async function chooseSheet<Read>(reading: (file: string) => Promise<Read>
   const url = await dataUrl(file).catch(() => {
     throw new Unanswered("The file can't be read. Is it open in another program?")
   })
-  const read = reading(url.split(',')[1] ?? '')
+  const read = reading(url.split(',')[1] ?? '', file.name)
   read.catch(() => {}) // the cover, which is drawn meanwhile, passes it on
   return ui.busy('Reading Excel...', () => read)
 }

@@ -1,0 +1,270 @@
+// The drawer of one bank line: what it is matched with, and what else it can be.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { isBuilt } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { goFrom } from '../../toolkit/page/return-trip.ts'
+import { suggest } from '../../toolkit/page/suggest.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { ScreenName } from '../../toolkit/rules/screens.ts'
+import type { Changed, Matched } from '../operations.ts'
+import type { Entry } from '../rules/entries.ts'
+import { allocationOf, type Candidate, candidatesFor, fitting, type LineNow, type Pick, type Standing } from '../rules/matching.ts'
+import { dmy } from '../rules/report-tables.ts'
+import { type Allocation, EPS, sumOf } from '../rules/store.ts'
+
+export interface Known {
+  now: Standing
+  entries: readonly Entry[]
+  allocations: readonly Allocation[]
+}
+
+/** Where an entry that the books lack is entered. */
+const missing: [screen: ScreenName, says: string, icon: string][] = [
+  ['billing', 'Sales', 'bi-bag-check'],
+  ['expense', 'Expense', 'bi-receipt'],
+  ['purchaseorder', 'Purchase', 'bi-cart3'],
+  ['advance', 'Advance', 'bi-piggy-bank'],
+  ['other_income', 'Other Income', 'bi-wallet2'],
+  ['investment', 'Investment', 'bi-bank'],
+  ['withdrawal', 'Withdrawal', 'bi-box-arrow-up-right'],
+  ['sales_return', 'Sales Return', 'bi-arrow-return-left'],
+  ['purchase_return', 'Purchase Return', 'bi-arrow-return-right'],
+  ['payroll', 'Payroll', 'bi-person-badge'],
+  ['statutory', 'Statutory', 'bi-building'],
+]
+
+const sideOf = (type: string) => html`<small class="dr-cr">${type === 'CR' ? 'Cr' : 'Dr'}</small>`
+const about = (...texts: (string | null | undefined | false)[]) => texts.filter(Boolean).join(' · ')
+
+export function matchDrawer({
+  known,
+  changed,
+  closed,
+}: {
+  known: () => Known
+  changed: (answer: Changed, line: LineNow, isMatched: boolean) => unknown
+  closed: (line: LineNow) => unknown
+}) {
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    html`<aside class="match" id="matchDrawer" aria-labelledby="matchTitle" hidden><header><h2 id="matchTitle">Match Bank Line</h2>
+      <button type="button" class="btn-close" title="Close (Esc)" aria-label="Close"></button></header><section></section><footer></footer></aside>`.text,
+  )
+  const drawer = the('#matchDrawer')
+  const [body, foot] = [the('section', drawer), the('footer', drawer)]
+  let line: LineNow | undefined
+  let picks: Pick[] = []
+  let picker: ReturnType<typeof suggest<Candidate>> | undefined
+
+  const isOpen = () => line !== undefined && !topModal()
+  const boxes = () => [...drawer.querySelectorAll<HTMLInputElement>('[data-pick]')]
+  const matchButton = () => drawer.querySelector<HTMLButtonElement>('#matchBtn')
+  const selectBox = (box: HTMLInputElement | undefined) => {
+    if (!box) return matchButton()?.focus()
+    box.focus()
+    box.select()
+  }
+
+  const matchedWith = ({
+    id,
+    label,
+    amount,
+    source,
+  }: Allocation) => html`<tr><td><i class="bi bi-check-lg good"></i>${label}${source === 'auto' && html` <span class="badge-soft">auto</span>`}</td>
+    <td class="amount">${money(amount)}</td><td><button type="button" class="icon-row remove" data-unmatch="${id}" title="Unmatch"><i class="bi bi-x-lg"></i></button></td></tr>`
+  const picked = (
+    { entry, amount }: Pick,
+    place: number,
+  ) => html`<tr><td>${entry.label}<span class="second">Pending ₹${money(known().now.pending(entry))}</span></td>
+    <td><input class="cell amount" data-pick="${place}" value="${money(amount)}" inputmode="decimal" aria-label="Match ₹" data-inr-amt></td>
+    <td><button type="button" class="icon-row remove" data-drop="${place}" title="Take out" tabindex="-1"><i class="bi bi-x-lg"></i></button></td></tr>`
+
+  function drawSums() {
+    if (!line || line.state === 'matched') return void (foot.hidden = true)
+    const total = sumOf(picks.map(({ amount }) => amount))
+    const left = toPaise(line.remaining - total)
+    const verdict: Markup =
+      left < -EPS
+        ? html`<span class="bad"><b>₹ ${money(-left)}</b>Exceeds bank line by ₹${money(-left)}</span>`
+        : left > EPS
+          ? html`<span class="warn"><b>₹ ${money(left)}</b>will stay pending on this bank line (partial)</span>`
+          : html`<span class="good"><b>₹ ${money(total)}</b>Fully matched ✔</span>`
+    foot.hidden = false
+    the('.match-sum output', foot).textContent = money(total)
+    the('.verdict > span', foot).outerHTML = verdict.text
+  }
+
+  function drawPicks() {
+    the('.picked', body).innerHTML = html`${picks.map(picked)}`.text
+    drawSums()
+  }
+
+  function draw() {
+    const { date, ref, desc, amount, type, state, remaining, lost } = line!
+    const own = known().allocations.filter(({ lineId }) => lineId === line!.id)
+    const isOpenStill = state !== 'matched'
+    body.innerHTML =
+      html`<div class="match-line"><div>${desc || 'No narration'}<small>${about(dmy(date), ref || 'No Ref')}</small></div><strong>₹ ${money(amount)}${sideOf(type)}</strong></div>
+      ${lost > 0 && html`<p class="warn">₹${money(lost)} of its matches is gone: the entry was corrected or deleted since.</p>`}
+      <table class="picks"><tbody>${own.map(matchedWith)}${
+        isOpenStill &&
+        html`<tr><td colspan="3"><label for="matchPick">Pick the Nivra entry</label><input class="form-control" id="matchPick" placeholder="Search & select..." autocomplete="off"></td></tr>`
+      }</tbody><tbody class="picked"></tbody></table>
+      ${
+        isOpenStill
+          ? html`<p class="missing">Entry not in Nivra? (bank charges, interest, a missed receipt…) Create it with one of these, then come back and match:</p>
+        <div class="tools">${missing
+          .filter(([screen]) => isBuilt(screen))
+          .map(
+            ([screen, says, icon]) =>
+              html`<button type="button" data-missing="${screen}" title="${says}" aria-label="${says}"><i class="bi ${icon}"></i></button>`,
+          )}</div>`
+          : html`<p class="good">✅ Already Matched</p>${own.length > 0 && html`<button type="button" class="btn btn-quiet" id="unmatchLine">Unmatch this line</button>`}`
+      }`.text
+    foot.innerHTML =
+      html`<div class="match-sum"><span>Bank line pending</span><b>${money(remaining)}</b></div><div class="match-sum"><span>Selected total</span><b><output></output></b></div>
+      <div class="verdict"><span></span><button type="button" class="btn btn-primary" id="matchBtn">Match <span class="key">ENTER</span></button></div>`.text
+    drawPicks()
+    if (!isOpenStill) return void the('.btn-close', drawer).focus()
+
+    const { now, entries } = known()
+    const candidates = candidatesFor(line!, entries, now)
+    const textOf = ({ entry: { label, ref, date } }: Candidate) => `${label} ${ref} ${dmy(date ?? '')}`.toLowerCase()
+    const box = the<HTMLInputElement>('#matchPick')
+    picker = suggest<Candidate>(box, {
+      rows: typed =>
+        candidates.filter(
+          candidate =>
+            !picks.some(({ entry }) => entry === candidate.entry) &&
+            (textOf(candidate).includes(typed.toLowerCase()) || String(candidate.pending).includes(typed)),
+        ),
+      text: () => '',
+      line: ({ entry, pending, isSameSide }) =>
+        html`${entry.label} <b>₹${money(pending)}</b>${pending < entry.amount - EPS && ` (of ₹${money(entry.amount)})`} <small>${about(entry.ref && `Ref: ${entry.ref}`, dmy(entry.date ?? ''), !isSameSide && '⇄ other side')}</small>`,
+      key: ({ entry }) => entry.key,
+      eager: true,
+      nothing: 'No entry fits',
+      pick({ entry, pending }) {
+        picks = [...picks, { entry, amount: fitting(line!, pending, picks) }]
+        drawPicks()
+        box.focus()
+      },
+      enter: () => selectBox(boxes()[0]),
+    })
+    box.focus()
+  }
+
+  const said = { failed: 'Saved on this PC; the server could not be updated and will be told next time.' }
+  const match = once(async () => {
+    const { now } = known()
+    if (!line) return
+    if (picks.length === 0) return ui.alert('Select Entry', 'Pick at least one Nivra entry for this bank line.')
+    for (const { entry, amount } of picks) {
+      if (amount <= 0) return ui.alert('Enter Amount', `Enter the amount to match with ${entry.label}.`)
+      if (amount > now.pending(entry) + EPS) return ui.alert('Amount Mismatch', `${entry.label} has only ₹${money(now.pending(entry))} pending.`)
+    }
+    const total = sumOf(picks.map(({ amount }) => amount))
+    const left = toPaise(line.remaining - total)
+    if (left < -EPS) return ui.alert('Amount Mismatch', `The selected total ₹${money(total)} is more than the pending bank amount ₹${money(line.remaining)}.`)
+    const rows = picks.map(({ entry, amount }) => {
+      const open = toPaise(now.pending(entry) - amount)
+      return html`<br>• ${entry.label} — ₹${money(amount)}${open > EPS && html` <span class="warn">(₹${money(open)} still pending)</span>`}`
+    })
+    const partial = left > EPS && html`<br><span class="warn">Partial: ₹${money(left)} remains pending on the bank line</span>`
+    if (
+      !(await ui.ask({
+        title: 'Confirm Match',
+        text: html`<b>₹${money(total)}</b><br>Do you want to match this entry?${rows}${partial}`,
+        yes: 'Yes, Match',
+        no: 'Cancel',
+      }))
+    )
+      return
+    const stored = line
+    const answer = await ask(
+      'matchLines',
+      picks.map(pick => allocationOf(stored, pick, 'manual', new Date())),
+    )
+    tell(answer, left > EPS ? 'Partially matched — saved' : 'Transaction matched successfully')
+  })
+  function tell(answer: Matched, text: string) {
+    if (!answer.success) return void ui.alert('Failed', answer.message, 'error')
+    if (answer.untold) void ui.alert('Saved Locally', said.failed)
+    else ui.toast('Matched!', 'success', text, 1500)
+    const matched = line!
+    close(false)
+    changed(answer, matched, true)
+  }
+
+  const unmatch = once(async (text: string | Markup, ids: string[]) => {
+    if (!(await ui.ask({ title: 'Unmatch?', text, yes: 'Yes, Unmatch', no: 'Cancel', loses: true }))) return
+    const answer = await ask('unmatchLines', ids)
+    if (!answer.success) return ui.alert('Unmatch Failed', answer.message, 'error')
+    const open = line!
+    close(false)
+    changed(answer, open, false)
+  })
+
+  function close(isLeft = true) {
+    const left = line
+    line = undefined
+    picks = []
+    picker?.close()
+    drawer.hidden = true
+    if (left && isLeft) closed(left)
+  }
+
+  drawer.addEventListener('input', ({ target }) => {
+    const { pick } = (target as HTMLInputElement).dataset
+    if (pick === undefined) return
+    picks = picks.map((one, place) =>
+      place === Number(pick) ? { ...one, amount: toPaise(Number((target as HTMLInputElement).value.replaceAll(',', '')) || 0) } : one,
+    )
+    drawSums()
+  })
+  drawer.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest('button')
+    if (!button || !line) return
+    const { unmatch: id, drop, missing: screen } = button.dataset
+    if (button.matches('.btn-close')) return close()
+    if (button.id === 'matchBtn') return void match()
+    if (screen) return goFrom('bank_reconciliation', { line: line.id }, { screen: screen as ScreenName, query: {} })
+    if (drop) {
+      picks = picks.filter((_, place) => place !== Number(drop))
+      return drawPicks()
+    }
+    const own = known().allocations.filter(allocation => (id ? allocation.id === id : allocation.lineId === line!.id))
+    const text = id ? html`${own[0]!.label}<br><b>₹${money(own[0]!.amount)}</b>` : 'All matches of this bank line are removed.'
+    void unmatch(
+      text,
+      own.map(({ id }) => id),
+    )
+  })
+  addKeys([
+    { key: 'Escape', layer: 'popup', when: isOpen, act: () => close() },
+    {
+      key: 'Enter',
+      layer: 'popup',
+      when: isOpen,
+      act() {
+        const at = boxes().indexOf(document.activeElement as HTMLInputElement)
+        return at < 0 ? false : selectBox(boxes()[at + 1])
+      },
+    },
+  ])
+
+  return {
+    open(chosen: LineNow) {
+      line = chosen
+      picks = []
+      drawer.hidden = false
+      draw()
+    },
+    isOpen: () => line !== undefined,
+  }
+}

@@ -1,0 +1,49 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { bankStatement, statementFile } from '../../../practice-cloud/bank-statement.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { addDays, today } from '../../toolkit/rules/calendar.ts'
+
+const day = today(new Date())
+
+test('an accountant uploads the statement, matches most of it in one go and the rest by keys, and reads why the bank differs', async () => {
+  const { page, cloud, folder, origin } = await openScreen('bank_reconciliation')
+  const file = join(folder, 'may.csv')
+  writeFileSync(file, statementFile((await bankStatement(cloud.books(), { from: addDays(day, -120), to: day })).rows, 'csv'))
+  await page.waitForSelector('#booksSide tr[data-place]')
+  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('#uploadBtn')])
+  await chooser.accept([file])
+  await page.waitForSelector('#statementSide tr[data-place]')
+  const open = () => page.$eval('[data-state=open] b', count => Number(count.textContent))
+  const before = await open()
+  await page.waitForFunction(() => document.querySelector('#statementSide .bi-link-45deg'))
+
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('u')
+  await page.keyboard.up('Alt')
+  await page.waitForSelector('.suggested')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(count => Number(document.querySelector('[data-state=open] b')!.textContent) < count, {}, before)
+  await page.waitForSelector('#statementSide tr.current')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.activeElement?.id === 'matchPick')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[data-pick]')
+  await page.keyboard.press('Enter') // on to its amount
+  await page.waitForFunction(() => document.activeElement?.matches('[data-pick]'))
+  await page.keyboard.type('100')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.activeElement?.id === 'matchBtn')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup ::-p-text(Partial:)')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.querySelector('[data-state=partial] b')!.textContent === '1')
+
+  await page.goto(`${origin}/bank_recon_report`)
+  await page.waitForSelector('.brs .difference')
+  await page.click('[data-tab=inBank]')
+  await page.waitForSelector('#inBankTab tr[data-place]')
+  expect(await page.$$eval('#inBankTab tr[data-place]', rows => rows.map(row => row.textContent).join())).toContain('SMS CHARGES')
+})
