@@ -65,6 +65,7 @@ const usedIn = {
   purchases: 'SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM pur_acc_mas WHERE adv_inv_amt > 0 AND del_flag = 0',
   expenses: `SELECT a.cus_id AS party_id, a.adv_stat, e.exp_date AS tx_date, e.adv_inv_amt AS amount
     FROM exp_mas e JOIN adv_pay a ON a.id = e.adv_id WHERE e.adv_inv_amt > 0 AND e.del_flag = 0`,
+  payroll: 'SELECT emp_id AS party_id, 0 AS adv_stat, pay_date AS tx_date, rfd AS amount FROM payroll WHERE rfd <> 0 AND del_flag = 0',
 }
 
 export const advances: Subsystem = {
@@ -121,7 +122,7 @@ export const advances: Subsystem = {
           usedSales: await db.query(usedIn.sales),
           usedExpense: await db.query(usedIn.expenses),
           usedPurchase: await db.query(usedIn.purchases),
-          usedPayroll: [],
+          usedPayroll: await db.query(usedIn.payroll),
         },
       })
     },
@@ -138,10 +139,11 @@ export const advances: Subsystem = {
         usedIn.sales,
         `${usedIn.purchases} UNION ALL SELECT * FROM (${usedIn.expenses}) e WHERE adv_stat = 0`,
         `SELECT * FROM (${usedIn.expenses}) e WHERE adv_stat = 1`,
+        usedIn.payroll,
       ][Number(category)]
       return done({
         given: await db.query(`SELECT * FROM ${given} g ${of}`, per_sub_id, adv_stat, Number(party_id)),
-        used: used ? await db.query(`SELECT * FROM (${used}) u WHERE party_id = ?`, Number(party_id)) : [],
+        used: await db.query(`SELECT * FROM (${used}) u WHERE party_id = ?`, Number(party_id)),
         openingMigratedAmt: opening?.sum ?? 0,
       })
     },

@@ -19,7 +19,7 @@ const lists: Record<BankKind, { kinds: readonly Kind[]; amount: 'in_bank' | 'amo
   withdrawal: { kinds: ['withdrawal'], amount: 'amount', says: 'narration AS label' },
   sales_return: { kinds: ['salesReturn'], amount: 'amount', says: "CONCAT(COALESCE(name, ''), ' (', number, ')') AS label" },
   purchase_return: { kinds: ['purchaseReturn'], amount: 'amount', says: "CONCAT(COALESCE(name, ''), ' (', number, ')') AS label" },
-  payroll: { kinds: [], amount: 'amount', says: 'narration AS label' },
+  payroll: { kinds: ['payroll'], amount: 'amount', says: "CONCAT('Salary - ', COALESCE(name, '')) AS label" },
   payable: { kinds: ['statutory'], amount: 'amount', says: 'narration AS label' },
 }
 

@@ -13,6 +13,7 @@ import type { Books } from './records.ts'
 import { type Desk, registration } from './registration.ts'
 import { releaseDetails, releasePage } from './release-notes.ts'
 import { answer } from './server.ts'
+import { staffDatabase } from './staff-app.ts'
 import { outlinesPage, stateOutlines } from './state-outlines.ts'
 
 /**
@@ -148,6 +149,8 @@ function get(path: string, response: ServerResponse, feed: Feed) {
   if (path === outlinesPage) return void response.writeHead(200, { 'content-type': 'application/geo+json' }).end(JSON.stringify(stateOutlines))
   if (isTile(path)) return void response.writeHead(200, { 'content-type': 'image/png' }).end(tile)
   if (path.startsWith('search?')) return void response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(places))
+  const staff = staffDatabase(path)
+  if (staff) return void response.writeHead(staff.status, { 'content-type': 'application/json' }).end(JSON.stringify(staff.answer))
   response.writeHead(404).end()
 }
 

@@ -31,6 +31,7 @@ import { orders } from './orders.ts'
 import { organisation } from './organisation.ts'
 import { otherIncome } from './other-income.ts'
 import { particularMaster } from './particular-master.ts'
+import { payrollBooks } from './payroll.ts'
 import { counter } from './pos.ts'
 import { printing } from './print.ts'
 import { production } from './production.ts'
@@ -42,7 +43,9 @@ import { releaseNotes } from './release-notes.ts'
 import { reports } from './reports.ts'
 import { returns } from './returns.ts'
 import { settlements } from './settlements.ts'
+import { staffApp } from './staff-app.ts'
 import { statements } from './statements.ts'
+import { statutoryBooks } from './statutory.ts'
 import { stock } from './stock.ts'
 import { addTables } from './tables.ts'
 import { taxes } from './taxes.ts'
@@ -97,6 +100,9 @@ export const subsystems: Subsystem[] = [
   eway,
   bankBooks,
   counter,
+  statutoryBooks,
+  payrollBooks,
+  staffApp,
 ]
 
 for (const { tables } of subsystems) addTables(tables)
@@ -106,7 +112,7 @@ const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) a
 export const endpoints = [open, answers].flatMap(table => Object.keys(table))
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
-export const version = 10
+export const version = 11
 
 /** Gives a company the tables that it lacks, and fills the subsystems that are new to it: books of an earlier Nivra go on. */
 export const furnish = (books: Books, company: Company) =>

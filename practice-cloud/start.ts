@@ -38,7 +38,13 @@ writeFileSync(statement, statementFile((await bankStatement(cloud.books(), { fro
 
 const nivra = spawn(process.execPath, [join(dirname(fileURLToPath(import.meta.url)), 'nivra.js')], {
   stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
-  env: { NIVRA_SETTINGS_PASSWORD: hashed(practicePassword), ...process.env, NIVRA_FOLDER: folder, NIVRA_CLOUD: cloud.base },
+  env: {
+    NIVRA_SETTINGS_PASSWORD: hashed(practicePassword),
+    NIVRA_STAFF_APP: `${cloud.base}staff-app`,
+    ...process.env,
+    NIVRA_FOLDER: folder,
+    NIVRA_CLOUD: cloud.base,
+  },
 })
 nivra.once('message', () =>
   console.log(`

@@ -124,6 +124,7 @@ const ledgerHeads: [id: number, name: string, status: number, group: number, off
   [heads.labourWelfare, 'Labour Welfare Fund Payable', credit, liability],
   [heads.discountAllowed, 'Discount Allowed', debit, indirect],
   [heads.discountReceived, 'Discount Received', credit, income],
+  [heads.gstDue, 'GST Payable', credit, liability],
   [heads.otherReceivables, 'Other Income Receivable', debit, asset],
   [110, 'Rent', debit, indirect, 1],
   [111, 'Electricity', debit, indirect, 1],

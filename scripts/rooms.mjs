@@ -23,6 +23,7 @@ const standsOn = {
   vouchers: ['print'],
   capital: ['vouchers'],
   settlements: ['vouchers'],
+  payroll: ['settlements'],
   ledgers: ['settlements'],
   statements: ['ledgers'],
   bank: ['ledgers'],

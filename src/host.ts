@@ -21,6 +21,7 @@ import { operations } from './operations.ts'
 import { orderEntries } from './orders/host/entries.ts'
 import { ordersWork } from './orders/host/work.ts'
 import { organisationWork } from './organisation/host/work.ts'
+import { payrollWork } from './payroll/host/work.ts'
 import { openHeldOrders } from './pos/host/held-orders.ts'
 import { tileMarks } from './pos/host/tile-marks.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
@@ -80,6 +81,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...purchaseWork(unfinished, origins),
       ...vouchersWork(unfinished),
       ...capitalWork(documents, unfinished),
+      ...payrollWork(host, documents, unfinished),
       ...returnsWork(unfinished),
       ...receipts(unfinished),
       ...ordersWork(host),

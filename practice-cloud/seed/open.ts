@@ -1,7 +1,6 @@
-// What is still open beside bills: expenses, a provision, other income, and what was kept back from salaries.
+// What is still open beside bills: expenses, a provision and other income.
 import { rebook } from '../../src/books/balances.ts'
 import type { Database } from '../../src/books/database.ts'
-import { heads } from '../../src/books/heads.ts'
 import { writeSplit } from '../../src/books/money.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { inThePast } from './history.ts'
@@ -30,11 +29,4 @@ export const seedOpen = (db: Database) =>
       await writeSplit(db, 'otherIncome', id, ago(9), { ...nothing, in_credit: 1_500 })
       return id
     })
-
-    for (const [name, per_sub_id, amount] of [['Provident Fund', heads.pf, 3_600] as const, ['ESI', heads.esi, 812] as const])
-      await rebook(db, 'statutory', null, async () => {
-        const id = await db.insert('payable_mas', { pay_date: ago(14), name, per_sub_id, amount, created_usr: 3 })
-        await writeSplit(db, 'statutory', id, ago(14), { ...nothing, in_credit: amount })
-        return id
-      })
   })

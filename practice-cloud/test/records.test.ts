@@ -31,10 +31,8 @@ test('an entry of each kind, and what is paid on it later, leads back to its rec
         ...[entry.entry ? later!.called : called, doc, entry.entry],
       )
       const listed = addressOf({ ...namedAs(row!.txn_type)!, pass: row!.pass_id, sub: row!.sub_type })
-      if (kind === 'statutory')
-        expect(listed).toBeUndefined() // nothing opens it yet
-      else if (entry.entry) {
-        expect([kind, source]).toMatchObject([kind, { kind, settlement: { kind: later!.settles } }])
+      if (entry.entry) {
+        expect([kind, source]).toMatchObject([kind, later!.settles ? { kind, settlement: { kind: later!.settles } } : { kind, pass: opens }])
         expect([kind, listed?.screen]).toEqual([kind, later!.screen])
       } else {
         expect([kind, listed]).toEqual([kind, { screen, query: { [opensWith]: opens } }])

@@ -83,12 +83,13 @@ const checks: Record<string, string> = {
       SELECT doc, prod_id, qty AS kept, 0 AS documents FROM ${stockMoves} m WHERE kind IN ('hold', 'release') UNION ALL
       SELECT w.doc, w.prod_id, 0, w.qty FROM ${wanted} w JOIN so_mas o ON o.id = w.doc AND o.del_flag = 0
     ) sums JOIN prod_mas p ON p.id = sums.prod_id GROUP BY sums.doc, sums.prod_id, p.prod_name`,
-  'advances used by': `SELECT c.cus_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
+  'advances used by': `SELECT CASE sums.per_sub_id WHEN ${heads.employeeAdvance} THEN e.emp_name ELSE c.cus_name END AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT cus_id, per_sub_id, adv_amt - rem_adv_amt AS kept, 0 AS documents FROM adv_pay WHERE del_flag = 0 UNION ALL
       SELECT cus_id, 13, 0, adv_inv_amt FROM acc_mas WHERE del_flag = 0 UNION ALL
       SELECT cus_id, 12, 0, adv_inv_amt FROM pur_acc_mas WHERE del_flag = 0 UNION ALL
-      SELECT a.cus_id, a.per_sub_id, 0, e.adv_inv_amt FROM exp_mas e JOIN adv_pay a ON a.id = e.adv_id WHERE e.del_flag = 0
-    ) sums LEFT JOIN cus_mas c ON c.id = sums.cus_id GROUP BY sums.cus_id, sums.per_sub_id, c.cus_name`,
+      SELECT a.cus_id, a.per_sub_id, 0, e.adv_inv_amt FROM exp_mas e JOIN adv_pay a ON a.id = e.adv_id WHERE e.del_flag = 0 UNION ALL
+      SELECT emp_id, ${heads.employeeAdvance}, 0, rfd FROM payroll WHERE del_flag = 0
+    ) sums LEFT JOIN cus_mas c ON c.id = sums.cus_id LEFT JOIN emp_mas e ON e.id = sums.cus_id GROUP BY sums.cus_id, sums.per_sub_id, c.cus_name, e.emp_name`,
 }
 
 /** A line for each sum that is wrong; none when the books agree. Every test scenario can end with it. */

@@ -20,6 +20,8 @@ export const otherLedgers = {
   fund: { debit: false },
   /** Paid in advance towards an expense; the id is that of whoever has the money. */
   prepaid: { debit: true },
+  /** What wages hold beyond their deductions and what is paid out, where a workbook said so. */
+  withheld: { debit: false },
   /** What a party's sales and purchases have cleared of each other: it comes to nothing. */
   setOff: { debit: true },
 } as const
@@ -35,6 +37,8 @@ interface Move {
   head?: number | string
   /** Whose it is, where that isn't the header's party. */
   party?: string
+  /** The employee whose it is. */
+  employee?: string
   ledger?: readonly [OtherLedger, id: number | string]
   /** Raises the balance of its ledger. */
   amount: string
@@ -51,6 +55,8 @@ export interface DocumentKind {
   date: string
   /** The column with the party; not every kind has one. */
   party?: string
+  /** Or with the employee. */
+  employee?: string
   /** Which headers of the table are of this kind. */
   which?: string
   /** Its header keeps the reference of the bank, and whether its statement has it. */
@@ -122,6 +128,15 @@ function assets({ lines, type }: (typeof trades)[Trade]) {
 const sold = assets(trades.sale)
 const bought = assets(trades.purchase)
 const bookValue = 'l.qty * l.book_value'
+
+/** What the lines of a GST due take from the heads on which their section stands. */
+const gstLines = (when: string, ...taxed: [igst: number, cgst: number, sgst: number]): Move[] =>
+  (['igst', 'cgst', 'sgst'] as const).map((tax, place) => ({
+    head: taxed[place],
+    amount: `-l.${tax}`,
+    when,
+    and: 'JOIN payable_line l ON l.pay_id = h.id AND l.del_flag = 0 JOIN nature_mas n ON n.id = l.nature_id',
+  }))
 
 const account = { posts: 'h.inv_id >= 0', link: 'acc_id', date: 'date', party: 'cus_id', balances: 'screen', opens: 'h.inv_id', total: 'h.inv_amt' } as const
 const advance = {
@@ -219,6 +234,7 @@ const table = {
   // Of these two `cus_id` names no party, but an employee or the head that the money is for.
   employeeAdvance: {
     ...advance,
+    employee: 'cus_id',
     which: `h.per_sub_id = ${heads.employeeAdvance} AND h.adv_stat = 0 AND h.jv_id = 0`,
     flow: -1,
     moves: [{ head: heads.employeeAdvance, amount: 'h.adv_amt' }],
@@ -280,18 +296,49 @@ const table = {
       ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst, '-h.tot_cgst', '-h.tot_sgst'),
     ],
   },
-  // What was kept back from salaries for others, such as provident funds.
+  /** The wages of an employee on a day, owed until they are paid. A journal posts for those that it opens. */
+  payroll: {
+    header: 'payroll',
+    money: 'payroll_pay',
+    link: 'payroll_id',
+    date: 'pay_date',
+    employee: 'emp_id',
+    posts: 'h.jv_id = 0',
+    balances: 'screen',
+    narration: "CASE h.opening WHEN 1 THEN 'Opening salary' ELSE 'Salary' END",
+    total: 'CASE h.gross_salary WHEN 0 THEN h.net_wages ELSE h.gross_salary END',
+    flow: -1,
+    credit: heads.netSalary,
+    moves: [
+      { head: heads.grossSalary, amount: 'h.gross_salary' },
+      { head: heads.pf, amount: 'h.pf' },
+      { head: heads.esi, amount: 'h.esi' },
+      { head: heads.professionalTax, amount: 'h.other_pf' },
+      { head: heads.labourWelfare, amount: 'h.lwf' },
+      { head: heads.employeeAdvance, amount: '-h.rfd' },
+      { ledger: ['withheld', 0], amount: 'ROUND(h.gross_salary - h.pf - h.esi - h.rfd - h.lwf - h.other_pf - h.net_wages, 2)', when: 'h.opening = 0' },
+      { ledger: capital, amount: '-h.net_wages', when: 'h.opening = 1' },
+    ],
+  },
+  // What is owed to the state. Of the provident fund and its like the wages have kept back a part already, and a due adds the rest to it. GST stands on the
+  // heads of sales and purchases: from there a due takes what its lines name. One that isn't above 0 is kept, and nothing is to be paid.
   statutory: {
     header: 'payable_mas',
     money: 'payable_det',
     link: 'pay_id',
     date: 'pay_date',
+    which: 'h.amount > 0',
     balances: 'server',
     narration: 'h.name',
     total: 'h.amount',
     flow: -1,
     credit: 'h.per_sub_id',
-    moves: [{ head: heads.grossSalary, amount: 'h.amount' }],
+    moves: [
+      { head: 'h.per_sub_id', amount: 'h.extra - h.amount', when: `h.per_sub_id <> ${heads.gstDue}` },
+      { head: heads.grossSalary, amount: 'h.extra', when: `h.per_sub_id <> ${heads.gstDue}` },
+      ...gstLines('n.stat = 1', heads.igst, heads.cgst, heads.sgst),
+      ...gstLines('n.stat <> 1', heads.inputIgst, heads.inputCgst, heads.inputSgst),
+    ],
   },
   // Cash to the bank (0), from the bank (1), or from one account to another (2).
   contra: {
@@ -320,6 +367,7 @@ const table = {
       {
         head: 'l.head',
         party: 'l.party',
+        employee: `CASE WHEN l.head IN (${heads.employeeAdvance}, ${heads.netSalary}) THEN COALESCE(l.ref_party_id, 0) ELSE 0 END`,
         bank: 'l.bank',
         amount: 'CASE WHEN l.dr_cr = m.status THEN l.amount ELSE -l.amount END',
         and: 'JOIN jv_det l ON l.jv_id = h.id AND l.del_flag = 0 JOIN per_mas m ON m.id = l.head',
@@ -425,6 +473,7 @@ export interface Posting {
   entry: number
   day: string
   party: number
+  employee: number
   /** The head; null when the ledger is none. */
   head: number | null
   ledger: OtherLedger | null
@@ -435,10 +484,10 @@ export interface Posting {
 }
 
 function postedBy(kind: Kind) {
-  const { header, date, party, which = '1 = 1' } = documents[kind]
-  const whose = party ? `h.${party}` : '0'
-  return ({ head, party = whose, ledger, amount, bank = '0', and = '', when = '1 = 1' }: Move, entry = '0', day = `h.${date}`) =>
-    `SELECT '${kind}' AS kind, h.id AS doc, ${entry} AS entry, ${day} AS day, ${party} AS party,
+  const { header, date, party: owner, employee: earner, which = '1 = 1' } = documents[kind]
+  const [whose, whoseWork] = [owner, earner].map(column => (column ? `h.${column}` : '0'))
+  return ({ head, party = whose, employee = whoseWork, ledger, amount, bank = '0', and = '', when = '1 = 1' }: Move, entry = '0', day = `h.${date}`) =>
+    `SELECT '${kind}' AS kind, h.id AS doc, ${entry} AS entry, ${day} AS day, ${party} AS party, ${employee} AS employee,
        ${head ?? 'NULL'} AS head, ${ledger ? `'${ledger[0]}'` : 'NULL'} AS ledger, ${ledger ? ledger[1] : 'NULL'} AS ledger_id,
        ${bank} AS bank, ${amount} AS amount
      FROM ${header} h ${and} WHERE h.del_flag = 0 AND ${which} AND ${when}`
@@ -507,6 +556,7 @@ function listed(kind: Kind) {
     header,
     date,
     party,
+    employee,
     which = '1 = 1',
     number = `CONCAT('${recordKinds[kind].ref}:', h.id)`,
     opens = 'h.id',
@@ -517,7 +567,8 @@ function listed(kind: Kind) {
     moves,
     isBanked,
   } = document
-  const whose = party ? `h.${party} AS party, (SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party}) AS name` : '0 AS party, NULL AS name'
+  const name = employee ? `(SELECT e.emp_name FROM emp_mas e WHERE e.id = h.${employee})` : 'NULL'
+  const whose = party ? `h.${party} AS party, (SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party}) AS name` : `0 AS party, ${name} AS name`
   const facts = `'${kind}' AS kind, h.id AS doc, ${whose}, ${number} AS number, ${opens} AS opens, ${narration} AS narration`
   if (!hasMoney(document)) {
     const moved = (...own: unknown[]) => {
@@ -557,9 +608,9 @@ interface DueKind {
   kind: Paid
   /** Which part of their money rows is open. */
   part: 'in_credit' | 'in_provision'
-  /** Whose it is: the header's column with the party, or with the head that it was booked on. */
-  whose: 'cus_id' | 'per_sub_id'
-  /** What lists say of it, and whom that is joined from beside its party `c`. */
+  /** Whose it is: the header's column with the party, with the employee, or with the head that it was booked on. */
+  whose: 'cus_id' | 'per_sub_id' | 'emp_id'
+  /** What lists say of it, and from where that is joined. */
   told: string
   and: string
   /** What came back of bills on credit, by `inv_id`: it comes off what they are owed. */
@@ -568,19 +619,20 @@ interface DueKind {
   advance?: number
 }
 
+const withParty = 'LEFT JOIN cus_mas c ON c.id = h.cus_id'
 const bill = (trade: Trade): DueKind => ({
   kind: trade,
   part: 'in_credit',
   whose: 'cus_id',
   told: "h.inv_id, h.cus_id, c.cus_name, b.created_at, COALESCE(b.inv_num, NULLIF(h.ref_no, ''), 'Opening Balance') AS inv_num",
-  and: `LEFT JOIN ${trades[trade].bill} b ON b.id = h.inv_id`,
+  and: `${withParty} LEFT JOIN ${trades[trade].bill} b ON b.id = h.inv_id`,
   advance: trades[trade].advance,
 })
 const expense = {
   kind: 'expense',
   whose: 'per_sub_id',
   told: 'h.per_sub_id, p.p_name AS exp_descr, c.cus_name AS exp_party, h.party_name',
-  and: 'LEFT JOIN per_mas p ON p.id = h.per_sub_id',
+  and: `${withParty} LEFT JOIN per_mas p ON p.id = h.per_sub_id`,
 } as const
 
 const cameBack = (refunds: string) => `SELECT inv_id, SUM(in_credit) AS back FROM ${refunds} WHERE del_flag = 0 GROUP BY inv_id`
@@ -596,9 +648,10 @@ export const dues = {
     part: 'in_credit',
     whose: 'cus_id',
     told: 'h.cus_id, COALESCE(c.cus_name, h.other_cus_name) AS cus_name, i.income_name, h.inc_descr',
-    and: 'LEFT JOIN income_mas i ON i.id = h.inc_id',
+    and: `${withParty} LEFT JOIN income_mas i ON i.id = h.inc_id`,
   },
   statutory: { kind: 'statutory', part: 'in_credit', whose: 'per_sub_id', told: 'h.per_sub_id, h.name', and: '' },
+  payroll: { kind: 'payroll', part: 'in_credit', whose: 'emp_id', told: 'h.emp_id, e.emp_name', and: 'LEFT JOIN emp_mas e ON e.id = h.emp_id' },
 } satisfies Record<string, DueKind>
 export type Due = keyof typeof dues
 export const dueKinds: Record<Due, DueKind> = dues

@@ -27,6 +27,8 @@ export const heads = {
   labourWelfare: 47,
   discountAllowed: 48,
   discountReceived: 49,
+  /** What a GST return asks to be paid. */
+  gstDue: 50,
   otherReceivables: 101,
 } as const
 

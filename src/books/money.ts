@@ -121,7 +121,7 @@ export async function pending<D extends Due>(db: Database, due: D, { from, to, p
      JOIN (SELECT ${link} AS doc, ROUND(SUM(CASE entry_stat WHEN 0 THEN ${part} ELSE -${part} END), 2) AS credit
        FROM ${money} WHERE del_flag = 0${journal === undefined ? '' : ' AND jv_id <> ?'} GROUP BY ${link}) owed ON owed.doc = h.id AND owed.credit > 0
      ${back ? `LEFT JOIN (${back}) r ON r.inv_id = h.inv_id AND h.inv_id > 0` : ''}
-     LEFT JOIN cus_mas c ON c.id = h.cus_id ${and}
+     ${and}
      WHERE h.del_flag = 0 AND ${open} >= 0.005 AND h.${date} >= ? AND h.${date} <= ? AND (? IS NULL OR h.${whose} = ?)${without ? ' AND h.inv_id <> ?' : ''}
      ORDER BY h.${date}, h.id`,
     ...(journal === undefined ? [] : [journal]),
@@ -161,13 +161,19 @@ export interface PendingStatutory extends PendingDocument {
   per_sub_id: number
   name: string
 }
+export interface PendingWages extends PendingDocument {
+  emp_id: number
+  emp_name: string
+}
 type Pending<D extends Due> = D extends Trade
   ? PendingBill
   : D extends 'otherIncome'
     ? PendingIncome
     : D extends 'statutory'
       ? PendingStatutory
-      : PendingExpense
+      : D extends 'payroll'
+        ? PendingWages
+        : PendingExpense
 
 /** A document whose parts don't add up would put the books out of balance. */
 export function needSum(total: number, parts: number, what: string) {

@@ -101,7 +101,7 @@ export async function groupOf(db: Database, side: Due, group_id: number) {
   const { header, money, link } = documents[kind]
   const bills = await db.query<Received & { acc_id: number; discount: number; inv_num?: string; exp_descr?: string; income_name?: string }>(
     `SELECT h.id AS acc_id, ${told}, m.in_cash, m.in_bank, m.discount
-     FROM ${money} m JOIN ${header} h ON h.id = m.${link} LEFT JOIN cus_mas c ON c.id = h.cus_id ${and}
+     FROM ${money} m JOIN ${header} h ON h.id = m.${link} ${and}
      WHERE m.group_id = ? AND m.${part} > 0 AND m.entry_stat = 1 AND m.del_flag = 0 ORDER BY m.id`,
     group_id,
   )

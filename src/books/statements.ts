@@ -92,6 +92,7 @@ const named: Record<OtherLedger, string> = {
   deposit: `SELECT id, deposit_type_name AS name, ${groupIds.assets} AS group_id FROM deposit_type_mas`,
   fund: `SELECT id, fund_name AS name, ${groupIds.capital} AS group_id FROM owner_fund_mas`,
   prepaid: `SELECT cus_id AS id, MAX(adv_name) AS name, ${groupIds.assets} AS group_id FROM adv_pay WHERE adv_stat = 1 GROUP BY cus_id`,
+  withheld: `SELECT 0 AS id, 'Other Deductions from Salaries' AS name, ${groupIds.liabilities} AS group_id`,
   setOff: `SELECT 0 AS id, 'Set-off' AS name, ${groupIds.assets} AS group_id`,
 }
 

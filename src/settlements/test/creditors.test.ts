@@ -57,7 +57,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   await page.keyboard.type('600')
   await alt(page, 's')
   await closed(page)
-  expect(await open('statutory')).toEqual([3000, before.statutory[1]])
+  expect(await open('statutory')).toEqual([before.statutory[0]! - 600, before.statutory[1]])
 
   await alt(page, 'u')
   await page.waitForSelector('.pending-list th ::-p-text(Supplier)')

@@ -10,6 +10,7 @@ import type { Column } from '../rules/columns.ts'
 import { html } from '../rules/html.ts'
 import { parseCurrency } from '../rules/read-amount.ts'
 import { the } from './dom.ts'
+import { type GridCursor, gridCursor } from './grid-cursor.ts'
 import { addKeys } from './keys.ts'
 import type { ListTable } from './list-table.ts'
 import { saveFirst } from './unsaved.ts'
@@ -26,6 +27,8 @@ export interface ListBox<Row> {
   choices?: readonly string[]
   /** What of a typed text may stand in it. */
   clean?: (text: string) => string
+  /** It is ticked, which is nothing to be saved: "1" or nothing. What it is called may name the record. */
+  ticked?: (row: Row) => string
 }
 
 export interface ListBoxesOptions<Row, Name extends string> {
@@ -33,13 +36,15 @@ export interface ListBoxesOptions<Row, Name extends string> {
   columns: Record<Name, ListBox<Row>>
   /** Where Enter leads from the last row; or what it does in each. */
   last: string | (() => unknown)
+  /** The ways from box to box, by key; else ↑, ↓ and Enter. */
+  ways?: (cursor: GridCursor) => Record<string, () => unknown>
   /** What a typed text changes in the other boxes of its record. */
   follow?: (texts: Record<Name, string>, name: Name) => Partial<Record<Name, string>> | undefined
   /** A text of a record has changed. */
   changed?: (row: Row) => unknown
 }
 
-export function listBoxes<Row, Name extends string>({ record, columns, last, follow, changed }: ListBoxesOptions<Row, Name>) {
+export function listBoxes<Row, Name extends string>({ record, columns, last, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>
   const names = Object.keys(columns) as Name[]
   const typed = new Map<string, { row: Row; texts: Texts }>()
@@ -48,29 +53,6 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, fol
 
   const begun = (row: Row) => Object.fromEntries(names.map(name => [name, columns[name].start?.(row) ?? ''])) as Texts
   const textsOf = (row: Row) => typed.get(record(row))?.texts ?? begun(row)
-
-  const boxesIn = (row: Element) => [...row.querySelectorAll<HTMLInputElement>('input[data-box]:enabled')]
-
-  /** The next row above or below that can be typed into, and there the same box, or the first. */
-  function move(by: 1 | -1, name = (document.activeElement as HTMLElement).dataset.box) {
-    let row = document.activeElement!.closest<HTMLElement>('tr')!
-    for (;;) {
-      const next = list.beside(row, by)
-      if (!next) return false
-      const boxes = boxesIn(next)
-      const box = boxes.find(({ dataset }) => dataset.box === name) ?? boxes[0]
-      box?.focus()
-      if (box) return true
-      row = next
-    }
-  }
-  /** The next box of the row, or the first one further down. */
-  function goOn() {
-    if (typeof last !== 'string') return last()
-    const boxes = boxesIn(document.activeElement!.closest('tr')!)
-    const next = boxes[boxes.indexOf(document.activeElement as HTMLInputElement) + 1]
-    next ? next.focus() : move(1, names[0]) || the(last).focus()
-  }
 
   function put(row: Row, name: Name, text: string) {
     const before = { ...textsOf(row), [name]: text }
@@ -81,17 +63,20 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, fol
     changed?.(row)
   }
 
-  const isEntered = ({ row, texts }: { row: Row; texts: Texts }) => names.some(name => !columns[name].choices && texts[name] !== begun(row)[name])
+  const isEntered = ({ row, texts }: { row: Row; texts: Texts }) =>
+    names.some(name => !columns[name].choices && !columns[name].ticked && texts[name] !== begun(row)[name])
   saveFirst(() => [...typed.values()].some(isEntered) && 'ask')
   return {
     column: (name: Name): Pick<Column<Row>, 'kind' | 'value' | 'show'> => ({
       kind: 'count',
       value: row => parseCurrency(textsOf(row)[name], true),
       show: row => {
-        const { says, hint, locked, choices } = columns[name]
+        const { says, hint, locked, choices, ticked } = columns[name]
         const text = textsOf(row)[name]
         const why = locked?.(row)
         const marks = html`data-no-unsaved data-box="${name}" aria-label="${says}"${(off || why) && html` disabled`}${why && html` title="${why}"`}`
+        if (ticked)
+          return html`<input type="checkbox" tabindex="-1" data-no-unsaved data-box="${name}" aria-label="${ticked(row)}"${text && html` checked`}${(off || why) && html` hidden disabled`}>`
         return choices
           ? html`<select class="cell" tabindex="-1" data-no-search="true" ${marks}>${choices.map(choice => html`<option${choice === text && html` selected`}>${choice}</option>`)}</select>`
           : html`<input class="cell" inputmode="decimal" autocomplete="off" value="${text}" placeholder="${hint?.(row)}" ${marks}>`
@@ -99,26 +84,38 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, fol
     }),
     on(shown: ListTable<Row>) {
       list = shown
-      const isHere = () => list.body.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.box !== undefined
-      list.body.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && target.select())
+      /** The head of the cursor's column stands out. */
+      const at = (name: string | undefined) => {
+        for (const head of list.into.querySelectorAll<HTMLElement>('th[data-column]')) head.classList.toggle('here', head.dataset.column === name)
+      }
+      list.body.addEventListener('focusin', ({ target }) => {
+        if (!(target instanceof HTMLInputElement) || target.type === 'checkbox') return
+        target.select()
+        at(target.dataset.box)
+      })
+      list.body.addEventListener('focusout', () => at(undefined))
       list.body.addEventListener('input', ({ target }) => {
         const box = target as HTMLInputElement
         const row = list.rowOf(box)
         if (!row || !box.dataset.box) return
         const clean = columns[box.dataset.box as Name].clean?.(box.value) ?? box.value
         if (clean !== box.value) box.value = clean
-        put(row, box.dataset.box as Name, box.value)
+        put(row, box.dataset.box as Name, box.type === 'checkbox' ? (box.checked ? '1' : '') : box.value)
         list.refresh(box) // which now says what was typed, and what follows from it
       })
-      addKeys([
-        { key: 'ArrowDown', when: isHere, act: () => void move(1) },
-        { key: 'ArrowUp', when: isHere, act: () => void move(-1) },
-        { key: 'Enter', when: isHere, act: goOn },
-      ])
+      const cursor = gridCursor(list, 'input[data-box]:enabled') as GridCursor
+      const usual = {
+        ArrowDown: () => cursor.rows(1),
+        ArrowUp: () => cursor.rows(-1),
+        Enter: () => (typeof last === 'string' ? cursor.along(1, true) || the(last).focus() : last()),
+      }
+      addKeys(Object.entries(ways?.(cursor) ?? usual).map(([key, act]) => ({ key, when: cursor.isHere, act: () => void act() })))
+      return cursor
     },
     /** The records that somebody typed into, and what their boxes hold. */
     typed: () => [...typed.values()].map(({ row, texts }): [Row, Texts] => [row, texts]),
     textsOf,
+    isTyped: (row: Row) => typed.has(record(row)),
     /** As if it had been typed there. */
     put(row: Row, name: Name, text: string) {
       put(row, name, text)

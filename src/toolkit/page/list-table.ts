@@ -551,6 +551,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     draw: () => draw(first, true),
     /** The same for the row of one element. */
     refresh,
+    /** The same for the rows below the list, where it has its own. */
+    resum: () => void (options.foot && !narrowing && (foot.innerHTML = options.foot(view.found).text)),
     holds: (rk: string) => view.found.some(entry => !isLine(entry) && record(entry) === rk),
     /** Turns to the page that holds the record, and answers its row on the page. */
     reveal(rk: string) {

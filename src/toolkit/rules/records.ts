@@ -222,8 +222,20 @@ export const records = {
     id: 'purchase_return_id',
     head: 'Purchase Return Refund',
   },
-  /** What was kept back from salaries for others. */
+  payroll: {
+    screen: 'payroll',
+    opensBare: true,
+    called: 'PAYROLL',
+    source: 'payroll',
+    ref: 'PAY',
+    numberedById: true,
+    voucher: 'Payroll',
+    head: 'Salary Paid',
+    later: { called: 'Payroll Payment', voucher: 'Payment', source: 'payroll_pay', screen: 'payroll' },
+  },
+  /** What is owed to the state. */
   statutory: {
+    screen: 'statutory',
     called: 'Statutory Due',
     source: 'payable_det',
     ref: 'Due',
@@ -231,7 +243,6 @@ export const records = {
     later: { called: 'Statutory Payment', voucher: 'Payment', source: 'payment_payable' },
   },
 
-  payroll: { screen: 'payroll', opensBare: true, source: 'payroll_pay', voucher: 'Payment', head: 'Salary Paid' },
   /** What an advance pays of a bill. */
   usedAdvance: { source: 'adv_pay', voucher: 'Advance Payment' },
   challan: { screen: 'billing', rk: 'dc', opensWith: 'dcEdit' },

@@ -1,0 +1,76 @@
+// What is owed to the state: a due for each day and head, which takes the place of the one before until it is paid.
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { rebook } from './balances.ts'
+import type { Database } from './database.ts'
+import { heads } from './heads.ts'
+import { moment } from './money.ts'
+import { needOpenYear } from './years.ts'
+
+export interface DueLine {
+  nature_id: number
+  igst: number
+  cgst: number
+  sgst: number
+  other_amt: number
+}
+interface Due {
+  id: number
+  pay_date: Day
+  statutory_id: number
+}
+
+export const findDue = async (db: Database, pay_date: Day, statutory_id: number) =>
+  (await db.find<Due>('payable_mas', { pay_date, statutory_id, del_flag: 0 }))[0]
+export const isPaid = async (db: Database, { id }: Due) => (await db.find('payable_det', { pay_id: id, entry_stat: 1, del_flag: 0 })).length > 0
+
+/** Which column of the wages has kept something back for a head. */
+const keptIn: Record<number, string> = { [heads.pf]: 'pf', [heads.esi]: 'esi', [heads.professionalTax]: 'other_pf', [heads.labourWelfare]: 'lwf' }
+
+/** What wages have kept back for a head up to a day, and no other due has asked for. */
+async function unclaimed(db: Database, head: number, day: Day, without: number) {
+  const column = keptIn[head]
+  if (!column) return 0
+  const [sums] = await db.query<{ kept: number; claimed: number }>(
+    `SELECT (SELECT COALESCE(SUM(${column}), 0) FROM payroll WHERE pay_date <= ? AND del_flag = 0) AS kept,
+       (SELECT COALESCE(SUM(amount - extra), 0) FROM payable_mas WHERE per_sub_id = ? AND id <> ? AND amount > 0 AND del_flag = 0) AS claimed`,
+    day,
+    head,
+    without,
+  )
+  return Math.max(toPaise(sums!.kept - sums!.claimed), 0)
+}
+
+export async function saveDue(
+  db: Database,
+  { pay_date, statutory_id, net }: { pay_date: Day; statutory_id: number; net: number },
+  lines: readonly DueLine[],
+  created_usr: number,
+) {
+  await needOpenYear(db, pay_date)
+  const [kind] = await db.find<{ descr: string; per_id: number }>('statutory_mas', { id: statutory_id, del_flag: 0 })
+  if (!kind) throw new Refusal('There is no such statutory head')
+  const natures = new Map((await db.find<{ id: number; stat: number }>('nature_mas', { statutory_id, del_flag: 0 })).map(({ id, stat }) => [id, stat]))
+  const known = lines.filter(({ nature_id }) => natures.has(nature_id))
+  const amount = toPaise(
+    known.reduce((sum, line) => {
+      const taxes = line.igst + line.cgst + line.sgst
+      return sum + (kind.per_id === heads.gstDue ? (natures.get(line.nature_id) === 1 ? taxes : -taxes) : line.other_amt)
+    }, 0),
+  )
+  if (Math.abs(amount - net) >= 0.01) throw new Refusal('The lines do not add up to the amount')
+  const before = await findDue(db, pay_date, statutory_id)
+  if (before && (await isPaid(db, before))) throw new Refusal(`${kind.descr} of this day is already paid`)
+  const extra = kind.per_id === heads.gstDue ? 0 : Math.max(toPaise(amount - (await unclaimed(db, kind.per_id, pay_date, before?.id ?? 0))), 0)
+  const record = { pay_date, statutory_id, name: kind.descr, per_sub_id: kind.per_id, amount, extra }
+  return rebook(db, 'statutory', before?.id ?? null, async () => {
+    if (before) await db.update('payable_mas', { id: before.id }, record)
+    const pay_id = before?.id ?? (await db.insert('payable_mas', { ...record, created_usr }))
+    await db.remove('payable_line', { pay_id })
+    for (const line of known) await db.insert('payable_line', { pay_id, ...line })
+    const owed = { in_credit: Math.max(amount, 0), entry_date: moment(pay_date) }
+    if (!(await db.update('payable_det', { pay_id, entry_stat: 0 }, owed))) await db.insert('payable_det', { pay_id, entry_stat: 0, ...owed })
+    return pay_id
+  })
+}

@@ -1,0 +1,128 @@
+// Saving the wages of a day: first what employees pay back of their advances, then the ledger heads, then the wages themselves. A refusal takes all of it
+// back. The day names the record, so the next try goes on from there, on whichever page.
+import type { UserCloud } from '../../core/host/cloud.ts'
+import type { Page } from '../../shell/windows.ts'
+import type { SaveRecord, Unfinished } from '../../toolkit/host/unfinished.ts'
+import { type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { balanceDeltas, holdings } from '../../trade/rules/balance-deltas.ts'
+import { vouchers } from '../../vouchers/operations.ts'
+import { type DayOfWages, payroll } from '../operations.ts'
+import { wageHeads } from '../rules/wage-heads.ts'
+import { afterwards, fromStored, textOf, totalsOf, type WageRow } from '../rules/wages.ts'
+
+interface Own {
+  asked?: DayOfWages
+  /** The day as it was before. */
+  was?: string
+}
+type Record_ = SaveRecord<Own>
+
+const mark = 'wages'
+const recovery = (emp_id: number) => `advance ${emp_id}`
+/** Days are told apart by a number, as entries are by their ids. */
+const idOf = (day: Day) => Number(day.replaceAll('-', ''))
+const stored = async (cloud: UserCloud, day: Day) => (await cloud.must(payroll.getPayrollByDate, day)).map(fromStored)
+
+/** What the wages put on each sum: on an employee's advances, and on the ledger heads. */
+function held(rows: readonly WageRow[]) {
+  const heads = Object.entries(holdings(wageHeads, totalsOf(rows))).map(([head, amount]): [string, number] => [`head ${head}`, amount])
+  return new Map([...rows.map((row): [string, number] => [recovery(row.emp_id), row.rfd]), ...heads])
+}
+function changes(before: readonly WageRow[], after: readonly WageRow[]) {
+  const [was, is] = [held(before), held(after)]
+  return Object.fromEntries([...new Set([...was.keys(), ...is.keys()])].map(sum => [sum, toPaise((is.get(sum) ?? 0) - (was.get(sum) ?? 0))]))
+}
+
+const recover = (write: Write, emp_id: number, name: string, by: number, date_d: Day) =>
+  write(
+    `The recovery of ${name}`,
+    payroll.applyRfdToAdvance,
+    { emp_id, rfd_amt: by, date_d },
+    { mark: recovery(emp_id), by, undo: { emp_id, rfd_amt: -by, date_d } },
+  )
+const moveHead = (write: Write, per_id: number, name: string, by: number, date_d: Day) =>
+  write(name, vouchers.changePerMasAmount, { per_id, delta: by, date_d }, { mark: `head ${per_id}`, by, undo: { per_id, delta: -by, date_d } })
+
+/** Whether an earlier try that got no answer has arrived. Where others have saved the day since, it has: they found it there. */
+function tell(record: Record_, now: string) {
+  const sent = record.last(mark)
+  if (sent?.fate === 'sent' && !record.told(mark, now)) record.told(mark, sent.is!)
+}
+
+async function save(cloud: UserCloud, record: Record_, asked: DayOfWages) {
+  const { date } = asked
+  const rows = asked.rows.map(({ emp_name: _name, ...row }) => row)
+  let before = await stored(cloud, date)
+  tell(record, textOf(before))
+  record.change({ number: `Payroll ${slashedDay(date)}`, amount: totalsOf(rows).net, own: { asked, was: textOf(before) } })
+  await writeSteps(cloud, record, async write => {
+    for (let isFirst = true; ; isFirst = false) {
+      const after = afterwards(before, rows)
+      const says = changes(before, after)
+      /** What earlier tries have moved already is told by the record. */
+      const booked = record.owed()
+      const missing = (sum: string) => toPaise((says[sum] ?? 0) + (booked.get(sum) ?? 0))
+      for (const { emp_id, emp_name } of asked.rows) {
+        const by = missing(recovery(emp_id))
+        if (by !== 0) await recover(write, emp_id, emp_name, by, date)
+      }
+      const earlier = Object.fromEntries(
+        Object.entries(holdings(wageHeads, totalsOf(before))).map(([head, amount]) => [head, toPaise(amount - (booked.get(`head ${head}`) ?? 0))]),
+      )
+      for (const { per_id, name, diff } of balanceDeltas(wageHeads, totalsOf(after), earlier))
+        if (isFirst || diff !== 0) await moveHead(write, per_id, name, diff, date)
+
+      // Another PC may have saved the day meanwhile: then its wages are what these take the place of.
+      const now = await stored(cloud, date)
+      const [was, is] = [textOf(before), textOf(now)]
+      before = now
+      if (was !== is) continue
+      await write('The payroll', payroll.savePayroll, { date, rows }, { mark, was, is: textOf(after), says })
+      return
+    }
+  })
+  record.end()
+}
+
+/** Brings what was moved to what the day says as it stands: others have saved it since, or nobody has. */
+async function follow(cloud: UserCloud, record: Record_, { date, rows }: DayOfWages) {
+  await writeSteps(cloud, record, async write => {
+    for (const [sum, by] of record.owed()) {
+      const [sort, id] = [sum.split(' ')[0], Number(sum.split(' ')[1])]
+      if (by === 0) continue
+      if (sort === 'head') await moveHead(write, id, wageHeads.find(({ head }) => head === id)!.name, by, date)
+      else await recover(write, id, rows.find(({ emp_id }) => emp_id === id)?.emp_name ?? 'an employee', by, date)
+    }
+  })
+  record.end()
+}
+
+export function wagesOfDay(unfinished: Unfinished) {
+  const inRecord = unfinished.kind<Own, DayOfWages>('payrollDay', {
+    screen: 'payroll',
+    made: {
+      word: 'payroll',
+      mark,
+      contentOf: ({ rows }) => textOf(rows),
+      read: async (cloud, _id, { date }) => textOf(await stored(cloud, date)),
+      like: async () => [],
+    },
+    async complete(cloud, record) {
+      const { asked, was } = record.now.own
+      const now = textOf(await stored(cloud, asked!.date))
+      const sent = record.last(mark)
+      if (now === was && sent?.fate !== 'stands') await save(cloud, record, asked!)
+      else {
+        tell(record, now)
+        await follow(cloud, record, asked!)
+      }
+      return { success: true }
+    },
+  })
+  return async (asked: DayOfWages, from: Page) => {
+    await inRecord({ id: idOf(asked.date) }, from, (cloud, record) => save(cloud, record, asked))
+    return { success: true }
+  }
+}

@@ -1,0 +1,68 @@
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import type { Documents } from '../../print/host/documents.ts'
+import { savedOnce } from '../../toolkit/host/saved-once.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { templateOf } from '../../toolkit/rules/sheet-import.ts'
+import { type Filled, payroll, type WagesPayment } from '../operations.ts'
+import { payrollSheet } from '../rules/payroll-sheet.ts'
+import { wagesOfDay } from './save-wages.ts'
+import { bringIn } from './staff-app.ts'
+
+/** So long nobody asks again whether wages are to be filled in, unless a user wants it. */
+const QUIET_MS = 20 * 60_000
+
+const content = (day: Day, cash: number, bank: number) => JSON.stringify([day.slice(0, 10), toPaise(Number(cash) || 0), toPaise(Number(bank) || 0)])
+
+/** Half a salary that is paid twice would still fit into what is pending: a payment without an answer is found again. */
+const payment = (unfinished: Unfinished) =>
+  savedOnce(
+    unfinished,
+    'payrollPayment',
+    {
+      word: 'salary payment',
+      screen: 'payroll',
+      form: ({ emp_id, payroll_date }: WagesPayment) => `${emp_id} ${payroll_date}`,
+      amount: ({ in_cash, in_bank }) => toPaise(Number(in_cash) + Number(in_bank)),
+      contentOf: ({ entry_date, in_cash, in_bank }) => content(entry_date, in_cash, in_bank),
+      async like(cloud, { emp_id, payroll_date }) {
+        const paid = await cloud.must(payroll.getPayrollPayments, { emp_id: Number(emp_id), payroll_date })
+        return paid.map(({ id, payment_date, in_cash, in_bank }) => ({ id, holds: content(payment_date, in_cash, in_bank) }))
+      },
+    },
+    payroll.savePayrollPayment,
+  )
+
+export function payrollWork(
+  { cloud, session }: Host,
+  documents: Documents,
+  unfinished: Unfinished,
+): WorkOf<typeof payroll> & Record<'savePayrollPayment', ReturnType<typeof payment>> {
+  /** By company, when its wages were last filled in. */
+  const runs = new Map<string, number>()
+  async function run(force: boolean, day: Day): Promise<Filled> {
+    const company = session.getSecureCode() ?? ''
+    if (!force && Date.now() - (runs.get(company) ?? 0) < QUIET_MS) return { enabled: null, created: [], throttled: true }
+    runs.set(company, Date.now())
+    const { success, message, data } = await cloud.userApi('runPayrollAutoFill_desk', { today: day })
+    if (success) return data as Filled
+    runs.delete(company)
+    return { created: [], error: message || 'Server not reachable' }
+  }
+  return {
+    savePayrollDay: wagesOfDay(unfinished),
+    savePayrollPayment: payment(unfinished),
+    payrollAutoRun: ({ force = false, today: day }) => run(force, day),
+    async downloadPayTemplate() {
+      const { rows, ...sheet } = templateOf(payrollSheet, [])
+      const whole = { ...sheet, rows: rows.map(cells => ({ cells: cells.map(value => ({ value })) })), frozen: rows.length }
+      const saved = await documents.save({ name: 'Payroll_template.xlsx', kind: 'Excel Files' }, file => writeWorkbook(file, whole))
+      return saved ? { success: true } : { success: false, canceled: true }
+    },
+    importEmployeesFromFirebase: () => bringIn(cloud.asNow(), 'employees', 'importEmployeesFromFirebase_desk'),
+    importAttendanceFromFirebase: () => bringIn(cloud.asNow(), 'attendance', 'importAttendanceFromFirebase_desk'),
+  }
+}

@@ -1,0 +1,199 @@
+// Wages, what is owed to the state, and the attendance of the staff app.
+import type { Day } from '../toolkit/rules/calendar.ts'
+import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import type { Schedule } from './rules/schedule.ts'
+import type { WageHint } from './rules/suggested.ts'
+import type { StoredWages, WageRow } from './rules/wages.ts'
+
+/** The wages of a day, to be saved with all that follows from them. Names are for messages. */
+export interface DayOfWages {
+  date: Day
+  rows: (WageRow & { emp_name: string })[]
+}
+
+/** What an employee is owed for a day. */
+export interface WagesDue {
+  emp_id: number
+  emp_name: string
+  total: number
+  paid: number
+  pending: number
+}
+export interface WagesPayment {
+  emp_id: number
+  payroll_date: Day
+  /** The day of the payment. */
+  entry_date: Day
+  in_cash: number
+  in_bank: number
+  org_bank_id: number | string
+  bank_ref_no?: string | null
+}
+export interface StoredPayment {
+  id: number
+  payment_date: Day
+  payment_time: string
+  in_cash: number
+  in_bank: number
+  org_bank_id: number
+  org_bank_name: string | null
+  org_acc_no: string | null
+  bank_ref_no: string
+  pay_amt: number
+  /** The bank has confirmed it. */
+  match_stat: number
+}
+export interface PaymentChange {
+  id: number
+  in_cash: number
+  in_bank: number
+  org_bank_id: number | string
+  payment_date: Day
+  bank_ref_no: string | null
+}
+
+/** An employee who doesn't follow the company's schedule: off, or one of their own. */
+export interface OwnSchedule extends Omit<Schedule, 'frequency'> {
+  emp_id: number
+  mode: 'off' | Schedule['frequency']
+  start_date: Day | null
+}
+export interface AutoSettings extends Schedule {
+  enabled: boolean
+  start_date: Day
+  /** Left out, the stored ones stay. */
+  employees?: OwnSchedule[]
+}
+export interface AutoState {
+  settings: AutoSettings | null
+  employees: OwnSchedule[]
+  log: { payroll_date: Day; src_date: Day | null; emp_count: number; net_total: number }[]
+  emp_log: { payroll_date: Day; emp_id: number; emp_name: string }[]
+  next_due_date: Day | null
+  last_entry_date: Day | null
+  wage_count: number
+}
+export interface Filled {
+  created?: { date?: Day }[]
+  emp_created?: { date?: Day }[]
+  enabled?: null
+  throttled?: true
+  /** The server could not be asked, or refused. */
+  error?: string
+}
+export interface PendingDay {
+  date: Day
+  pending: number
+  auto?: boolean | number
+}
+
+// ---- what is owed to the state
+
+export interface StatutoryHead {
+  id: number
+  descr: string
+}
+export interface Nature {
+  id: number
+  descr: string
+  /** Of GST: 1 in the first section. */
+  stat: number
+}
+export interface DueLine {
+  nature_id: number
+  igst: number | string
+  cgst: number | string
+  sgst: number | string
+  other_amt: number | string
+}
+export interface DueKey {
+  date: Day
+  statutory_id: string
+}
+export interface StatutoryDue extends DueKey {
+  net: string
+  subData: DueLine[]
+}
+
+// ---- the staff app
+
+export interface AppEmployee {
+  employeeId: string
+  employeeName: string
+  phone: string
+  salary: number
+  address: string
+  /** 1: staff; else a worker. */
+  salaryType: number
+}
+export interface Session {
+  in?: string | null
+  out?: string | null
+}
+export interface AttendanceDay {
+  employeeId: string
+  employeeName: string
+  inTime: string
+  outTime: string
+  totalWorkMinutes: number
+  totalOutsideMinutes: number
+  lateMinutes: number
+  status: string
+  /** Colours behind the status, and behind the other cells of who came late. */
+  rowColor: string
+  latec: string
+  sessions?: Session[] | null
+}
+export interface MonthDay {
+  date: Day
+  in_time: string | null
+  out_time: string | null
+  finished: number
+}
+
+const isDone = ({ success }: ApiReply) => success === true
+const told = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
+const written = { done: isDone, answer: accepted, otherwise: told }
+const listed = { done: isDone, otherwise: [] }
+
+export const payroll = {
+  getPayrollByDate: read<StoredWages[], Day>('getPayrollByDate', { ...listed, send: date => ({ date }) }),
+  /** All days. */
+  getPayroll: read<StoredWages[]>('getPayroll', listed),
+  payrollWageGross: read<WageHint[], { date: Day }>('payrollWageGross_desk', listed),
+  applyRfdToAdvance: write<Accepted, { emp_id: number; rfd_amt: number; date_d: Day }>('applyRfdToAdvance', written),
+  savePayroll: write<boolean, { date: Day; rows: WageRow[] }>('savePayroll', { done: isDone, answer: () => true, otherwise: false }),
+  /** The wages of a day with their advances and ledger heads. */
+  savePayrollDay: local<Accepted, DayOfWages>('write', refused),
+  downloadPayTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
+
+  getPayrollPaymentList: read<WagesDue[], { date: Day }>('getPayrollPaymentList', listed),
+  savePayrollPayment: write<Accepted, WagesPayment>('savePayrollPayment', written),
+  getActiveBank: read<number | null>('getActiveBank', { otherwise: null }),
+  getPayrollPayments: read<StoredPayment[], { emp_id: number; payroll_date: Day }>('getPayrollPayments_desk', listed),
+  updatePayrollPayment: write<Accepted, PaymentChange>('updatePayrollPayment_desk', written),
+  deletePayrollPayment: write<Accepted, { id: number }>('deletePayrollPayment_desk', written),
+
+  /** Fills the days that are due. Without `force` the server is asked now and then only. */
+  payrollAutoRun: local<Filled, { force?: boolean; today: Day }>('aside', message => ({ created: [], error: message })),
+  payrollAutoInfo: read<AutoState | null>('payrollAutoInfo_desk', { done: isDone, otherwise: null }),
+  payrollAutoSettingsSave: write<Accepted, AutoSettings>('payrollAutoSettingsSave_desk', written),
+  payrollPendingDates: read<PendingDay[]>('payrollPendingDates_desk', listed),
+
+  getStatutory: read<StatutoryHead[]>('getStatutory', listed),
+  getNatureSupplies: read<Nature[], string>('getNatureSupplies', { ...listed, send: statutory_id => ({ statutory_id }) }),
+  getStatutoryData: read<DueLine[], DueKey>('getStatutoryData', listed),
+  checkStatutoryPaymentDone: read<{ paid: boolean; msg?: string }, DueKey>('checkStatutoryPaymentDone', {
+    done: ({ status, success, data }) => status === 200 && success === true && Boolean(data),
+    otherwise: { paid: false },
+  }),
+  saveStatutory: write<Accepted, StatutoryDue>('saveStatutory', written),
+  /** Which day and head a due is kept under. */
+  getStatutoryKey: read<DueKey | null, { id: number }>('getStatutoryKey_desk', { done: isDone, otherwise: null }),
+
+  getEmployees: read<AppEmployee[]>('getEmployees_desk', { otherwise: [] }),
+  getAttendanceByDate: read<AttendanceDay[], Day>('getAttendanceByDate_desk', { send: selectedDate => ({ selectedDate }), otherwise: [] }),
+  getMonthlyAttendance: read<MonthDay[], { employeeId: string; month: number; year: number }>('getMonthlyAttendance_desk', { otherwise: [] }),
+  importEmployeesFromFirebase: local<Accepted>('write', refused),
+  importAttendanceFromFirebase: local<Accepted>('write', refused),
+}

@@ -1,0 +1,49 @@
+// Whether the wages of several employees are paid in cash or by bank, and from which account.
+import { ask } from '../../toolkit/page/ask.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { slashedDay } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+
+export interface HowPaid {
+  byBank: boolean
+  /** The one that was chosen among several. */
+  account?: number
+}
+
+export async function askHowPaid({ amount, many, day }: { amount: number; many: number; day: string }): Promise<HowPaid | undefined> {
+  const banks = await ask('getOrgBanksnew')
+  const isActive = ({ bank_active }: (typeof banks)[number]) => Number(bank_active) === 1
+  const usual = banks.find(isActive) ?? banks[0]
+  const hasList = banks.length > 1
+  let account = usual?.id
+  const list = () => document.querySelector<HTMLSelectElement>('#bulkBank')
+  const inList = () => document.activeElement === list() && list() !== null
+  const keep = ({ target }: Event) => {
+    if (target === list()) account = Number(list()!.value)
+  }
+  const press = (button: string) => () => document.querySelector<HTMLElement>(`.swal2-${button}`)!.click()
+  const isAsked = () => document.querySelector('#bulkPaid') !== null
+  const letters = () => isAsked() && !inList()
+  const text = html`<div id="bulkPaid">Pay <b>₹ ${money(amount)}</b> in full to <b>${many}</b> employee${many > 1 && 's'}<br>
+    <small>Payroll date ${slashedDay(day)} · choose how it is paid</small>
+    ${
+      hasList &&
+      html`<label class="how-paid">Bank account (for Full by Bank)<select class="form-select" id="bulkBank" data-no-search="true">${banks.map(
+        bank =>
+          html`<option value="${bank.id}"${bank === usual && html` selected`}>${bank.org_bank_name} - ${bank.org_acc_no}${isActive(bank) && ' (active)'}</option>`,
+      )}</select></label>`
+    }
+    <small><b>Enter / B</b> = Full by Bank${hasList ? ' (selected account)' : ' (active bank account)'} · <b>C</b> = Full by Cash · <b>Esc</b> = Cancel</small></div>`
+  document.addEventListener('change', keep)
+  const free = addKeys([
+    { key: 'B', layer: 'popup', when: letters, act: press('confirm') },
+    { key: 'C', layer: 'popup', when: letters, act: press('deny') },
+    { key: 'Enter', layer: 'popup', when: () => isAsked() && inList(), act: press('confirm') },
+  ])
+  const way = await ui.choose({ title: 'Pay selected salaries?', text, yes: 'Full by Bank', other: 'Full by Cash', no: 'Cancel' })
+  free()
+  document.removeEventListener('change', keep)
+  return way && { byBank: way === 'yes', ...(way === 'yes' && hasList && { account }) }
+}

@@ -1,0 +1,143 @@
+// One payment of an employee's wages, and those that were made before, which can be corrected there.
+import { settlementPopup, type Terms } from '../../settlements/page/settlement-popup.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { listPopup } from '../../toolkit/page/list-popup.ts'
+import { closeModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { slashedDay } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { StoredPayment, WagesDue } from '../operations.ts'
+
+const common = {
+  discount: false,
+  selected: 'wages',
+  nothing: ['Nothing to pay'],
+  unsaved: 'Not saved',
+  payMany: async () => ({ success: false }),
+} satisfies Partial<Terms>
+
+const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
+  in_bank > 0 ? [org_bank_name || 'Bank', org_acc_no].filter(Boolean).join(' - ') : 'Cash'
+
+/** `left`: a pop-up about this employee has closed. */
+export function payPopup({ changed, left }: { changed: () => unknown; left: (emp_id: number) => unknown }) {
+  const popup = settlementPopup({
+    words: {
+      ...{ entry: 'Payment', entries: 'payments', takes: 'Pay', amount: 'Amount paid', mode: 'Paid in', discount: '' },
+      saved: ['Saved'],
+      bankAnew: true,
+      alone: true,
+    },
+    changed,
+  })
+
+  const paying = (payroll_date: string): Terms => ({
+    ...common,
+    says: `Payroll ${slashedDay(payroll_date)}`,
+    refusesOne: (due, paid) => (paid <= 0 || compareMoney(paid, due) > 0 ? ['Invalid amount', `₹ ${money(due)} is still to be paid.`] : undefined),
+    async payOne({ party, in_cash, in_bank, org_bank_id, bank_ref_no, entry_date }) {
+      const { success, message } = await ask('savePayrollPayment', { emp_id: party, payroll_date, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no })
+      return { success, why: message }
+    },
+  })
+  const correcting = (payroll_date: string, payment: StoredPayment): Terms => ({
+    ...common,
+    says: `Payroll ${slashedDay(payroll_date)} · paid on ${slashedDay(payment.payment_date)}`,
+    refusesOne(most, paid) {
+      if (paid <= 0) return ['Enter a cash and/or bank amount']
+      if (paid > most + 0.005) return ['Amount too high', `Maximum for this payment is ₹ ${money(most)}.`]
+    },
+    async payOne({ in_cash, in_bank, org_bank_id, bank_ref_no = '', entry_date: payment_date }) {
+      const account = org_bank_id || payment.org_bank_id
+      const { success, message } = await ask('updatePayrollPayment', { id: payment.id, in_cash, in_bank, org_bank_id: account, payment_date, bank_ref_no })
+      return { success, why: message || 'Could not update the payment.' }
+    },
+  })
+  const one = ({ emp_id, emp_name }: WagesDue, due: number) => ({ id: emp_id, number: '', name: emp_name, party: emp_id, due })
+
+  const correct = (row: WagesDue, payroll_date: string, payment: StoredPayment, pending: number) => {
+    const { payment_date: entry_date, in_cash, in_bank, org_bank_id, bank_ref_no, pay_amt, match_stat } = payment
+    const saved = { entry_date, in_cash, in_bank, org_bank_id, bank_ref_no: bank_ref_no ?? '' }
+    const most = toPaise(Math.max(pending, 0) + Number(pay_amt))
+    return popup.openOne(correcting(payroll_date, payment), one(row, most), payment.id, saved, Number(match_stat) === 1)
+  }
+
+  async function remove({ id, pay_amt, payment_date }: StoredPayment) {
+    const text = `₹ ${money(pay_amt)} paid on ${slashedDay(payment_date)} will be removed and the salary becomes pending again.`
+    if (!(await ui.ask({ title: 'Delete this payment?', text, yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return false
+    const { success, message } = await ui.busy('Deleting...', () => ask('deletePayrollPayment', { id }))
+    if (success) ui.toast('Payment deleted', 'success', '', 1800)
+    else await ui.alert('Not deleted', message || 'Could not delete the payment.', 'error')
+    if (success) changed()
+    return success
+  }
+
+  return {
+    async pay(row: WagesDue, payroll_date: string) {
+      await popup.openOne(paying(payroll_date), one(row, toPaise(row.pending)))
+      left(row.emp_id)
+    },
+    /** The payments of one day. One that is chosen is corrected, and then they are there again. */
+    async history(row: WagesDue, payroll_date: string) {
+      const { emp_id, emp_name } = row
+      for (;;) {
+        let chosen: StoredPayment | undefined
+        let isRemoved = false
+        const [payments, [now = row]] = await Promise.all([
+          ask('getPayrollPayments', { emp_id, payroll_date }),
+          ask('getPayrollPaymentList', { date: payroll_date }).then(all => all.filter(other => Number(other.emp_id) === Number(emp_id))),
+        ])
+        const close = () => closeModal(the('#payHistoryModal'))
+        await listPopup<StoredPayment>({
+          id: 'payHistoryModal',
+          title: `${emp_name} · Payroll ${slashedDay(payroll_date)}`,
+          about: html`<p class="muted">Net wages <b>₹ ${money(now.total)}</b> · paid <b>₹ ${money(now.paid)}</b> · pending <b>₹ ${money(Math.max(now.pending, 0))}</b></p>`,
+          list: {
+            bodyId: 'payHistoryRows',
+            record: ({ id }) => `payment:${id}`,
+            number: false,
+            columns: [
+              {
+                name: 'payment_date',
+                head: 'Paid on',
+                show: ({ payment_date, payment_time, match_stat }) =>
+                  html`${slashedDay(payment_date)} <small class="muted">${payment_time}</small>${Number(match_stat) === 1 && html` <i class="bi bi-lock" title="Matched in Bank Reconciliation"></i>`}`,
+              },
+              { name: 'in_cash', head: 'Cash', kind: 'amount' },
+              { name: 'in_bank', head: 'Bank', kind: 'amount' },
+              { name: 'account', head: 'Account', rest: true, value: accountOf, second: ({ bank_ref_no }) => bank_ref_no && `Ref: ${bank_ref_no}` },
+              { name: 'pay_amt', head: 'Amount', kind: 'amount' },
+            ],
+            actions: [
+              {
+                name: 'edit',
+                label: 'Edit',
+                act(payment) {
+                  chosen = payment
+                  close()
+                },
+              },
+              {
+                name: 'delete',
+                label: 'Delete',
+                look: 'danger',
+                when: ({ match_stat }) => Number(match_stat) !== 1,
+                async act(payment) {
+                  isRemoved = await remove(payment)
+                  if (isRemoved) close()
+                },
+              },
+            ],
+            empty: 'No payments for this payroll date',
+          },
+          entries: payments.length > 0 ? payments : must('getPayrollPayments', { emp_id, payroll_date }),
+        })
+        if (!chosen && !isRemoved) break
+        if (chosen) await correct(row, payroll_date, chosen, now.pending)
+      }
+      left(emp_id)
+    },
+  }
+}

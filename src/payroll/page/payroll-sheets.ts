@@ -1,0 +1,31 @@
+// The wages of a day from a workbook.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { type PayrollLine, payrollLines, payrollSheet } from '../rules/payroll-sheet.ts'
+
+const amounts = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
+const columns: Column<PayrollLine>[] = [
+  { name: 'date', head: 'Date' },
+  { name: 'name', head: 'Name', rest: true },
+  ...amounts.map((part): Column<PayrollLine> => ({ name: part, head: payrollSheet.fields[part].head, kind: 'count', value: ({ cells }) => cells[part] })),
+]
+
+export const payrollSheets = (saved: () => unknown) =>
+  sheetImport<PayrollLine>({
+    texts: { title: 'Payroll Preview', unread: 'Upload Failed', saved: 'Payroll imported successfully.' },
+    template: () => ask('downloadPayTemplate'),
+    async read(file) {
+      const [cells, employees] = await Promise.all([cellsIn(file), must('getEmployees_master')])
+      const lines = payrollLines(cells, employees)
+      if (!lines) throw new Unanswered('The sheet needs its headings in row 3, as they stand in the template.')
+      return { columns, lines, locked: lines.some(({ faults }) => faults.length > 0) }
+    },
+    async save(lines) {
+      const rows = lines.map(({ wages }) => wages!)
+      const { success, message } = await ui.busy('Saving…', () => ask('savePayrollDay', { date: lines[0]!.date, rows }))
+      return success ? undefined : { title: 'Error', text: message || 'Payroll save failed.' }
+    },
+    saved,
+  })

@@ -1,0 +1,70 @@
+// What is told of wages that fill themselves in.
+import { addDays, addMonths, type Day, monthNames, monthStart, slashedDay } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/name-master.ts'
+import type { AutoState, Filled, OwnSchedule } from '../operations.ts'
+import { inWords, nextDue, type Schedule } from './schedule.ts'
+
+/** The days that were filled, once each and in order. */
+export const filledDays = ({ created = [], emp_created = [] }: Filled) => [...new Set([...created, ...emp_created].flatMap(({ date }) => date ?? []))].sort()
+
+export const toldOf = (days: readonly Day[]) =>
+  `Payroll auto-saved for ${days.length === 1 ? slashedDay(days[0]!) : `${days.length} dates (latest ${slashedDay(days.at(-1)!)})`}`
+
+export const ownOnes = (employees: readonly OwnSchedule[]) => employees.filter(({ mode }) => mode !== 'off')
+
+export function pillOf(state: AutoState | null) {
+  if (!state) return { text: 'Auto fill: server not reachable · Retry', isLit: false }
+  const { settings, next_due_date, employees } = state
+  const own = Array.isArray(employees) ? ownOnes(employees).length : 0
+  const ending = own > 0 ? ` · ${own} employee-wise` : ''
+  if (!settings?.enabled) return { text: `Auto fill: Off${ending}`, isLit: own > 0 }
+  return { text: `Auto fill: ${inWords(settings)}${next_due_date ? ` · next ${slashedDay(next_due_date)}` : ''}${ending}`, isLit: true }
+}
+
+const adjust = 'Change any amount and press Save Payroll to adjust it.'
+/** Said above the wages of a day that nobody has entered. */
+export function bannerOf({ log, emp_log }: Pick<AutoState, 'log' | 'emp_log'>, day: Day) {
+  const main = log.find(({ payroll_date }) => payroll_date === day)
+  const names = emp_log.filter(({ payroll_date }) => payroll_date === day).map(({ emp_name, emp_id }) => emp_name || `#${emp_id}`)
+  return [
+    ...(main ? [`This payroll was auto-filled from ${main.src_date ? slashedDay(main.src_date) : 'Harlo attendance'}. ${adjust}`] : []),
+    ...(names.length > 0 ? [`Auto-filled by employee-wise schedule: ${names.join(', ')}.${main ? '' : ` ${adjust}`}`] : []),
+  ]
+}
+
+interface Previewed extends Schedule {
+  enabled: boolean
+  start_date: Day
+}
+/** What a schedule will do, before it is saved. `isWrong`: it can't do anything. */
+export function previewOf({ enabled, start_date, ...schedule }: Previewed, state: Pick<AutoState, 'last_entry_date' | 'wage_count'> | null, now: Day) {
+  if (!enabled) return { lines: ['Auto fill is off. Payroll is saved only when you press Save Payroll.'] }
+  if (!start_date) return { lines: ['Choose the date auto fill should start from.'] }
+  const next = nextDue(schedule, start_date > now ? start_date : now)
+  const { last_entry_date, wage_count = 0 } = state ?? {}
+  const says = `${inWords(schedule).replace(/^./, first => first.toUpperCase())} — next auto entry on ${slashedDay(next)}`
+  const isWrong = !last_entry_date && !wage_count
+  const source = last_entry_date
+    ? `, copying the latest saved payroll (currently ${slashedDay(last_entry_date)}).`
+    : wage_count
+      ? '.'
+      : '. Save one payroll entry first — auto fill copies the latest saved payroll.'
+  const month = addMonths(monthStart(next), -1)
+  const periods = {
+    daily: 'that day',
+    weekly: `the 7 days before the entry date (e.g. ${slashedDay(next)} pays ${slashedDay(addDays(next, -7))} – ${slashedDay(addDays(next, -1))})`,
+    monthly: `the last completed month (once per month) (e.g. ${slashedDay(next)} pays ${monthNames[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)})`,
+  }
+  return {
+    isWrong,
+    lines: [
+      `${says}${source}`,
+      ...(wage_count
+        ? [
+            `${counted(wage_count, 'employee', 'employees')} with an Harlo salary: Gross from attendance for ${periods[schedule.frequency]}. Week offs are not deducted.`,
+          ]
+        : []),
+      ...(start_date <= now ? [`Empty due dates from ${slashedDay(start_date)} up to today are filled as soon as you save.`] : []),
+    ],
+  }
+}

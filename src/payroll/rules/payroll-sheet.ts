@@ -1,0 +1,65 @@
+// The wages of a day from a workbook: its columns, and what is asked of each row.
+import { plain, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
+import { type Amounts, netOf, type WageRow } from './wages.ts'
+
+const amount = (head: string, width = 10) => ({ head, width })
+export const payrollSheet: Sheet<'date' | 'name' | keyof Amounts> = {
+  name: 'Payroll',
+  notes: ['Payroll of one day', 'Every column is needed in every row: enter 0 where nothing is kept back.'],
+  fields: {
+    date: { head: 'Date', width: 12 },
+    name: { head: 'Employee Name', width: 28 },
+    gross: amount('Gross Salary', 14),
+    pf: amount('PF'),
+    esi: amount('ESI'),
+    rfd: amount('RFD'),
+    lwf: amount('LWF'),
+    pf2: amount('PT'),
+    net: amount('Net Wages', 14),
+  },
+  isHead: found => found.has('name') && found.has('gross'),
+}
+
+export interface PayrollLine extends SheetLine {
+  date: string
+  name: string
+  cells: Record<keyof Amounts, SheetCell>
+  wages?: WageRow & { emp_name: string }
+}
+
+const isoDay = /^\d{4}-\d\d-\d\d$/
+const parts = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
+const called: Record<keyof Amounts, string> = { gross: 'Gross', pf: 'PF', esi: 'ESI', rfd: 'RFD', lwf: 'LWF', pf2: 'PT', net: 'Net' }
+
+/** Days come as texts, or counted from 30 December 1899. */
+export function dayIn(cell: SheetCell) {
+  if (typeof cell === 'string') return isoDay.test(cell.trim()) ? cell.trim() : ''
+  const date = new Date(Date.UTC(1899, 11, 30) + Math.floor(cell) * 86_400_000)
+  return Number.isNaN(date.getTime()) ? 'never' : date.toISOString().slice(0, -14)
+}
+
+/** The rows of a workbook; nothing when it has no such headings. `known`: the employees. */
+export function payrollLines(cells: readonly SheetCell[][], known: readonly { id: number; emp_name: string }[]): PayrollLine[] | undefined {
+  const rows = recordsIn(payrollSheet, cells)
+    ?.map(({ row, cells }) => ({ row, cells, date: dayIn(cells.date), name: String(cells.name).trim() }))
+    .filter(({ cells }) => Object.values(cells).some(cell => plain(cell) !== ''))
+  const day = rows?.find(({ date }) => isoDay.test(date))?.date
+  return rows?.map(({ row, cells, date, name }) => {
+    const namesakes = known.filter(({ emp_name }) => plain(emp_name) === plain(name))
+    const employee = namesakes.length === 1 ? namesakes[0] : undefined
+    const isTwice = rows.filter(other => plain(other.name) === plain(name)).length > 1
+    const faults = [
+      !date ? 'Date required' : !isoDay.test(date) ? 'Invalid date (YYYY-MM-DD)' : date !== day && 'Another day than the first row',
+      !name && 'Name required',
+      ...parts.map(part => (cells[part] === '' ? `${called[part]} required` : !Number.isFinite(Number(cells[part])) && `${called[part]} is no amount`)),
+      name && (!employee ? 'Employee name mismatch' : isTwice && 'Named twice'),
+    ].filter(fault => typeof fault === 'string' && fault !== '') as string[]
+    const amounts = Object.fromEntries(parts.map(part => [part, Number(cells[part])])) as unknown as Amounts
+    const isOdd = faults.length === 0 && Math.abs(netOf(amounts) - amounts.net) >= 0.01
+    return {
+      ...{ row, date, name, cells, faults },
+      ...(isOdd && { warning: 'Net is not what the other columns leave' }),
+      ...(faults.length === 0 && { wages: { emp_id: employee!.id, emp_name: employee!.emp_name, ...amounts } }),
+    }
+  })
+}

@@ -1,0 +1,45 @@
+// When wages fill themselves in: the same for the page that shows the next day, and for the server that fills it.
+import { addDays, type Day, monthEnd, weekday } from '../../toolkit/rules/calendar.ts'
+
+export type Frequency = 'daily' | 'weekly' | 'monthly'
+export interface Schedule {
+  frequency: Frequency
+  /** 0 is Sunday. */
+  week_day: number
+  /** Of a shorter month the last day stands for 29 to 31. */
+  month_day: number
+}
+
+export const weekDays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+
+const ending = (number: number) => (number % 100 >= 11 && number % 100 <= 13 ? 'th' : (['th', 'st', 'nd', 'rd'][number % 10] ?? 'th'))
+export const ordinal = (number: number) => `${number}${ending(number)}`
+export const monthDays = Array.from({ length: 31 }, (_, place) => ({ value: place + 1, text: place === 30 ? '31 / last day' : ordinal(place + 1) }))
+
+const fits = ({ frequency, week_day, month_day }: Schedule, day: Day) => {
+  if (frequency === 'daily') return true
+  if (frequency === 'weekly') return weekday(day) === week_day
+  const last = monthEnd(day)
+  return day === last ? month_day >= Number(last.slice(8)) : Number(day.slice(8)) === month_day
+}
+
+/** The first day that it names, on or after this one. */
+export function nextDue(schedule: Schedule, from: Day): Day {
+  let day = from
+  while (!fits(schedule, day)) day = addDays(day, 1)
+  return day
+}
+
+/** Every day that it names, both ends included. */
+export function dueDays(schedule: Schedule, from: Day, to: Day) {
+  const days: Day[] = []
+  for (let day = from && nextDue(schedule, from); day && day <= to; day = nextDue(schedule, addDays(day, 1))) days.push(day)
+  return days
+}
+
+/** "every Saturday" */
+export function inWords({ frequency, week_day, month_day }: Schedule) {
+  if (frequency === 'daily') return 'every day'
+  if (frequency === 'weekly') return `every ${weekDays[week_day]}`
+  return month_day === 31 ? 'on the last day of every month' : `on the ${ordinal(month_day)} of every month`
+}

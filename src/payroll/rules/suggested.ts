@@ -1,0 +1,62 @@
+// What somebody has earned by wage and attendance. HR keeps both; the wages of a day and payslips go by it.
+import { addDays, addMonths, type Day, monthEnd, monthStart, weekday } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+
+/** Any other type is a daily wage. */
+export interface Earner {
+  emp_id: number
+  wage_type: string
+  wage_rate: number
+  /** The numbers of the free days of a week, joined by commas; 0 is Sunday. */
+  week_off: string
+}
+export interface Attended {
+  att_date: Day
+  work_min: number
+}
+
+/** Why a gross is suggested. */
+export interface WageHint {
+  emp_id: number
+  gross: number
+  wage_type: string
+  rate: number
+  present: boolean
+  week_off: boolean
+  hours: number
+  absent: number
+  from: Day
+  paid_in?: Day | null
+}
+
+const isOff = ({ week_off }: Earner, day: Day) => week_off.split(',').some(free => free.trim() !== '' && Number(free) === weekday(day))
+const daysBetween = (from: Day, to: Day) => {
+  const days: Day[] = []
+  for (let day = from; day <= to; day = addDays(day, 1)) days.push(day)
+  return days
+}
+
+/** Earned from one day to another, both included. Only days with attendance count; free days are never taken off a month's wage. */
+export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly Attended[]) {
+  const worked = new Map(attended.flatMap(({ att_date, work_min }) => (work_min > 0 && att_date >= from && att_date <= to ? [[att_date, work_min]] : [])))
+  const hours = toPaise([...worked.values()].reduce((sum, minutes) => sum + minutes, 0) / 60)
+  const days = daysBetween(from, to)
+  const absent = days.filter(day => !worked.has(day) && !isOff(earner, day)).length
+  const rate = earner.wage_rate
+  const ofMonth = (rate / Number(monthEnd(to).slice(8))) * (days.length - absent)
+  const gross = worked.size === 0 ? 0 : earner.wage_type === 'monthly' ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : rate * worked.size
+  return { gross: toPaise(gross), hours, absent, present: worked.size > 0 }
+}
+
+/** The month for which wages of a day are: a monthly wage is paid once the month is over. */
+export const monthPaid = (wage_type: string, day: Day) => (wage_type === 'monthly' ? addMonths(monthStart(day), -1) : monthStart(day)).slice(0, 7)
+
+/** What is suggested for a day. `paid_in`: the other day on which that month's wage is saved already. */
+export function suggested(earner: Earner, day: Day, attended: readonly Attended[], paid_in?: Day): WageHint {
+  const { emp_id, wage_type, wage_rate: rate } = earner
+  const isMonthly = wage_type === 'monthly'
+  const from = isMonthly ? `${monthPaid(wage_type, day)}-01` : day
+  const { gross, ...found } = earnedIn(earner, from, isMonthly ? monthEnd(from) : day, attended)
+  const isPaid = isMonthly && paid_in !== undefined
+  return { emp_id, wage_type, rate, from, week_off: isOff(earner, day), ...found, gross: isPaid ? 0 : gross, ...(isPaid && { paid_in }) }
+}

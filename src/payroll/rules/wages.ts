@@ -1,0 +1,61 @@
+// The wages of an employee on a day: what is earned, what is kept back, and what is left to pay.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+
+/** As they are saved. */
+export interface WageRow {
+  emp_id: number
+  gross: number
+  pf: number
+  esi: number
+  /** Recovered from an advance. */
+  rfd: number
+  lwf: number
+  /** Professional tax. */
+  pf2: number
+  net: number
+}
+/** As they are stored: some go by other names there, and amounts may come as text. */
+export interface StoredWages {
+  id?: number
+  date?: string
+  emp_id: number
+  gross_salary: number | string
+  pf: number | string
+  esi: number | string
+  rfd: number | string
+  lwf: number | string
+  other_pf: number | string
+  net_wages: number | string
+}
+
+export const deductions = ['pf', 'esi', 'rfd', 'lwf', 'pf2'] as const
+export const entered = ['gross', ...deductions] as const
+export type Entered = (typeof entered)[number]
+export type Amounts = Omit<WageRow, 'emp_id'>
+const all = [...entered, 'net'] as const
+
+export const deducted = (row: Pick<WageRow, (typeof deductions)[number]>) => toPaise(deductions.reduce((sum, part) => sum + row[part], 0))
+/** It may be below 0: more is kept back than was earned. */
+export const netOf = (row: Omit<Amounts, 'net'>) => toPaise(row.gross - deducted(row))
+
+export function fromStored(stored: StoredWages): WageRow {
+  const amount = (value: unknown) => Number(value) || 0
+  const { emp_id, gross_salary, pf, esi, rfd, lwf, other_pf, net_wages } = stored
+  return {
+    ...{ emp_id: Number(emp_id), gross: amount(gross_salary), pf: amount(pf), esi: amount(esi), rfd: amount(rfd) },
+    ...{ lwf: amount(lwf), pf2: amount(other_pf), net: amount(net_wages) },
+  }
+}
+
+export const totalsOf = (rows: readonly Amounts[]) =>
+  Object.fromEntries(all.map(part => [part, toPaise(rows.reduce((sum, row) => sum + row[part], 0))])) as unknown as Amounts
+
+/** What stands there once these are saved: the wages of others stay. */
+export function afterwards(stored: readonly WageRow[], saved: readonly WageRow[]) {
+  const own = new Set(saved.map(({ emp_id }) => emp_id))
+  return [...stored.filter(({ emp_id }) => !own.has(emp_id)), ...saved]
+}
+
+/** Two days with the same wages have the same text. */
+export const textOf = (rows: readonly WageRow[]) =>
+  JSON.stringify(rows.map(row => [row.emp_id, ...all.map(part => toPaise(row[part]))]).sort(([one = 0], [other = 0]) => one - other))

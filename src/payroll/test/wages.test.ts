@@ -1,0 +1,77 @@
+import { expect, test, vi } from 'vitest'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import { saveAdvance } from '../../books/advances.ts'
+import { disagreements } from '../../books/agree.ts'
+import { rebook } from '../../books/balances.ts'
+import { heads } from '../../books/heads.ts'
+import type { Page } from '../../shell/windows.ts'
+import { wagesOfDay } from '../host/save-wages.ts'
+import { netOf } from '../rules/wages.ts'
+
+const day = '2026-12-19'
+const page = { tell: () => {} } as unknown as Page
+
+async function openWages(onBoth = false) {
+  const till = await openTill({ onBoth })
+  const { db, cloud } = till
+  const advance = { adv_date: '2026-12-01', per_sub_id: heads.employeeAdvance, cus_id: 2, in_cash: 800, in_bank: 0 }
+  await rebook(db, 'employeeAdvance', null, () => saveAdvance(db, null, advance))
+  const wages = wagesOfDay(till.openSaves())
+  const save = async (...rows: [emp_id: number, gross: number, rfd: number][]) => {
+    const from = cloud.log.length
+    const amounts = (gross: number, rfd: number) => ({ gross, pf: 0, esi: 0, rfd, lwf: 0, pf2: 0 })
+    const all = rows.map(([emp_id, gross, rfd]) => ({ emp_id, emp_name: `No. ${emp_id}`, ...amounts(gross, rfd), net: netOf(amounts(gross, rfd)) }))
+    const why = await wages({ date: day, rows: all }, page).then(
+      () => '',
+      (error: Error) => error.message,
+    )
+    const moved = cloud.log.slice(from).flatMap(({ endpoint, request, success }) => {
+      if (!success) return []
+      if (endpoint === 'applyRfdToAdvance') return [`advance ${request.emp_id} ${request.rfd_amt}`]
+      return endpoint === 'changePerMasAmount_desk' ? [`${request.data.per_id} ${request.data.delta}`] : []
+    })
+    return { why, moved }
+  }
+  const left = async () => (await db.query<{ sum: number }>('SELECT SUM(rem_adv_amt) AS sum FROM adv_pay WHERE per_sub_id = 32 AND cus_id = 2'))[0]!.sum
+  return { ...till, save, left }
+}
+
+test('wages move the heads by what has changed, and recover advances', async () => {
+  const { save, left, db } = await openWages(true)
+  const none = ['33 0', '34 0', '35 0', '36 0', '47 0', '32 0', '25 0']
+  expect(await save([2, 10_000, 500], [3, 8_000, 0])).toEqual({
+    why: '',
+    moved: ['advance 2 500', '33 17500', '34 0', '35 0', '36 0', '47 0', '32 -500', '25 18000'],
+  })
+  expect((await save([2, 10_000, 500], [3, 8_000, 0])).moved).toEqual(none)
+  expect((await save([2, 10_000, 300], [3, 8_000, 0])).moved).toEqual(['advance 2 -200', '33 200', '34 0', '35 0', '36 0', '47 0', '32 200', '25 0'])
+  expect(await left()).toBe(500)
+  expect(await save([3, 8_000, 0])).toEqual({ why: '', moved: none }) // those who aren't named keep their wages
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('a refused save has moved nothing; one without an answer goes on where it was', async () => {
+  const { save, left, db, cloud, must } = await openWages()
+  expect((await save([2, 10_000, 900])).why).toMatch(/recovery of No. 2.*Only ₹ 800.00/)
+  cloud.misbehave('savePayroll', 'refuse', 1)
+  expect((await save([2, 10_000, 500])).why).toMatch(/payroll was not saved/)
+  expect([await left(), await disagreements(db)]).toEqual([800, []])
+
+  cloud.misbehave('savePayroll', 'lost', 1)
+  expect((await save([2, 10_000, 500])).why).toMatch(/did not answer/)
+  expect((await save([2, 10_000, 500])).why).toBe('')
+  cloud.misbehave('savePayroll', 'drop', 1)
+  expect((await save([2, 9_000, 400])).why).toMatch(/did not answer/)
+  expect((await save([2, 9_000, 300])).why).toBe('')
+  expect([await left(), await disagreements(db)]).toEqual([500, []])
+  cloud.misbehave('getPayrollByDate', 'refuse', 1)
+  expect((await save([2, 1, 0])).moved).toEqual([])
+
+  // Another PC saves the day between the first look and the wages.
+  cloud.misbehave('changePerMasAmount_desk', 'far')
+  const mine = save([2, 10_000, 0], [3, 500, 0])
+  await vi.waitUntil(() => cloud.log.at(-1)!.endpoint === 'changePerMasAmount_desk')
+  await Promise.all([33, 25].map(per_id => must('changePerMasAmount_desk', { data: { per_id, delta: 700, date_d: day } })))
+  await must('savePayroll', { date: day, rows: [{ emp_id: 3, gross: 700, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 700 }] })
+  expect([(await mine).why, await left(), await disagreements(db)]).toEqual(['', 800, []])
+})
