@@ -13,7 +13,7 @@ const moving = () =>
     ['Next / Prev Field', 'Tab / Shift+Tab'],
     ['Navigate List / Grid', '↑ ↓'],
     ['Select / Activate', 'Enter'],
-    ...(topModal() ? [['Close', 'Esc']] : []),
+    ...(topModal()?.querySelector('[data-bs-dismiss]') ? [['Close', 'Esc']] : []), // some can't be left
   ].map(([label, key]) => html`<div class="sc-row moving"><span>${label}</span><b>${key}</b></div>`)}`
 
 const headingOf = ({ group = 'This screen' }: KeyRow) => group
