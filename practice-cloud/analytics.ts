@@ -37,7 +37,8 @@ function figures(acc: unknown, type: Analysis) {
   if (kind === 'expense')
     return `(SELECT e.day, e.at, p.id, p.p_name AS name, e.total, 1 AS qty FROM ${entriesOf.expense} e JOIN exp_mas x ON x.id = e.doc JOIN per_mas p ON p.id = x.per_sub_id WHERE e.entry = 0)`
   if (type !== 'product') return `(SELECT day, at, party AS id, name, total, 1 AS qty FROM ${documents})`
-  return `(SELECT b.day, b.at, p.id, p.prod_name AS name, l.tot_price AS total, l.qty FROM ${trades[kind].lines} l
+  const { bill, lines, type: assets } = trades[kind]
+  return `(SELECT b.day, b.at, p.id, p.prod_name AS name, l.tot_price AS total, l.qty FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id AND h.${assets} = 0
     JOIN (SELECT day, at, opens FROM ${documents}) b ON b.opens = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id WHERE l.del_flag = 0)`
 }
 

@@ -15,12 +15,16 @@ export interface Kind {
 
 const text = (value: string, label: string): Particular => ({ key: value, label, type: 'text', value: `r.${value}` })
 const sum = (value: string, label: string): Particular => ({ key: value, label, type: 'number', value: `r.${value}` })
-const goods = (table: string, head: string): Particular => ({
+/** `assets`: the column that says that the lines are fixed assets. */
+const goods = (table: string, head: string, assets?: string): Particular => ({
   key: 'items',
   label: 'Items',
   type: 'text',
   multi: true,
-  value: `(SELECT ${inOneText('p.prod_name', '\n')} FROM ${table} d JOIN prod_mas p ON p.id = d.prod_id WHERE d.${head} = r.id AND d.del_flag = 0)`,
+  value: assets
+    ? `(SELECT ${inOneText('COALESCE(i.item_name, p.prod_name)', '\n')} FROM ${table} d LEFT JOIN block_sub i ON i.id = d.prod_id AND r.${assets} = 1
+        LEFT JOIN prod_mas p ON p.id = d.prod_id WHERE d.${head} = r.id AND d.del_flag = 0)`
+    : `(SELECT ${inOneText('p.prod_name', '\n')} FROM ${table} d JOIN prod_mas p ON p.id = d.prod_id WHERE d.${head} = r.id AND d.del_flag = 0)`,
 })
 
 const paper = (table: string) => [
@@ -35,7 +39,7 @@ export const kinds: Record<string, Kind> = {
     table: 'bill_mas',
     made: 'created_at',
     particulars: [
-      goods('bill_det', 'bill_mas_id'),
+      goods('bill_det', 'bill_mas_id', 'sales_type'),
       text('spec_note', 'Special note'),
       text('discount_reason', 'Discount reason'),
       sum('discount_amt', 'Discount'),
@@ -73,6 +77,7 @@ export const kinds: Record<string, Kind> = {
   'sales-return': { table: 'sales_return_mas', made: 'created_at', particulars: [goods('sales_return_sub', 'sales_rt_id')] },
   'purchase-return': { table: 'purchase_return_mas', made: 'created_at', particulars: [goods('purchase_return_sub', 'sales_rt_id')] },
   expense: { table: 'exp_mas', made: 'exp_date', particulars: [] },
+  investment: { table: 'invest_mas', made: 'invest_date', particulars: [text('invest_descr', 'Description')] },
   advance: { table: 'adv_pay', made: 'adv_date', particulars: [] },
   journal: { table: 'jv_mas', made: 'jv_date', particulars: [] },
   contra: { table: 'contra_mas', made: 'contra_date', particulars: [] },
