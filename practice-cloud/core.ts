@@ -67,10 +67,6 @@ export const core: Subsystem = {
       await db.update('user_mas', { id: user.id }, { desk_auth_key: null })
       return done()
     },
-    async selfRegOnboardingStatus_desk(_request, { db }) {
-      const [org] = await db.query('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1')
-      return done(undefined, { needed: !org, has_org: Boolean(org), ...org })
-    },
     getUserDataDash: async (_request, { db, user }) =>
       done({ ...(await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user.id))[0], stat: 1 }),
     async getSettings(_request, { db }) {

@@ -26,6 +26,7 @@ import { investorMaster } from './investors.ts'
 import { journals } from './journals.ts'
 import { masters } from './masters.ts'
 import { notes } from './notes.ts'
+import { onboarding } from './onboarding.ts'
 import { openingBooks } from './openings.ts'
 import { orders } from './orders.ts'
 import { organisation } from './organisation.ts'
@@ -103,6 +104,7 @@ export const subsystems: Subsystem[] = [
   statutoryBooks,
   payrollBooks,
   staffApp,
+  onboarding,
 ]
 
 for (const { tables } of subsystems) addTables(tables)

@@ -4,6 +4,7 @@ import { billingWork } from './billing/host/work.ts'
 import { billingAddonsWork } from './billing-addons/host/work.ts'
 import { capitalWork } from './capital/host/work.ts'
 import { notifyFyLock, openCloud } from './core/host/cloud.ts'
+import { openConsoles } from './core/host/consoles.ts'
 import { dispatcher } from './core/host/dispatcher.ts'
 import type { Host } from './core/host/host.ts'
 import { openSession } from './core/host/session.ts'
@@ -40,6 +41,7 @@ import { parcel } from './toolkit/host/parcel.ts'
 import { openPictures } from './toolkit/host/pictures.ts'
 import { openUnfinished } from './toolkit/host/unfinished.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
+import { consoleKinds } from './toolkit/rules/consoles.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 import { openOrigins } from './trade/host/origins.ts'
 import { vouchersWork } from './vouchers/host/work.ts'
@@ -57,6 +59,8 @@ export function openHost({ cloudBase, release, ...around }: Around) {
   cloud.addStep(notifyFyLock(around.windows.warn))
   const { told, tell, dress } = openTold(around.windows)
   const host: Host = { ...around, session, cloud, tell }
+  const consoles = openConsoles(host)
+  session.onChange(() => tell('client', session.getClient()))
   const pictures = openPictures(host)
   cloud.addStep(smallPictures(pictures))
   const updates = openUpdates(host, release)
@@ -70,7 +74,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
     operations,
     {
       ...toolkitWork(host, unfinished, (...asked) => ask(...asked)),
-      ...coreWork(host),
+      ...coreWork(host, consoles),
       ...frameWork(host, told),
       ...openThemes(host, pictures),
       ...updates.work,
@@ -98,22 +102,32 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...gstWork(host, documents, (...asked) => ask(...asked)),
     },
     cloud,
+    consoles,
     docStamp.around,
   )
   session.onChange(forget)
   return {
     ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
     serve(path: string, shipped: Served | undefined, window?: Page) {
+      if (window === around.windows.main && session.getClient() && leadsOut(path)) session.leaveClient()
       if (window) unfinished.leave(window)
       if (window) held.leave(window)
       return pictures.at(path) ?? (shipped && dress(shipped, path))
     },
     saved: unfinished.saved,
+    /** What was open when Nivra ended, as far as it may be; answers the first page. */
+    async restore() {
+      await consoles.restore()
+      return session.checkLocalLogin() ? 'home' : (consoles.page() ?? 'login')
+    },
     tell,
     updates,
     session,
     close: () => session.close(),
   }
 }
+
+/** A client is open exactly as long as its own pages show. */
+const leadsOut = (path: string) => ['login', ...consoleKinds].includes(path.slice(1))
 
 export type OpenHost = ReturnType<typeof openHost>

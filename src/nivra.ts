@@ -76,7 +76,7 @@ async function start() {
     printers: openPrinters(),
     release: join(here, 'release.json'),
   })
-  await windows.show(host.session.checkLocalLogin() ? 'home' : 'login')
+  await windows.show(await host.restore())
   process.send?.('open')
   host.updates.start()
 

@@ -39,6 +39,7 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
   /** By their hosts. */
   const open = new Map<string, Promise<Window>>()
+  const visited = new Set<string>()
   /** Those whose windows are about to open, by address. */
   const awaited = new Map<string, (window: Window) => void>()
 
@@ -57,6 +58,7 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
     async visit(address: string, shown: Shown) {
       const site = new URL(address)
       if (site.protocol !== 'https:') throw new Error(`Not a safe address: ${address}`)
+      visited.add(site.origin)
       let window = open.get(site.host)
       if (window) await bringForward(await window)
       else {
@@ -64,6 +66,12 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
         window.catch(() => open.delete(site.host))
       }
       await (await window).closed
+    },
+
+    /** What the sites keep in the browser goes. */
+    async forget() {
+      for (const origin of visited) await main.control.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' }).catch(() => {}) // the window closes
+      visited.clear()
     },
 
     /** What becomes of a window that heads for an address outside Nivra. */

@@ -116,6 +116,13 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
     bringForward: () => bringForward(main),
 
+    /** Another company's books open: the windows beside the main one close, and the logins at outside sites end. */
+    async alone() {
+      const others = [...windows].filter(([, window]) => window !== main)
+      for (const [targetId] of others) root.send('Target.closeTarget', { targetId }).catch(() => {})
+      await Promise.all([...others.map(([, { closed }]) => closed), root.send('Storage.clearCookies'), sites.forget()])
+    },
+
     /** Shows a warning in the page that the user is looking at, and in the next one when that page is left before it was read. */
     async warn(title: string, message: string, detail = '') {
       const texts = JSON.stringify([title, message, detail])

@@ -36,7 +36,7 @@ export function openCloud(base: string, session: Session) {
     }
     const reply = asReply(text)
     if (!reply) {
-      console.error(endpoint, 'answered', text.slice(0, 300))
+      console.error(endpoint, 'answered', text.slice(0, 300).split('{')[0]) // half a record may hold a key or a one-time password
       return { success: false, message: unreadable }
     }
     for (const step of passing) {

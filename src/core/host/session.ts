@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
+import type { OpenClient } from '../../toolkit/rules/consoles.ts'
 
 export interface LoggedIn {
   user_id: number
@@ -16,7 +17,8 @@ export function openSession(folder: string) {
   const listeners: (() => void)[] = []
   const user = store.prepare('SELECT user_id, user_type, desk_auth_key FROM user_mas WHERE login_stat = 1')
   const code = store.prepare('SELECT secure_code FROM website')
-  const client = store.prepare('SELECT secure_code, entered_at FROM support_mode')
+  const client = store.prepare('SELECT secure_code FROM support_mode')
+  let openClient: OpenClient | null = null
 
   /** Every change of who is logged in is one transaction; everything remembered about the former company goes with it. */
   const change =
@@ -29,33 +31,51 @@ export function openSession(folder: string) {
     store.exec('DELETE FROM website')
     store.prepare('INSERT INTO website (secure_code) VALUES (?)').run(secureCode)
   }
-  const setUser = ({ user_id, user_type, desk_auth_key }: LoggedIn, secureCode: string) => {
+  const setUser = ({ user_id, user_type, desk_auth_key }: LoggedIn, secureCode: string, login_stat = 1) => {
     store.exec('DELETE FROM user_mas')
     store
-      .prepare('INSERT INTO user_mas (user_id, user_type, desk_auth_key, db_name, login_stat) VALUES (?, ?, ?, ?, 1)')
-      .run(user_id, user_type, desk_auth_key, secureCode)
+      .prepare('INSERT INTO user_mas (user_id, user_type, desk_auth_key, db_name, login_stat) VALUES (?, ?, ?, ?, ?)')
+      .run(user_id, user_type, desk_auth_key, secureCode, login_stat)
   }
+  const getSecureCode = () => (code.get() as { secure_code: string } | undefined)?.secure_code || null
+  const getUserDetails = () => (user.get() as LoggedIn | undefined) ?? null
 
   return {
     /** Where a damaged store was put aside, when that happened at this start. */
     keptAs,
-    getSecureCode: () => (code.get() as { secure_code: string } | undefined)?.secure_code || null,
-    getUserDetails: () => (user.get() as LoggedIn | undefined) ?? null,
+    getSecureCode,
+    getUserDetails,
     checkLocalLogin: () => user.get() !== undefined,
     /** The client company that a console has opened on this PC. */
-    getClient: () => (client.get() as { secure_code: string; entered_at: string } | undefined) ?? null,
+    getClient: () => openClient,
 
     setSecureCode: change(setCode),
-    login: change((who: LoggedIn) => setUser(who, (code.get() as { secure_code: string }).secure_code)),
-    logout: change(() => store.exec('UPDATE user_mas SET login_stat = 0')),
-    enterClient: change((who: LoggedIn, secureCode: string) => {
-      setCode(secureCode)
-      setUser(who, secureCode)
-      store.exec('DELETE FROM support_mode')
-      store.prepare('INSERT INTO support_mode (secure_code, entered_at) VALUES (?, ?)').run(secureCode, new Date().toISOString())
+    login: change((who: LoggedIn) => {
+      setUser(who, getSecureCode()!)
+      store.exec('DELETE FROM support_mode') // this login is the user's own, whatever a console had opened before
+      openClient = null
     }),
+    /** What the server says of a login, unless another has taken its place meanwhile. */
+    refresh: change((asked: LoggedIn & { secure_code: string | null }, now: LoggedIn & { stat: number }) => {
+      const isSame = getUserDetails()?.desk_auth_key === asked.desk_auth_key && getSecureCode() === asked.secure_code
+      if (isSame) setUser(now, asked.secure_code!, now.stat)
+    }),
+    logout: change(() => store.exec('UPDATE user_mas SET login_stat = 0')),
+    enterClient: change((who: LoggedIn, entered: OpenClient) => {
+      setCode(entered.secure_code)
+      setUser(who, entered.secure_code)
+      store.exec('DELETE FROM support_mode')
+      store.prepare('INSERT INTO support_mode (secure_code, entered_at) VALUES (?, ?)').run(entered.secure_code, new Date().toISOString())
+      openClient = entered
+    }),
+    /** The one that was open when Nivra ended; until then its login must not be used. */
+    resumeClient: change((known: OpenClient) => {
+      if ((client.get() as { secure_code: string } | undefined)?.secure_code === known.secure_code) openClient = known
+    }),
+    /** Ends the login of a client, and no other. */
     leaveClient: change(() => {
       if (client.get()) store.exec('DELETE FROM user_mas; DELETE FROM support_mode')
+      openClient = null
     }),
 
     onChange: (listener: () => void) => void listeners.push(listener),

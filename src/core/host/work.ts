@@ -1,11 +1,13 @@
-import { both, Refusal } from '../../toolkit/rules/operations.ts'
+import { answered, both, Refusal } from '../../toolkit/rules/operations.ts'
 import type { core, SignedIn } from '../operations.ts'
 import { sentAs } from '../rules/settings.ts'
+import type { Consoles } from './consoles.ts'
 import type { WorkOf } from './dispatcher.ts'
 import { watchLogin } from './ended-login.ts'
 import type { Host } from './host.ts'
+import type { LoggedIn } from './session.ts'
 
-export const coreWork = (host: Host): WorkOf<typeof core> => {
+export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> => {
   const { session, cloud, windows } = host
   watchLogin(host)
   let startMessage = session.keptAs && `Nivra's login data on this PC was damaged, so please log in again. The damaged file is kept as ${session.keptAs}.`
@@ -29,7 +31,31 @@ export const coreWork = (host: Host): WorkOf<typeof core> => {
       return { success: true }
     },
 
+    async getSelfRegOnboardingStatus() {
+      const client = session.getClient()
+      if (client && !client.isNew) return { needed: false, has_org: false, org_name: null }
+      const { needed, has_org, org_name } = answered(await cloud.userApi('selfRegOnboardingStatus_desk'))
+      return { needed: Boolean(needed), has_org: Boolean(has_org), org_name: (org_name as string) || null }
+    },
+
+    supportBackToConsole: consoles.leave,
+
+    async getUserDataDash() {
+      const asked = cloud.login()
+      const reply = await cloud.userApi('getUserDataDash')
+      const found = reply.status === 200 && (reply.data as (Omit<LoggedIn, 'user_id'> & { id: number; stat?: number }) | null)
+      if (!found) return { success: true, data: null }
+      const { id: user_id, user_type, desk_auth_key, stat = 0 } = found
+      try {
+        session.refresh(asked, { user_id, user_type, desk_auth_key, stat })
+      } catch (error) {
+        console.error('getUserDataDash', error)
+      }
+      return { success: true, data: found }
+    },
+
     async logout() {
+      if (session.getClient()) return consoles.leave()
       const login = cloud.login()
       if (!(await windows.mayLeave())) return { success: false }
       session.logout()

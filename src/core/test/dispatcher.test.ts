@@ -20,7 +20,8 @@ function host() {
   )
   const work = { forget: vi.fn(() => Promise.reject(new Error('disk'))) }
   const login = () => ({ user_id: 7, user_type: 1, desk_auth_key: 'key', secure_code: 'NIVRA1' })
-  const { ask } = dispatcher(table, work, { commonApi, login })
+  const call = vi.fn(async () => ({ status: 401 }) as ApiReply)
+  const { ask } = dispatcher(table, work, { commonApi, login }, { call })
   return { commonApi, ask: (name: string) => ask(name, undefined, page), answer: async (name: string, args?: unknown) => (await ask(name, args, page)).answer }
 }
 

@@ -113,7 +113,7 @@ test('a business registers itself and logs in with the code that it was given', 
   await enter(page, 'Monsoon 26')
   await shows(page, 'step3')
   await enter(page, '123456')
-  await page.waitForFunction(() => location.pathname === '/home')
+  await page.waitForFunction(() => location.pathname === '/onboarding')
 })
 
 test('the boxes of a one-time password take digits typed, pasted and filled in', async () => {

@@ -33,7 +33,7 @@ test('a PC belongs to one company and one user at a time', () => {
 
 test('leaving a client that a console opened ends its login and keeps the company code', () => {
   const session = openSession(folder())
-  session.enterClient(asha, 'CLIENT')
+  session.enterClient(asha, { secure_code: 'CLIENT', org_name: 'Client', mode: 'auditor' })
   expect([session.getUserDetails(), session.getClient()?.secure_code]).toEqual([asha, 'CLIENT'])
   session.leaveClient()
   expect([session.checkLocalLogin(), session.getClient(), session.getSecureCode()]).toEqual([false, null, 'CLIENT'])

@@ -10,7 +10,7 @@ import { cards } from './cards.ts'
 
 const needed = (name: keyof OrgBank & string, label: string, wide = 3): Field<OrgBank> => ({ name, label, hint: `${label} *`, required: true, wide })
 
-const fields: Field<OrgBank>[] = [
+export const bankFields: readonly Field<OrgBank>[] = [
   needed('org_account_name', 'Account Holder Name'),
   { ...needed('org_acc_type', 'Account Type'), kind: 'choice', options: [{ value: '', text: 'Account Type *' }, ...accountTypes] },
   needed('org_bank_name', 'Bank Name'),
@@ -25,7 +25,8 @@ const fields: Field<OrgBank>[] = [
 export const bankSection = html`<div id="bankContainer" class="record-cards"></div>
 <button type="button" class="btn btn-quiet" id="addBankBtn"><i class="bi bi-plus-lg"></i> Bank account</button>`
 
-export function bankAccounts(counted: (banks: number) => void) {
+/** `fields`: what is asked of an account. */
+export function bankAccounts(counted: (banks: number) => void, fields = bankFields) {
   const banks = cards<OrgBank, { success: boolean; error?: string; used?: boolean }>({
     name: 'bank',
     into: the('#bankContainer'),
@@ -36,6 +37,8 @@ export function bankAccounts(counted: (banks: number) => void) {
   })
   the('#addBankBtn').addEventListener('click', () => banks.add().form.focus())
   return {
+    add: banks.add,
+    list: banks.list,
     show(accounts: OrgBank[]) {
       banks.clear()
       for (const account of accounts) banks.add(account)

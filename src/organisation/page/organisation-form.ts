@@ -20,7 +20,7 @@ type Boxes = Required<Omit<Organisation, 'id' | 'org_gst_display' | 'is_composit
 const choose = { value: '', text: 'Select' }
 const numberBox = (name: keyof NumberingBoxes, label: string, wide = 4): Field<Boxes> => ({ name, label, wide })
 
-const fields: Field<Boxes>[] = [
+export const organisationFields: readonly Field<Boxes>[] = [
   { name: 'org_id', label: '', kind: 'hidden' },
   { name: 'org_name', label: 'Organisation Name', required: true, wide: 6 },
   { name: 'ownership_type', label: 'Ownership', kind: 'choice', options: [choose, ...ownershipTypes], required: true },
@@ -60,7 +60,7 @@ const checks: Check<Boxes>[] = [
   ({ org_pin }) => !pin.complete(org_pin) && { title: pin.title, text: pin.text, field: 'org_pin' },
 ]
 
-const boxes = recordForm(fields, { checks })
+const boxes = recordForm(organisationFields, { checks })
 
 const section = (title: string | Markup, says: string, content: Markup) =>
   html`<section class="form-section"><header><h2>${title}</h2><p>${says}</p></header><div>${content}</div></section>`
@@ -110,29 +110,31 @@ function showNumbers() {
   }
 }
 
-/** Without a GSTIN there is no registration type to choose. */
-function showGstType() {
-  const type = boxes.box('org_gst_type') as HTMLSelectElement
-  const registered = hasGst(boxes.box('org_gst').value)
+type BoxOf = (name: 'org_name' | 'org_gst' | 'org_gst_type' | 'ownership_type') => HTMLInputElement | HTMLSelectElement
+
+/** Without a GSTIN there is no registration type to choose. Answers whether it is the composition scheme. */
+export function followGstin(box: BoxOf) {
+  const type = box('org_gst_type') as HTMLSelectElement
+  const registered = hasGst(box('org_gst').value)
   if (!registered) type.value = 'regular'
   type.disabled = !registered
-  the('#org_gst_type_hint').hidden = !(registered && type.value === 'composition')
+  return type.value === 'composition'
 }
 
 /** What a registration says beside name and address. A choice that the list doesn't have stays as it is. */
-function fillTypes(taxpayer: Taxpayer) {
-  const [ownership, registration] = [boxes.box('ownership_type') as HTMLSelectElement, boxes.box('org_gst_type')]
+export const fillTypes = (box: BoxOf) => (taxpayer: Taxpayer) => {
+  const [ownership, registration] = [box('ownership_type') as HTMLSelectElement, box('org_gst_type')]
   const [owned, registered] = [ownershipOf(taxpayer), registrationOf(taxpayer)]
   if (owned && [...ownership.options].some(({ value }) => value === owned)) write(ownership, owned)
   if (registered) write(registration, registered)
-  boxes.box('org_name').dispatchEvent(new Event('blur')) // as if the name had been typed
+  box('org_name').dispatchEvent(new Event('blur')) // as if the name had been typed
 }
 
 const below = (id: string) => Object.assign(document.createElement('div'), { id, className: 'said-below' })
 
 let accounts: ReturnType<typeof bankAccounts>
 const settle = () => {
-  showGstType()
+  the('#org_gst_type_hint').hidden = !followGstin(boxes.box)
   showNumbers()
 }
 
@@ -145,7 +147,7 @@ export const organisationForm = {
       the('#bankCount').textContent = String(banks)
     })
     const [name, address, pin, city, pan, next] = (['org_name', 'org_addr', 'org_pin', 'org_city', 'org_pan', 'org_phone'] as const).map(boxes.box)
-    fetchTaxpayer({ gstin: boxes.box('org_gst'), boxes: { name, address, pin, city, pan }, next: next!, also: fillTypes })
+    fetchTaxpayer({ gstin: boxes.box('org_gst'), boxes: { name, address, pin, city, pan }, next: next!, also: fillTypes(boxes.box) })
     for (const type of ['input', 'change']) boxes.box('org_name').form!.addEventListener(type, settle)
   },
   fill({ id, banks = [], ...org }: WholeOrganisation) {

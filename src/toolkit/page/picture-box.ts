@@ -26,11 +26,11 @@ export function drawn(picture: ImageBitmap, size: { width: number; height: numbe
 }
 
 /** A data URL in the file's own kind of picture, else JPEG; nothing when it isn't one, which the user was told. */
-function reducedPicture(file: File): Promise<string | undefined> {
+function reducedPicture(file: File, asJpeg: boolean): Promise<string | undefined> {
   return ui
     .busy('Reading the picture…', async () => {
       const picture = await readPicture(file)
-      const type = ['image/png', 'image/webp'].includes(file.type) ? file.type : 'image/jpeg'
+      const type = !asJpeg && ['image/png', 'image/webp'].includes(file.type) ? file.type : 'image/jpeg'
       return drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), type === 'image/jpeg' ? '#fff' : '').toDataURL(type, QUALITY)
     })
     .catch(async (error: Error) => {
@@ -47,11 +47,12 @@ async function wholeJpg(file: File) {
 
 const jpgOnly = '.jpg,.jpeg'
 
-export const pictureBox = (id: string, name: string, whole = false) =>
-  html`<div class="picture-box"><input type="text" id="${id}" name="${name}" hidden><img alt="" hidden>
+/** `kept`: a JPG as it is; or any picture, but as a JPEG. */
+export const pictureBox = (id: string, name: string, kept?: 'whole' | 'jpeg') =>
+  html`<div class="picture-box"${kept === 'jpeg' && html` data-jpeg`}><input type="text" id="${id}" name="${name}" hidden><img alt="" hidden>
 <button type="button" class="btn btn-quiet" data-choose><i class="bi bi-image"></i> Choose picture</button>
 <button type="button" class="btn btn-quiet" data-remove hidden>Remove</button>
-<input type="file" accept="${whole ? jpgOnly : 'image/jpeg,image/png,image/webp'}" hidden><small class="muted"></small></div>`
+<input type="file" accept="${kept === 'whole' ? jpgOnly : 'image/jpeg,image/png,image/webp'}" hidden><small class="muted"></small></div>`
 
 const isPicture = (value: string) => /^(data:image\/|https?:\/\/)/i.test(value)
 
@@ -87,7 +88,9 @@ document.addEventListener('change', async ({ target }) => {
   const whole = picker.type === 'file' && boxAround(picker)
   const file = whole && picker.files?.[0]
   if (!file) return
-  const picture = await (picker.accept === jpgOnly ? wholeJpg(file) : reducedPicture(file))
+  const asJpeg = 'jpeg' in whole.dataset
+  if (asJpeg) showPicture(the<HTMLInputElement>('input', whole), '') // one that can't be read leaves none
+  const picture = await (picker.accept === jpgOnly ? wholeJpg(file) : reducedPicture(file, asJpeg))
   picker.value = '' // so that the same file can be chosen again
   if (!picture) return
   enter(the<HTMLInputElement>('input', whole), picture)

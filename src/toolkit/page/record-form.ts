@@ -24,8 +24,8 @@ export interface Field<R> {
   options?: readonly Option[]
   /** What a switch stands for when it is off and when it is on, by the id of the word. */
   sides?: Record<string, string>
-  /** A picture that is kept as it is: a JPG. */
-  whole?: true
+  /** A picture that is kept as it is, a JPG; or any, but as a JPEG. */
+  kept?: 'whole' | 'jpeg'
   /** Of the 12 columns that the form has. */
   wide?: number
   required?: boolean
@@ -76,14 +76,14 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
   const start = ({ kind, start, options }: Field<R>) =>
     start ?? (kind === 'choice' ? (options?.[0]?.value ?? '') : kind === 'switch' || kind === 'amount' ? 0 : '')
 
-  function control({ name, kind = 'text', options = [], required, longest, hint, whole, sides = {} }: Field<R>): Markup {
+  function control({ name, kind = 'text', options = [], required, longest, hint, kept, sides = {} }: Field<R>): Markup {
     const marks = html`id="${id(name)}" name="${name}"${required ? html` required` : ''}${longest ? html` maxlength="${longest}"` : ''}${hint ? html` placeholder="${hint}"` : ''}`
     if (kind === 'choice') return html`<select class="form-select" ${marks}>${optionList(options)}</select>`
     if (kind === 'switch') {
       const [off, on] = Object.entries(sides).map(([id, text]) => html`<span id="${prefix}${id}">${text}</span>`)
       return html`<div class="form-check form-switch ${off && 'sides'}"><input class="form-check-input" type="checkbox" role="switch" ${marks}>${off}${on}</div>`
     }
-    if (kind === 'picture') return pictureBox(id(name), name, whole)
+    if (kind === 'picture') return pictureBox(id(name), name, kept)
     if (kind === 'secret') return secretBox(html`${marks} autocomplete="new-password"`)
     if (kind === 'date') return html`<input class="form-control" type="date" ${marks}>`
     if (kind === 'amount') return html`<input class="form-control amount" type="number" step="any" ${marks}>`

@@ -1,3 +1,5 @@
+import type { OpenClient } from './consoles.ts'
+
 /** Colours that go with a picture, each "r, g, b": from light to dark `tint`, `soft`, `accent`, `deep`. */
 export type Tones = Record<'tint' | 'soft' | 'accent' | 'deep', string>
 
@@ -44,6 +46,8 @@ export interface Told {
   theme: Theme | null
   /** The login was ended elsewhere: what the server said. */
   loginEnded: string | null
+  /** Whose books these are, when a console has opened them. */
+  client: OpenClient | null
   tickets: FailedTicket[]
   /** Only in an installed Nivra. */
   update: Update

@@ -72,7 +72,7 @@ test('each company has copies of its own', async () => {
   await open()
   await add('New in the valley', 'NIVRA2')
   await cloud.books('NIVRA2').update('user_mas', { id: 1 }, { desk_auth_key: 'key-1' })
-  host.session.enterClient({ user_id: 1, user_type: 1, desk_auth_key: 'key-1' }, 'NIVRA2')
+  host.session.enterClient({ user_id: 1, user_type: 1, desk_auth_key: 'key-1' }, { secure_code: 'NIVRA2', org_name: '', mode: 'support' })
   await open()
   expect([await shown('first'), await shown('fresh')]).toEqual([[['New in the valley']], []])
 })

@@ -1,9 +1,10 @@
 // A long form in steps: one group of fields at a time, with a header that shows the way. Saving checks every step, and opens the one with the fault.
-import { focusQuietly, usable } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
-import { focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
-import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { html, type Markup } from '../rules/html.ts'
+import { focusQuietly, usable } from './controls.ts'
+import { the } from './dom.ts'
+import { focusFlow, formStops } from './focus-flow.ts'
+import { addKeys } from './keys.ts'
+import './form-steps.css'
 
 export interface FormStep {
   title: string
@@ -18,34 +19,48 @@ export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">$
 const backAndNext = html`<span class="q-step-nav"><button type="button" class="btn btn-quiet" data-step-back>Back</button>
   <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`
 
+/** Shows one panel at a time, and how far the user is. What leads from one to the next is the form's own. */
+export function stepPanels(form: HTMLElement) {
+  const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
+  const heads = [...form.querySelectorAll<HTMLElement>('.q-stepper-step')]
+  const steps = {
+    panels,
+    heads,
+    now: 0,
+    show(step: number) {
+      steps.now = Math.max(0, Math.min(step, panels.length - 1))
+      panels.forEach((panel, index) => void panel.classList.toggle('q-step-hide', index !== steps.now))
+      heads.forEach((head, index) => {
+        head.classList.toggle('active', index === steps.now)
+        head.classList.toggle('done', index < steps.now)
+      })
+    },
+  }
+  return steps
+}
+
 export type FormSteps = ReturnType<typeof formSteps>
 
 /** `foot` holds the form's buttons; the button that saves shows on the last step only. */
 export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
-  const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
-  const heads = [...form.querySelectorAll<HTMLElement>('.q-stepper-step')]
+  const steps = stepPanels(form)
+  const { panels, heads } = steps
   const save = the('[type=submit], button:not([type])', foot)
   save.dataset.stepFinalActions = ''
   save.insertAdjacentHTML('beforebegin', backAndNext.text)
   const back = the('[data-step-back]', foot)
   const next = the('[data-step-next]', foot)
   const last = panels.length - 1
-  let now = 0
 
   function show(step: number) {
-    now = Math.max(0, Math.min(step, last))
-    panels.forEach((panel, index) => void panel.classList.toggle('q-step-hide', index !== now))
-    heads.forEach((head, index) => {
-      head.classList.toggle('active', index === now)
-      head.classList.toggle('done', index < now)
-    })
-    back.classList.toggle('q-step-hide', now === 0)
-    next.classList.toggle('q-step-hide', now === last)
-    save.classList.toggle('q-step-hide', now !== last)
+    steps.show(step)
+    back.classList.toggle('q-step-hide', steps.now === 0)
+    next.classList.toggle('q-step-hide', steps.now === last)
+    save.classList.toggle('q-step-hide', steps.now !== last)
   }
 
   /** The fields of the step. */
-  const stops = () => [...panels[now]!.querySelectorAll<HTMLElement>(formStops)].filter(stop => stop.tabIndex >= 0 && usable(stop))
+  const stops = () => [...panels[steps.now]!.querySelectorAll<HTMLElement>(formStops)].filter(stop => stop.tabIndex >= 0 && usable(stop))
   function put(stop: HTMLElement | undefined) {
     if (!stop) return
     focusQuietly(stop)
@@ -60,14 +75,14 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   function onward(from: HTMLElement) {
     const later = stops().find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING)
     if (later) return later
-    if (now === last) return save
-    go(now + 1)
+    if (steps.now === last) return save
+    go(steps.now + 1)
   }
   /** The field before; from a step's first one the last of the step before. */
   function backward(from: HTMLElement) {
     const earlier = stops().findLast(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING)
     if (earlier) return earlier
-    show(now - 1)
+    show(steps.now - 1)
     return stops().at(-1)
   }
   // `form.id` would be the box of that name. In choices and dates the arrows have work of their own.
@@ -75,10 +90,10 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     { at: 'input:not([type=radio], [type=date], [data-for])', Enter: onward, ArrowDown: onward, ArrowUp: backward },
     { at: 'input, select', Enter: onward },
   ])
-  addKeys([{ key: 'Shift+Tab', when: () => now > 0 && document.activeElement === stops()[0], act: () => put(backward(stops()[0]!)) }])
+  addKeys([{ key: 'Shift+Tab', when: () => steps.now > 0 && document.activeElement === stops()[0], act: () => put(backward(stops()[0]!)) }])
 
-  back.addEventListener('click', () => go(now - 1))
-  next.addEventListener('click', () => go(now + 1))
+  back.addEventListener('click', () => go(steps.now - 1))
+  next.addEventListener('click', () => go(steps.now + 1))
   heads.forEach((head, index) => void head.addEventListener('click', () => go(index)))
   // The browser can only point at a fault that is on the page.
   form.addEventListener(

@@ -1,0 +1,113 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { registered } from '../../test/registered.ts'
+import type { OrgBank } from '../operations.ts'
+import { bankFault, isEntered, organisationFault, prefixOf } from '../rules/onboarding.ts'
+
+const tea = {
+  org_name: 'Blue Lotus Tea & Co',
+  org_addr: '4, Mall Road',
+  org_city: 'Ooty',
+  org_pin: '643001',
+  org_phone: '9845012345',
+  org_email: 'tea@lotus.test',
+  comp_inv: 'BLTC',
+  ownership_type: '1',
+  org_type: '2',
+}
+
+test('the first letters of a name begin its bill numbers', () => {
+  expect(['Blue Lotus Tea & Co', 'acme', ' The  Old Mill & Stores of Ooty '].map(prefixOf)).toEqual(['BLTC', 'A', 'TOMS'])
+})
+
+test.each([
+  [{ org_city: '', org_phone: '1' }, 'Please enter City'],
+  [{ org_pin: '64300' }, 'Pincode must be 6 digits'],
+  [{ org_phone: '984501234' }, 'Phone must be 10 digits'],
+  [{ org_email: 'tea@lotus.t' }, 'Enter a valid email'],
+  [{ org_gst: '0' }, 'GST Number must be 15 characters'],
+  [{ org_pan: 'ABCD1234F' }, 'Enter a valid PAN (e.g. ABCDE1234F)'],
+  [{}, undefined],
+])('%o is told as %s', (wrong, text) => {
+  expect(organisationFault({ ...tea, ...wrong })?.text).toBe(text)
+})
+
+test('an account counts with the first thing that is entered, and then has to be whole', () => {
+  const blank = { org_account_name: 'Blue Lotus', bank_active: 1 } as OrgBank
+  const whole = { ...blank, org_acc_type: 3, org_bank_name: 'SBI', org_acc_no: '1', org_bank_branch_name: 'Ooty', org_bank_ifsc: 'ABCD0000123' }
+  expect([isEntered(blank), isEntered({ ...blank, upi_id_bank: 'a@b' })]).toEqual([false, true])
+  expect([whole, { ...whole, org_bank_ifsc: '' }, { ...whole, org_bank_ifsc: 'ABCD1000123' }].map(bankFault)).toEqual([
+    undefined,
+    'Please fill all required bank fields (or remove that bank)',
+    'Enter a valid 11-character IFSC code',
+  ])
+})
+
+const says = (page: Page, text: string) => page.waitForFunction(text => document.querySelector('#obMsg')!.textContent!.startsWith(text), {}, text)
+
+/** A transparent picture of this size, as if it had been chosen. */
+const choosePicture = (page: Page, width: number, height: number) =>
+  page.evaluate(
+    async size => {
+      const canvas = new OffscreenCanvas(size.width, size.height)
+      canvas.getContext('2d')
+      const files = new DataTransfer()
+      files.items.add(new File([await canvas.convertToBlob()], 'logo.png', { type: 'image/png' }))
+      const picker = document.querySelector<HTMLInputElement>('.picture-box [type=file]')!
+      picker.files = files.files
+      picker.dispatchEvent(new Event('change', { bubbles: true }))
+    },
+    { width, height },
+  )
+
+test('a new company enters its organisation once, whatever gets lost, and its first bill has its own number', async () => {
+  const { cloud, company } = await registered()
+  const { page, origin } = await openScreen('home', { cloud, company })
+  await page.waitForSelector('#org_name:focus')
+  expect(new URL(page.url()).pathname).toBe('/onboarding')
+  await fill(page)
+  await choosePicture(page, 4000, 3000)
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#org_logo')!.value !== '')
+  const logo = await page.$eval('.picture-box img', async shown => {
+    await (shown as HTMLImageElement).decode()
+    const { src, naturalWidth, naturalHeight } = shown as HTMLImageElement
+    return [src.slice(0, 15), naturalWidth, naturalHeight]
+  })
+  expect(logo).toEqual(['data:image/jpeg', 512, 384])
+  await page.focus('#org_city')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#paneBank:not(.q-step-hide)')
+
+  cloud.misbehave('addOrganisation_desk', 'lost', 1)
+  await page.keyboard.press('Enter') // the holder's name alone is no account
+  await says(page, 'Network error')
+  cloud.misbehave('selfRegCompleteOnboarding_desk', 'drop', 1)
+  await page.keyboard.press('Enter')
+  await says(page, 'Network error')
+  expect(await page.$$eval('#skipBankBtn, #backBtn', buttons => buttons.map(button => button.checkVisibility()))).toEqual([false, false])
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => location.pathname === '/home')
+
+  const kept = async (sql: string) => cloud.books(company).query(sql)
+  expect(await kept('SELECT org_name, comp_inv FROM org_mas')).toEqual([{ org_name: 'Blue Lotus Tea & Co', comp_inv: 'BLTC' }])
+  expect(await kept('SELECT investor_name, invest_perc FROM investor_mas')).toEqual([{ investor_name: 'Blue Lotus Tea & Co', invest_perc: 100 }])
+  await page.goto(`${origin}/billing`)
+  await page.waitForFunction(() => [...document.querySelectorAll('input')].some(({ value }) => value.startsWith('BLTC/')))
+})
+
+async function fill(page: Page) {
+  await page.keyboard.type(tea.org_name)
+  const { org_name: _, comp_inv: __, ...others } = tea
+  for (const [name, value] of Object.entries(others)) {
+    await page.$eval(
+      `#${name}`,
+      (box, value) => {
+        ;(box as HTMLInputElement).focus()
+        ;(box as HTMLInputElement).value = value
+        for (const type of ['input', 'change']) box.dispatchEvent(new Event(type, { bubbles: true }))
+      },
+      value,
+    )
+  }
+}
