@@ -30,7 +30,7 @@ const unused = (head: number) => `SELECT SUM(rem_adv_amt) FROM adv_pay WHERE per
 const sumOf = (amount: string, table: string, day?: string) =>
   `SELECT SUM(${amount}) FROM ${table} WHERE del_flag = 0${day ? ` AND DATE(${day}) = now.today` : ''}`
 
-/** Home's figures, over all years where they aren't today's. Employees, students and fees have no books here yet. */
+/** Home's figures, over all years where they aren't today's. Students and fees have no books here yet. */
 const figures: Record<string, string> = {
   total_sales: sumOf('grand_tot_amt', 'bill_mas'),
   daily_sales: sumOf('grand_tot_amt', 'bill_mas', 'inv_date'),
@@ -48,6 +48,7 @@ const figures: Record<string, string> = {
   cashRows: balance(heads.cash),
   bankRows: balance(heads.bank),
   customers: 'SELECT COUNT(*) FROM cus_mas WHERE cus_cat = 0 AND del_flag = 0',
+  empCnt: 'SELECT COUNT(*) FROM employee_mas WHERE del_flag = 0',
   products: 'SELECT COUNT(*) FROM prod_mas WHERE prod_cat = 0 AND ledg_stat = 0 AND del_flag = 0',
   susp: `SELECT COUNT(*) FROM exp_mas WHERE per_sub_id = ${heads.unmapped} AND del_flag = 0`,
 }

@@ -1,4 +1,5 @@
 // What comes in from the app in which staff record their days, and that app's own database, as far as Nivra reads it.
+import type { Database } from '../src/books/database.ts'
 import { addDays, type Day, isDay, monthEnd, today, weekday } from '../src/toolkit/rules/calendar.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
@@ -17,6 +18,31 @@ const records = (node: unknown): Request[] => {
 }
 const text = (value: unknown) => String(value ?? '')
 
+/** They take the place of those of the last time. */
+async function takeEmployees(db: Database, employees: unknown) {
+  const found = records(employees)
+  await db.remove('employee_mas', {})
+  for (const { employeeId, employeeName, address, barcodeAddress, phone, salary, salaryType } of found)
+    await db.insert('employee_mas', {
+      ...{ employeeId: text(employeeId), employeeName: text(employeeName), address: text(address), barcodeAddress: text(barcodeAddress) },
+      ...{ phone: text(phone), salary: Number(salary) || 0, salaryType: Number(salaryType) || 0 },
+    })
+}
+/** Days that come again take the place of what was there; others stay. */
+async function takeAttendance(db: Database, attendance: unknown) {
+  for (const record of records(attendance)) {
+    const sessions: Session[] = Array.isArray(record.sessions) ? record.sessions : []
+    const day = { employee_id: text(record.employeeId), date: text(record.date) }
+    await db.remove('attendance_mas', day)
+    await db.insert('attendance_mas', {
+      ...day,
+      ...{ finished: record.finished ? 1 : 0, last_outside_at: text(record.lastOutsideAt), late_minutes: Number(record.lateMinutes) || 0 },
+      ...{ total_work_minutes: minutes(record.totalWorkSeconds), total_outside_minutes: minutes(record.totalOutsideSeconds) },
+      ...{ in_time: text(sessions[0]?.in), out_time: text(sessions.at(-1)?.out), sessions: JSON.stringify(sessions) },
+    })
+  }
+}
+
 export const staffApp: Subsystem = {
   tables: {
     employee_mas: columns({ whole: 'salaryType', money: 'salary', text: 'employeeId employeeName address barcodeAddress phone' }),
@@ -27,34 +53,21 @@ export const staffApp: Subsystem = {
     }),
   },
   indexes: { attendance_mas: ['date'] },
-  async seed() {},
+  async seed(db, { code }) {
+    if (code !== 'NIVRA1') return
+    const { employees, attendance } = nodes()
+    await takeEmployees(db, employees)
+    await takeAttendance(db, attendance)
+  },
 
   answers: {
     getEmployees_desk: async (_request, { db }) => done(await db.query('SELECT * FROM employee_mas WHERE del_flag = 0 ORDER BY id')),
-    /** They take the place of those of the last time. */
     async importEmployeesFromFirebase_desk({ employees }, { db }) {
-      const found = records(employees)
-      await db.remove('employee_mas', {})
-      for (const { employeeId, employeeName, address, barcodeAddress, phone, salary, salaryType } of found)
-        await db.insert('employee_mas', {
-          ...{ employeeId: text(employeeId), employeeName: text(employeeName), address: text(address), barcodeAddress: text(barcodeAddress) },
-          ...{ phone: text(phone), salary: Number(salary) || 0, salaryType: Number(salaryType) || 0 },
-        })
+      await takeEmployees(db, employees)
       return { ...done(), message: 'Employees imported successfully' }
     },
-    /** Days that come again take the place of what was there; others stay. */
     async importAttendanceFromFirebase_desk({ attendance }, { db }) {
-      for (const record of records(attendance)) {
-        const sessions: Session[] = Array.isArray(record.sessions) ? record.sessions : []
-        const day = { employee_id: text(record.employeeId), date: text(record.date) }
-        await db.remove('attendance_mas', day)
-        await db.insert('attendance_mas', {
-          ...day,
-          ...{ finished: record.finished ? 1 : 0, last_outside_at: text(record.lastOutsideAt), late_minutes: Number(record.lateMinutes) || 0 },
-          ...{ total_work_minutes: minutes(record.totalWorkSeconds), total_outside_minutes: minutes(record.totalOutsideSeconds) },
-          ...{ in_time: text(sessions[0]?.in), out_time: text(sessions.at(-1)?.out), sessions: JSON.stringify(sessions) },
-        })
-      }
+      await takeAttendance(db, attendance)
       return { ...done(), message: 'Attendance imported successfully' }
     },
     async getAttendanceByDate_desk({ selectedDate }, { db }) {

@@ -5,14 +5,15 @@ import { disagreements } from '../../books/agree.ts'
 import { rebook } from '../../books/balances.ts'
 import { heads } from '../../books/heads.ts'
 import type { Page } from '../../shell/windows.ts'
+import { addDays, monthStart, today, weekday } from '../../toolkit/rules/calendar.ts'
 import { wagesOfDay } from '../host/save-wages.ts'
 import { netOf } from '../rules/wages.ts'
 
 const day = '2026-12-19'
 const page = { tell: () => {} } as unknown as Page
 
-async function openWages(onBoth = false) {
-  const till = await openTill({ onBoth })
+async function openWages() {
+  const till = await openTill()
   const { db, cloud } = till
   const advance = { adv_date: '2026-12-01', per_sub_id: heads.employeeAdvance, cus_id: 2, in_cash: 800, in_bank: 0 }
   await rebook(db, 'employeeAdvance', null, () => saveAdvance(db, null, advance))
@@ -37,7 +38,7 @@ async function openWages(onBoth = false) {
 }
 
 test('wages move the heads by what has changed, and recover advances', async () => {
-  const { save, left, db } = await openWages(true)
+  const { save, left, db } = await openWages()
   const none = ['33 0', '34 0', '35 0', '36 0', '47 0', '32 0', '25 0']
   expect(await save([2, 10_000, 500], [3, 8_000, 0])).toEqual({
     why: '',
@@ -74,4 +75,26 @@ test('a refused save has moved nothing; one without an answer goes on where it w
   await Promise.all([33, 25].map(per_id => must('changePerMasAmount_desk', { data: { per_id, delta: 700, date_d: day } })))
   await must('savePayroll', { date: day, rows: [{ emp_id: 3, gross: 700, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 700 }] })
   expect([(await mine).why, await left(), await disagreements(db)]).toEqual(['', 800, []])
+})
+
+test('days that are due fill themselves in once, as they were paid last', async () => {
+  const { must, db } = await openTill()
+  const now = addDays(monthStart(today(new Date())), 27)
+  const week_day = weekday(addDays(now, -3))
+  const settings = { enabled: true, frequency: 'weekly', week_day, month_day: 1, start_date: addDays(now, -11) }
+  const own = { emp_id: 3, mode: 'daily', week_day: 0, month_day: 1, start_date: now }
+  await db.update('emp_profile', {}, { wage_rate: 0 }) // else attendance says what they earn
+  await must('payrollAutoSettingsSave_desk', { ...settings, employees: [own] })
+  const run = async () => {
+    const { created, emp_created } = (await must('runPayrollAutoFill_desk', { today: now })).data
+    return [created.map(({ date }: { date: string }) => date), emp_created.map(({ date }: { date: string }) => date)]
+  }
+  const [first, second] = [addDays(now, -10), addDays(now, -3)]
+  const both = await Promise.all([run(), run()])
+  expect(both.flat(2).sort()).toEqual([first, second, now])
+  const paid = async (date: string) =>
+    (await must('getPayrollByDate', { date })).data.map((row: Record<string, number>) => [row.emp_id, row.gross_salary, row.net_wages])
+  expect([...(await paid(second)), ...(await paid(now))]).toEqual(await paid(monthStart(now)))
+  expect((await must('payrollAutoInfo_desk')).data.log).toMatchObject([{ payroll_date: second, emp_count: 2 }, { payroll_date: first }])
+  expect(await disagreements(db)).toEqual([])
 })

@@ -1,0 +1,43 @@
+// The staff as their app knows them; payroll has employees of its own.
+import { ask } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { AppEmployee } from '../operations.ts'
+import './attendance.css'
+
+show(html`<div class="page-head"><h1>Employees of the Staff App</h1><div class="head-tools"><button type="button" class="btn btn-quiet" id="importEmployees">Import Employees</button></div></div>
+  <h2 class="staff-head">Staff</h2><section id="staff"></section><h2 class="staff-head">Workers</h2><section id="workers"></section>`)
+
+const listOf = (into: string, empty: string) =>
+  listTable<AppEmployee>({
+    into: the(into),
+    record: ({ employeeId }) => `staff:${employeeId}`,
+    columns: [
+      { name: 'employeeId', head: 'Employee ID' },
+      { name: 'employeeName', head: 'Name', rest: true },
+      { name: 'phone', head: 'Phone' },
+      { name: 'salary', head: 'Salary', kind: 'count', show: ({ salary }) => (Number(salary) ? String(salary) : '') },
+      { name: 'address', head: 'Address', value: ({ address }) => address || '—' },
+    ],
+    empty,
+  })
+const [staff, workers] = [listOf('#staff', 'No Staff Records'), listOf('#workers', 'No Worker Records')]
+
+async function load() {
+  const all = await ask('getEmployees')
+  staff.show(all.filter(({ salaryType }) => Number(salaryType) === 1))
+  workers.show(all.filter(({ salaryType }) => Number(salaryType) !== 1))
+}
+const bringIn = once(async () => {
+  const { success, message } = await ui.busy('Please wait...', () => ask('importEmployeesFromFirebase'))
+  if (!success) return ui.alert('Import Failed!', message || '', 'error')
+  ui.toast('Imported Successfully!', 'success', message, 2000)
+  await load()
+})
+the('#importEmployees').addEventListener('click', bringIn)
+addKeys([{ key: 'Alt+I', label: 'Import', act: () => void bringIn() }])
+await load()

@@ -1,0 +1,32 @@
+// What a company owes to the state under one head, line by line.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
+import type { DueLine, Nature } from '../operations.ts'
+
+export const GST = '1'
+export const taxes = ['igst', 'cgst', 'sgst'] as const
+export type DuePart = (typeof taxes)[number] | 'other_amt'
+export type DueTexts = Record<DuePart, string>
+
+const titles: Record<string, string> = { 3: 'Details of PF Payable', 4: 'Details of ESI Payable', 5: 'Details of PT Payable' }
+export const titleOf = (head: string) => (head === GST ? '📊 Statutory' : (titles[head] ?? 'Details'))
+
+/** Of GST the second section comes off the first. */
+export const isFirst = ({ stat }: Pick<Nature, 'stat'>) => Number(stat) === 1
+
+export const amountIn = (texts: DueTexts, part: DuePart) => parseCurrency(texts[part], true)
+export const taxedIn = (texts: DueTexts) => toPaise(taxes.reduce((sum, tax) => sum + amountIn(texts, tax), 0))
+
+type Typed = readonly [Pick<Nature, 'id' | 'stat'>, DueTexts]
+export const sumOf = (lines: readonly Typed[], part: DuePart) => toPaise(lines.reduce((sum, [, texts]) => sum + amountIn(texts, part), 0))
+
+export function dueOf(head: string, lines: readonly Typed[]) {
+  if (head !== GST) return sumOf(lines, 'other_amt')
+  return toPaise(lines.reduce((sum, [nature, texts]) => sum + (isFirst(nature) ? 1 : -1) * taxedIn(texts), 0))
+}
+
+/** As it is sent: each amount as its box holds it. */
+export const lineOf = (head: string, [{ id }, texts]: Typed): DueLine =>
+  head === GST
+    ? { nature_id: id, igst: texts.igst, cgst: texts.cgst, sgst: texts.sgst, other_amt: 0 }
+    : { nature_id: id, igst: 0, cgst: 0, sgst: 0, other_amt: texts.other_amt }

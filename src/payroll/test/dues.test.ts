@@ -1,0 +1,96 @@
+import { expect, test, vi } from 'vitest'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import { disagreements } from '../../books/agree.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+
+test('a due asks for what wages have not kept back; that of GST clears the taxes it names', async () => {
+  const { db, ask, must, balances } = await openTill({ onBoth: true })
+  const amounts = { gross: 10_000, pf: 1_200, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 8_800 }
+  const moves = { 33: 8_800, 34: 1_200, 25: 10_000 }
+  await must('savePayroll', { date: '2026-12-20', rows: [{ emp_id: 1, ...amounts }] })
+  for (const [per_id, delta] of Object.entries(moves)) await must('changePerMasAmount_desk', { data: { per_id, delta, date_d: '2026-12-20' } })
+  const start = await balances()
+  const moved = async () => {
+    const now = await balances()
+    return Object.fromEntries([22, 23, 24, 21, 25, 34, 50].map(head => [head, Math.round(((now[head] ?? 0) - (start[head] ?? 0)) * 100) / 100]))
+  }
+  const natures = async (statutory_id: string) => (await must('getNatureSupplies', { statutory_id })).data.map(({ id }: { id: number }) => id)
+  const none = { igst: '', cgst: '', sgst: '', other_amt: '' }
+
+  const [own, employer] = await natures('3')
+  const pf = {
+    date: '2026-12-21',
+    statutory_id: '3',
+    net: '2400.00',
+    subData: [
+      { ...none, nature_id: own, other_amt: '1200' },
+      { ...none, nature_id: employer, other_amt: '1200' },
+    ],
+  }
+  await must('saveStatutory', pf)
+  expect(await moved()).toMatchObject({ 25: 1_200, 34: 1_200 })
+
+  const [outward, , , imports] = await natures('1')
+  const gst = {
+    date: '2026-12-21',
+    statutory_id: '1',
+    subData: [
+      { nature_id: outward, igst: 100, cgst: 50, sgst: 50 },
+      { nature_id: imports, igst: '120' },
+    ],
+  }
+  expect(await ask('saveStatutory', { ...gst, net: '79.00' })).toMatchObject({ success: false })
+  await must('saveStatutory', { ...gst, net: '80.00' })
+  expect(await moved()).toMatchObject({ 24: -100, 22: -50, 23: -50, 21: -120, 50: 80 })
+  await must('saveStatutory', { ...gst, subData: gst.subData.slice(1), net: '-120.00' }) // kept, and nothing is to be paid
+  expect(await moved()).toMatchObject({ 24: 0, 21: 0, 50: 0 })
+
+  const { data: open } = await must('getStatutoryPayables', { fd: '2026-12-21', td: '2026-12-21' })
+  expect(open).toMatchObject([{ name: 'Provident Fund', amount: 2_400 }])
+  await must('savePayablePayment', { exp_id: open[0].id, in_cash: 400, in_bank: 0, entry_date: '2026-12-22' })
+  expect(await ask('saveStatutory', pf)).toMatchObject({ success: false })
+  expect(await disagreements(db)).toEqual([])
+})
+
+test('the amounts of a head are walked by keys, and belong to the day that is chosen', async () => {
+  const { page } = await openScreen('statutory')
+  const text = (selector: string) => page.$eval(selector, one => one.textContent)
+  await page.waitForSelector('#pay_date:focus')
+  for (const key of ['Enter', 'Enter']) await press(page, key)
+  await page.waitForSelector('#dueRows [data-box=igst]:focus')
+  await page.keyboard.type('100\n50\n50')
+  for (let rows = 0; rows < 3; rows++) await press(page, 'ArrowDown')
+  await press(page, 'ArrowLeft')
+  await press(page, 'ArrowLeft')
+  await page.keyboard.type('120')
+  expect(await text('#dueNet')).toBe('80.00')
+  await press(page, 'Alt+S')
+  await page.waitForSelector('.say-toast ::-p-text(Saved successfully)')
+  await page.select('#statutory_id', '3')
+  await page.waitForFunction(() => document.querySelector('#dueTitle')!.textContent === 'Details of PF Payable')
+  await page.select('#statutory_id', '1')
+  await page.waitForFunction(() => document.querySelector('#dueNet')!.textContent === '80.00')
+})
+
+test('attendance comes from the staff app, or its own words say why not', async () => {
+  const { page, host, cloud } = await openScreen('attendance')
+  const bringIn = async () => (await host.ask('importAttendanceFromFirebase', undefined, undefined as never)) as unknown
+  for (const [place, why] of [
+    ['', 'not set up'],
+    ['http://staff.example', 'https'],
+    [`${cloud.base}staff-app/empty`, 'No attendance data found in Firebase'],
+    [`${cloud.base}staff-app/closed`, 'Permission denied'],
+  ] as const) {
+    vi.stubEnv('NIVRA_STAFF_APP', place)
+    expect(JSON.stringify(await bringIn())).toContain(why)
+  }
+  expect(cloud.log.some(({ endpoint }) => endpoint.startsWith('import'))).toBe(false)
+  vi.stubEnv('NIVRA_STAFF_APP', `${cloud.base}staff-app`)
+  await host.ask('importEmployeesFromFirebase', undefined, undefined as never)
+  await page.click('#importAttendance')
+  await (await page.waitForSelector('.swal2-confirm'))!.click()
+  await page.waitForSelector('#attendanceRows [data-opens=month]')
+  await page.click('#attendanceRows [data-opens=month]')
+  expect(await (await page.waitForSelector('.attendance-month p'))!.evaluate(told => told.textContent)).toMatch(/Total Days: 3\d \| Present: \d+/)
+})
