@@ -1,9 +1,11 @@
 // Billing at the counter of a shop with 100,000 products.
+
+import { scan as scanKeys } from '../src/test/scan.ts'
 import type { Measure, Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
 /** Runs in the page: a barcode scanner types into the product box. Answers how long the bill took to have the line on the screen. */
-async function scan(code: string) {
+export async function scan(code: string) {
   const box = document.querySelector<HTMLInputElement>('#productSearch')!
   const rows = () => document.querySelectorAll('#billingTableBody tr').length
   const before = rows()
@@ -22,7 +24,7 @@ async function scan(code: string) {
 }
 
 /** Runs in the page: picks the first customer. Answers when that was done, counted from the opening of the page. */
-async function pickCustomer() {
+export async function pickCustomer() {
   const until = async <Found>(look: () => Found) => {
     for (;;) {
       const found = look()
@@ -37,8 +39,15 @@ async function pickCustomer() {
   })
   option.click()
   for (const type of ['mousedown', 'mouseup', 'click']) option.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true }))
-  await until(() => document.querySelector('#customerDetails')?.textContent)
+  await until(() => (window as { selectedCustomer?: unknown }).selectedCustomer)
   return performance.now()
+}
+
+/** Runs in the page: answers how long it takes from now until the next bill has a code, which waits there for a customer. */
+async function codeTaken() {
+  const from = performance.now()
+  while (!document.querySelector('#chosenProduct')?.textContent?.includes('waiting')) await new Promise(done => setTimeout(done))
+  return performance.now() - from
 }
 
 /** Runs in the page: asks for a new product. Answers how long its pop-up took to have the cursor. */
@@ -76,8 +85,50 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens }
       return time
     },
   })
+  /** Pays a bill, and scans for the next customer at once. Answers how long that took beside the server's part. */
+  async function payAndScan() {
+    if (!(await page.$('#chosenProduct'))) await open('billing')
+    await page.evaluate(pickCustomer)
+    await scanned()
+    await page.waitForSelector('#generateInvoiceBtn:enabled') // it has its number
+    await page.click('#generateInvoiceBtn')
+    await page.waitForSelector('#accountingModal.show')
+    let servers = 0
+    host.ask = async (name, ...asked) => {
+      const from = performance.now()
+      const answer = await ask(name, ...asked)
+      if (name === 'saveSalePayment') servers = performance.now() - from
+      return answer
+    }
+    const taken = page.evaluate(codeTaken)
+    await page.keyboard.down('Control')
+    await page.keyboard.press('s')
+    await page.keyboard.up('Control')
+    await scanKeys(page, codes[0]!.barcode)
+    const time = await taken
+    host.ask = ask
+    return time - servers
+  }
   return [
     { ...opening('billing'), limit: 1500, goes: 5 },
+    {
+      what: 'Opening billing until a scan is a line, 100,000 products, while the server takes 3 s for each answer',
+      async go() {
+        cloud.misbehave('*', 'slow')
+        await open('billing')
+        const picked = await page.evaluate(pickCustomer)
+        const time = picked + (await scanned())
+        cloud.behave()
+        return time
+      },
+      limit: 800,
+      goes: 5,
+    },
+    {
+      what: 'From the press that saves the payment until the next bill takes a scan, without the server’s time',
+      go: payAndScan,
+      limit: 100,
+    },
     {
       what: 'A scan onto a bill of 200 lines, with the customer’s history and last prices',
       async go() {

@@ -34,12 +34,16 @@ salesPage.on(({ bill, payment }) => {
     payloadOf(bill, settings, { ...(isPrinted && { pending: oldBalance }), soldUnits: true }),
   )
 
-  bill.paid.on(async paid => {
-    oldBalance = paid.oldBalance
+  /** Nobody waits for it. When it fails, the host says so on whatever page is open by then. */
+  async function mail() {
     const settings = settingsOf(await ask('getSettings'))
-    if (!settings.send_email || !bill.now.party?.cus_email) return
+    if (!settings.send_email) return
     const payload = await payloadOf(bill, settings, { pending: oldBalance, soldUnits: true })
-    // Nobody waits for it. When it fails, the host says so on whatever page is open by then.
-    void ask(templateOf(settings.template_id).mail, payload).then(({ success }) => success && ui.toast('Mail Sent', 'success', 'Invoice mailed successfully'))
+    const { success } = await ask(templateOf(settings.template_id).mail, payload)
+    if (success) ui.toast('Mail Sent', 'success', 'Invoice mailed successfully')
+  }
+  bill.paid.on(paid => {
+    oldBalance = paid.oldBalance
+    if (bill.now.party?.cus_email) mail().catch(console.error)
   })
 })

@@ -66,13 +66,13 @@ export function installSetOff(side: SetOffSide) {
   const offerPartySetOff = (asked: SetOffSide, invId: number, invDate: string) => offer(asked, invId, invDate).catch(console.error)
   publish({ offerPartySetOff })
   tradePage.on(({ bill, payment }) => {
-    // Before mail and print: they name what was set off.
-    bill.paid.first(async ({ invoiceId, in_credit }) => {
-      if (in_credit > 0) await offerPartySetOff(side, invoiceId, bill.now.date)
-    })
-
     let asked: object | undefined
     let info: PartySetOffInfo | null = null
+    // Before mail and print: they name what was set off. Most parties have nothing on the other side, which is known by then.
+    bill.paid.first(async ({ invoiceId, in_credit }) => {
+      if (in_credit > 0 && info?.otherPending !== 0) await offerPartySetOff(side, invoiceId, bill.now.date)
+    })
+
     payment?.whenChanged(({ due, credit }, place) => {
       const draw = () => {
         place.hidden = !info || info.otherPending <= 0

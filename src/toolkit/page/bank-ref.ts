@@ -31,7 +31,7 @@ export const BankRef = {
 
 // ---- the button
 
-const buttons = new Map<HTMLElement, HTMLButtonElement>()
+const buttons = new WeakMap<HTMLElement, HTMLButtonElement>()
 
 function refresh(select: HTMLElement) {
   const reference = BankRef.get(select)

@@ -64,7 +64,7 @@ export async function readCompany(grace: number, changed: () => void) {
   if (kept === null) return { company: await needed(keep), confirmed: async () => {} }
   const known: Company = JSON.parse(kept)
   const late = new Promise<Company>(done => setTimeout(() => done(known), grace))
-  const company = await Promise.race([keep.catch(() => late), late])
+  const company = grace > 0 ? await Promise.race([keep.catch(() => late), late]) : known
   const holds = (now: Company) => JSON.stringify(now) === JSON.stringify(company)
   void keep.then(now => holds(now) || changed(), console.error)
   return {
