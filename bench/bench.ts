@@ -3,6 +3,8 @@ import { cpus, loadavg } from 'node:os'
 import type { KeyInput } from 'puppeteer-core'
 import { ownShareOfStatements, yearsOfBooks } from './books.ts'
 import { atTheCounter } from './counter.ts'
+
+import { dayAtTheCounter } from './day.ts'
 import { monthForTheTaxOffice } from './gst.ts'
 import { longLists, readAnew } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
@@ -80,8 +82,8 @@ const rows: Row[] = [
   screen('login', '#secureCode:focus'),
   screen('home', '.tile'),
   screen('customer', 'input:focus'),
-  screen('billing', 'input:focus'),
-  screen('purchaseorder', 'input:focus'),
+  { ...screen('billing', 'input:focus'), limit: 2 },
+  { ...screen('purchaseorder', 'input:focus'), limit: 2 },
   themedBill(trial, blankIn(trial)),
   yearOnHome(trial),
   screen('invoiceReport', 'input:focus'),
@@ -89,6 +91,7 @@ const rows: Row[] = [
   ...(await roadOfARequest(trial, large)),
   productSearch,
   ...counter,
+  ...dayAtTheCounter(trial),
   calculator(large),
   ...(await longLists(large)),
   readAnew(trial),

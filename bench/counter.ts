@@ -85,9 +85,11 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens }
       return time
     },
   })
+  let isSelling = false
   /** Pays a bill, and scans for the next customer at once. Answers how long that took beside the server's part. */
   async function payAndScan() {
-    if (!(await page.$('#chosenProduct'))) await open('billing')
+    if (!isSelling) await open('billing')
+    isSelling = true
     await page.evaluate(pickCustomer)
     await scanned()
     await page.waitForSelector('#generateInvoiceBtn:enabled') // it has its number
