@@ -22,6 +22,7 @@ export async function openModal(modal: HTMLElement, { stays = false } = {}) {
     if (first instanceof HTMLInputElement) first.select()
   }
   await closed
+  if (modal.contains(document.activeElement)) (document.activeElement as HTMLElement).blur() // for a moment Enter would still press its button
   if (!modal.classList.contains('show')) Modal.getInstance(modal)?.dispose() // it would keep the pop-up after the page has let go of it
   if (before instanceof HTMLElement) focusQuietly(before)
 }
