@@ -100,6 +100,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   let foundFor = ''
   let settled = box.value
   let waiting: ReturnType<typeof setTimeout> | undefined
+  /** Enter was pressed, and several rows fit. */
+  let isUndecided = false
   /** Keys that came before the rows for what was typed: they are meant for those. */
   let ahead: { downs: number; enter: boolean } | undefined
 
@@ -133,6 +135,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     found = of.most === undefined ? rows : rows.slice(0, of.most)
     leftOut = rows.length - found.length
     foundFor = holds
+    isUndecided = false
     marked = of.best && found.length > 0 && holds !== settled && holds.trim() !== '' ? 0 : -1
     if (rows.length === 0 && !of.nothing) return close()
     list ??= open()
@@ -198,7 +201,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       <div style="padding: ${from * rowHeight}px 0 ${(found.length - from - rows.length) * rowHeight}px">${rows.map((row, i) => line(row, from + i))}</div>
       ${found.length === 0 && html`<div class="suggest-note">${of.nothing}</div>`}
       ${leftOut > 0 && html`<div class="suggest-note">+${leftOut} more match(es) — keep typing to narrow it down</div>`}
-      ${of.note?.() && html`<div class="suggest-note">${of.note()}</div>`}`.text
+      ${of.note?.() && html`<div class="suggest-note">${of.note()}</div>`}
+      ${isUndecided && marked < 0 && html`<div class="suggest-note choose">Several match: ↓ chooses</div>`}`.text
   }
 
   function mark(index: number) {
@@ -240,7 +244,10 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       const index = taken()
       if (index >= 0) return take(index)
       if (ahead && (ahead.downs > 0 || !of.free)) return void (ahead.enter = true)
-      return of.enter ? of.enter() : fresh() && !of.free
+      const keeps = fresh() && !of.free
+      isUndecided = keeps && found.length > 1
+      if (isUndecided) draw()
+      return of.enter ? of.enter() : keeps
     },
     escape: () => (list ? close() : false),
     tab() {

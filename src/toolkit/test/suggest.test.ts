@@ -17,7 +17,7 @@ test('typing replaces the last pick, arrows go round, Enter takes the marked or 
   await page.keyboard.type('store')
   expect(await rows(page)).toEqual(['Anand Stores', 'Lakshmi Provision Stores'])
   await press(page, 'Enter') // two rows, none marked
-  expect(await picked(page)).toBe('')
+  expect([await picked(page), await page.$$eval('.choose', says => says.length)]).toEqual(['', 1])
   await press(page, 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp')
   expect(await marked(page)).toBe('Lakshmi Provision Stores')
   await press(page, 'Enter')
