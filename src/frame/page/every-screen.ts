@@ -17,7 +17,7 @@ import { installReturnTrip } from '../../toolkit/page/return-trip.ts'
 import { installSelects } from '../../toolkit/page/selects.ts'
 import { installShownTexts } from '../../toolkit/page/shown-texts.ts'
 import { installTouchKeyboard } from '../../toolkit/page/touch-keyboard.ts'
-import { warn } from '../../toolkit/page/ui.ts'
+import { ui, warn } from '../../toolkit/page/ui.ts'
 import { installUnsaved } from '../../toolkit/page/unsaved.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
@@ -59,6 +59,8 @@ const frame: Installer[] = [
   ['list filter', installListFilter],
   ['new day', installNewDay],
   ['login again', installLoginAgain],
+  // On a PC without a dialog for it, nobody has said where.
+  ['saved files', () => addEventListener('nivra:saved', ({ detail }: CustomEventInit<string>) => ui.toast('The file is in', 'info', detail, 8000))],
 ]
 
 /** What other screens' add-ons call by name. */

@@ -13,7 +13,7 @@ import { partySheets } from './party-sheets.ts'
 const form = partyForm()
 
 const columns = ({ gst, school }: { gst: boolean; school: boolean }): Column<Party>[] => [
-  { name: 'cus_name', head: school ? 'Student Name' : 'Customer Name', headId: 'nameHead', wide: true },
+  { name: 'cus_name', head: school ? 'Student Name' : 'Customer Name', headId: 'nameHead', rest: true },
   ...(school
     ? [
         { name: 'roll_no', head: 'Roll No', headId: 'rollNoHead' },

@@ -111,6 +111,7 @@ const page = reportPage<OrderRow, Filter>({
       },
     ],
     record: ({ id }) => `sales-order:${id}`,
+    look: ({ del_flag }) => del_flag === 1 && 'off',
     words: ({ so_num, cus_name, grand_tot_amt, so_date, route_name, loc_name }) =>
       [so_num, cus_name, grand_tot_amt, formatDisplayDate(so_date), route_name, loc_name].join('\n'),
     name: ({ cus_name }) => cus_name,

@@ -72,9 +72,11 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
 
     /** Saves a file where the user says, and opens it, or what `shown` does. Nothing when they thought better of it. */
     async save(proposal: Proposal, make: (file: string) => unknown, shown = desktop.open) {
-      const filePath = await desktop.saveAs(proposal)
+      let isAsked = true
+      const filePath = await desktop.saveAs(proposal, () => (isAsked = false))
       if (!filePath) return
       await replace(filePath, make)
+      if (!isAsked) host.windows.main.tell('saved', filePath)
       void shown(filePath)
       return filePath
     },

@@ -33,6 +33,7 @@ async function exportList(list: AnyList, way: Way) {
       sums: list.sums(),
       about: [list.about?.() ?? '', ...about],
       isFiltered: isFiltered(list),
+      off: list.off,
       notes: list.notes(),
       ...(column && { created: { column, line: row => createdLine(list.record(row)) ?? '' } }),
     })

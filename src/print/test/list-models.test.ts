@@ -46,7 +46,7 @@ interface Bill {
   sum: number
 }
 const columns: Column<Bill>[] = [
-  { name: 'no', head: 'Invoice No', words: ({ no }) => `${no} (Cancelled)` },
+  { name: 'no', head: 'Invoice No', words: ({ no }) => `${no} (Estimated)` },
   { name: 'who', head: 'Customer', rest: true, second: () => 'by Asha' },
   { name: 'sum', head: 'Amount', kind: 'amount', sum: true },
 ]
@@ -55,7 +55,7 @@ const bills: Bill[] = [
   { no: '8', who: 'Anand', sum: 20.5 },
 ]
 
-test('a list leaves as it stands: groups, second lines, details, and the sum under its column', () => {
+test('a list leaves as it stands: groups, second lines, details, what is cancelled, and the sum under its column', () => {
   const model = listModel({
     title: 'Bills & more',
     columns,
@@ -63,17 +63,18 @@ test('a list leaves as it stands: groups, second lines, details, and the sum und
     sums: { sum: 1520.5 },
     about: ['01 Dec 2026', '', 'Filtered: x'],
     isFiltered: true,
+    off: ({ no }) => no === '8' && 'Cancelled',
     notes: ({ no }) => (no === '8' ? [['Note', 'Back gate']] : []),
   })
   expect(lines(model)).toEqual([
-    'Rao & Co | 1,520.50',
-    '1 | 7 (Cancelled) | Rao & Sons\nby Asha | 1,500.00',
-    '2 | 8 (Cancelled) | Anand\nby Asha | 20.50',
+    'Rao & Co | 1,520.50 | ',
+    '1 | 7 (Estimated) | Rao & Sons\nby Asha | 1,500.00 | ',
+    '2 | 8 (Estimated) | Anand\nby Asha | 20.50 | Cancelled',
     ' | Note: Back gate',
-    'Total | 1,520.50',
+    'Total | 1,520.50 | ',
   ])
   expect(model).toMatchObject({ period: '01 Dec 2026  |  Filtered: x', fileBase: 'Bills_more_Filtered', rowLines: true, orientation: 'portrait' })
-  for (const { cells } of model.rows) expect(cells.reduce((sum: number, cell) => sum + (cellOf(cell).span ?? 1), 0)).toBe(4)
+  for (const { cells } of model.rows) expect(cells.reduce((sum: number, cell) => sum + (cellOf(cell).span ?? 1), 0)).toBe(5)
 })
 
 test('a master’s workbook leaves out what no record has, and says what was searched', () => {

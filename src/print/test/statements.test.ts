@@ -98,7 +98,7 @@ test.each([
 ])('the worksheet of "%s" has a name that spreadsheet programs take', (title, name) => expect(sheetName(title, 'Ledger')).toBe(name))
 
 test('a file is saved where the user says and opened; what can’t be replaced is told in plain words', async () => {
-  const { host, windows, desktop, folder } = await openScreen('login')
+  const { host, windows, desktop, folder, page } = await openScreen('home')
   const save = async (asked: object) => {
     const { answer } = JSON.parse(String(await host.ask('exportFinancialStatement', { format: 'xlsx', model: list, ...asked }, windows.main as Page)))
     return answer as ExportReply
@@ -117,6 +117,12 @@ test('a file is saved where the user says and opened; what can’t be replaced i
   })
   expect([basename(again), statSync(again).mode & 0o777]).toEqual([basename(shared.filePath!), 0o600])
 
+  desktop.saveAs = async (_, unasked) => {
+    unasked!()
+    return join(folder, 'Sales (2).xlsx')
+  }
+  await save({})
+  await page.waitForSelector(`.say-toast ::-p-text(${join(folder, 'Sales (2).xlsx')})`)
   desktop.saveAs = async () => join(folder, 'gone', 'Sales.xlsx')
   expect(await save({})).toMatchObject({ success: false, message: expect.stringContaining('Choose another folder') })
   desktop.saveAs = async () => null

@@ -16,7 +16,7 @@ export const isCancelled = ({ del_flag }: InvoiceReportRow) => Number(del_flag) 
 const isEstimate = ({ est_stat }: InvoiceReportRow) => Number(est_stat) === 1
 
 /** With what stands beside it on the screen. */
-export const invoiceNumber = (bill: InvoiceReportRow) => `${bill.inv_num}${isEstimate(bill) ? ' (Estimated)' : ''}${isCancelled(bill) ? ' (Cancelled)' : ''}`
+const shownNumber = (bill: InvoiceReportRow) => `${bill.inv_num}${isEstimate(bill) ? ' (Estimated)' : ''}`
 
 export const invoiceColumns: Column<InvoiceReportRow>[] = [
   {
@@ -32,7 +32,7 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
     name: 'inv_num',
     head: 'Invoice No',
     show: bill => html`${bill.inv_num}${isEstimate(bill) && html` <span class="badge-soft off">Estimated</span>`}`,
-    words: invoiceNumber,
+    words: shownNumber,
   },
   {
     name: 'cus_name',
@@ -57,7 +57,7 @@ export const invoiceFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: Inv
 export const invoiceDocument = (bills: readonly InvoiceReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
   billsDocument(
     { title: 'Invoice Report', party: 'Customer Name' },
-    bills.map(bill => ({ ...bill, number: invoiceNumber(bill) })),
+    bills.map(bill => ({ ...bill, number: `${shownNumber(bill)}${isCancelled(bill) ? ' (Cancelled)' : ''}` })),
     sums,
     period,
     now,

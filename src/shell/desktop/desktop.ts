@@ -18,8 +18,8 @@ export interface Proposal {
 
 /** Every answer tells whether the desktop did as asked; nothing throws. */
 export interface Desktop {
-  /** Asks the user where to save a file; null when they thought better of it. */
-  saveAs(proposal: Proposal): Promise<string | null>
+  /** Asks the user where to save a file; null when they thought better of it. `unasked` hears of a desktop that has no dialog: the file gets a free name. */
+  saveAs(proposal: Proposal, unasked?: () => void): Promise<string | null>
   /** Asks for a folder, which may be a new one; null when they thought better of it. */
   chooseFolder(title: string): Promise<string | null>
   /** Opens a file with its default program. */
@@ -46,7 +46,7 @@ const OPENED_MS = 2000
 /** `folder` is the user-data folder. */
 export function openDesktop(folder: string, system = systems[process.platform] ?? linux): Desktop {
   return {
-    async saveAs({ name, kind, folder = documents(), title = 'Save As' }) {
+    async saveAs({ name, kind, folder = documents(), title = 'Save As' }, unasked) {
       const extension = extname(name)
       const choose = async (asked: { name: string; folder: string }): Promise<string | null> => {
         const chosen = (await finish(system.saveAs({ ...asked, kind, title, extension: extension.slice(1) }))).trim()
@@ -60,7 +60,8 @@ export function openDesktop(folder: string, system = systems[process.platform] ?
         return await choose({ name, folder })
       } catch (error) {
         if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return null // the dialog was cancelled
-        return unused(folder, name) // this desktop has no dialog to ask with
+        unasked?.()
+        return unused(folder, name)
       }
     },
     async chooseFolder(title) {

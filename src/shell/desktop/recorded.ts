@@ -21,7 +21,7 @@ export function recordedDesktop(folder: string) {
   return {
     asked,
     fails,
-    saveAs: async (proposal: Proposal) => ((await note('saveAs')(proposal)) ? join(folder, proposal.name) : null),
+    saveAs: async (proposal: Proposal, _unasked?: () => void) => ((await note('saveAs')(proposal)) ? join(folder, proposal.name) : null),
     chooseFolder: async (title: string) => ((await note('chooseFolder')(title)) ? folder : null),
     open: note('open'),
     reveal: note('reveal'),

@@ -116,7 +116,7 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
       return {
         title: 'Import Opening Stock',
         columns: [
-          { name: 'name', head: 'Product', rest: true, show: ({ name }) => name || html`<span class="muted">(empty)</span>` },
+          { name: 'name', head: 'Product', wide: true, show: ({ name }) => name || html`<span class="muted">(empty)</span>` },
           { name: 'qty', head: 'Quantity', kind: 'count', show: ({ qty }) => (Number.isNaN(qty) ? html`<span class="bad">?</span>` : String(qty)) },
         ],
         lines,

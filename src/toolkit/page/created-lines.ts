@@ -6,7 +6,9 @@ import { missingOf, recordsIn } from './record-details.ts'
 /** The server answers no more at a time. */
 const atOnce = 20_000
 
-const lines = new Map<string, string>()
+/** When, and by whom; both empty when nobody knows. */
+type Created = readonly [at: string, by: string]
+const lines = new Map<string, Created>()
 
 /** Reads what is missing of these rows. One that nobody knows of gets no line. */
 export async function readCreated(rks: readonly string[]) {
@@ -15,14 +17,17 @@ export async function readCreated(rks: readonly string[]) {
     for (const id of ids) {
       const { at = '', by = '' } = rows[id] ?? {}
       const when = at && createdText(at)
-      lines.set(`${module}:${id}`, when && `Created: ${when}${by && ` by ${by}`}`)
+      lines.set(`${module}:${id}`, when ? [`Created: ${when}`, by] : ['', ''])
     }
   }
 }
 
-/** "Created: 12 Nov 2026, 03:35 PM by Asha"; undefined until it was read. */
-export function createdLine(rk: string) {
+/** ["Created: 12 Nov 2026, 03:35 PM", "Asha"]; undefined until it was read. */
+export function createdParts(rk: string): Created | undefined {
   const { module, ids } = recordsIn(rk) ?? { module: '', ids: [] }
   const known = ids.map(id => lines.get(`${module}:${id}`))
-  return known.find(Boolean) ?? (known.includes(undefined) ? undefined : '')
+  return known.find(created => created?.[0]) ?? (known.includes(undefined) ? undefined : ['', ''])
 }
+
+/** "Created: 12 Nov 2026, 03:35 PM by Asha" */
+export const createdLine = (rk: string) => createdParts(rk)?.filter(Boolean).join(' by ')

@@ -14,7 +14,7 @@ import { type Entry, isLine, type Line, recordsBelow, type Sort } from '../rules
 import { listView } from '../rules/list-view.ts'
 import { screenAt } from '../rules/screens.ts'
 import { Unanswered } from './ask.ts'
-import { createdLine, readCreated } from './created-lines.ts'
+import { createdLine, createdParts, readCreated } from './created-lines.ts'
 import { the } from './dom.ts'
 import { type KeptRow, keptRows } from './kept-rows.ts'
 import { type RowAction, rowMenu } from './row-menu.ts'
@@ -124,7 +124,9 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** Of what is visible, what stands on the page: from the first up to, not with, the end. */
   let first = 0
   let end = 0
+  /** Below it stands when a record was made; by whom has no room there when a party's name follows, and stands below that. */
   let created: Column<Row> | undefined
+  let makers: Column<Row> | undefined
   /** Said when there is nothing to show. */
   let nothing = empty
   /** The newest reading: only its answer counts. */
@@ -175,9 +177,10 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
 
   function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
     const shown = shownCell(column, row)
-    const second = column.second?.(row)
+    const maker = column === makers && createdParts(record(row))?.[1]
+    const second = [column.second?.(row), maker && `Created by: ${maker}`].filter(Boolean).join(' · ')
     const hangs = column.kind === 'date' && !column.wide && 'hangs'
-    const made = column === created && createdLine(record(row)) // undefined: it is still to be read
+    const made = column === created && (makers ? createdParts(record(row))?.[0] : createdLine(record(row))) // undefined: it is still to be read
     const under = html`${second && html`<span class="second ${hangs}">${second}</span>`}${
       made !== false && made !== '' && html`<span class="second created ${hangs}">${made}</span>`
     }`
@@ -317,6 +320,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     first = page * pageSize()
     end = Math.min(first + many, view.visible.length)
     created = createdAt()
+    makers = created?.kind === 'date' ? shownColumns().find(({ party }) => party) : undefined
     sheet.classList.toggle('grows', isLong())
     const none = html`<tr class="nothing"><td colspan="99">${entries.length === 0 ? nothing : (options.unfound ?? 'Nothing found')}</td></tr>`
     const changed = rows.show(view.found.length > 0 ? rowsAt(first, end) : [['nothing', none]])
