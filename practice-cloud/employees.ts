@@ -1,5 +1,6 @@
 // The people who work here: who they are, and beside that what they do and earn.
 import type { Database } from '../src/books/database.ts'
+import { heads } from '../src/books/heads.ts'
 import { managers } from '../src/organisation/rules/lists.ts'
 import { addDays, type Day, today, weekday } from '../src/toolkit/rules/calendar.ts'
 import { plainName, sameName } from '../src/toolkit/rules/name-master.ts'
@@ -154,8 +155,9 @@ export const employeeBooks: Subsystem = {
     },
     async deleteEmployee({ id }, { db }) {
       const found = await find(db, id)
-      const advances = await db.query('SELECT id FROM adv_pay WHERE per_sub_id = 32 AND adv_stat = 0 AND cus_id = ? AND del_flag = 0 LIMIT 1', found.id)
-      if (advances.length > 0) throw new Refusal(`${found.emp_name} has had an advance`)
+      const advance = { per_sub_id: heads.employeeAdvance, adv_stat: 0, cus_id: found.id, del_flag: 0 }
+      if ((await db.find('payroll', { emp_id: found.id, del_flag: 0 })).length > 0) throw new Refusal(`${found.emp_name} has wages in the payroll`)
+      if ((await db.find('adv_pay', advance)).length > 0) throw new Refusal(`${found.emp_name} has had an advance`)
       await db.update('emp_mas', { id: found.id }, { del_flag: 1 })
       return done()
     },

@@ -3,7 +3,9 @@ import { inOneText } from '../src/books/database.ts'
 import { heads } from '../src/books/heads.ts'
 import { deleteJournal, journalNumber, saveJournal } from '../src/books/journals.ts'
 import { pending } from '../src/books/money.ts'
-import { today } from '../src/toolkit/rules/calendar.ts'
+import { unpaidWages } from '../src/books/payroll.ts'
+import { slashedDay, today } from '../src/toolkit/rules/calendar.ts'
+import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { billSides, headReferences } from '../src/vouchers/rules/references.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
@@ -55,6 +57,14 @@ export const journals: Subsystem = {
     jvNextNumber_desk: async ({ jvDate }, { db }) => done(await journalNumber(db, jvDate || today(new Date()))),
     async jvPartyBills_desk({ cus_id, side, jv_id }, { db }) {
       const journal = Number(jv_id) || 0
+      if (Number(side) === billSides.salaries) {
+        const days = new Map<string, number>()
+        for (const { day, open } of await unpaidWages(db, Number(cus_id), journal)) days.set(day, toPaise((days.get(day) ?? 0) + open))
+        return done(
+          [...days].map(([day, pending]) => ({ acc_id: day, inv_num: `Salary of ${slashedDay(day)}`, inv_date: day, pending })),
+          { can_settle: true },
+        )
+      }
       const owed = await pending(db, Number(side) === billSides.purchases ? 'purchase' : 'sale', {
         party: Number(cus_id),
         ...(journal && { journal, without: -journal }),

@@ -18,9 +18,11 @@ import {
   saveOpening,
   whyUsed,
 } from '../src/books/openings.ts'
+import { openSalary } from '../src/books/payroll.ts'
 import { activeYear } from '../src/books/years.ts'
 import { student, walkIn } from '../src/masters/rules/party.ts'
 import { managers } from '../src/organisation/rules/lists.ts'
+import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { type Answer, done, namedIn, type Request, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -185,6 +187,16 @@ export const openingBooks: Subsystem = {
     importFixedAssetsOpening_desk: importLedgers('fixed_assets', 'debit', 'block'),
     getCurrentAssetsImportList_desk: listed('current_assets', 'item_name'),
     importCurrentAssetsOpening_desk: importLedgers('current_assets', 'debit'),
+    getEmployeeSalaryImportList_desk: async (_request, { db }) => done(await db.query('SELECT id, emp_name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name')),
+    async importEmployeeSalaryOpening_desk({ entry_date: date, rows = [] }, { db, user }) {
+      for (const { cus_id, debit, credit } of rows) {
+        const [employee] = await db.find<{ emp_name: string }>('emp_mas', { id: Number(cus_id), del_flag: 0 })
+        if (!employee) throw new Refusal('One of these employees no longer exists')
+        const opening = { debit: toPaise(Number(debit) || 0), credit: toPaise(Number(credit) || 0), date }
+        await namedIn(employee.emp_name, openSalary(db, Number(cus_id), opening, user.id))
+      }
+      return done()
+    },
     getLoanImportList_desk: async (_request, { db }) => done(await loanTypes(db)),
     async importOpening_desk({ entry_date: op_date, rows = [] }, { db, user }) {
       const types = await loanTypes(db)
@@ -202,7 +214,7 @@ export const openingBooks: Subsystem = {
     [
       ...['saveOpeningAccounts', 'deleteOpeningAccount', 'addOwnerFund', 'deleteOwnerFund', 'saveOpeningInvest', 'deleteOpeningInvest', 'deletePartyOpening'],
       ...['importDebtorsOpening', 'importCreditorsOpening', 'importExpenseOpening', 'importLiabilitiesOpening', 'importLiabilitiesNormalOpening'],
-      ...['importFixedAssetsOpening', 'importCurrentAssetsOpening', 'importOpening', 'addExpenseLedger'],
+      ...['importFixedAssetsOpening', 'importCurrentAssetsOpening', 'importEmployeeSalaryOpening', 'importOpening', 'addExpenseLedger'],
     ].map(name => [`${name}_desk`, managers]),
   ),
 }

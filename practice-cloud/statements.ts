@@ -121,6 +121,12 @@ export const statements: Subsystem = {
       const span = { from: fromDate, to: toDate }
       const parties = await db.query<{ id: number; cus_name: string; sales: number; purchases: number }>(withParties, toDate)
       const banks = await db.query<{ id: number; org_bank_name: string }>('SELECT id, org_bank_name FROM org_bank WHERE del_flag = 0 ORDER BY id')
+      const people = await db.query<{ id: number; emp_name: string }>(
+        `SELECT e.id, e.emp_name FROM emp_mas e WHERE e.id IN (SELECT emp_id FROM payroll WHERE del_flag = 0 AND pay_date <= ?)
+           OR e.id IN (SELECT cus_id FROM adv_pay WHERE per_sub_id = ${heads.employeeAdvance} AND adv_stat = 0 AND del_flag = 0 AND adv_date <= ?) ORDER BY e.emp_name`,
+        toDate,
+        toDate,
+      )
       return done([
         ...(await trialBalance(db, span)).map(ledger => ({
           ...onOwnSide(ledger),
@@ -132,11 +138,13 @@ export const statements: Subsystem = {
           ...{ id, ord_id: id, p_name, is_customer: 1, categ: sales && purchases ? 2 : purchases ? 1 : 0, status: Number(!purchases) },
           ...{ categary_order: purchases && !sales ? 13 : 12, main_head: purchases && !sales ? 'Suppliers' : 'Customers' },
         })),
+        ...people.map(({ id, emp_name: p_name }) => ({ id, ord_id: id, p_name, is_employee: 1, status: 0, categary_order: 14, main_head: 'Employees' })),
         ...banks.map(({ id, org_bank_name: p_name }) => ({ id, ord_id: id, p_name, is_orgbank: 1, status: 1, categary_order: 6, main_head: 'Current Assets' })),
       ])
     },
 
-    getParticularTransactionsl_desk: entriesOfLedger(byId('head')),
+    // What is withheld from wages for nobody in particular has no number of its own.
+    getParticularTransactionsl_desk: entriesOfLedger(args => byId(Number(args.per_id) ? 'head' : 'withheld')(args)),
     getParticularTransactionslnewcus_desk: entriesOfLedger(({ per_id, categ }) => ({ kind: 'party', id: Number(per_id), sides: sidesOf(categ) })),
     getParticularTransactionslother_desk: entriesOfLedger(byId('income')),
     getParticularTransactionslinvest_desk: entriesOfLedger(byId('investment')),
@@ -145,7 +153,7 @@ export const statements: Subsystem = {
     getParticularTransactionslstock_desk: entriesOfLedger(byId('stock')),
     getParticularTransactionslorgbnak_desk: entriesOfLedger(byId('bank')),
     getParticularTransactionslblock_desk: entriesOfLedger(args => byId(args.categ === 'gain' ? 'gain' : 'block')(args)),
-    getParticularTransactionslemployee_desk: nothing,
+    getParticularTransactionslemployee_desk: entriesOfLedger(byId('employee')),
     getParticularTransactionslnewstud_desk: nothing,
     getOwnerFundLedger_desk: entriesOfLedger(byId('fund')),
     getDepositLedger_desk: entriesOfLedger(byId('deposit')),

@@ -237,7 +237,10 @@ const table = {
     employee: 'cus_id',
     which: `h.per_sub_id = ${heads.employeeAdvance} AND h.adv_stat = 0 AND h.jv_id = 0`,
     flow: -1,
-    moves: [{ head: heads.employeeAdvance, amount: 'h.adv_amt' }],
+    moves: [
+      { head: heads.employeeAdvance, amount: 'h.adv_amt' },
+      { ledger: capital, amount: 'h.adv_amt', when: 'h.opening = 1' },
+    ],
   },
   prepaid: {
     ...advance,

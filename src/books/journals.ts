@@ -9,6 +9,7 @@ import { documents, type Trade } from './documents.ts'
 import { heads } from './heads.ts'
 import { moment, pending } from './money.ts'
 import { nextNumber } from './numbers.ts'
+import { settleWages } from './payroll.ts'
 import { needOpenYear } from './years.ts'
 
 export interface JournalLine {
@@ -33,6 +34,9 @@ export interface Journal {
 
 const advanceHeads: number[] = [heads.advancePaid, heads.advanceReceived, heads.employeeAdvance]
 const trades: Trade[] = ['sale', 'purchase']
+/** Salaries are opened and settled by employee and day; that is their side in a line's reference. */
+export const SALARIES = 10
+const isSalary = ({ led_src, led_id }: JournalLine) => led_src !== 'party' && led_src !== 'bank' && led_id === heads.netSalary
 const opens = ({ ref_type }: JournalLine) => ref_type === 1
 const settles = ({ ref_type }: JournalLine) => ref_type === 2
 const isParty = ({ led_src }: JournalLine) => led_src === 'party'
@@ -51,7 +55,7 @@ async function placeOf(db: Database, line: JournalLine) {
   }
   if (led_src !== 'party') {
     const [head] = await db.query<{ p_name: string }>('SELECT p_name FROM per_mas WHERE id = ?', led_id)
-    const party = led_id === heads.employeeAdvance ? 0 : (ref_party_id ?? 0)
+    const party = led_id === heads.employeeAdvance || led_id === heads.netSalary ? 0 : (ref_party_id ?? 0)
     return { head: led_id, party, bank: 0, led_name: head?.p_name }
   }
   const [party] = await db.query<{ cus_name: string; cus_cat: number }>('SELECT cus_name, cus_cat FROM cus_mas WHERE id = ?', led_id)
@@ -89,7 +93,10 @@ async function openedBy(db: Database, id: number): Promise<Opened[]> {
       FROM ${header} h WHERE h.inv_id = -${id} AND h.del_flag = 0`
   })
   return db.query<Opened>(
-    `${bills.join(' UNION ALL ')} UNION ALL SELECT 'adv_pay', id, cus_id, adv_amt - rem_adv_amt FROM adv_pay WHERE jv_id = ? AND del_flag = 0`,
+    `${bills.join(' UNION ALL ')} UNION ALL SELECT 'adv_pay', id, cus_id, adv_amt - rem_adv_amt FROM adv_pay WHERE jv_id = ? AND del_flag = 0 UNION ALL
+     SELECT 'payroll', h.id, h.emp_id, (SELECT COALESCE(SUM(m.in_credit), 0) FROM payroll_pay m WHERE m.payroll_id = h.id AND m.entry_stat = 1 AND m.del_flag = 0)
+     FROM payroll h WHERE h.jv_id = ? AND h.del_flag = 0`,
+    id,
     id,
   )
 }
@@ -99,6 +106,14 @@ async function open(db: Database, journal: { id: number; day: Day; vch_no: strin
   const amount = toPaise(line.amount)
   const used = before?.used ?? 0
   if (toPaise(amount - used) < 0) throw new Refusal(`₹ ${money(used)} of what a line opened is paid or used already`)
+  if (isSalary(line)) {
+    const salary = { pay_date: day, emp_id: line.ref_party_id, jv_id: id, net_wages: amount }
+    if (before) await db.update('payroll', { id: before.id }, salary)
+    const payroll_id = before?.id ?? (await db.insert('payroll', salary))
+    if (before) await db.update('payroll_pay', { payroll_id, entry_stat: 0 }, { in_credit: amount })
+    else await db.insert('payroll_pay', { payroll_id, in_credit: amount, entry_stat: 0, entry_date: moment(day) })
+    return payroll_id
+  }
   if (!isParty(line)) {
     const advance = {
       adv_date: day,
@@ -126,6 +141,7 @@ async function open(db: Database, journal: { id: number; day: Day; vch_no: strin
 
 const unsettle = async (db: Database, id: number) => {
   for (const trade of trades) await db.update(documents[trade].money, { jv_id: id }, { del_flag: 1 })
+  await db.update('payroll_pay', { jv_id: id }, { del_flag: 1 })
 }
 async function close(db: Database, opened: Opened[]) {
   for (const { table, id, used } of opened) {
@@ -160,12 +176,14 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
       const place = await placeOf(db, line)
       const trade = isParty(line) && !advanceHeads.includes(line.led_id) ? sideOf(line) : undefined
       let { ref_acc_id } = line
-      if (opens(line) && (isParty(line) || advanceHeads.includes(line.led_id))) {
-        const table = isParty(line) ? documents[sideOf(line)].header : 'adv_pay'
+      if (opens(line) && (isParty(line) || isSalary(line) || advanceHeads.includes(line.led_id))) {
+        const table = isParty(line) ? documents[sideOf(line)].header : isSalary(line) ? 'payroll' : 'adv_pay'
         const party = isParty(line) ? line.led_id : line.ref_party_id
         const kept = opened.find(entry => entry.id === ref_acc_id && entry.table === table && entry.party === party)
         opened = opened.filter(entry => entry !== kept)
         ref_acc_id = await open(db, { id, day: jvDate, vch_no }, line, kept)
+      } else if (settles(line) && isSalary(line)) {
+        await settleWages(db, id, { emp_id: line.ref_party_id ?? 0, day: line.ref_date ?? '', amount: toPaise(line.amount), entered: jvDate })
       } else if (settles(line) && trade) {
         const { money: rows, link } = documents[trade]
         await db.insert(rows, { [link]: ref_acc_id, in_credit: toPaise(line.amount), entry_stat: 1, entry_date: moment(jvDate), jv_id: id })
@@ -176,7 +194,7 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
         amount: toPaise(line.amount),
         ref_acc_id: ref_acc_id ?? 0,
         jv_id: id,
-        ref_side: trade ? trades.indexOf(trade) + 1 : 0,
+        ref_side: isSalary(line) ? SALARIES : trade ? trades.indexOf(trade) + 1 : 0,
       })
     }
     await close(db, opened)

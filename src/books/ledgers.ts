@@ -11,7 +11,8 @@ import { stockLines } from './stock-ledger.ts'
 import { stockValue } from './stock-value.ts'
 
 /** One ledger. A party's has its sales side, its purchase side, or both. */
-export type LedgerKey = { kind: 'head' | 'bank' | 'stock' | 'surplus' | OtherLedger; id: number } | { kind: 'party'; id: number; sides: PartySide[] }
+export type LedgerKey =
+  { kind: 'head' | 'bank' | 'employee' | 'stock' | 'surplus' | OtherLedger; id: number } | { kind: 'party'; id: number; sides: PartySide[] }
 
 /** Which documents stand in a party's ledger, and the heads that are a part of it: what is owed, less what was paid in advance. */
 export const partySides = {
@@ -19,6 +20,8 @@ export const partySides = {
   purchase: { kinds: ['purchase', 'purchaseReturn', 'advancePaid', 'journal', 'expense'], heads: [heads.purchaseCreditors, heads.advancePaid] },
 } satisfies Record<string, { kinds: Kind[]; heads: number[] }>
 export type PartySide = keyof typeof partySides
+/** An employee's ledger: what is owed to them, less what they were given in advance. */
+const ofEmployee: number[] = [heads.netSalary, heads.employeeAdvance]
 /** Of these only what they put on the party's heads stands there: a journal has lines of others, an expense is owed under a head of its own. */
 const touching: Kind[] = ['journal', 'expense']
 
@@ -108,14 +111,16 @@ export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
           if (!own.heads.includes(posting.head ?? 0)) add(document, posting.debit < 0 ? 'debit' : 'credit', nameOf(posting), posting.debit)
   }
   const ownHeads = key.kind === 'party' ? partyParts(key.sides).heads : []
-  const isOwn = ({ kind, party, head, bank, ledger, ledger_id }: Posting) =>
+  const isOwn = ({ kind, party, employee, head, bank, ledger, ledger_id }: Posting) =>
     key.kind === 'party'
       ? touching.includes(kind) && party === key.id && ownHeads.includes(head ?? 0)
       : key.kind === 'head'
         ? head === key.id
         : key.kind === 'bank'
           ? head === heads.bank && bank === key.id
-          : ledger === key.kind && ledger_id === key.id
+          : key.kind === 'employee'
+            ? employee === key.id && ofEmployee.includes(head ?? 0)
+            : ledger === key.kind && ledger_id === key.id
   for (const document of all)
     for (const posting of document.postings) {
       if (!isOwn(posting)) continue
@@ -132,6 +137,7 @@ export function linesOf(key: LedgerKey, all: Document[], nameOf: Names): Lines {
 /** Which postings are a ledger's own; its id is bound. */
 function conditionOf(key: LedgerKey) {
   if (key.kind === 'head') return 'head = ?'
+  if (key.kind === 'employee') return `employee = ? AND head IN (${ofEmployee})`
   if (key.kind === 'bank') return `head = ${heads.bank} AND bank = ?`
   if (key.kind !== 'party') return `ledger = '${key.kind}' AND ledger_id = ?`
   const own = partyParts(key.sides)

@@ -3,7 +3,8 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate } from '../toolkit/rules/received.ts'
-import { giveBack } from './advances.ts'
+import { advanceNumber, giveBack } from './advances.ts'
+import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { heads } from './heads.ts'
 import { moment, pending } from './money.ts'
@@ -155,4 +156,68 @@ export async function recover(db: Database, emp_id: number, amount: number) {
     amount,
   )
   for (const [place, share] of shares.entries()) if (share.amount > 0) await db.add('adv_pay', { id: open[place]!.id }, { rem_adv_amt: -share.amount })
+}
+
+// ---- what journals and openings add
+
+/** What is still to be paid on an employee's entries, oldest first. What a journal settles itself counts as open, and what it has opened isn't there. */
+export const unpaidWages = (db: Database, emp_id: number, journal = 0) =>
+  db.query<{ id: number; day: Day; open: number }>(
+    `SELECT h.id, h.pay_date AS day, ROUND(SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END), 2) AS open
+     FROM payroll h JOIN payroll_pay m ON m.payroll_id = h.id AND m.del_flag = 0 AND (m.entry_stat = 0 OR m.jv_id = 0 OR m.jv_id <> ?)
+     WHERE h.emp_id = ? AND h.del_flag = 0 AND (h.jv_id = 0 OR h.jv_id <> ?) GROUP BY h.id, h.pay_date
+     HAVING ROUND(SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END), 2) > 0 ORDER BY h.pay_date, h.id`,
+    journal,
+    emp_id,
+    journal,
+  )
+
+/** A journal settles wages of a day: it moves the ledgers itself. */
+export async function settleWages(db: Database, jv_id: number, { emp_id, day, amount, entered }: { emp_id: number; day: Day; amount: number; entered: Day }) {
+  const open = (await unpaidWages(db, emp_id, jv_id)).filter(row => row.day === day)
+  const [taken] = await db.query<{ sum: number }>(
+    'SELECT COALESCE(SUM(m.in_credit), 0) AS sum FROM payroll_pay m JOIN payroll h ON h.id = m.payroll_id WHERE m.jv_id = ? AND h.emp_id = ? AND h.pay_date = ? AND m.del_flag = 0',
+    jv_id,
+    emp_id,
+    day,
+  )
+  const owed = open.map(row => row.open)
+  const most = toPaise(owed.reduce((sum, part) => sum + part, 0))
+  if (toPaise(taken!.sum + amount - most) > 0) throw new Refusal(`The salary of ${day.split('-').reverse().join('/')} has only ₹ ${money(most)} pending`)
+  const [before, after] = [allocate(owed, taken!.sum), allocate(owed, taken!.sum + amount)]
+  for (const [place, { id: payroll_id }] of open.entries()) {
+    const in_credit = toPaise(after[place]!.amount - before[place]!.amount)
+    if (in_credit > 0) await db.insert('payroll_pay', { payroll_id, in_credit, entry_stat: 1, entry_date: moment(entered), jv_id })
+  }
+}
+
+/** What was owed to an employee, or was paid to them in advance, when the company began to keep its books here. It takes the place of what was entered before. */
+export async function openSalary(db: Database, emp_id: number, { debit, credit, date }: { debit: number; credit: number; date: Day }, created_usr: number) {
+  if (debit > 0 && credit > 0) throw new Refusal('Enter the opening balance as debit or as credit, not both')
+  await needOpenYear(db, date)
+  const [owed] = await db.find<{ id: number }>('payroll', { emp_id, opening: 1, del_flag: 0 })
+  const [given] = await db.find<{ id: number; adv_amt: number; rem_adv_amt: number }>('adv_pay', {
+    cus_id: emp_id,
+    per_sub_id: heads.employeeAdvance,
+    opening: 1,
+    del_flag: 0,
+  })
+  const isPaid = owed && (await db.find('payroll_pay', { payroll_id: owed.id, entry_stat: 1, del_flag: 0 })).length > 0
+  if (isPaid || (given && given.adv_amt - given.rem_adv_amt >= 0.005)) throw new Refusal('The opening balance is used already')
+  if (owed) await rebook(db, 'payroll', owed.id, () => db.update('payroll', { id: owed.id }, { del_flag: 1 }))
+  if (given) await rebook(db, 'employeeAdvance', given.id, () => db.update('adv_pay', { id: given.id }, { del_flag: 1 }))
+  if (credit > 0)
+    await rebook(db, 'payroll', null, async () => {
+      const payroll_id = await db.insert('payroll', { pay_date: date, emp_id, opening: 1, net_wages: credit, created_usr })
+      await db.insert('payroll_pay', { payroll_id, entry_stat: 0, in_credit: credit, entry_date: moment(date) })
+      return payroll_id
+    })
+  if (debit > 0)
+    await rebook(db, 'employeeAdvance', null, async () => {
+      const advance = { adv_date: date, adv_amt: debit, rem_adv_amt: debit, per_sub_id: heads.employeeAdvance, cus_id: emp_id, opening: 1, created_usr }
+      const id = await db.insert('adv_pay', { ...advance, description: 'Opening balance' })
+      await db.update('adv_pay', { id }, { adv_no: advanceNumber(date, id) })
+      await db.insert('adv_det', { adv_id: id, entry_stat: 0, entry_date: moment(date) })
+      return id
+    })
 }

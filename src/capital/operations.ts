@@ -191,6 +191,7 @@ export interface ImportedRecord {
   cus_name?: string
   p_name?: string
   display_name?: string
+  emp_name?: string
   item_name?: string
 }
 
@@ -346,6 +347,8 @@ export const capital = {
   importFixedAssetsOpening: importedOnly('importFixedAssetsOpening_desk'),
   getCurrentAssetsImportList: listed('getCurrentAssetsImportList_desk'),
   importCurrentAssetsOpening: importedOnly('importCurrentAssetsOpening_desk'),
+  getEmployeeSalaryImportList: listed('getEmployeeSalaryImportList_desk'),
+  importEmployeeSalaryOpening: importedOnly('importEmployeeSalaryOpening_desk'),
   getLoanImportList: listed('getLoanImportList_desk'),
   importLoanOpening: importedOnly('importOpening_desk'),
 

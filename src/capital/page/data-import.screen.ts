@@ -38,6 +38,7 @@ const requests: Record<ImportKind, Requests> = {
   liabilities: { list: () => must('getLiabilitiesImportList'), save: saveLiabilities, template: () => ask('downloadLiabilitiesTemplate') },
   fixed_assets: { list: () => must('getFixedAssetsImportList'), save: sent => ask('importFixedAssetsOpening', sent) },
   current_assets: { list: () => must('getCurrentAssetsImportList'), save: sent => ask('importCurrentAssetsOpening', sent) },
+  employee_salary: { list: () => must('getEmployeeSalaryImportList'), save: sent => ask('importEmployeeSalaryOpening', sent) },
   loans_imp: { list: () => must('getLoanImportList'), save: sent => ask('importLoanOpening', sent) },
 }
 

@@ -31,6 +31,7 @@ export const importKinds = {
   },
   fixed_assets: { says: 'Fixed Assets', head: 'Asset Block', ...items },
   current_assets: { says: 'Current Assets', head: 'Current Asset', ...items },
+  employee_salary: { says: 'Employee Salaries', head: 'Employee Name', name: 'emp_name', boxes: 'sides' },
   loans_imp: { says: 'Loans', head: 'Loan', ...items },
 } satisfies Record<string, Kind>
 export type ImportKind = keyof typeof importKinds

@@ -87,7 +87,8 @@ export function journalLines({ journal, changed, done }: { journal: () => number
       ({ success, data, can_settle }) => {
         bills = data
         if (success && !can_settle) return void (bill.innerHTML = html`<option value="">Bill settlement not set up (run migration 033)</option>`.text)
-        bill.innerHTML = html`<option value="">${data.length > 0 ? 'Pick the bill…' : 'No pending bill'}</option>${data.map(
+        const noun = rule()?.settles?.noun ?? 'bill'
+        bill.innerHTML = html`<option value="">${data.length > 0 ? `Pick the ${noun}…` : `No pending ${noun}`}</option>${data.map(
           row => html`<option value="${row.acc_id}">${billText(row)}</option>`,
         )}`.text
         if (data.some(({ acc_id }) => String(acc_id) === keeps)) bill.value = keeps
@@ -110,6 +111,10 @@ export function journalLines({ journal, changed, done }: { journal: () => number
       key: ({ id }) => id,
       pick({ id }, leaving) {
         person = Number(id)
+        if (rule()?.settles && Number(type.value) === refTypes.against) {
+          chosen.bill = false
+          refresh()
+        }
         if (!leaving) goOn(owner)
       },
       nothing: 'No match',
@@ -131,15 +136,17 @@ export function journalLines({ journal, changed, done }: { journal: () => number
       const now = Number(type.value)
       const takes = rule()
       type.options[refTypes.against - 1]!.disabled = takes?.noAgst ?? false
-      owner.hidden = !takes || now !== refTypes.newRef
+      owner.hidden = !takes || !(now === refTypes.newRef || (now === refTypes.against && takes.settles))
       owner.title = `The ${takes?.owner} this line is for`
       owner.placeholder = `Pick the ${takes?.owner}…`
       no.hidden = now === refTypes.against || !owner.hidden
       no.disabled = now === refTypes.onAccount
       bill.hidden = now !== refTypes.against
-      if (now !== refTypes.against || ledger?.src !== 'party') return
+      if (now !== refTypes.against || !ledger || (ledger.src !== 'party' && !takes?.settles)) return
+      if (takes?.settles && !person) return void (bill.innerHTML = html`<option value="">Pick the ${takes.owner} first</option>`.text)
       bill.innerHTML = html`<option value="">Loading bills…</option>`.text
-      void showBills(ask('jvPartyBills', { cus_id: ledger.id, side: billSide(now, dr_cr), jv_id: journal() }))
+      const asked = takes?.settles ? { cus_id: person, side: takes.settles.side } : { cus_id: ledger.id, side: billSide(now, dr_cr) }
+      void showBills(ask('jvPartyBills', { ...asked, jv_id: journal() }))
     }
 
     function takeUsualType() {
@@ -240,6 +247,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
       inReference(from) {
         const now = Number(type.value)
         if (from.matches('.amount')) return keepsReferences(ledger) ? type : undefined
+        if (from === owner && !bill.hidden) return bill
         if (from !== type || now === refTypes.onAccount) return
         return !owner.hidden ? owner : !bill.hidden ? bill : no
       },
@@ -268,7 +276,7 @@ export function journalLines({ journal, changed, done }: { journal: () => number
         if (!keepsReferences(ledger)) return
         type.value = String(saved.ref_type || refTypes.onAccount)
         no.value = saved.ref_type === refTypes.newRef ? (saved.ref_no ?? '') : ''
-        if (saved.ref_type === refTypes.against) keeps = String(saved.ref_acc_id)
+        if (saved.ref_type === refTypes.against) keeps = saved.ref_date || String(saved.ref_acc_id)
         if (saved.ref_type === refTypes.newRef) made = saved.ref_acc_id
         if (saved.ref_party_id) void showPerson(Number(saved.ref_party_id))
         refresh()

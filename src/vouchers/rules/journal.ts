@@ -1,4 +1,5 @@
 // What a journal's lines add up to, and what keeps them from being saved.
+import { isDay } from '../../toolkit/rules/calendar.ts'
 import { grouped, money, toPaise } from '../../toolkit/rules/inr.ts'
 import type { Ledger } from '../operations.ts'
 import { headReferences, refNames, refTypes } from './references.ts'
@@ -44,13 +45,19 @@ export function usualType({ dr_cr, ledger }: Pick<TypedLine, 'dr_cr' | 'ledger'>
 function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
   const { name } = ledger!
   const rule = ledger!.src === 'party' ? undefined : headReferences[ledger!.id]
-  if (rule && ref!.type === refTypes.against)
+  const { type, owner, bill } = ref!
+  const [own, other] = rule ? [sideName(rule.newOn), sideName(1 - rule.newOn)] : []
+  const called = refNames[type]
+  if (rule?.noAgst && type === refTypes.against)
     return `On "${name}", an advance is used up where advances are applied (billing / purchase / expense page, payroll RFD). Change this line to On Account.`
-  if (rule && ref!.type === refTypes.newRef && dr_cr !== rule.newOn) return `On "${name}", New Ref (a new entry) goes on a ${sideName(rule.newOn)} line.`
-  if (rule && ref!.type === refTypes.newRef && !ref!.owner) return `Pick the ${rule.owner} for "${name}" (New Ref).`
-  if (ref!.type !== refTypes.against) return
-  if (!ref!.bill) return `Pick the bill for "${name}" (Agst Ref), or change it to On Account.`
-  const { label, pending } = ref!.bill
+  if (rule && type === refTypes.newRef && dr_cr !== rule.newOn)
+    return `On "${name}", New Ref (a new entry) goes on a ${own} line.${rule.noAgst ? '' : ` Use Agst Ref on a ${other} line to settle one.`}`
+  if (rule && type === refTypes.against && dr_cr === rule.newOn)
+    return `On "${name}", Agst Ref (settle a pending entry) goes on a ${other} line. Use New Ref on a ${own} line to add one.`
+  if (rule && type !== refTypes.onAccount && !owner) return `Pick the ${rule.owner} for "${name}" (${called}).`
+  if (type !== refTypes.against) return
+  if (!bill) return `Pick the ${rule?.settles?.noun ?? 'bill'} for "${name}" (Agst Ref), or change it to On Account.`
+  const { label, pending } = bill
   if (amount > pending + 0.004)
     return `${label} has only ₹ ${money(pending)} pending, but this line is ₹ ${money(amount)}. Reduce the amount, or put the extra on another line as On Account.`
 }
@@ -72,12 +79,13 @@ export function collected(typed: readonly TypedLine[]) {
     if (wrong) return fault(wrong, line)
   }
   // Two lines can name one bill: together they settle no more than is pending.
-  const settled = new Map<number | string, number>()
+  const settled = new Map<string, number>()
   for (const { ref, amount } of lines) {
     if (ref?.type !== refTypes.against) continue
     const { id, label, pending } = ref.bill!
-    settled.set(id, toPaise((settled.get(id) ?? 0) + amount))
-    if (settled.get(id)! > pending + 0.004) return fault(`${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(id))}.`)
+    const key = `${ref.owner} ${id}`
+    settled.set(key, toPaise((settled.get(key) ?? 0) + amount))
+    if (settled.get(key)! > pending + 0.004) return fault(`${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(key))}.`)
   }
   const { dr, cr } = totalsOf(lines)
   if (!(dr > 0 && cr > 0)) return fault('Enter at least one Debit and one Credit line.')
@@ -89,9 +97,9 @@ export function collected(typed: readonly TypedLine[]) {
     amount: toPaise(amount),
     ref_type: ref?.type ?? null,
     ref_no: !ref || ref.type === refTypes.onAccount ? null : ref.type === refTypes.against ? ref.bill!.label : ref.no.trim(),
-    ref_acc_id: ref?.type === refTypes.against ? Number(ref.bill!.id) : ref?.type === refTypes.newRef ? ref.made : null,
+    ref_acc_id: ref?.type === refTypes.newRef ? ref.made : ref?.type === refTypes.against && !isDay(ref.bill!.id) ? Number(ref.bill!.id) : null,
     ref_party_id: ref?.owner || null,
-    ref_date: null,
+    ref_date: ref?.type === refTypes.against && isDay(ref.bill!.id) ? ref.bill!.id : null,
   }))
 }
 

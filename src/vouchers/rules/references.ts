@@ -5,19 +5,23 @@ export const refTypes = { newRef: 1, against: 2, onAccount: 3 } as const
 export const refNames = ['', 'New Ref', 'Agst Ref', 'On Account']
 
 /** Which bills a line settles. */
-export const billSides = { sales: 1, purchases: 2 } as const
+export const billSides = { sales: 1, purchases: 2, salaries: 10 } as const
 
 export interface HeadReference {
   /** 1: a debit line adds an entry; 0: a credit line. */
   newOn: 0 | 1
-  noAgst: true
+  /** Its entries are used up elsewhere. */
+  noAgst?: true
   owner: 'party' | 'employee'
+  /** What is settled is the owner's, too. */
+  settles?: { side: number; noun: string }
 }
 
 export const headReferences: Record<number, HeadReference> = {
   [heads.advancePaid]: { newOn: 1, noAgst: true, owner: 'party' },
   [heads.advanceReceived]: { newOn: 0, noAgst: true, owner: 'party' },
   [heads.employeeAdvance]: { newOn: 1, noAgst: true, owner: 'employee' },
+  [heads.netSalary]: { newOn: 0, owner: 'employee', settles: { side: billSides.salaries, noun: 'payroll date' } },
 }
 
 /** A debit line opens a customer's bill and settles a supplier's; a credit line the other way round. */
