@@ -5,6 +5,7 @@ import { ownShareOfStatements, yearsOfBooks } from './books.ts'
 import { atTheCounter } from './counter.ts'
 
 import { dayAtTheCounter } from './day.ts'
+import { goodsOnTheirWay } from './eway.ts'
 import { monthForTheTaxOffice } from './gst.ts'
 import { longLists, readAnew } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
@@ -111,6 +112,7 @@ const rows: Row[] = [
   screen('expense', 'input:focus'),
   screen('journal_entry', 'input:focus'),
   ...entries(large),
+  ...goodsOnTheirWay(trial),
   ...monthForTheTaxOffice(large),
   ...(await openingParties(large)),
 ]

@@ -6,7 +6,7 @@ import type { Database } from '../src/books/database.ts'
 import { findPaper, paperTables } from '../src/books/papers.ts'
 import { guardians } from '../src/organisation/rules/lists.ts'
 import { storedLogin } from '../src/organisation/rules/portal-login.ts'
-import { dateTimeText, financialYear, slashedDay, startYear, storedTime } from '../src/toolkit/rules/calendar.ts'
+import { dateTimeText, financialYear, indiaClock, slashedDay, startYear } from '../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { type Answer, type At, done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -117,6 +117,9 @@ async function isLogin(db: Database, kind: 'ewb' | 'einv', username: unknown, pa
   return stored.some(row => row[`${kind}_username`] && row[`${kind}_password`] === practicePassword)
 }
 
+/** India's, as the portals write it. */
+const portalTime = (at: Date) => indiaClock(at).slice(0, 19).replace('T', ' ')
+
 const refused = (pieces: string[]) => refuse(refusal(pieces))
 
 /** Roughly, as the portal knows it from the PIN codes. */
@@ -143,15 +146,15 @@ async function make(at: At, { table, bill }: Travels, id: number, payload: Reque
     `${distance} km by ${payload.vehicleNo}`,
     `Value Rs. ${payload.totInvValue}`,
   ])
-  await db.update(table, { id }, { [no]: ewbNo, [valid]: storedTime(till), [pdf]: url, [day]: storedTime(made) })
+  await db.update(table, { id }, { [no]: ewbNo, [valid]: portalTime(till), [pdf]: url, [day]: portalTime(made) })
   return done(undefined, {
     ewbNo,
     validTill: dateTimeText(till),
     ewayPdfUrl: url,
     pdf_url: url,
     distance,
-    ewbDate: storedTime(made),
-    rawData: { data: { ewayBillDate: storedTime(made) } },
+    ewbDate: portalTime(made),
+    rawData: { data: { ewayBillDate: portalTime(made) } },
   })
 }
 
@@ -190,7 +193,7 @@ const cancel =
     if (!(await isLogin(db, 'ewb', sent.ewbUsername, sent.ewbPassword))) return refused(wrongLogin)
     const [document] = await db.query<Request>(`SELECT * FROM ${table} WHERE id = ?`, Number(sent[id]))
     if (!document?.[no]) return refuse('There is no e-way bill to cancel')
-    if (Date.now() - Date.parse(`${document[made].replace(' ', 'T')}Z`) > DAY_MS) return refused(tooLate)
+    if (Date.now() - Date.parse(`${document[made].replace(' ', 'T')}+05:30`) > DAY_MS) return refused(tooLate)
     await db.update(table, { id: document.id }, { [no]: '', [till]: '', [pdf]: '', [made]: '' })
     return done()
   }
@@ -251,7 +254,7 @@ async function register(sent: Request, at: At) {
   if (errors.length > 0) return refused(errors)
   const irn = irnOf(invoiceJson)
   if ((await db.query('SELECT id FROM bill_mas WHERE irn = ?', irn)).length > 0) return refused(duplicate)
-  const [ackNo, ackDate] = [`1${randomInt(1e13, 9e13)}`, storedTime(new Date())]
+  const [ackNo, ackDate] = [`1${randomInt(1e13, 9e13)}`, portalTime(new Date())]
   const { No, Dt } = invoiceJson.DocDtls
   const pdf_url = await keepPaper(db, at, [`E-Invoice ${No} of ${Dt}`, `IRN ${irn}`, `Ack ${ackNo}`, `Value Rs. ${invoiceJson.ValDtls.TotInvVal}`])
   await db.update('bill_mas', { id: Number(invoiceId) }, { irn, ack_no: ackNo, ack_date: ackDate, einvoice_pdf_url: pdf_url })

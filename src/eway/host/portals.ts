@@ -3,10 +3,9 @@
 import { noTransport, type Transport } from '../../billing/rules/sales-invoice.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
-import { createdText } from '../../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, Refusal, read } from '../../toolkit/rules/operations.ts'
 import { type Cancelling, type PortalLogin, type Registered, type SaleEwayMade, toPortal } from '../operations.ts'
-import { type Company, type EwayData, gstinOf, type Kind, type Travelling, text } from '../rules/documents.ts'
+import { type Company, type EwayData, gstinOf, type Kind, shownTime, type Travelling, text } from '../rules/documents.ts'
 import { type EinvoiceData, invoiceJson } from '../rules/einvoice.ts'
 import { ewayPayload } from '../rules/payload.ts'
 import { wayOfBill } from '../rules/transport.ts'
@@ -76,7 +75,7 @@ export function openPortals({ cloud }: Host) {
 
   const made = ({ eway_bill_no, eway_valid_till, eway_pdf, ...own }: Travelling & { ewb_date?: string }): SaleEwayMade | undefined => {
     if (!text(eway_bill_no)) return
-    const found = { ewbNo: text(eway_bill_no), validTill: createdText(text(eway_valid_till)) || text(eway_valid_till) }
+    const found = { ewbNo: text(eway_bill_no), validTill: shownTime(eway_valid_till) }
     const rawData = own.ewb_date ? { data: { ewayBillDate: own.ewb_date } } : undefined
     return { success: true, ...found, ...(eway_pdf && { ewayPdfUrl: eway_pdf, pdf_url: eway_pdf }), ...(rawData && { rawData, ewbDate: own.ewb_date }) }
   }

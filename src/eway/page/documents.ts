@@ -3,9 +3,8 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { createdText } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { text, type VehicleDetails } from '../rules/documents.ts'
+import { shownTime, type VehicleDetails } from '../rules/documents.ts'
 import type { EwayFlow, FlowEnd } from './flow.ts'
 import { type EwayKind, kinds } from './kinds.ts'
 import './eway.css'
@@ -82,10 +81,9 @@ function documentEway(given: EwayKind, words: Words) {
         return
       }
       const { eway_bill_no, eway_valid_till, eway_pdf } = document
-      const till = createdText(text(eway_valid_till)) || text(eway_valid_till)
       container.innerHTML =
         html`<div class="ewb-status"><span class="ewb-ic">${truck}</span><span class="ewb-title">${words.title}</span><span class="ewb-sep"></span>
-        <span class="ewb-lbl">No</span><span class="ewb-val">${eway_bill_no}</span><span class="ewb-sep"></span><span class="ewb-lbl">Valid Till</span><span class="ewb-val">${till}</span>
+        <span class="ewb-lbl">No</span><span class="ewb-val">${eway_bill_no}</span><span class="ewb-sep"></span><span class="ewb-lbl">Valid Till</span><span class="ewb-val">${shownTime(eway_valid_till)}</span>
         <span class="ewb-acts">${eway_pdf && action(`pdf ${prefix}-ewb-pdf`, 'bi-file-earmark-pdf', 'Download E-Way Bill PDF')}${action(`cancel ${prefix}-ewb-cancel`, 'bi-x-circle', 'Cancel E-Way Bill')}</span></div>`.text
       press('ewb-pdf', () => own.download(eway_pdf ?? '', eway_bill_no))
       press('ewb-cancel', async () => (await own.cancel(id!))?.success && again())

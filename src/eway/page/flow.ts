@@ -1,19 +1,15 @@
 // From a saved document to its e-way bill: transport, login, the portal's answer, its paper, and the way back.
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { createdText } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { EwayMade } from '../operations.ts'
-import { type EwayData, text } from '../rules/documents.ts'
+import { type EwayData, shownTime } from '../rules/documents.ts'
 import { missingDetails } from '../rules/transport.ts'
 import { type EwayKind, idIn } from './kinds.ts'
 import { type Login, type PortalLogin, portalLogin } from './portal-login.ts'
 import { showEwayError } from './refused.ts'
 import { type VehiclePopup, vehiclePopup } from './vehicle-popup.ts'
-
-/** As a server stores it, or as it says it. */
-export const shownTime = (stored: unknown) => createdText(text(stored)) || text(stored)
 
 const reasons = { 1: 'Duplicate', 2: 'Order Cancelled', 3: 'Data Entry mistake', 4: 'Others' }
 

@@ -14,9 +14,9 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Refresh } from '../../trade/page/next-bill.ts'
 import type { SaleEwayMade } from '../operations.ts'
 import { allCombinations } from '../rules/combinations.ts'
-import type { EwayData } from '../rules/documents.ts'
+import { type EwayData, shownTime } from '../rules/documents.ts'
 import { transportOf, vehicleNumber, wayOfBill } from '../rules/transport.ts'
-import { downloadPaper, ewayFlow, sayMade, shownTime } from './flow.ts'
+import { downloadPaper, ewayFlow, sayMade } from './flow.ts'
 import type { EwayKind } from './kinds.ts'
 import { type PortalLogin, portalLogin } from './portal-login.ts'
 import { showEwayError } from './refused.ts'
@@ -162,7 +162,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
         <label for="ewbGenType">Vehicle Type</label><select class="form-select" id="ewbGenType"><option value="R">Regular</option><option value="O">Over Dimensional Cargo</option></select>`,
     )
     const { vehicle_no, distance, vehicleType, driver_name } = bill.now.transport
-    const filled = { ewbGenVehicle: vehicle_no, ewbGenDistance: distance, ewbGenTransId: '', ewbGenTransName: driver_name, ewbGenType: vehicleType }
+    const filled = { ewbGenVehicle: vehicle_no, ewbGenDistance: distance, ewbGenTransId: '', ewbGenTransName: driver_name, ewbGenType: vehicleType || 'R' }
     for (const [box, value] of Object.entries(filled)) the<HTMLInputElement>(`#${box}`).value = value
     let done: SaleEwayMade | undefined
     const invoiceId = id()

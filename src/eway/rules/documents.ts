@@ -1,4 +1,5 @@
 // The documents that goods travel with, as the server tells them for an e-way bill.
+import { createdText, shownClock, shownDay } from '../../toolkit/rules/calendar.ts'
 
 /** How the goods travel, kept on the document. Codes are those of the e-way bill system. */
 export interface VehicleDetails {
@@ -102,6 +103,13 @@ export interface EwayData {
 }
 
 export type Kind = 'purchase' | 'transfer' | 'challan' | 'sale'
+
+/** The portals write India's time, and no zone. Whatever is no time is shown as it came. */
+export function shownTime(stored: unknown) {
+  const given = text(stored)
+  if (/^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d)?$/.test(given)) return `${shownDay(given)}, ${shownClock(given.slice(11, 16))}`
+  return createdText(given) || given
+}
 
 export const text = (value: unknown) => String(value ?? '').trim()
 /** A godown without one has "0". */

@@ -47,21 +47,23 @@ async function openOffice({ onBoth = false } = {}) {
   }
 }
 
-test('what the portals get of a purchase, a challan and a bill adds up to the paisa', async () => {
-  const { must, idOf, sell, portals, sent } = await openOffice({ onBoth: true })
+test('what the portals get of a purchase, a challan, a bill and a transfer adds up to the paisa', async () => {
+  const { db, must, idOf, sell, portals, sent } = await openOffice({ onBoth: true })
   const purId = await idOf('pur_order_mas', '4170')
   const dcId = await idOf('dc_mas', '%DC/%/3')
   await must('updatePurchaseVehicle_desk', { purId, ...way })
   await must('updateDCVehicle_desk', { dcId, ...way })
+  await must('updateStockTransferVehicle_desk', { stkTransId: 1, ...way, ewb_sub_supply: 8, ewb_sub_desc: 'Samples' })
   const invoiceId = await sell()
   const made = [
+    await portals.generate('transfer')({ stkTransId: 1, ...ewb } as never),
     await portals.generate('purchase')({ purId, ...ewb } as never),
     await portals.generate('challan')({ dcId, ...ewb } as never),
     await portals.generate('sale')({ invoiceId, ...ewb } as never),
     await portals.register({ invoiceId, ...gst }),
   ]
   expect(made).toMatchObject([
-    ...Array(3).fill({ success: true, ewbNo: expect.stringMatching(/^\d{12}$/) }),
+    ...Array(4).fill({ success: true, ewbNo: expect.stringMatching(/^\d{12}$/) }),
     { success: true, irn: expect.stringMatching(/^\w{64}$/) },
   ])
 
@@ -79,6 +81,9 @@ test('what the portals get of a purchase, a challan and a bill adds up to the pa
     ...{ supplyType: 'O', subSupplyType: '1', docType: 'INV', totalValue: 180, igstValue: 34.2, otherValue: -0.2, totInvValue: 214 },
     itemList: [row(180, 'NOS', 18, true)],
   })
+  const moved = sent('einvoice/generateStockTransferEwaybill')[0]!.ewbPayload
+  const [stock] = await db.query<{ worth: number }>('SELECT ROUND(SUM(prod_qty * stock_amt), 2) AS worth FROM stk_transfer_det WHERE stk_trans_id = 1')
+  expect(moved).toMatchObject({ totalValue: stock!.worth, totInvValue: stock!.worth, igstValue: 0, fromAddr2: 'Shree Lakshmi Traders', toPincode: 570016 })
   expect(sent('einvoice/generate')[0]!.invoiceJson).toMatchObject({
     ItemList: [{ IsServc: 'N', UnitPrice: 100, TotAmt: 200, Discount: 10, AssAmt: 190, IgstAmt: 34.2, TotItemVal: 224.2 }],
     ValDtls: { AssVal: 190, Discount: 10, TotInvVal: 214 },

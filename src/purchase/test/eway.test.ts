@@ -11,7 +11,7 @@ test('a purchase gets its e-way bill after its payment; a stored login needs no 
   expect(await told()).toContain('Generate Purchase First')
   await party('Bombay')
   await page.click('#invoiceNo')
-  await page.keyboard.type('BDF/771', { delay: 100 })
+  await page.keyboard.sendCharacter('BDF/771')
   await add('Tata Salt', 2)
   await generate()
   await press('j')
