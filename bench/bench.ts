@@ -20,6 +20,7 @@ import { stockAndLabels } from './stock.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
 import { entries } from './vouchers.ts'
+import { wagesOfADay } from './wages.ts'
 import { productWorkbook } from './workbook.ts'
 
 export interface Measure {
@@ -113,6 +114,7 @@ const rows: Row[] = [
   screen('journal_entry', 'input:focus'),
   ...entries(large),
   ...goodsOnTheirWay(trial),
+  ...wagesOfADay(trial, large, blankIn(trial)),
   ...monthForTheTaxOffice(large),
   ...(await openingParties(large)),
 ]

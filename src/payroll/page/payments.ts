@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type GridCursor, gridCursor } from '../../toolkit/page/grid-cursor.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -51,8 +52,8 @@ export function wagePayments({
   const isTicked = (row: WagesDue) => open(row) > 0 && ticks.textsOf(row).tick !== ''
   const selected = () => rows.filter(isTicked)
 
-  const pay = (row: WagesDue) => popup.pay(row, date.value)
-  const edit = (row: WagesDue) => popup.history(row, date.value)
+  const pay = (row: WagesDue) => popup().pay(row, date.value)
+  const edit = (row: WagesDue) => popup().history(row, date.value)
   const list = listTable<WagesDue>({
     into,
     bodyId: 'payrollPayments',
@@ -86,7 +87,7 @@ export function wagePayments({
     html`<div class="form-foot"><p id="selectedWages" aria-live="polite"></p><button type="button" class="btn btn-primary" id="bulkPayBtn">Pay Selected<span class="key">ALT+S</span></button></div>`
       .text,
   )
-  const popup = payPopup({ changed, left: id => void (toRow(id) || search.focus()) })
+  const popup = onDemand(() => payPopup({ changed, left: id => void (toRow(id) || search.focus()) }))
 
   const drawn = () => list.found() as readonly WagesDue[]
   function tell() {
