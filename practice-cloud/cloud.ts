@@ -4,13 +4,14 @@ import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import { inTurn } from '../src/toolkit/rules/in-turn.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
-import { type Letter, type Request, refuse } from './answers.ts'
+import { type Company, type Letter, type Request, refuse } from './answers.ts'
 import { companies, openCompany, registeredIn } from './companies.ts'
+import { openConsoles } from './consoles.ts'
 import { type Feed, openFeed } from './feed.ts'
 import { isTile, places, tile } from './maps.ts'
 import { paperAt, readPaper } from './papers.ts'
 import type { Books } from './records.ts'
-import { type Desk, registration } from './registration.ts'
+import { registration } from './registration.ts'
 import { releaseDetails, releasePage } from './release-notes.ts'
 import { answer } from './server.ts'
 import { staffDatabase } from './staff-app.ts'
@@ -52,24 +53,26 @@ export async function practiceCloud({
   for (const company of companies) books.set(company.code, await open(company === companies[0] && busy ? { ...company, busy } : company, folder))
   for (const code of folder ? registeredIn(folder) : []) books.set(code, await open({ code, name: code }, folder))
 
-  const desk: Desk = {
-    waiting: new Map(),
-    send(letter) {
+  const desk = {
+    waiting: new Map<string, Request>(),
+    send(letter: Letter) {
       outbox.push(letter)
       deliver(letter)
     },
-    async found(owner) {
+    async found(owner: NonNullable<Company['owner']>) {
       const code = `SHOP${String(books.size + 1).padStart(2, '0')}`
       books.set(code, await open({ code, name: code, owner }, folder))
       return code
     },
   }
+  const consoles = openConsoles({ folder, companies: () => [...books].map(([code, { db }]) => [code, db]), desk, base: () => base() })
   const atTheDesk = inTurn() // two that register at once get two codes
 
-  const done = async (endpoint: string, request: Request) =>
-    Object.hasOwn(registration, endpoint)
-      ? atTheDesk(async () => registration[endpoint]!(request, desk))
-      : answer(books.get(String(request.secure_code)), endpoint, request, { base: base(), send: desk.send })
+  async function done(endpoint: string, request: Request) {
+    if (Object.hasOwn(registration, endpoint)) return atTheDesk(async () => registration[endpoint]!(request, consoles.desk))
+    if (consoles.answers(endpoint)) return atTheDesk(() => consoles.answer(endpoint, request))
+    return answer(books.get(String(request.secure_code)), endpoint, request, { base: base(), send: desk.send })
+  }
 
   async function serve(incoming: IncomingMessage, response: ServerResponse) {
     const endpoint = new URL(incoming.url!, 'http://cloud').pathname.slice(1)
@@ -116,6 +119,7 @@ export async function practiceCloud({
     log,
     outbox,
     feed,
+    consoles,
     /** Lets an endpoint (`*`: any) go wrong the next `times` times. */
     misbehave: (endpoint: string, fault: Fault, times = Number.POSITIVE_INFINITY) => void faults.set(endpoint, { fault, times }),
     behave: () => faults.clear(),

@@ -9,24 +9,29 @@ export interface Desk {
   /** By their tokens. */
   waiting: Map<string, Request>
   send(letter: Letter): void
+  /** For whoever helps when it doesn't arrive: a one-time password was sent, or the registration has led to this company. */
+  told(reg_token: string, business: Request): void
   /** Opens the new company's books and answers its code. */
   found(owner: NonNullable<Company['owner']>): Promise<string>
 }
 
-const sendOtp = ({ send }: Desk, { email_id }: Request) => send({ to: email_id, subject: 'Your one-time password', text: practiceOtp })
+const sendOtp = ({ send, told }: Desk, reg_token: string, business: Request) => {
+  send({ to: business.email_id, subject: 'Your one-time password', text: practiceOtp })
+  told(reg_token, business)
+}
 
 /** None of these belongs to a company yet. */
 export const registration: Record<string, (request: Request, desk: Desk) => ApiReply | Promise<ApiReply>> = {
   selfRegSendOtp_desk({ password, ...business }, desk) {
     const reg_token = randomUUID()
     desk.waiting.set(reg_token, { ...business, password: hashed(password) })
-    sendOtp(desk, business)
+    sendOtp(desk, reg_token, business)
     return done(undefined, { reg_token, email_id: business.email_id })
   },
   selfRegResendOtp_desk({ reg_token }, desk) {
     const business = desk.waiting.get(reg_token)
     if (!business) return refuse('Please start the registration again')
-    sendOtp(desk, business)
+    sendOtp(desk, reg_token, business)
     return done()
   },
   async selfRegVerify_desk({ reg_token, otp }, desk) {
@@ -35,6 +40,8 @@ export const registration: Record<string, (request: Request, desk: Desk) => ApiR
     if (otp !== practiceOtp) return refuse('Invalid OTP')
     desk.waiting.delete(reg_token)
     const { f_name, l_name, mobile, email_id, password } = business
-    return done(undefined, { secure_code: await desk.found({ id: 1, user_type: 1, f_name, l_name, mobile, email_id, password }) })
+    const secure_code = await desk.found({ id: 1, user_type: 1, f_name, l_name, mobile, email_id, password })
+    desk.told(reg_token, { secure_code })
+    return done(undefined, { secure_code })
   },
 }

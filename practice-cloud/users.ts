@@ -41,7 +41,7 @@ const emailFault = async (db: Database, email: string, id = 0) =>
 /** Organisation always stays in the opener's own menu, so that nobody locks himself out. */
 const organisationMenu = screens.organisation.menu
 
-async function permissions(db: Database, target: unknown, own: number) {
+export async function permissions(db: Database, target: unknown, own: number) {
   const all = await types.list(db, 'id')
   const editable = (id: number) => id !== superAdmin || own === superAdmin
   const target_type = Number(target) || all.find(({ id }) => editable(id))!.id
@@ -59,6 +59,14 @@ async function permissions(db: Database, target: unknown, own: number) {
     ),
     widgets: tiles.map(({ widget: id, label }) => ({ id, label, stat: widgets.find(({ widg_id }) => widg_id === id)?.stat ?? 1 })),
   }
+}
+
+export async function keepPermissions(db: Database, { target_type, menus, widgets }: Request, own: number) {
+  const type = Number(target_type)
+  if (type === superAdmin && own !== superAdmin) return refuse("You can't change this user type")
+  await keepStats(db, 'menu_access', 'menu_id', type, type === own ? { ...menus, [organisationMenu!]: 1 } : menus)
+  await keepStats(db, 'widget_access', 'widg_id', type, widgets)
+  return done(await permissions(db, type, own))
 }
 
 async function keepStats(db: Database, table: string, column: string, user_type: number, stats: Record<string, number>) {
@@ -143,13 +151,7 @@ export const people: Subsystem = {
     },
 
     accessPermGet_desk: async ({ target_type }, { db, user }) => done(await permissions(db, target_type, user.user_type)),
-    async accessPermSave_desk({ target_type, menus, widgets }, { db, user }) {
-      const type = Number(target_type)
-      if (type === superAdmin && user.user_type !== superAdmin) return refuse("You can't change this user type")
-      await keepStats(db, 'menu_access', 'menu_id', type, type === user.user_type ? { ...menus, [organisationMenu!]: 1 } : menus)
-      await keepStats(db, 'widget_access', 'widg_id', type, widgets)
-      return done(await permissions(db, type, user.user_type))
-    },
+    accessPermSave_desk: (request, { db, user }) => keepPermissions(db, request, user.user_type),
   },
 
   only: { ...Object.fromEntries(managed.map(name => [`${name}_desk`, managers])), accessPermGet_desk: permitters, accessPermSave_desk: permitters },

@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path/posix'
 const standsOn = {
   books: ['organisation'],
   organisation: [],
+  consoles: ['organisation'],
   masters: ['organisation'],
   trade: ['masters', 'books'],
   billing: ['trade'],

@@ -3,6 +3,7 @@ import { bankWork } from './bank/host/work.ts'
 import { billingWork } from './billing/host/work.ts'
 import { billingAddonsWork } from './billing-addons/host/work.ts'
 import { capitalWork } from './capital/host/work.ts'
+import { consolesWork } from './consoles/host/work.ts'
 import { notifyFyLock, openCloud } from './core/host/cloud.ts'
 import { openConsoles } from './core/host/consoles.ts'
 import { dispatcher } from './core/host/dispatcher.ts'
@@ -79,6 +80,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...openThemes(host, pictures),
       ...updates.work,
       ...organisationWork(host),
+      ...consolesWork(host, consoles),
       ...mastersWork(host, documents.save),
       ...billingWork(unfinished, origins),
       ...billingAddonsWork(host),
@@ -114,7 +116,10 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       if (window) held.leave(window)
       return pictures.at(path) ?? (shipped && dress(shipped, path))
     },
-    saved: unfinished.saved,
+    async saved() {
+      await unfinished.saved()
+      await consoles.saved()
+    },
     /** What was open when Nivra ended, as far as it may be; answers the first page. */
     async restore() {
       await consoles.restore()

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { operations } from '../../src/operations.ts'
+import { openConsoles } from '../consoles.ts'
 import { registration } from '../registration.ts'
 import { endpoints } from '../server.ts'
 
 test('the practice cloud answers every endpoint that screens ask for', () => {
-  const answered = [...endpoints, ...Object.keys(registration)]
+  const consoles = openConsoles({ companies: () => [], desk: { waiting: new Map(), send() {}, found: async () => '' }, base: () => '' })
+  const answered = [...endpoints, ...Object.keys(registration), ...consoles.endpoints]
   const asked = Object.values(operations).flatMap(operation => (operation.at === 'cloud' ? operation.endpoint : []))
   expect(asked.filter(endpoint => !answered.includes(endpoint))).toEqual([])
 })

@@ -7,8 +7,8 @@ test('however slow the server is, the next page finds its products at once; what
   const { page, host } = till
   await page.waitForNetworkIdle()
   await page.evaluate(() => {
-    const company = JSON.parse(localStorage.company)
-    localStorage.company = JSON.stringify({ ...company, facts: { ...company.facts, taxed: false } })
+    const company = JSON.parse(localStorage['known.company'])
+    localStorage['known.company'] = JSON.stringify({ ...company, facts: { ...company.facts, taxed: false } })
   })
   const { ask } = host
   let answer = () => {}

@@ -94,6 +94,8 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
     call,
     end,
     valid,
+    /** Ends when the file says how things stand. */
+    saved: () => writing(async () => {}),
 
     /** What was open when Nivra ended. A client opens again only when the server has accepted the session: its key would work on, whoever has lost the right to it. */
     async restore() {
@@ -126,7 +128,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
     async verify(mode: ConsoleKind, { challenge, otp }: { challenge: string; otp: string }) {
       const reply = await cloud.commonApi(`${mode}_verifyLoginOtp`, { challenge, otp }, PATIENCE_MS)
       const token = reply[`${mode}_token`]
-      if (reply.status !== 200 || typeof token !== 'string' || !token) return { success: false, message: reply.message || 'Invalid OTP' }
+      if (reply.status !== 200 || typeof token !== 'string' || !token) return { status: reply.status, success: false, message: reply.message || 'Invalid OTP' }
       const [name, email_id] = [String(reply.name ?? ''), String(reply.email_id ?? '')]
       sessions[mode] = { token, name, email_id, expiresAt: Date.now() + (Number(reply.expires_in_sec) || USUAL_SECONDS) * 1000 }
       last = mode
@@ -143,16 +145,12 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
       if (held && reply.status === 200) lists.set(held, { reply, until: Date.now() + LIST_MS })
       return reply
     },
-    /** Something in the list has changed. */
-    forgetClients(mode: ConsoleKind) {
-      const held = valid(mode)
-      if (held) lists.delete(held)
-    },
-
     /** Makes a client the company of this PC, as the server lets this user work there: it decides at each opening. */
     async open(mode: ConsoleKind, endpoint: string, secure_code: string, isNew?: true) {
       const reply = await call(mode, endpoint, { secure_code })
       const login = reply.data as (LoggedIn & { secure_code: string; org_name: string | null }) | undefined
+      const held = valid(mode)
+      if (held && (isNew || reply.locked)) lists.delete(held) // it says otherwise
       if (reply.status !== 200 || !login) return { success: false, message: reply.message || 'Could not open client', locked: reply.locked === true }
       try {
         await windows.alone()

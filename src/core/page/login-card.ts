@@ -18,7 +18,8 @@ const roads = {
 type Road = (typeof roads)[keyof typeof roads]
 export type Step = keyof (typeof roads)['login']['steps'] | keyof (typeof roads)['registration']['steps']
 
-export const shownStep = () => the('.step.active')
+/** The one that the user sees: a pop-up may have steps of its own. */
+export const shownStep = () => [...document.querySelectorAll<HTMLElement>('.step.active')].findLast(step => step.checkVisibility()) ?? the('.step.active')
 
 /** Shows a step and puts the cursor into its first box; what was typed ahead goes there. */
 export function showStep(step: Step) {
@@ -32,6 +33,11 @@ export function showStep(step: Step) {
       html`<li class="${place < now ? 'done' : place === now && 'active'}"${place === now && html` aria-current="step"`}><span>${label}</span></li>`,
   )}`.text
   for (const pane of document.querySelectorAll('.step')) pane.classList.toggle('active', pane.id === step)
+  enterStep()
+}
+
+/** Puts the cursor into the first box of the step that shows now, and gives it what was typed ahead. */
+export function enterStep() {
   focusStep()
   typeOn()
 }
@@ -42,6 +48,16 @@ export function say(text: string, isGood = false) {
   const message = the('#message')
   message.textContent = text
   message.classList.toggle('ok', isGood)
+}
+
+/** Links to the other ways of signing in: no way back leads from what is open later to this page, which would end it. */
+export function installWays() {
+  for (const way of document.querySelectorAll<HTMLAnchorElement>('a.link')) {
+    way.addEventListener('click', event => {
+      event.preventDefault()
+      location.replace(way.href)
+    })
+  }
 }
 
 let busy = false

@@ -8,7 +8,7 @@ import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isRefusal, isSecureCode, whyNot } from '../rules/login.ts'
-import { request, type Step, say, shownStep, showStep } from './login-card.ts'
+import { installWays, request, type Step, say, shownStep, showStep } from './login-card.ts'
 import { emptyOtp, otpBoxes } from './otp-boxes.ts'
 import { installRegistration, registrationSteps } from './registration.ts'
 import './login.css'
@@ -58,7 +58,7 @@ ${secretBox(html`id="password" autocomplete="current-password"`, 'big')}
 
 ${registrationSteps}
 </div>
-<footer class="muted">© <span id="year">${new Date().getFullYear()}</span> Nivra</footer>
+<footer class="muted"><a class="link" href="/auditor">Auditor login</a> · <a class="link" href="/owner">Owner login</a><br>© <span id="year">${new Date().getFullYear()}</span> Nivra</footer>
 </section>`)
 
 the('#validateBtn').addEventListener('click', async ({ currentTarget }) => {
@@ -121,6 +121,7 @@ for (const link of document.querySelectorAll<HTMLElement>('.ui-back')) {
 }
 
 box('secureCode').addEventListener('input', event => retype(event, box('secureCode').value.toUpperCase(), caretIn(box('secureCode'))))
+installWays()
 otpBoxes(box('otp'))
 otpBoxes(box('regOtp'))
 

@@ -1,9 +1,11 @@
 // A new business registers itself on the login page: details, one-time password, and the secure code of the new company.
 import { ask } from '../../toolkit/page/ask.ts'
+import { copyShown } from '../../toolkit/page/copy.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { isRefusal, passwordStrength, registrationFault, whyNot } from '../rules/login.ts'
+import { isOtp, isRefusal, passwordStrength, registrationFault, whyNot } from '../rules/login.ts'
+import { resendCountdown } from './countdown.ts'
 import { request, say, showStep } from './login-card.ts'
 import { emptyOtp } from './otp-boxes.ts'
 
@@ -36,8 +38,6 @@ ${secret('regPassword', 'Password')}${secret('regConfirmPassword', 'Confirm pass
 <div class="pairs"><button class="btn btn-quiet" id="regCopyCodeBtn">Copy code</button><button class="btn btn-primary" id="regContinueBtn">Continue to login</button></div>
 </div>`
 
-const RESEND_SECONDS = 60
-
 export function installRegistration(done: (company: { secureCode: string; email: string }) => void) {
   const box = (id: string) => the<HTMLInputElement>(`#${id}`)
   const on = (id: string, act: (button: HTMLButtonElement) => unknown) => {
@@ -47,19 +47,9 @@ export function installRegistration(done: (company: { secureCode: string; email:
   let token = ''
   let email = ''
 
-  let ticking: ReturnType<typeof setInterval> | undefined
-  function countDown(left: number) {
-    clearInterval(ticking)
-    const draw = () => {
-      the('#regResendTimer').textContent = left > 0 ? `(${left}s)` : ''
-      the<HTMLButtonElement>('#regResendLink').disabled = left > 0
-      if (left-- <= 0) clearInterval(ticking)
-    }
-    ticking = setInterval(draw, 1000)
-    draw()
-  }
+  const resend = resendCountdown(the('#regResendLink'), the('#regResendTimer'))
   function leave() {
-    countDown(0)
+    resend.stop()
     token = ''
   }
 
@@ -95,7 +85,7 @@ export function installRegistration(done: (company: { secureCode: string; email:
     the('#regOtpHint').textContent = `Enter the 6-digit OTP sent to ${email}`
     box('regOtp').value = ''
     say('OTP sent to your email', true)
-    countDown(RESEND_SECONDS)
+    resend.start()
     showStep('stepReg2')
   })
 
@@ -105,12 +95,12 @@ export function installRegistration(done: (company: { secureCode: string; email:
     if (!reply) return
     if (reply.status !== 200) return say(whyNot(reply, reply.message || 'Could not resend OTP'))
     say('OTP resent to your email', true)
-    countDown(RESEND_SECONDS)
+    resend.start()
   })
 
   on('regVerifyBtn', async button => {
     const otp = box('regOtp').value
-    if (!/^\d{6}$/.test(otp)) return say('Enter the 6-digit OTP')
+    if (!isOtp(otp)) return say('Enter the 6-digit OTP')
     const reply = await request(button, () => {
       say('Creating your account, please wait…', true)
       return ask('selfRegisterVerify', { reg_token: token, otp })
@@ -127,14 +117,7 @@ export function installRegistration(done: (company: { secureCode: string; email:
   })
 
   on('regCopyCodeBtn', async () => {
-    const code = the('#regSecureCode')
-    try {
-      await navigator.clipboard.writeText(code.textContent!)
-      say('Secure code copied', true)
-    } catch {
-      getSelection()?.selectAllChildren(code)
-      document.execCommand('copy')
-    }
+    if (await copyShown(the('#regSecureCode'))) say('Secure code copied', true)
   })
   on('regContinueBtn', () => {
     say('')

@@ -13,22 +13,50 @@ export function whyNot(reply: ApiReply, refused: string) {
   return explained(reply.message || refused)
 }
 
-export type RegistrationForm = Registration & { again: string }
+export interface NewPassword {
+  password: string
+  again: string
+}
+/** Whoever gets a login. */
+export interface Person extends NewPassword {
+  mobile: string
+  email_id: string
+}
+export type RegistrationForm = Registration & NewPassword
 
-const email = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/
+/** What must hold, in the order in which the user is told. */
+export type Checks<Form> = [message: string, holds: (form: Form) => boolean][]
 
-/** In the order in which the user is told. */
-const checks: [message: string, holds: (form: RegistrationForm) => boolean][] = [
-  ['Enter your first name', ({ f_name }) => f_name !== ''],
-  ['Enter your last name', ({ l_name }) => l_name !== ''],
-  ['Enter a valid 10-digit mobile number', ({ mobile }) => /^[6-9]\d{9}$/.test(mobile)],
-  ['Enter a valid email address', ({ email_id }) => email.test(email_id)],
-  ['Password must be at least 6 characters', ({ password }) => password.length >= 6],
+const hasBoth = (password: string) => /[a-z]/i.test(password) && /\d/.test(password)
+/** A company's users need 6 characters, auditors and owners 8 with letters and digits; the support team is told that in one sentence. */
+export const passwordRules = {
+  company: [['Password must be at least 6 characters', ({ password }) => password.length >= 6]],
+  console: [
+    ['Password must be at least 8 characters', ({ password }) => password.length >= 8],
+    ['Password must contain letters and numbers', ({ password }) => hasBoth(password)],
+  ],
+  created: [['Password must be at least 8 characters with letters and numbers', ({ password }) => password.length >= 8 && hasBoth(password)]],
+} satisfies Record<string, Checks<NewPassword>>
+type PasswordRule = keyof typeof passwordRules
+
+export const emailChecks: Checks<{ email_id: string }> = [['Enter a valid email address', ({ email_id }) => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(email_id)]]
+export const passwordChecks = (rule: PasswordRule): Checks<NewPassword> => [
+  ...passwordRules[rule],
   ['Password must not start or end with a space', ({ password }) => password === password.trim()],
   ['Passwords do not match', ({ password, again }) => password === again],
 ]
+export const personChecks = (rule: PasswordRule): Checks<Person> => [
+  ['Enter a valid 10-digit mobile number', ({ mobile }) => /^[6-9]\d{9}$/.test(mobile)],
+  ...emailChecks,
+  ...passwordChecks(rule),
+]
 
-export const registrationFault = (form: RegistrationForm) => checks.find(([, holds]) => !holds(form))?.[0]
+export const faultIn = <Form>(form: Form, checks: Checks<Form>) => checks.find(([, holds]) => !holds(form))?.[0]
+
+export const registrationFault = (form: RegistrationForm) =>
+  faultIn(form, [['Enter your first name', ({ f_name }) => f_name !== ''], ['Enter your last name', ({ l_name }) => l_name !== ''], ...personChecks('company')])
+
+export const isOtp = (text: string) => /^\d{6}$/.test(text)
 
 const levels = ['', 'Weak', 'Fair', 'Good', 'Strong']
 

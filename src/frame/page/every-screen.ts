@@ -24,6 +24,7 @@ import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rules/names.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
 import { installBack } from './back.ts'
+import { installClientPill } from './client-pill.ts'
 import { installFaults } from './faults.ts'
 import { installKeyList } from './key-list.ts'
 import { installLoginAgain } from './login-again.ts'
@@ -61,6 +62,7 @@ const frame: Installer[] = [
   ['login again', installLoginAgain],
   // On a PC without a dialog for it, nobody has said where.
   ['saved files', () => addEventListener('nivra:saved', ({ detail }: CustomEventInit<string>) => ui.toast('The file is in', 'info', detail, 8000))],
+  ['client pill', installClientPill],
 ]
 
 /** What other screens' add-ons call by name. */

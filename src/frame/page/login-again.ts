@@ -6,9 +6,11 @@ import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { forgetReturn } from '../../toolkit/page/return-trip.ts'
 import { whenTold } from '../../toolkit/page/told.ts'
-import { atRest, isBusy, takeBack } from '../../toolkit/page/ui.ts'
+import { atRest, isBusy, takeBack, ui } from '../../toolkit/page/ui.ts'
 import { giveUp, isUnsaved } from '../../toolkit/page/unsaved.ts'
+import type { OpenClient } from '../../toolkit/rules/consoles.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { pills } from './client-pill.ts'
 import { readAgain } from './network.ts'
 import { logout } from './title-bar.ts'
 import './login-again.css'
@@ -46,11 +48,24 @@ function cover() {
   }
 }
 
+/** The client's own user has logged in, and his key replaces the one that the console has: only the console can open it again. That is said once. */
+async function toConsole({ org_name, secure_code, mode }: OpenClient) {
+  if (sessionStorage[TOLD]) return
+  sessionStorage[TOLD] = '1'
+  await atRest()
+  const name = org_name || secure_code
+  const text = `Somebody has logged in to ${name} with the login that you work with. Open it again from the console to go on. What you entered here stays until you leave.`
+  if (await ui.ask({ title: 'This client’s login has ended', text, yes: pills[mode].back, no: 'Stay here', icon: 'warning' })) await ask('supportBackToConsole')
+}
+const TOLD = 'clientLoginEnded'
+
 export function installLoginAgain() {
   let ended: { words: string; who: number | undefined; uncover: () => void } | undefined
   let isEnded = false
+  let client: OpenClient | null | undefined
 
   async function open(words: string) {
+    if (client) return toConsole(client)
     isEnded = true
     const who = (await ask('getLocalUser'))?.user_id
     await atRest() // what is being typed is no password
@@ -75,5 +90,6 @@ export function installLoginAgain() {
     readAgain()
   }
 
+  whenTold('client', now => (client = now))
   whenTold('loginEnded', words => void (words ? open(words) : goOn()))
 }

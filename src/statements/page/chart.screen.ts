@@ -4,7 +4,7 @@ import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { money, shortAmount } from '../../toolkit/rules/inr.ts'
 import {
   type Account,
   type Analysis,
@@ -15,7 +15,6 @@ import {
   quantity,
   type StateRow,
   shares,
-  shortAmount,
   tickText,
   trend,
   wrapLabel,
@@ -182,7 +181,7 @@ const loadChart = panelOf(
     const total = values.reduce((sum, value) => sum + value, 0)
     const isQuantity = type === 'product'
     const style = select('style').value as Style
-    const figure = { names: rows.map(({ name }) => wrapLabel(name)), values, label: shortAmount }
+    const figure = { names: rows.map(({ name }) => wrapLabel(name)), values, label: (value: number) => shortAmount(value) }
     the('h2', main).textContent = isQuantity ? 'Total Quantity' : 'Total Revenue'
     the('.total', main).textContent = isQuantity ? quantity(total) : `₹ ${money(total)}`
     main.classList.toggle(

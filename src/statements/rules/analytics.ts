@@ -46,12 +46,6 @@ export function wrapLabel(name: string | null | undefined) {
 const grouped = new Intl.NumberFormat('en-IN')
 export const quantity = (value: number) => grouped.format(value)
 
-/** "1.5L", "12.0K", "950": on bars and slices, where nothing stands for 0. */
-export function shortAmount(value: number) {
-  if (!value) return ''
-  if (value >= 100_000) return `${(value / 100_000).toFixed(1)}L`
-  return value >= 1000 ? `${(value / 1000).toFixed(1)}K` : grouped.format(value)
-}
 /** At the ticks of a small chart. */
 export function tickText(value: number) {
   if (value >= 100_000) return `${(value / 100_000).toFixed(1)}L`

@@ -1,6 +1,7 @@
 // What a screen must know before it can open. Without an answer the user tries again or leaves, and nothing more of the screen runs.
 import { Unanswered } from './ask.ts'
 import { go } from './go.ts'
+import { known } from './known.ts'
 import { ui } from './ui.ts'
 
 export async function needed<T>(answers: Promise<T>): Promise<T> {
@@ -25,17 +26,17 @@ export async function missed(what: string, { message }: Error) {
  * whether they are still true; by others nothing may be saved.
  */
 export async function lastKnown<T>(name: string, answers: Promise<T>) {
-  const known = localStorage.getItem(name)
+  const last = known.read(name)
   const fresh = needed(answers)
   const holds = fresh.then(
     facts => {
       const now = JSON.stringify(facts)
-      if (now === known) return true
-      localStorage.setItem(name, now)
-      if (known !== null) location.reload()
-      return known === null
+      if (now === last) return true
+      known.keep(name, now)
+      if (last !== null) location.reload()
+      return last === null
     },
     () => false,
   )
-  return { facts: known === null ? await fresh : (JSON.parse(known) as T), holds }
+  return { facts: last === null ? await fresh : (JSON.parse(last) as T), holds }
 }

@@ -41,3 +41,18 @@ export const money = (amount: number | string | null | undefined) => grouped(toP
 
 /** By how many 1/10,000 rupees the first amount is above the second: 0 when they are the same money, whatever the sums behind them left over. */
 export const compareMoney = (one: number, other: number) => Math.round(one * 10_000) - Math.round(other * 10_000)
+
+/** From where an amount is written in a larger unit: what rounds up to one is one. */
+const units: [from: number, size: number, unit: string][] = [
+  [9_995_000, 10_000_000, 'Cr'],
+  [99_950, 100_000, 'L'],
+  [999.5, 1000, 'K'],
+]
+
+/** "1.5L", "12.0K", "950": on charts and tiles. `none` stands for 0. */
+export function shortAmount(value: number, none = ''): string {
+  const amount = Math.abs(value)
+  if (!amount) return none
+  const [, size, unit] = units.find(([from]) => amount >= from) ?? []
+  return `${value < 0 ? '-' : ''}${size ? (amount / size).toFixed(1) + unit : Number(amount.toFixed(2))}`
+}

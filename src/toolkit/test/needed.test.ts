@@ -21,7 +21,7 @@ test('a screen that opened with facts of last time opens again when they are oth
   const offersHsn = () => page.waitForSelector('#hsn_code', { visible: true })
   await offersHsn()
   await page.evaluate(() => {
-    localStorage.productFacts = JSON.stringify({ ...JSON.parse(localStorage.productFacts), gst: false })
+    localStorage['known.productFacts'] = JSON.stringify({ ...JSON.parse(localStorage['known.productFacts']), gst: false })
   })
   await page.goto(`${origin}/product`)
   await offersHsn()

@@ -3,6 +3,7 @@
 import { type Settings, settingsOf } from '../../core/rules/settings.ts'
 import { type ProductFacts, productFacts } from '../../masters/rules/product.ts'
 import { must } from '../../toolkit/page/ask.ts'
+import { known } from '../../toolkit/page/known.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
@@ -49,7 +50,7 @@ async function read(): Promise<Company> {
 }
 
 const KEPT = 'company'
-let kept = localStorage.getItem(KEPT)
+let kept = known.read(KEPT)
 /** So long the server has to answer when a page opens, before what was kept does. */
 export const GRACE_MS = 150
 
@@ -58,13 +59,13 @@ export async function readCompany(grace: number, changed: () => void) {
   let fresh = read()
   const keep = fresh.then(company => {
     kept = JSON.stringify(company)
-    localStorage.setItem(KEPT, kept)
+    known.keep(KEPT, kept)
     return company
   })
   if (kept === null) return { company: await needed(keep), confirmed: async () => {} }
-  const known: Company = JSON.parse(kept)
-  const late = new Promise<Company>(done => setTimeout(() => done(known), grace))
-  const company = grace > 0 ? await Promise.race([keep.catch(() => late), late]) : known
+  const last: Company = JSON.parse(kept)
+  const late = new Promise<Company>(done => setTimeout(() => done(last), grace))
+  const company = grace > 0 ? await Promise.race([keep.catch(() => late), late]) : last
   const holds = (now: Company) => JSON.stringify(now) === JSON.stringify(company)
   void keep.then(now => holds(now) || changed(), console.error)
   return {

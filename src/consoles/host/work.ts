@@ -1,0 +1,45 @@
+import type { Consoles } from '../../core/host/consoles.ts'
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import type { ConsoleKind } from '../../toolkit/rules/consoles.ts'
+import type { Answer, consoles as operations, Reply } from '../operations.ts'
+import type { Client } from '../rules/clients.ts'
+
+export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<typeof operations> => {
+  const getSession = (mode: ConsoleKind) => () => {
+    const held = consoles.valid(mode)
+    const { name, email_id, expiresAt } = held ?? { name: '', email_id: '', expiresAt: 0 }
+    return { loggedIn: held !== null, name, email_id, expiresAt }
+  }
+  const verify = (mode: ConsoleKind) => (answer: Answer) => consoles.verify(mode, answer)
+  const logout = (mode: ConsoleKind) => async () => {
+    void consoles.call(mode, `${mode}_logout`) // it ends here, whatever the server says
+    await consoles.end(mode)
+    await windows.show(mode)
+    return null
+  }
+  const clients =
+    (mode: ConsoleKind, endpoint: string) =>
+    ({ refresh }: { refresh: boolean }) =>
+      consoles.clients(mode, endpoint, refresh) as Promise<Reply<Client[]>>
+  const open = (mode: ConsoleKind, endpoint: string, isNew?: true) => (secure_code: string) => consoles.open(mode, endpoint, secure_code, isNew)
+
+  return {
+    supportGetSession: getSession('support'),
+    auditorGetSession: getSession('auditor'),
+    ownerGetSession: getSession('owner'),
+    supportVerifyLoginOtp: verify('support'),
+    auditorVerifyLoginOtp: verify('auditor'),
+    ownerVerifyLoginOtp: verify('owner'),
+    supportLogout: logout('support'),
+    auditorLogout: logout('auditor'),
+    ownerLogout: logout('owner'),
+    supportListTenants: clients('support', 'support_listTenants'),
+    auditorListClients: clients('auditor', 'auditor_listClients'),
+    ownerListClients: clients('owner', 'owner_listClients'),
+    supportOpenTenant: open('support', 'support_openTenant'),
+    supportSetupNewOrg: open('support', 'support_openTenant', true),
+    auditorOpenClient: open('auditor', 'auditor_openClient'),
+    ownerOpenClient: open('owner', 'owner_openClient'),
+  }
+}

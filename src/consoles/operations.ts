@@ -1,0 +1,114 @@
+// What the consoles of the support team, auditors and owners ask for. Who is signed in there is `as`: the host adds the token, and tells a page nothing of it.
+import type { Registration, RegistrationSent } from '../core/operations.ts'
+import type { Managed, PermissionSet, PermissionsToSave } from '../organisation/operations.ts'
+import type { ConsoleKind } from '../toolkit/rules/consoles.ts'
+import { type Accepted, type ApiReply, type Asking, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { ConsoleEvent } from './rules/activity.ts'
+import type { Client } from './rules/clients.ts'
+import type { OtpList } from './rules/otp-list.ts'
+import type { Summary } from './rules/summary.ts'
+import type { VoiceChoice, VoiceUsage } from './rules/voice-usage.ts'
+
+/** A reply as the page reads it: a `status` of 401 says that the session has ended. */
+export interface Reply<Data = unknown> extends ApiReply {
+  data?: Data
+}
+/** Goes with the one-time password that was sent. `otp` is told to the support team only. */
+export interface Challenged extends ApiReply {
+  challenge?: string
+  email_id?: string
+  otp?: string
+}
+export interface ConsoleLogin {
+  loggedIn: boolean
+  name: string
+  email_id: string
+  expiresAt: number
+}
+export interface Answer {
+  challenge: string
+  otp: string
+}
+export interface NewAccount {
+  name: string
+  mobile: string
+  email_id: string
+  password: string
+}
+export interface Opened extends Accepted {
+  locked?: boolean
+}
+type WithCode<T> = T & { secure_code: string }
+
+const whole = <Answer extends ApiReply>(as: Asking) => ({
+  as,
+  answer: (reply: ApiReply) => reply as Answer,
+  otherwise: (message: string, reply: ApiReply) => ({ ...reply, message }) as Answer,
+})
+
+type Named<Mode extends string, Rows> = { [Name in keyof Rows & string as `${Mode}${Capitalize<Name>}`]: Rows[Name] }
+/** The same operations for a console of this name: "login" → "auditorLogin". */
+const named = <Mode extends ConsoleKind, Rows extends object>(mode: Mode, rows: Rows) =>
+  Object.fromEntries(Object.entries(rows).map(([name, row]) => [mode + name[0]!.toUpperCase() + name.slice(1), row])) as Named<Mode, Rows>
+
+const everyConsole = (mode: ConsoleKind) => ({
+  getSession: local<ConsoleLogin>('read', { loggedIn: false, name: '', email_id: '', expiresAt: 0 }),
+  login: write<Challenged, { email_id: string; password: string }>(`${mode}_login`, whole('nobody')),
+  verifyLoginOtp: local<ApiReply & { name?: string; email_id?: string }, Answer>('write', (message: string): ApiReply => ({ success: false, message })),
+  myActivity: read<Reply<ConsoleEvent[]>>(`${mode}_myActivity`, whole(mode)),
+  logout: local<null>('write', null),
+})
+
+/** Whoever has no login yet makes one, and a forgotten password is replaced. */
+const ownAccount = (mode: ConsoleKind) => ({
+  registerSendOtp: write<Challenged, NewAccount>(`${mode}_registerSendOtp`, whole('nobody')),
+  registerVerify: write<Reply, Answer>(`${mode}_registerVerify`, whole('nobody')),
+  forgotSendOtp: write<Challenged, string>(`${mode}_forgotSendOtp`, { ...whole('nobody'), send: email_id => ({ email_id }) }),
+  resetPassword: write<Reply, Answer & { new_password: string }>(`${mode}_resetPassword`, whole('nobody')),
+})
+
+const clientList = local<Reply<Client[]>, { refresh: boolean }>('read', message => ({ message }))
+const opening = local<Opened, string>('write', message => ({ success: false, message }))
+
+const permissions = (mode: ConsoleKind) => {
+  const managed = {
+    as: mode,
+    done: ({ success }: ApiReply) => success === true,
+    answer: ({ message, data }: ApiReply) => ({ success: true, message, data }) as Managed<PermissionSet>,
+    otherwise: refused as (message: string) => Managed<PermissionSet>,
+  }
+  return {
+    accessPermGet: read<Managed<PermissionSet>, WithCode<{ target_type: number | undefined }>>(`${mode}_accessPermGet`, managed),
+    accessPermSave: write<Managed<PermissionSet>, WithCode<PermissionsToSave>>(`${mode}_accessPermSave`, managed),
+  }
+}
+
+export type LoginKind = 'auditor' | 'owner'
+
+export const consoles = {
+  ...named('support', { ...everyConsole('support'), ...permissions('support') }),
+  ...named('auditor', { ...everyConsole('auditor'), ...ownAccount('auditor') }),
+  ...named('owner', { ...everyConsole('owner'), ...ownAccount('owner'), ...permissions('owner') }),
+
+  supportListTenants: clientList,
+  auditorListClients: clientList,
+  ownerListClients: clientList,
+  supportOpenTenant: opening,
+  auditorOpenClient: opening,
+  ownerOpenClient: opening,
+  /** Opens a company that was just created, for its first setup. */
+  supportSetupNewOrg: opening,
+
+  ownerClientSummary: read<Reply<Summary>, string>('owner_summary', { ...whole('owner'), send: secure_code => ({ secure_code }) }),
+
+  supportCreateOrgSendOtp: write<RegistrationSent & { otp?: string }, Registration>('support_createOrgSendOtp', whole('support')),
+  supportCreateOrgResendOtp: write<Challenged, string>('support_createOrgResendOtp', { ...whole('support'), send: reg_token => ({ reg_token }) }),
+  supportCreateOrgVerify: write<ApiReply & { secure_code?: string }, { reg_token: string; otp: string }>('support_createOrgVerify', whole('support')),
+  supportCreateLoginSendOtp: write<Challenged, NewAccount & { kind: LoginKind }>('support_createLoginSendOtp', whole('support')),
+  supportCreateLoginResendOtp: write<Challenged, { kind: LoginKind; challenge: string }>('support_createLoginResendOtp', whole('support')),
+  supportCreateLoginVerify: write<Reply, Answer & { kind: LoginKind }>('support_createLoginVerify', whole('support')),
+
+  /** It looks into the books of every client. */
+  supportOtpManagement: read<Reply<OtpList>, { refresh: boolean }>('support_otpManagement', { ...whole('support'), patience: 120_000 }),
+  supportVoiceUsage: read<Reply<VoiceUsage>, VoiceChoice>('support_voiceUsage', whole('support')),
+}

@@ -1,0 +1,24 @@
+// What each user type of a company sees is set from its tile, without opening it.
+import { AccessMapper } from '../../organisation/page/access-mapper.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Client } from '../rules/clients.ts'
+import type { Console } from './console.ts'
+import '../../organisation/page/people.css'
+
+export const accessButton = html`<button type="button" class="btn btn-row access-btn" title="Menu & widget permissions per user type">🛡 Access</button>`
+
+export function installAccess(console: Console, mode: 'support' | 'owner', title: string, says: string) {
+  const open = ({ org_name, secure_code }: Client) =>
+    AccessMapper.open({
+      title: `${title} — ${org_name || secure_code}`,
+      subtitle: `${secure_code} · ${says}`,
+      loadPerm: target_type => ask(`${mode}AccessPermGet`, { secure_code, target_type }),
+      savePerm: request => ask(`${mode}AccessPermSave`, { ...request, secure_code }),
+    })
+  document.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest('.access-btn')
+    const client = button && console.clientAt(button)
+    if (client) void open(client)
+  })
+}

@@ -1,0 +1,212 @@
+// The page that the support team, auditors and owners share: they sign in, and open each of their companies with a click.
+
+import { type Arrow, tileBeside } from '../../frame/rules/tiles.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { forgetCompany } from '../../toolkit/page/known.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { createdText, dateTimeText } from '../../toolkit/rules/calendar.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { type ApiReply, explained } from '../../toolkit/rules/operations.ts'
+import type { Opened } from '../operations.ts'
+import { labelOf } from '../rules/activity.ts'
+import { type Client, initials, nameOf, placeOf, searched } from '../rules/clients.ts'
+import { closeBoxes, openBox, tell } from './box.ts'
+import type { Profile } from './profiles.ts'
+import { signIn, signInMarkup } from './sign-in.ts'
+import { enterLeadsOn } from './steps.ts'
+import './consoles.css'
+
+const lists = { support: 'supportListTenants', auditor: 'auditorListClients', owner: 'ownerListClients' } as const
+const openings = { support: 'supportOpenTenant', auditor: 'auditorOpenClient', owner: 'ownerOpenClient' } as const
+
+interface Own {
+  /** Below the name of a company, on its tile. */
+  extras?: (client: Client) => Markup
+  look?: (client: Client) => string
+  help?: (client: Client) => string
+  canOpen?: (client: Client) => boolean
+  /** Beside the count. */
+  tools?: Markup
+  countMore?: (clients: readonly Client[]) => string
+  /** The list was read anew, and its tiles stand. */
+  listed?: (clients: readonly Client[]) => void
+}
+
+export type Console = ReturnType<typeof openConsole>
+
+export function openConsole(profile: Profile, { extras, look = () => '', help = () => '', canOpen = () => true, tools, countMore, listed }: Own = {}) {
+  const { mode, heading, many, finding, none, noMatch } = profile
+  forgetCompany()
+  document.title = profile.title
+  show(html`${signInMarkup(profile)}<section class="console" id="console" hidden>
+<header><p class="login-brand"><i></i></p><h1>${heading}</h1><span id="whoAmI"></span>
+<button type="button" class="btn btn-bar" id="refreshBtn">⟳ Refresh</button><button type="button" class="btn btn-bar" id="activityBtn">My activity</button>
+<button type="button" class="btn btn-bar" id="logoutBtn">Logout</button></header>
+<div class="console-line"><input type="search" class="form-control" id="search" placeholder="Search name, city or code  ( / )" aria-label="Search name, city or code" autocomplete="off" spellcheck="false">
+<span class="muted" id="count" role="status"></span>${tools}</div>
+<p class="console-note" id="finding" hidden><span class="spinner-border spinner-border-sm"></span> ${finding}</p>
+<div class="console-note" id="note" hidden></div><ul id="grid"></ul></section>`)
+
+  const grid = the('#grid')
+  const search = the<HTMLInputElement>('#search')
+  const note = the('#note')
+  let clients: readonly Client[] = []
+  let texts: string[] = []
+  const tiles = () => grid.children as HTMLCollectionOf<HTMLElement>
+
+  const tile = (
+    client: Client,
+  ) => html`<li class="client ${look(client)}" title="${help(client)}"><button type="button" class="client-open"><i>${initials(nameOf(client))}</i>
+<b>${nameOf(client)}</b><span>${placeOf(client)}</span><code>${client.secure_code}</code></button>${extras?.(client)}</li>`
+
+  function say(text: string | Markup) {
+    note.hidden = text === ''
+    note.innerHTML = html`${text}`.text
+  }
+  function filter() {
+    const wanted = search.value.trim().toLowerCase()
+    let shown = 0
+    const all = tiles()
+    for (let place = 0; place < texts.length; place++) {
+      const isFound = texts[place]!.includes(wanted)
+      if (isFound) shown++
+      if (all[place]!.hidden === isFound) all[place]!.hidden = !isFound
+    }
+    const isEmpty = clients.length === 0 && none !== undefined
+    the('#count').textContent = isEmpty ? '' : `${shown} of ${clients.length} ${many}${countMore?.(clients) ?? ''}`
+    say(isEmpty ? html`<b>${none.title}</b><p>${none.hint}</p>` : shown === 0 ? `${noMatch} "${search.value.trim()}"` : '')
+  }
+  function draw() {
+    grid.innerHTML = html`${clients.map(tile)}`.text
+    texts = clients.map(searched)
+    filter()
+  }
+
+  const toSignIn = signIn(profile, () => void open())
+  /** True: the session has ended, and the sign-in shows. */
+  function isEnded({ status, message = '' }: ApiReply) {
+    if (status !== 401) return false
+    closeBoxes()
+    the('#console').hidden = true
+    toSignIn('paneLogin', message)
+    return true
+  }
+
+  const read = latest(
+    (refresh: boolean) => ask(lists[mode], { refresh }),
+    reply => {
+      the('#finding').hidden = true
+      if (isEnded(reply)) return
+      if (reply.status !== 200) return say(explained(reply.message || 'Could not load clients'))
+      clients = reply.data ?? []
+      draw()
+      listed?.(clients)
+    },
+  )
+  async function load(refresh: boolean) {
+    the('#finding').hidden = false
+    say('')
+    grid.replaceChildren()
+    clients = texts = []
+    the('#count').textContent = ''
+    await read(refresh)
+  }
+
+  async function open() {
+    const { loggedIn, name, email_id, expiresAt } = await ask(`${mode}GetSession`)
+    if (!loggedIn) return void toSignIn('paneLogin')
+    the('#signIn').hidden = true
+    the('#console').hidden = false
+    the('#whoAmI').textContent = `${name} · ${email_id} · session ends ${dateTimeText(new Date(expiresAt))}`
+    search.focus()
+    await load(false)
+  }
+
+  const enter = once(async (client: Client, opening: () => Promise<Opened> = () => ask(openings[mode], client.secure_code)) => {
+    if (!canOpen(client)) return
+    const marked = tiles()[clients.indexOf(client)]
+    for (const element of [marked, document.body]) element?.classList.add('opening')
+    const { success, message, locked } = await opening().catch((): Opened => ({ success: false }))
+    if (success) {
+      forgetCompany()
+      location.replace('/home')
+      return new Promise<void>(() => {}) // nothing here can be pressed again
+    }
+    for (const element of [marked, document.body]) element?.classList.remove('opening')
+    if (locked && !client.locked) {
+      client.locked = true
+      draw()
+    }
+    const { box, closed } = openBox({
+      title: `${locked ? '🔒 ' : ''}${nameOf(client)}`,
+      says: `Secure code ${client.secure_code}`,
+      body: html`<p class="said" role="alert"></p>`,
+      foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button>`,
+    })
+    tell(the('.said', box), explained(message || 'Could not open client'))
+    void closed.then(async () => (await ask(`${mode}GetSession`)).loggedIn || isEnded({ status: 401, message }))
+  })
+
+  const clientAt = (element: Element | null) => clients[[...tiles()].indexOf(element?.closest('.client') as HTMLElement)]
+  grid.addEventListener('click', ({ target }) => {
+    const pressed = (target as Element).closest('button')
+    const client = clientAt(target as Element)
+    if (client && (!pressed || pressed.matches('.client-open'))) void enter(client)
+  })
+
+  async function showActivity() {
+    const { box } = openBox({
+      title: 'My recent activity',
+      says: 'Last 30 events. Anything you don’t recognise → change your password.',
+      body: html`<p class="said">Loading…</p>`,
+      foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Close</button>`,
+    })
+    const reply = await ask(`${mode}MyActivity`)
+    if (isEnded(reply)) return
+    if (reply.status !== 200) return tell(the('.said', box), explained(reply.message || 'Could not load'))
+    the('.modal-body', box).innerHTML = html`<table class="list"><thead><tr><th>When</th><th>What</th><th>IP address</th></tr></thead><tbody>${(
+      reply.data ?? []
+    ).map(
+      ({ created_at, action, secure_code, detail, ip }) =>
+        html`<tr><td>${createdText(created_at)}</td><td>${labelOf(action)} ${secure_code}${detail && html`<span class="second">${detail}</span>`}</td><td>${ip}</td></tr>`,
+    )}</tbody></table>`.text
+  }
+
+  search.addEventListener('input', filter)
+  the('#refreshBtn').addEventListener('click', () => void load(true))
+  the('#activityBtn').addEventListener('click', () => void showActivity())
+  the('#logoutBtn').addEventListener('click', () => void ask(`${mode}Logout`))
+
+  const isShown = () => !the('#console').hidden && !topModal()
+  const shownTiles = () => [...grid.querySelectorAll<HTMLElement>('.client:not([hidden]) .client-open')]
+  const isOnTile = () => document.activeElement?.matches('.client-open') ?? false
+  function move(arrow: Arrow) {
+    const all = shownTiles()
+    const places = all.map(tile => {
+      const { left, top, width, height } = tile.parentElement!.getBoundingClientRect()
+      return { x: left + width / 2, y: top + height / 2, width, height }
+    })
+    all[tileBeside(arrow, all.indexOf(document.activeElement as HTMLElement), places)]!.focus()
+  }
+  enterLeadsOn()
+  addKeys([
+    { key: '/', when: () => isShown() && !document.activeElement?.matches('input, select, textarea'), act: '#search' },
+    {
+      key: 'Enter',
+      when: () => isShown() && document.activeElement === search,
+      act() {
+        const found = shownTiles()
+        if (found.length === 1) void enter(clientAt(found[0]!)!)
+        else found[0]?.focus()
+      },
+    },
+    { key: 'ArrowDown', when: () => isShown() && document.activeElement === search, act: () => shownTiles()[0]?.focus() },
+    ...(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'] as const).map(key => ({ key, when: () => isShown() && isOnTile(), act: () => move(key) })),
+  ])
+
+  return { open, load, enter, isEnded, isShown, clientAt, tiles, clients: () => clients }
+}

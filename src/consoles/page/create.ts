@@ -1,0 +1,157 @@
+// The support team makes a company, or the login of an auditor or owner, for somebody who is on the phone. The one-time password goes to the customer,
+// and is shown here in case it doesn't arrive.
+import { resendCountdown } from '../../core/page/countdown.ts'
+import { enterStep, request } from '../../core/page/login-card.ts'
+import { type Checks, faultIn, isOtp, personChecks } from '../../core/rules/login.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { type ApiReply, explained } from '../../toolkit/rules/operations.ts'
+import type { Challenged, LoginKind } from '../operations.ts'
+import { openBox, tell } from './box.ts'
+import type { Console } from './console.ts'
+import { copies, otpText } from './copied.ts'
+import { address, box, field, otpField, secret, typed, withOtpBoxes } from './steps.ts'
+
+interface Making<Form, Sent extends ApiReply> {
+  title: string
+  fields: Markup
+  collect: () => Form
+  fault: (form: Form) => string | undefined
+  sending: string
+  send: (form: Form) => Promise<Sent>
+  /** What goes with the one-time password. */
+  token: (reply: Sent) => string | undefined
+  sentTo: (email: string) => Markup
+  resend: (token: string) => Promise<Challenged>
+  resent: string
+  verify: (token: string, otp: string) => Promise<ApiReply>
+  done: (reply: ApiReply, box: HTMLElement) => void
+}
+
+function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?: string; email_id?: string }>(console: Console, making: Making<Form, Sent>) {
+  const { box: element, closed } = openBox({
+    title: making.title,
+    body: html`<div class="step active" id="makeDetails">${making.fields}<button type="button" class="btn btn-primary" id="makeSend">Send OTP →</button></div>
+<div class="step" id="makeOtp"><p id="makeSentTo"></p><p>Mailed OTP: <span id="makeMailed"></span></p>${otpField('makeCode', '')}
+<button type="button" class="btn btn-primary" id="makeVerify">Verify & Create</button>
+<p class="else"><button type="button" class="link" id="makeResend">Resend OTP</button> <span id="makeTimer"></span></p></div>
+<div class="step" id="makeDone"></div><p class="said" id="makeSaid" role="status"></p>`,
+  })
+  const say = (text: string, isGood = false) => tell(the('#makeSaid', element), explained(text), isGood)
+  const countdown = resendCountdown(the('#makeResend', element), the('#makeTimer', element))
+  void closed.then(countdown.stop)
+  withOtpBoxes(element)
+  copies(element, say)
+  let token = ''
+
+  function show(step: string) {
+    for (const pane of element.querySelectorAll('.step')) pane.classList.toggle('active', pane.id === step)
+    enterStep()
+  }
+  /** Nothing when the box was closed meanwhile, or the session has ended. */
+  async function asked<Reply extends ApiReply>(button: string, work: () => Promise<Reply>) {
+    const reply = await request(the<HTMLButtonElement>(`#${button}`, element), work)
+    return reply && element.isConnected && !console.isEnded(reply) ? reply : undefined
+  }
+  const on = (id: string, act: () => Promise<unknown>) => the(`#${id}`, element).addEventListener('click', () => void act())
+
+  on('makeSend', async () => {
+    const form = making.collect()
+    const fault = making.fault(form)
+    if (fault) return say(fault)
+    say(making.sending, true)
+    const reply = await asked('makeSend', () => making.send(form))
+    if (!reply) return
+    const given = reply.status === 200 && making.token(reply)
+    if (!given) return say(reply.message || 'Could not send OTP')
+    token = given
+    the('#makeSentTo', element).innerHTML = making.sentTo(reply.email_id || form.email_id).text
+    the('#makeMailed', element).innerHTML = otpText(reply.otp).text
+    box('makeCode').value = ''
+    say(reply.message || 'OTP sent', true)
+    countdown.start()
+    show('makeOtp')
+  })
+  on('makeResend', async () => {
+    const reply = await asked('makeResend', () => making.resend(token))
+    if (!reply) return
+    if (reply.status !== 200) return say(reply.message || 'Could not resend OTP')
+    token = reply.challenge || token
+    the('#makeMailed', element).innerHTML = otpText(reply.otp).text
+    box('makeCode').value = ''
+    say(making.resent, true)
+    countdown.start()
+    box('makeCode').focus()
+  })
+  on('makeVerify', async () => {
+    const otp = box('makeCode').value
+    if (!isOtp(otp)) return say('Enter the 6-digit OTP')
+    const reply = await asked('makeVerify', () => making.verify(token, otp))
+    if (!reply) return
+    if (reply.status !== 200) return say(reply.message || 'Could not create it')
+    countdown.stop()
+    say('')
+    making.done(reply, the('#makeDone', element))
+    show('makeDone')
+  })
+}
+
+const email = html` type="email" maxlength="200"`
+const passwords = (hint: string) => html`<div class="pairs">${secret('makePassword', 'Password', hint)}${secret('makeConfirm', 'Confirm password')}</div>`
+const person = () => ({ mobile: typed('makeMobile'), email_id: address('makeEmail'), password: box('makePassword').value })
+const names: Checks<{ f_name: string; l_name: string }> = [
+  ['Enter the first name', ({ f_name }) => f_name !== ''],
+  ['Enter the last name', ({ l_name }) => l_name !== ''],
+]
+
+export const newOrganisation = (console: Console) =>
+  make(console, {
+    title: 'New organisation',
+    fields: html`<div class="pairs">${field('makeFirst', 'First name')}${field('makeLast', 'Last name')}
+${field('makeMobile', 'Mobile', html` type="tel"`)}${field('makeEmail', 'Email', email)}</div>${passwords('6+ characters')}`,
+    collect: () => ({ f_name: typed('makeFirst'), l_name: typed('makeLast'), ...person() }),
+    fault: form => faultIn({ ...form, again: box('makeConfirm').value }, [...names, ...personChecks('company')]),
+    sending: 'Sending OTP to customer…',
+    send: form => ask('supportCreateOrgSendOtp', form),
+    token: ({ reg_token }) => reg_token,
+    sentTo: email => html`OTP sent to the customer at <b>${email}</b>. Enter it below.`,
+    resend: token => ask('supportCreateOrgResendOtp', token),
+    resent: 'OTP resent to customer',
+    verify: (reg_token, otp) => ask('supportCreateOrgVerify', { reg_token, otp }),
+    done({ secure_code }, pane) {
+      const code = String(secure_code)
+      pane.innerHTML = html`<p>The company is created. Its secure code, also for the customer:</p><output class="new-code">${code}</output>
+<button type="button" class="btn btn-primary">Set up Organisation & Bank →</button>`.text
+      void console.load(true)
+      const client = { secure_code: code, org_name: '', org_city: '', org_phone: '', available: true }
+      the('button', pane).addEventListener('click', () => void console.enter(client, () => ask('supportSetupNewOrg', code)))
+    },
+  })
+
+const kinds: Record<LoginKind, string> = { auditor: 'Auditor Login', owner: 'Owner Login' }
+
+export function newLogin(console: Console) {
+  /** Of the login that the one-time password was sent for. */
+  let kind: LoginKind = 'auditor'
+  make(console, {
+    title: 'New login',
+    fields: html`<div class="pairs"><div><label for="makeKind">Kind of login</label><select id="makeKind" class="form-select">${Object.entries(kinds).map(
+      ([value, text]) => html`<option value="${value}">${text}</option>`,
+    )}</select></div>${field('makeName', 'Full name', html` maxlength="150"`)}
+${field('makeMobile', 'Mobile', html` type="tel"`)}${field('makeEmail', 'Email', email)}</div>${passwords('8+ letters & numbers')}`,
+    collect: () => ({ kind: the<HTMLSelectElement>('#makeKind').value as LoginKind, name: typed('makeName'), ...person() }),
+    fault: form => faultIn({ ...form, again: box('makeConfirm').value }, [['Enter the full name', ({ name }) => name !== ''], ...personChecks('created')]),
+    sending: 'Sending OTP…',
+    send(form) {
+      kind = form.kind
+      return ask('supportCreateLoginSendOtp', form)
+    },
+    token: ({ challenge }) => challenge,
+    sentTo: email => html`OTP sent to <b>${email}</b> for the new ${kinds[kind]}. Enter it below.`,
+    resend: challenge => ask('supportCreateLoginResendOtp', { kind, challenge }),
+    resent: 'OTP resent',
+    verify: (challenge, otp) => ask('supportCreateLoginVerify', { kind, challenge, otp }),
+    done: (_reply, pane) => void (pane.innerHTML = html`<p class="good">The ${kinds[kind]} is ready. Its user can sign in now.</p>`.text),
+  })
+}

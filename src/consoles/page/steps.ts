@@ -1,0 +1,32 @@
+// Boxes that are filled in one after the other: Enter leads to the next, and in the end presses the step's button.
+import { otpBoxes } from '../../core/page/otp-boxes.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { secretBox } from '../../toolkit/page/secret-box.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+export const field = (id: string, label: string, more = html``) =>
+  html`<div><label for="${id}">${label}</label><input id="${id}" class="form-control" autocomplete="off" spellcheck="false"${more}></div>`
+export const secret = (id: string, label: string, hint = '', use = 'new-password') =>
+  html`<div><label for="${id}">${label}</label>${secretBox(html`id="${id}" maxlength="100" placeholder="${hint}" autocomplete="${use}"`)}</div>`
+export const otpField = (id: string, note: string) => html`<label for="${id}">One-time password</label><input id="${id}" data-otp><p class="hint">${note}</p>`
+
+export const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+export const typed = (id: string) => box(id).value.trim()
+export const address = (id: string) => typed(id).toLowerCase()
+
+/** Gives the one-time passwords within their six boxes. */
+export function withOtpBoxes(within: ParentNode) {
+  for (const own of within.querySelectorAll<HTMLInputElement>('[data-otp]')) otpBoxes(own)
+}
+
+function onward() {
+  const from = document.activeElement as HTMLElement
+  const step = from.closest<HTMLElement>('.step')!
+  const boxes = [...step.querySelectorAll<HTMLElement>('input:not(.otp-real), select')]
+  const digits = from.closest('.otp-boxes')
+  const next = boxes.slice(boxes.indexOf(from) + 1).find(box => !digits || box.closest('.otp-boxes') !== digits)
+  next ? next.focus() : the('.btn-primary', step).click()
+}
+
+export const enterLeadsOn = () => addKeys([{ key: 'Enter', when: () => document.activeElement?.matches('.step :is(input, select)') ?? false, act: onward }])

@@ -1,0 +1,32 @@
+// The companies that a console lists, and how a search finds them.
+
+export interface Client {
+  secure_code: string
+  /** Empty until the company has entered its organisation. */
+  org_name: string | null
+  org_city: string | null
+  org_phone: string | null
+  /** Its customer keeps auditors out. */
+  locked?: boolean
+  /** Whether the support team can reach its books now; `error` says why not. */
+  available?: boolean
+  error?: string
+  self_registered?: boolean
+}
+
+const UNNAMED = '(Organisation not created yet)'
+export const nameOf = ({ org_name }: Pick<Client, 'org_name'>) => org_name || UNNAMED
+export const placeOf = ({ org_city, org_phone }: Client) => [org_city, org_phone].filter(Boolean).join(' · ') || '—'
+
+/** "Blue River Foods" → "BR"; "?" where a name has no letters to begin with. */
+export function initials(name: string) {
+  const words = name.startsWith('(') ? [] : name.replace(/[^A-Za-z0-9\s]/g, '').match(/\S+/g)
+  return (
+    (words ?? [])
+      .slice(0, 2)
+      .map(word => word[0]!.toUpperCase())
+      .join('') || '?'
+  )
+}
+
+export const searched = ({ org_name, org_city, secure_code }: Client) => [org_name, org_city, secure_code].join('\n').toLowerCase()

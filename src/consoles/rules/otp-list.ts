@@ -1,0 +1,75 @@
+// One-time passwords that were sent to customers, so that the support team can read one out that didn't arrive.
+
+export interface UserOtp {
+  org_name: string | null
+  secure_code: string
+  name: string
+  username: string
+  email_id: string
+  mobile: string
+  designation: string
+  desk_otp: string | null
+  app_otp: string | null
+  logged_in: boolean
+}
+export interface LoginOtp {
+  kind: string
+  name: string
+  email_id: string
+  mobile: string
+  status: number
+  last_login_at?: string | null
+  login_otp?: string | null
+  login_otp_at?: string | null
+}
+export interface RegistrationOtp {
+  updated_at: string
+  kind: string | null
+  f_name: string | null
+  l_name: string | null
+  email_id: string
+  mobile: string
+  otp: string
+  send_count: number
+  source: string | null
+  created_by: string | null
+  status: number
+  secure_code: string | null
+}
+export interface OtpList {
+  users?: UserOtp[]
+  accounts?: LoginOtp[]
+  registrations?: RegistrationOtp[]
+  failed?: string[]
+}
+
+const fields = {
+  users: ['org_name', 'secure_code', 'username', 'name', 'email_id', 'mobile', 'designation', 'desk_otp', 'app_otp'],
+  accounts: ['name', 'email_id', 'mobile', 'kind', 'login_otp'],
+  registrations: ['f_name', 'l_name', 'email_id', 'mobile', 'otp', 'secure_code', 'created_by', 'kind'],
+} as const
+export type OtpTab = keyof typeof fields
+
+/** The rows of a tab in which any of its fields holds the text. */
+export function found<Tab extends OtpTab>(list: OtpList, tab: Tab, text: string): NonNullable<OtpList[Tab]> {
+  const wanted = text.trim().toLowerCase()
+  const rows = (list[tab] ?? []) as unknown as Record<string, unknown>[]
+  const kept = rows.filter(row =>
+    fields[tab].some(field =>
+      String(row[field] ?? '')
+        .toLowerCase()
+        .includes(wanted),
+    ),
+  )
+  return kept as unknown as NonNullable<OtpList[Tab]>
+}
+
+const kinds: Record<string, string> = { auditor: '🧾 Auditor', owner: '👑 Owner' }
+export const loginKind = (kind: string) => kinds[kind] ?? kind
+export const registeredFor = ({ kind }: RegistrationOtp) => (kind && kinds[kind] ? `${kinds[kind]} Login` : '🏢 Organisation')
+
+export function registeredBy({ source, created_by, kind }: RegistrationOtp) {
+  if (source === 'team') return created_by ? `🛡️ ${created_by}` : 'Team'
+  return kind && kind !== 'organisation' ? 'Self (Register page)' : 'Customer (login page)'
+}
+export const timesSent = ({ send_count }: RegistrationOtp) => `${Math.max(Number(send_count) || 1, 1)}×`

@@ -1,0 +1,63 @@
+// What a tile of the owner's console says of a company: four balances and the result of the year.
+import { money, shortAmount } from '../../toolkit/rules/inr.ts'
+
+export interface Summary {
+  cash?: number | null
+  bank?: number | null
+  /** What customers owe. */
+  amount_pending?: number | null
+  /** What the company owes: for expenses (`outstanding`) and to its suppliers. */
+  pay_pending?: number | null
+  outstanding?: number | null
+  creditors?: number | null
+  /** Below 0: a loss. */
+  profit?: number | null
+  fy_from?: string
+  fy_to?: string
+  has_fy?: boolean
+}
+
+/** What is known of a company's figures: nothing yet, its record, or that there is none. */
+export type Known = Summary | 'failed' | undefined
+
+export interface Cell {
+  label: string
+  /** Without a text it is on its way. */
+  text?: string
+  help: string
+  below?: string
+}
+
+const isThere = (value: unknown): value is number => value !== null && value !== undefined && Number.isFinite(Number(value))
+const short = (value: number) => `₹ ${shortAmount(Number(value), '0')}`
+const full = (value: unknown) => (isThere(value) ? `₹ ${money(value)}` : 'not available')
+const NONE = '₹ —'
+
+const balances = { cash: 'Cash', bank: 'Bank', amount_pending: 'Amount Pending', pay_pending: 'Payment Pending' } as const
+
+export function cellsOf(known: Known): Cell[] {
+  return Object.entries(balances).map(([field, label]) => {
+    if (!known) return { label, help: label }
+    const record = known === 'failed' ? {} : known
+    const value = record[field as keyof typeof balances]
+    const cell = { label, text: isThere(value) ? short(value) : NONE, help: `${label}: ${full(value)}` }
+    if (field !== 'pay_pending') return cell
+    const { outstanding, creditors } = record
+    const parts = [isThere(outstanding) && `Out ${short(outstanding)}`, isThere(creditors) && `Cred ${short(creditors)}`].filter(Boolean)
+    return { ...cell, help: `${cell.help}\nOutstanding: ${full(outstanding)}\nCreditors: ${full(creditors)}`, below: parts.join(' · ') }
+  })
+}
+
+const yearIn = (day = '') => `${day.slice(0, 4)}`
+
+/** The line below them. `isLoss` colours it; without a figure it has no side. */
+export function resultOf(known: Known): Cell & { isLoss?: boolean; year?: string } {
+  if (!known) return { label: 'Net Profit', help: 'Profit' }
+  const { profit, fy_from, fy_to, has_fy } = known === 'failed' ? ({} as Summary) : known
+  const year = fy_from && fy_to ? `${yearIn(fy_from)}-${yearIn(fy_to).slice(2)}` : undefined
+  if (!isThere(profit)) return { label: 'Net Profit', text: NONE, help: has_fy === false ? 'No active financial year' : 'Profit: not available', year }
+  const isLoss = Number(profit) < 0
+  const label = isLoss ? 'Net Loss' : 'Net Profit'
+  const amount = Math.abs(Number(profit))
+  return { label, text: short(amount), help: `${label} (${fy_from} → ${fy_to}): ${full(amount)}`, isLoss, year }
+}

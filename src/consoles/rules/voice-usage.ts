@@ -1,0 +1,81 @@
+// What spoken bills have cost: by client, month, financial year, or bill by bill.
+import { type Day, months, startYear } from '../../toolkit/rules/calendar.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+
+export const views = { client: 'By client', month: 'By month', fy: 'By financial year', invoice: 'By invoice' }
+export type VoiceView = keyof typeof views
+export interface VoiceChoice {
+  view: VoiceView
+  client: string
+  fy: string
+  ym: string
+}
+export interface VoiceRow {
+  org_name?: string | null
+  secure_code?: string
+  ym?: string
+  fy?: string
+  invoice_no?: string | null
+  bill_id?: number
+  bill_date?: string
+  invoices?: number
+  tokens: number
+  cost_usd: number
+  /** Of it, what was spent on talk that never became an invoice. */
+  other_cost_usd?: number
+  sentences: number
+  estimated: number
+}
+export interface VoiceUsage {
+  clients?: { secure_code: string; org_name: string | null }[]
+  rows?: VoiceRow[]
+}
+
+/** Dollars are shown at this rate, which the report names. */
+export const RUPEES_PER_DOLLAR = 88
+const FIRST_YEAR = 2026
+
+/** Newest first, back to the first year of voice billing. */
+export function yearChoices(today: Day) {
+  const last = Math.max(startYear(today), FIRST_YEAR)
+  return Array.from({ length: last - FIRST_YEAR + 1 }, (_, back) => {
+    const start = last - back
+    const value = `${start}-${String(start + 1).slice(-2)}`
+    return { value, text: `FY ${value}` }
+  })
+}
+export function monthChoices(fy: string) {
+  const start = Number(fy.slice(0, 4))
+  const ofYear = Array.from({ length: 12 }, (_, place) => {
+    const month = ((place + 3) % 12) + 1
+    const year = start + Number(place > 8)
+    return { value: `${year}-${String(month).padStart(2, '0')}`, text: `${months[month - 1]} ${year}` }
+  })
+  return [{ value: '', text: 'All months' }, ...ofYear]
+}
+
+export const inRupees = (dollars: number) => `₹ ${money(dollars * RUPEES_PER_DOLLAR)}`
+export const spent = (dollars: number) => `$ ${Number(dollars).toFixed(2)} · ${inRupees(dollars)}`
+
+/** Averages are of what became an invoice: the rest of the spend, and its share of the tokens, is left out. */
+export function averages({ invoices = 0, tokens, cost_usd, other_cost_usd = 0 }: VoiceRow) {
+  if (!invoices) return { spend: '—', tokens: '—' }
+  const billed = cost_usd - other_cost_usd
+  return { spend: inRupees(billed / invoices), tokens: String(Math.round((tokens * (cost_usd ? billed / cost_usd : 1)) / invoices)) }
+}
+
+export function total(rows: readonly VoiceRow[]): VoiceRow {
+  const sum = (field: 'invoices' | 'tokens' | 'cost_usd' | 'other_cost_usd' | 'sentences' | 'estimated') =>
+    rows.reduce((all, row) => all + (Number(row[field]) || 0), 0)
+  return {
+    invoices: sum('invoices'),
+    tokens: sum('tokens'),
+    cost_usd: sum('cost_usd'),
+    other_cost_usd: sum('other_cost_usd'),
+    sentences: sum('sentences'),
+    estimated: sum('estimated'),
+  }
+}
+
+export const estimatedNote = (calls: number) =>
+  calls > 0 ? `${calls} voice ${calls === 1 ? 'call' : 'calls'} had no token count from OpenAI, so they are estimated from speech length.` : ''

@@ -1,0 +1,45 @@
+// Over a client that a console has opened, every page says whose books these are, and leads back.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { whenTold } from '../../toolkit/page/told.ts'
+import type { ConsoleKind, OpenClient } from '../../toolkit/rules/consoles.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+export const pills: Record<ConsoleKind, { who: string; back: string }> = {
+  owner: { who: '👑 Owner', back: 'My Companies' },
+  auditor: { who: '📋 Auditor', back: 'My Clients' },
+  support: { who: '🛠 Nivra Support', back: 'Back to Console' },
+}
+
+const ID = '__nivraSupportBar'
+const leave = once(() => ask('supportBackToConsole'))
+
+function show({ mode, org_name, secure_code }: OpenClient) {
+  const { who, back } = pills[mode]
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    html`<aside id="${ID}" class="${mode}" aria-label="Open client"><span>${who} · ${org_name || 'Client'} [${secure_code}]</span>
+<button type="button">${back}</button><button type="button" title="Hide" aria-label="Hide">✕</button></aside>`.text,
+  )
+  const pill = the(`#${ID}`)
+  const [away, hide] = pill.querySelectorAll('button')
+  pill.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
+  away!.addEventListener('click', () => void leave())
+  hide!.addEventListener('click', () => remove())
+}
+function remove() {
+  document.getElementById(ID)?.remove()
+  document.documentElement.classList.remove('has-client')
+}
+
+/** In the main window; its pages leave room for it. */
+export function installClientPill() {
+  if (window.parent !== window || window.opener) return
+  whenTold('client', client => {
+    remove()
+    if (!client) return
+    document.documentElement.classList.add('has-client')
+    show(client)
+  })
+}
