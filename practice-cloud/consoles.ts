@@ -78,7 +78,6 @@ const MOST_WRONG = 5
 
 /** Who opens companies from a console: support works as their Super Admin, the others as the user with their own address. */
 const userTypeOf: Record<ConsoleKind, number> = { support: superAdmin, auditor: 10, owner: 4 }
-const practised = { auditor: 10, owner: 4 }
 
 const account = (kind: ConsoleKind, { name, email_id, mobile }: Pick<Account, 'name' | 'email_id' | 'mobile'>, password: string): Account => ({
   kind,
@@ -91,12 +90,19 @@ const account = (kind: ConsoleKind, { name, email_id, mobile }: Pick<Account, 'n
   lockedUntil: 0,
 })
 const practiceHash = hashed(practicePassword)
-export const supportLogin = { name: 'Gita Menon', email_id: 'support@nivra.test', mobile: '9845100009' }
+const supportLogin = { name: 'Gita Menon', email_id: 'support@nivra.test', mobile: '9845100009' }
+const practiser = (kind: 'auditor' | 'owner') => users.find(({ user_type }) => user_type === userTypeOf[kind])!
+/** The practice companies have the same users: the auditor and the owner among them see all of them. */
+export const consoleLogins: Record<ConsoleKind, string> = {
+  support: supportLogin.email_id,
+  auditor: practiser('auditor').email_id,
+  owner: practiser('owner').email_id,
+}
 const first = (): Kept => ({
   accounts: [
     account('support', supportLogin, practiceHash),
     ...(['auditor', 'owner'] as const).map(kind => {
-      const { f_name, l_name, email_id, mobile } = users.find(({ user_type }) => user_type === practised[kind])!
+      const { f_name, l_name, email_id, mobile } = practiser(kind)
       return account(kind, { name: `${f_name} ${l_name}`, email_id, mobile }, practiceHash)
     }),
   ],

@@ -9,6 +9,7 @@ import { addDays, today } from '../src/toolkit/rules/calendar.ts'
 import { bankStatement, statementFile } from './bank-statement.ts'
 import { practiceCloud } from './cloud.ts'
 import { companies } from './companies.ts'
+import { consoleLogins } from './consoles.ts'
 import { practiceOtp, practicePassword, users } from './core.ts'
 
 // Everything of the practice company stays apart from what a real one leaves on this PC.
@@ -55,6 +56,9 @@ Nivra is open, with a practice company.
   Password           ${practicePassword}
   One-time password  ${practiceOtp}
   Bank statement     ${statement}
+
+  All companies, with the same passwords: "Auditor login" as ${consoleLogins.auditor}, "Owner login" as ${consoleLogins.owner},
+  and Ctrl+T on the login page as ${consoleLogins.support}
 `),
 )
 process.on('SIGINT', () => {}) // Nivra hears it too, and ends first
