@@ -149,9 +149,10 @@ test('whom the next bill is for is typed while this one is being closed', async 
   await at('#productSearch')
 })
 
-test('a customer typed and goods scanned before the page can take them are on the bill', async () => {
-  const { page, origin, host, scan, bill, code, press, text } = await openCounter()
-  const [salt] = await code('Tata Salt')
+test('a customer typed, goods scanned and Alt+Q pressed before the page can take them make the bill', async () => {
+  const { page, origin, host, scan, bill, code, press, alt, text } = await openCounter()
+  const codes = [(await code('Maggi'))[0]!.barcode, (await code('Tata Salt'))[0]!.barcode]
+  await page.evaluate(() => localStorage.removeItem('company')) // it must be asked for
   const { ask } = host
   let answer = () => {}
   const busy = new Promise<void>(done => void (answer = done))
@@ -163,10 +164,33 @@ test('a customer typed and goods scanned before the page can take them are on th
   await page.waitForSelector('#customerSearch:focus')
   await page.keyboard.type('kaveri')
   await press('Enter')
-  await scan(salt!.barcode)
+  for (const code of codes) await scan(code)
+  await alt('q')
   answer()
-  await bill(1, 1)
+  await page.waitForSelector('h1 ::-p-text(Estimate)')
+  expect((await bill(2, 2)).map(({ barcode, cgst }) => [barcode, cgst])).toEqual(codes.map(code => [code, 0]))
   expect(await text('#customerSearch')).toBe('Kaveri Super Market')
+})
+
+test('Alt+S leads to what is missing, and to a product that is on no line yet; a name typed like a scan is looked for', async () => {
+  const { page, alt, at, told, press, scan, type, bill } = await openCounter()
+  await alt('s')
+  expect(await told()).toBe('This bill can’t be saved yet: Please fill:CustomerAt least one item')
+  await at('#customerSearch')
+  await type('gps')
+  await press('Enter')
+  await at('#productSearch')
+  await scan('tata salt')
+  await page.waitForSelector('#productDropdown ::-p-text(Tata Salt 1 kg)')
+  await press('ArrowDown', 'Enter')
+  await at('#quantityInput')
+  await alt('s')
+  await page.waitForSelector('.say-toast ::-p-text(“Tata Salt 1 kg” is not on the bill)')
+  await at('#quantityInput')
+  await press('Enter')
+  await bill(1, 1)
+  await alt('s')
+  await at('#cashInput')
 })
 
 test('Alt+3 reads prices anew: what is being typed counts, and the cursor stays', async () => {

@@ -7,6 +7,7 @@ import { betweenStates } from '../../trade/rules/bill-state.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 import { groupFigures } from '../rules/group-discounts.ts'
 import type { PurchaseBill } from './purchase.ts'
+import './purchase.css'
 
 const price = '[data-field=prod_price]'
 const inBox = () => document.activeElement?.matches('.group-discount') ?? false

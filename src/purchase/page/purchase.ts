@@ -52,6 +52,12 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     save: 'Generate',
     update: '📝 Update Purchase Entry',
     saved: (_number, wasSaved) => `Purchase Order ${wasSaved ? 'updated' : 'generated'} successfully`,
+    missing: {
+      title: 'Cannot generate purchase entry',
+      number: 'Invoice number',
+      date: 'Invoice date',
+      hint: "Enter the supplier's invoice number",
+    },
   },
   buys: true,
   screen: 'purchaseorder',

@@ -5,7 +5,6 @@ import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { offerChallan } from './challan.ts'
 import { showGroupDiscounts } from './group-discounts.ts'
-import { sayMissing } from './missing.ts'
 import { purchase } from './purchase.ts'
 
 await openTradePage(purchase, {
@@ -14,7 +13,6 @@ await openTradePage(purchase, {
     fileBox.placed()
     bill.whenChanged(({ paper }, before) => paper !== before.paper && fileBox.put(paper))
     showAssetSwitch(bill as never, { goods: 'Stock', assets: 'Assets', ofGoods: 'Stock Purchase', ofAssets: 'Asset Purchase' })
-    sayMissing(bill)
     showGroupDiscounts(bill)
     offerChallan(bill)
   },

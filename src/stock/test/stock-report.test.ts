@@ -61,8 +61,9 @@ test('the closing stock is that of the balance sheet; one scan tells how many ar
   await until(page, 'Showing 1 to 19 of') // and the head of their group
   expect(await page.$eval('.figure', figure => figure.textContent)).toBe(`₹${money(await stockValue(db, now))}`)
 
-  const [batch] = await db.query<{ barcode: string }>('SELECT barcode FROM prod_batch WHERE prod_id = 8 ORDER BY id DESC LIMIT 1')
-  await scan(page, batch!.barcode)
+  const code = '07072026' // as long as a date, and the cursor stands in one
+  await db.update('prod_batch', { prod_id: 8 }, { barcode: code })
+  await scan(page, code)
   await until(page, `Shree Lakshmi Traders ${await stockOf(db, 8, now, { place: 0 })} · 🏬 Hebbal Godown ${await stockOf(db, 8, now, { place: 1 })}`)
   expect(await page.$$eval('.report-list tr[data-rk]', rows => rows.length)).toBe(1)
 

@@ -1,11 +1,14 @@
 // The bill without a mouse: what the keys do, and the way of the cursor by Enter, arrows and Tab.
+import { rendered } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { above, along, below, focusFlow, inRow, tabRound } from '../../toolkit/page/focus-flow.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from './bill.ts'
 import type { ItemTable } from './item-table.ts'
+import { sayMissing } from './missing.ts'
 import type { ProductBox } from './product-box.ts'
 import { editSerial } from './serial-numbers.ts'
 
@@ -25,7 +28,8 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
   }
   focusFlow('#page', [
     { at: '#invoiceNo, #invoiceDate', Enter: toParty },
-    { at: `${product}:placeholder-shown`, Enter: () => ['#overallDiscountInput', ...onward()] }, // no more lines
+    // No more lines. On an order the price has no step: whoever presses Enter for it as on bills is still here, and types the next product.
+    { at: `${product}:placeholder-shown`, Enter: payments ? () => ['#overallDiscountInput', ...onward()] : product },
     { at: '#overallDiscountInput', Enter: () => (bill.now.overallDiscount > 0 ? '#overallDiscountReason' : onward()) },
     { at: '#overallDiscountReason, #specialNote', Enter: onward },
     { at: '[data-field=prod_price], [data-field=mrp], [data-field=displayPrice]', Enter: product },
@@ -43,9 +47,16 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     the(toProduct()).focus()
   }
 
+  const save = sayMissing(bill, productBox)
   const inLine = () => table.here !== undefined
   const thisBill: KeyRow[] = [
-    { key: 'Alt+S', label: 'Generate', says: `Save the ${kind}${payments ? ' and take the payment' : ''}`, act: generate },
+    {
+      key: 'Alt+S',
+      label: 'Generate',
+      says: `Save the ${kind}${payments ? ' and take the payment' : ''}`,
+      when: () => !topModal() && rendered(the(generate)),
+      act: save,
+    },
     { key: 'Alt+C', label: words.party, act: { seek: toParty } },
     { key: 'Alt+I', label: 'Product', act: { seek: toProduct } },
     { key: 'Alt+A', label: 'Add line', act: '#addItemBtn' },

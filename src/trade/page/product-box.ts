@@ -126,6 +126,10 @@ export function showProductBox(bill: Bill, table: ItemTable) {
       return the(bill.view.party).focus()
     }
     box.focus()
+    if (!product && find().search(code).length > 0) {
+      box.value = code // a name, typed as fast as a scanner
+      return box.dispatchEvent(new Event('input'))
+    }
     if (!product) return ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
     if (!bill.facts.manufacturer) return bill.addLine({ product, qty: 1, batchId: product.fromBatch, anyStock: anyStock.checked })
     // Manufacturers sell by quantity, and from any batch.
@@ -167,6 +171,8 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     addTyped,
     scanned,
     takeCodes,
+    /** What stands here and is on no line: a product that waits for its quantity, or a name. */
+    typed: () => box.value.trim(),
     /** Looks for what was typed early. */
     search: () => box.value && box.dispatchEvent(new Event('input')),
     /** Puts a product into the box as if it had been picked. */

@@ -4,12 +4,13 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { isOver, isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
+import { type Burst, isOver, isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
 
 /** Beside the search box: a code scanned into a quantity, a price or a date would become one, and on a button its Enter would press it. */
 const takesCodes = '[inputmode=decimal], [type=date], :not(input, textarea, select, [contenteditable])'
-/** No amount is this long, and no date even longer. */
-const shortestIn = (box: Element | null) => (box?.matches('[type=date]') ? 9 : 8)
+/** No amount is as long as a code. A date is, but nobody types one at a scanner's pace. */
+const isScanBeside = (box: Element | null, burst: Burst, at: number) =>
+  box?.matches('[type=date]') ? isScan(burst, at, 9) || isScan(burst, at, 4, 40) : isScan(burst, at, 8)
 
 /** A scanner's Enter may come after its code was taken; behind one that ended the code a line feed may, which reads as another. */
 const enterFollows = 500
@@ -40,7 +41,7 @@ export function whenScanned(search: HTMLInputElement | (() => HTMLInputElement),
     const beginning = target === search && /^\d+$/.test(held) ? held : '' // a busy PC lets a code stop in its midst
     const text = beginning + burst.text
     const isName = target === names?.box
-    const isCode = isScan(burst, at, target === search ? undefined : shortestIn(target)) && !(isName && !names!.isCode(text))
+    const isCode = (target === search ? isScan(burst, at) : isScanBeside(target, burst, at)) && !(isName && !names!.isCode(text))
     burst = noBurst
     if (!isCode) return false
     isScannersUntil = at + follows

@@ -21,6 +21,7 @@ import type { billFromSaved } from '../rules/saved-bill.ts'
 import type { Bill, BillFacts } from './bill.ts'
 import type { Face } from './bill-actions.ts'
 import type { Column } from './line-columns.ts'
+import type { MissingWords } from './missing.ts'
 import type { Due, Finish } from './payment-popup.ts'
 
 export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedBill> {
@@ -112,4 +113,6 @@ export interface Words {
   update: string
   /** Said when it is saved. */
   saved(number: string, wasSaved: boolean): string
+  /** What it lacks before it can be saved. */
+  missing?: MissingWords
 }

@@ -33,6 +33,9 @@ export function typeEarly(view: View, { name, goods }: EarlyBoxes = { name: '', 
       },
     },
   ])
+  /** Alt+Q, for one: an estimate must be one before its lines come. */
+  const pressed: KeyboardEvent[] = []
+  const removeKeys = addKeys([{ key: '*', layer: 'last', act: (event: KeyboardEvent) => event.altKey && event.key !== 'Alt' && void pressed.push(event) }])
   const scanned: string[] = []
   const take = (code: string) => void scanned.push(code)
   const names = party && { box: party, isCode: isLongCode, scanned: take, untype: (held: string) => void (party.value = held) }
@@ -40,8 +43,10 @@ export function typeEarly(view: View, { name, goods }: EarlyBoxes = { name: '', 
   first.focus()
   return {
     boxes: (): EarlyBoxes => ({ name: party?.value ?? '', goods: product.value }),
-    /** The bill takes the next code itself. Answers those that came until now. */
+    /** The bill has its keys now. Presses those again that nobody took, and answers the codes that came until now. */
     codes() {
+      removeKeys()
+      for (const event of pressed) pressAgain(event)
       endScans()
       return scanned
     },

@@ -21,8 +21,8 @@ export const withCharacter = ({ text, startedAt }: Burst, character: string, at:
 /** What comes now begins anew, however late the page hears of it. */
 export const isOver = ({ text, lastAt }: Burst, at: number) => text !== '' && at - lastAt > quietAfter
 
-/** `least`: in an amount box a code is told by its length, for amounts are typed fast too. */
-export const isScan = ({ text, startedAt }: Burst, at: number, least = 4) => text.length >= least && (at - startedAt) / text.length < 80
+/** `least`: in an amount box a code is told by its length, for amounts are typed fast too. `pace`: milliseconds that no key of it took. */
+export const isScan = ({ text, startedAt }: Burst, at: number, least = 4, pace = 80) => text.length >= least && (at - startedAt) / text.length < pace
 
 /** No phone number is as long as a usual barcode. */
 export const isLongCode = (text: string) => /^\d{11,}$/.test(text)
