@@ -13,6 +13,7 @@ import { openingParties } from './openings.ts'
 import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
 import { pendingBills } from './pending.ts'
+import { byTouch, closeRestaurant } from './pos.ts'
 import { goodsThatComeBack } from './returns.ts'
 import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
@@ -94,6 +95,7 @@ const rows: Row[] = [
   productSearch,
   ...counter,
   ...dayAtTheCounter(trial),
+  ...byTouch(large),
   calculator(large),
   ...(await longLists(large)),
   readAnew(trial),
@@ -152,7 +154,7 @@ for (const row of rows.filter(({ what }) => wanted.test(what))) {
   console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}`)
   table.push(line)
 }
-await Promise.all([trial.close(), large.close()])
+await Promise.all([trial.close(), large.close(), closeRestaurant()])
 console.table(table)
 const [busy] = loadavg()
 if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)

@@ -24,6 +24,8 @@ export interface KotReply {
   printer?: string
   filePath?: string
   error?: string
+  /** It may still come out: printed again, its dishes could be cooked twice. */
+  mayCome?: boolean
 }
 
 export interface ShareReply {
@@ -106,7 +108,7 @@ export const print = {
   poSharePdf: document<ShareReply, OrderPaper>(notMade),
   poDownloadPdf: document<ExportReply, OrderPaper>(message => ({ success: false, message })),
   poMailPdf: document<Accepted, OrderMail>(refused),
-  'print-kot': document<KotReply, KotRequest>(notMade),
+  'print-kot': document<KotReply, KotRequest>((error, { mayCome }) => ({ ...notMade(error), ...(mayCome === true && { mayCome }) })),
   /** The same in the background: when it doesn't come out, every page says so until the user has decided. */
   kitchenTicket: local<boolean, KotRequest>('aside', false),
   settleTicket: local<boolean, { id: string; again: boolean }>('aside', false),

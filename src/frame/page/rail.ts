@@ -34,7 +34,11 @@ function groups() {
 
 let fold = (_hidden: boolean) => {}
 /** A view whose keys stand on its buttons needs no rail beside it; without one it is as the window has room. */
-export const foldRail = (hidden?: boolean) => fold(hidden ?? small.matches)
+export function foldRail(hidden?: boolean) {
+  wanted = hidden
+  fold(hidden ?? small.matches)
+}
+let wanted: boolean | undefined
 /** A small window needs the room itself. */
 const small = matchMedia('(max-width: 1100px)')
 
@@ -78,6 +82,6 @@ export function installRail() {
     toggle.title = hidden ? 'Show the shortcuts' : 'Hide the shortcuts'
   }
   toggle.addEventListener('click', () => fold(!rail.classList.contains('collapsed')))
-  small.addEventListener('change', () => fold(small.matches))
+  small.addEventListener('change', () => fold(wanted ?? small.matches))
   fold(small.matches)
 }

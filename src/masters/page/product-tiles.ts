@@ -2,11 +2,14 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
 import type { Product } from '../operations.ts'
 import './product-tiles.css'
 
-/** So many are drawn at once. */
+/** So many are shown, and more when they are asked for. */
 const STEP = 60
+/** As many as a window shows are there at once, the others a moment later. */
+const FIRST = 30
 
 // ---- categories
 
@@ -62,7 +65,7 @@ export function showCategories(strip: HTMLElement, chosen: (category: string) =>
       const markup = html`${Object.entries(all).map(([key, name]) => html`<button type="button" data-category="${key}" aria-pressed="${String(key === now)}">${name}</button>`)}`
       if (markup.text !== drawn) {
         row.innerHTML = drawn = markup.text
-        showEdges()
+        requestAnimationFrame(showEdges) // it is laid out by then
       }
       if (isGone) chosen(now)
     },
@@ -83,7 +86,9 @@ const letter = ({ prod_name }: Product) =>
 const picture = ({ picture, prod_img }: Product) =>
   html`<span class="dish-picture"><img src="${picture ?? prod_img}" alt="" loading="lazy" draggable="false"></span>`
 
-const amount = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 2 })
+const count = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 3 })
+/** Whole rupees need no paise. */
+const rupees = (price: number) => (Number.isInteger(price) ? count.format(price) : money(price))
 
 interface Own<P extends Product> {
   /** In the corner of the picture: what its users know it by. */
@@ -112,16 +117,34 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
     const known = code?.(product)
     return html`<div class="dish${qty && ' on-bill'}" data-id="${product.id}"><button type="button" class="dish-pick" title="${product.prod_name}">${
       product.picture || product.prod_img ? picture(product) : letter(product)
-    }${known && html`<small>${known}</small>`}<span class="dish-name">${product.prod_name}</span><b>₹${amount.format(price(product))}</b><span class="dish-add" title="${says}">${
-      qty ? amount.format(qty) : '+'
-    }</span></button>${tools?.(product)}</div>`
+    }${known && html`<small>${known}</small>`}<span class="dish-name">${product.prod_name}</span><b>₹${rupees(price(product))}</b><span class="dish-add" title="${says}">${
+      qty ? count.format(qty) : '+'
+    }</span></button></div>`
   }
   const elementOf = (id: number) => box.querySelector<HTMLElement>(`[data-id="${id}"]`)
   const productOf = (element: Element) => shown.get(Number(element.closest<HTMLElement>('[data-id]')?.dataset.id))
 
-  function draw() {
-    const now = products.slice(0, most)
-    const more = products.length - now.length
+  /** The one that has the small buttons. */
+  let touched: number | undefined
+  function equip(id = touched) {
+    box.querySelector('.dish-tools')?.remove()
+    touched = id
+    const product = id !== undefined && shown.get(id)
+    if (product && tools) elementOf(product.id)!.insertAdjacentHTML('beforeend', html`<span class="dish-tools">${tools(product)}</span>`.text)
+  }
+  function redraw(id: number) {
+    const product = shown.get(id)
+    if (!product) return
+    rows.redraw(elementOf(id)!, tile(product))
+    if (id === touched) equip()
+  }
+
+  let rest = 0
+  function draw(atOnce = most) {
+    cancelIdleCallback(rest)
+    if (atOnce < Math.min(most, products.length)) rest = requestIdleCallback(() => draw())
+    const now = products.slice(0, atOnce)
+    const more = products.length - Math.max(most, now.length)
     shown = new Map(now.map(product => [product.id, product]))
     rows.show([
       ...now.map((product): KeptRow => [String(product.id), tile(product)]),
@@ -140,11 +163,15 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
     }
     const product = productOf(element)
     if (!product) return
-    box.querySelector('.dish.current')?.classList.remove('current')
-    element.closest('.dish')!.classList.add('current')
+    if (product.id !== touched) equip(product.id)
     const does = element.closest<HTMLElement>('[data-does]')?.dataset.does
     if (does) act?.(does, product)
     else pick(product)
+  })
+  // Under a finger nothing may change before it leaves.
+  box.addEventListener('pointerover', ({ target, pointerType }) => {
+    const product = pointerType === 'mouse' && productOf(target as Element)
+    if (product && product.id !== touched) equip(product.id)
   })
   box.addEventListener(
     'error',
@@ -164,21 +191,15 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
         most = STEP
         box.scrollTop = 0
       }
-      draw()
+      draw(shown.size > FIRST && !anew ? most : FIRST)
     },
     /** What stands on the bill; only those tiles change that show another quantity. */
     mark(now: ReadonlyMap<number, number>) {
       const before = quantities
       quantities = now
-      for (const id of new Set([...before.keys(), ...now.keys()])) {
-        const product = now.get(id) !== before.get(id) && shown.get(id)
-        if (product) rows.redraw(elementOf(id)!, tile(product))
-      }
+      for (const id of new Set([...before.keys(), ...now.keys()])) if (now.get(id) !== before.get(id)) redraw(id)
     },
-    /** What a tile says has changed, such as a small button. */
-    redraw(id: number) {
-      const product = shown.get(id)
-      if (product) rows.redraw(elementOf(id)!, tile(product))
-    },
+    /** The small buttons say something else. */
+    equip: () => equip(),
   }
 }

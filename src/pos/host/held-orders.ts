@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'
-import type { Kitchen } from '../../print/host/kitchen.ts'
+import { CLOSED, type Kitchen } from '../../print/host/kitchen.ts'
 import type { KotRequest } from '../../print/rules/ticket.ts'
 import type { Page } from '../../shell/windows.ts'
 import { type ApiReply, both } from '../../toolkit/rules/operations.ts'
@@ -31,6 +31,7 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
   const kept = new Map<string, Kept>()
   const fileOf = (company: string) =>
     jsonFile<Kept>(join(folder, 'held-orders', `${fileName(company)}.json`), ({ orders, billed }) => [orders, billed].every(Array.isArray))
+  let again: NodeJS.Timeout | undefined
   const company = () => session.getSecureCode() ?? ''
 
   /** Nothing is on a bill when Nivra starts; of a ticket nobody knows whether it came out. */
@@ -38,7 +39,7 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
     let found = kept.get(of)
     if (!found) {
       const { orders = [], billed = [] } = fileOf(of).read() ?? {}
-      for (const { ticket } of orders) if (ticket) kitchen.take(ticket, 'Nivra was closed before it came out')
+      for (const { ticket } of orders) if (ticket) kitchen.take(ticket, CLOSED)
       found = { orders: orders.map(({ isOpen: _open, ticket: _ticket, ...order }) => order), billed }
       kept.set(of, found)
     }
@@ -49,9 +50,7 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
     kept.set(of, now)
     fileOf(of).write(now)
     const waits = now.billed.length > 0 || now.orders.some(({ isOpen, refused }) => !isOpen && !refused)
-    if (!waits || isTimed) return
-    isTimed = true
-    setTimeout(sendAgain, AGAIN_MS).unref()
+    if (waits) again ??= setTimeout(sendAgain, AGAIN_MS).unref()
   }
   const here = (key: string, of?: string) => read(of).orders.find(({ entry }) => entry.key === key)
   const without = (key: string, of?: string) => read(of).orders.filter(({ entry }) => entry.key !== key)
@@ -60,14 +59,17 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
 
   // ---- sending what waits
 
-  let isTimed = false
   function sendAgain() {
-    isTimed = false
-    if (session.getUserDetails()) void push()
+    again = undefined
+    if (session.getUserDetails()) push().catch(console.error)
   }
 
   let pushing: Promise<void> | undefined
-  const push = () => (pushing ??= pushAll().finally(() => (pushing = undefined)))
+  /** One that is under way may be waiting on a line that is back by now. */
+  async function push() {
+    await pushing
+    await (pushing ??= pushAll().finally(() => (pushing = undefined)))
+  }
   /** Only a dead line stops the rest. */
   async function pushAll() {
     const of = company()
@@ -125,7 +127,7 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
     async close(_cloud, { key }, bill_id) {
       open.delete(key)
       change({ orders: without(key), billed: [...read().billed, { hold_key: key, bill_id }] })
-      void push()
+      push().catch(console.error)
       return { status: 200, success: true }
     },
   }
@@ -146,9 +148,12 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
         return { success: false, status: reply.status, message: reply.message }
       }
       open.delete(key)
-      if (ticket) kitchen.take(ticket)
-      if (waits) changeOrder(key, { ticket: undefined }, of)
-      else change({ orders: without(key, of) }, of)
+      if (!waits) kept.set(of, { ...read(of), orders: without(key, of) })
+      // The next order begins meanwhile: until this is on the disk, the file has both.
+      setImmediate(() => {
+        if (ticket) kitchen.take(ticket)
+        changeOrder(key, { ticket: undefined }, of)
+      })
       return { success: true, waits }
     },
 
@@ -190,6 +195,7 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
 
   return {
     work,
+    close: () => clearTimeout(again),
     /** A window shows another page: what it had on its bill is free again, as it was saved. */
     leave(window: Page) {
       for (const [key, { at }] of open) if (at === window) release(key)

@@ -25,7 +25,7 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
   build()
   const search = the<HTMLInputElement>('#posSearch')
   /** The cursor stands where codes are typed and scanned, unless the user has taken it elsewhere. */
-  const toSearch = () => mode.isOn && search.focus()
+  const toSearch = () => mode.isOn && document.activeElement !== search && search.focus()
   const isFree = () => mode.isOn && !topModal()
 
   const customer = showCustomer(bill, { toSearch })
@@ -55,7 +55,7 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
     if (bill.now.savedId === null && !bill.opening) void customer.need()
     toSearch()
   }
-  saveFirst(() => mode.isOn && held.isChanged() && 'ask')
+  saveFirst(() => held.isChanged() && 'ask')
 
   // ---- buttons and keys
 

@@ -1,5 +1,6 @@
 // Orders that are put aside, and opened again at any counter.
 import type { SaleBill } from '../../billing/page/sale.ts'
+import { kotPrinters } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
@@ -13,12 +14,12 @@ import type { HeldOrders } from '../operations.ts'
 import { type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature } from '../rules/held-order.ts'
 import { allSent, type Cooking, cancelTicket, forKitchen, newTicket, nothingCooked, numbered } from '../rules/kitchen.ts'
 import type { Cart } from './cart.ts'
-import { askCancel, cancelGone, choosePrinter, customerLine, kotNumber, type Printer } from './kitchen-steps.ts'
+import { askCancel, askNumber, cancelGone, choosePrinter, customerLine, kotNumber, type Printer } from './kitchen-steps.ts'
 
 const AGAIN_MS = 30_000
-/** The kitchen hears of an order within three seconds: the number of its ticket may have taken most of that. */
-const KITCHEN_MS = 2900
-const LEAST_MS = 400
+/** The kitchen hears of an order within three seconds, whether the server has answered or not. */
+const SERVER_MS = 2500
+const CUT_MS = 50
 
 const unreachable = 'Could not reach the server. Check the internet and try again.'
 
@@ -145,6 +146,9 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
     const { fresh, sent } = forKitchen(bill.now.lines, cooking)
     let isPrinted = false
     if (fresh.length > 0) {
+      void askNumber()
+      printer.found = kotPrinters()
+      void ask('warm-bill-printer') // what lays out the ticket is ready when it is asked for
       const text = html`<b>${fresh.length}</b> new ${fresh.length === 1 ? 'item' : 'items'} for the kitchen.<br>Print a KOT now?`
       const answer = await ui.choose({ title: 'Save Draft', text, yes: 'Print KOT & Hold', other: 'Hold Only', no: 'Cancel' })
       if (!answer || (answer === 'yes' && !(await choosePrinter(printer)))) return
@@ -153,7 +157,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
 
     bill.close()
     const began = performance.now()
-    const number = isPrinted ? await kotNumber() : undefined
+    const { number, isCut = false } = isPrinted ? await kotNumber() : {}
     const { heldOrder: from } = bill.now.origins
     const now = number === undefined ? cooking : { ...cooking, sent, numbers: [...cooking.numbers, number] }
     const entry = heldOrder(bill.now, {
@@ -161,7 +165,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
       ...{ now: new Date(), today: today(new Date()) },
     })
     const ticket = number === undefined ? undefined : newTicket(number, customerLine(bill), fresh, printer.name)
-    const patience = Math.max(KITCHEN_MS - (performance.now() - began), LEAST_MS)
+    const patience = isCut ? CUT_MS : Math.max(SERVER_MS - (performance.now() - began), CUT_MS)
     const { success, status, message, waits } = await unbroken(ask('holdOrder', { entry, from: from?.from ?? null, ticket, patience }))
     if (!success) {
       bill.reopen()
@@ -169,6 +173,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
       return ui.alert('Save Draft', message || 'This order could not be kept.')
     }
     const says = isPrinted ? `Draft saved — KOT #${number} sent` : fresh.length > 0 ? 'Draft saved — KOT not printed' : 'Draft saved — no new items for KOT'
+    if (waits) known = { ...known, here: [{ entry }, ...known.here.filter(({ entry: { key } }) => key !== entry.key)] }
     ui.toast(waits ? `${says} (offline — kept on this PC)` : says, waits ? 'warning' : 'success')
     next()
   })

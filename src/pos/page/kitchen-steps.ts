@@ -1,7 +1,7 @@
 // What is asked before the kitchen hears of an order, and who the order is for on its tickets.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
-import { nextKotNo, pickKotPrinter, sawKotNo } from '../../print/page/kitchen.ts'
+import { type kotPrinters, nextKotNo, pickKotPrinter, sawKotNo } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -11,12 +11,24 @@ import { type Cooking, cancelTicket, type Dish, forKitchen, withoutCancelled } f
 /** The customer's name, or that of whoever walked in. */
 export const customerLine = ({ now: { party, contact } }: SaleBill) => (isWalkIn(party) && contact.name.trim()) || (party?.cus_name ?? '')
 
-/** The company's number, or this PC's own when that doesn't come in time. */
+/** The company's next number. It is asked for while the cashier still decides; one that isn't used is for the next ticket. */
+let coming: { date: string; number: Promise<number> } | undefined
+export function askNumber() {
+  const date = today(new Date())
+  if (coming?.date === date) return coming.number
+  const number = ask('posHoldKotNext', { date })
+  const asked = { date, number }
+  coming = asked
+  void number.then(given => given || (coming === asked && (coming = undefined)))
+  return number
+}
+
+/** Without that in time this PC's own: then the line is cut. */
 export async function kotNumber() {
-  const given = await ask('posHoldKotNext', { date: today(new Date()) })
-  if (!given) return nextKotNo()
-  sawKotNo(given)
-  return given
+  const given = await askNumber()
+  coming = undefined
+  if (given) sawKotNo(given)
+  return { number: given || nextKotNo(), isCut: !given }
 }
 
 /** "yes" prints, "other" skips; nothing: all stays as it is. */
@@ -34,11 +46,13 @@ export const askCancel = (dishes: readonly Dish[], title: string, skip: string) 
 export interface Printer {
   name?: string
   isChosen?: boolean
+  /** Looked up while something else is asked. */
+  found?: ReturnType<typeof kotPrinters>
 }
 /** Asks once. False: the user thought better of it. */
 export async function choosePrinter(printer: Printer) {
   if (printer.isChosen) return true
-  const choice = await pickKotPrinter()
+  const choice = await pickKotPrinter(printer.found)
   if (choice === 'CANCELLED') return false
   Object.assign(printer, { name: choice?.printerName, isChosen: true })
   return true

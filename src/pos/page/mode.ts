@@ -6,6 +6,7 @@ import type { View } from '../../trade/page/bill.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
 import { back, catalogue, order, toggle } from './markup.ts'
 import { posOnly } from './pos-only.ts'
+import { askMarks } from './tiles.ts'
 
 const REMEMBERED = 'nivra_pos_mode'
 
@@ -53,6 +54,7 @@ export const mode = {
 function wear(on: boolean) {
   isOn = on
   dress()
+  scrollTo(0, 0)
   shown.show(on)
 }
 
@@ -70,7 +72,6 @@ function dress() {
   const button = the('#posModeToggleBtn')
   button.innerHTML = isOn ? '<i class="bi bi-grid-3x3-gap"></i>' : '<i class="bi bi-receipt"></i>'
   button.title = isOn ? 'POS Billing — click for Standard Billing (ALT+L)' : 'Standard Billing — click for POS Billing (ALT+L)'
-  if (isOn) scrollTo(0, 0)
 }
 
 tradePage.lies(address => {
@@ -79,6 +80,8 @@ tradePage.lies(address => {
   const isFresh = !documents.some(field => address.has(field))
   if (isFresh) isOn = localStorage.getItem(REMEMBERED) === '1' || posOnly.on()
   dress()
-  if (isOn) the('.page-head h1').textContent = touchView.title!
-  return isOn ? touchView : undefined
+  if (!isOn) return
+  the('.page-head h1').textContent = touchView.title!
+  void askMarks()
+  return touchView
 })

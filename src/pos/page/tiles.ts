@@ -23,11 +23,11 @@ function searchIn({ products, batches }: Catalogue) {
   return search
 }
 
-/** This PC's, asked once for all orders of the page. */
+/** This PC's, asked once for all orders of the page: as soon as it is known that they will be needed. */
 let marks: Promise<TileMarks> | undefined
+export const askMarks = () => (marks ??= ask('getTileMarks'))
 async function readMarks(sort: (marks: TileMarks) => void) {
-  marks ??= ask('getTileMarks')
-  const own = await marks
+  const own = await askMarks()
   // Tiles don't change places under a finger: newer counts are for the next order.
   void ask('getPosProductRank').then(rows => {
     if (rows.length === 0) return
@@ -95,8 +95,8 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
     void ask('keepTileMarks', { favourites: [...loved] })
     marks = marks?.then(now => ({ ...now, favourites: [...loved] }))
     drawCategories()
-    if (strip.chosen === favourites) draw()
-    else tiles.redraw(id)
+    if (strip.chosen === favourites) draw(true)
+    else tiles.equip()
   }
 
   function look(text = box.value) {

@@ -1,6 +1,7 @@
 // A cashier at the counter of the restaurant: taps, types and presses as cashiers do.
 import type { PracticeCloud } from '../../../practice-cloud/cloud.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 
 export async function openCounter({ cloud, as = 1 }: { cloud?: PracticeCloud; as?: number } = {}) {
   const screen = await openScreen('login', { company: 'NIVRA3', cloud, as })
@@ -20,6 +21,8 @@ export async function openCounter({ cloud, as = 1 }: { cloud?: PracticeCloud; as
   async function answer(button: string) {
     await page.locator(`.swal2-popup ::-p-text(${button})`).click()
   }
+  /** The order on the screen has been put aside, or billed, and the next one can begin. */
+  const next = () => page.waitForFunction(() => document.querySelector('#posCount')?.textContent === '0 items' && document.activeElement?.id === 'posSearch')
   return {
     ...screen,
     db: screen.cloud.books('NIVRA3'),
@@ -32,10 +35,17 @@ export async function openCounter({ cloud, as = 1 }: { cloud?: PracticeCloud; as
       await page.keyboard.sendCharacter(code)
       await page.keyboard.press('Enter')
     },
-    /** The order on the screen has been put aside, or billed, and the next one can begin. */
-    async next() {
-      await page.waitForFunction(() => document.querySelector('#posCount')?.textContent === '0 items' && document.activeElement?.id === 'posSearch')
+    next,
+    async pay() {
+      await page.waitForSelector('#accountingModal.show')
+      await press(page, 'Control+d')
+      await press(page, 'Control+s')
+      await next()
     },
+    /** Opens the latest order that was put aside. */
+    resume: () => page.locator('.held-strip .pos-held-row').click(),
+    /** The numbers of the kitchen's tickets: without a printer they open as PDFs. */
+    tickets: () => screen.desktop.asked.map(([, file]) => /KOT_(.*)_\d+\.pdf$/.exec(String(file))?.[1]),
     async held() {
       await page.waitForSelector('.held-strip .pos-held-row')
       return page.$$eval('.held-strip .pos-held-row', rows => rows.map(row => row.textContent!))

@@ -47,7 +47,7 @@ test('with the line cut an order waits on its PC, whatever happens to that, and 
   const { cloud, one } = await twoCounters()
   cloud.misbehave('posHoldSave_desk', 'silent', 1)
   expect(await one.hold(order('A', 1))).toEqual({ success: true, waits: true })
-  expect(one.tickets).toEqual([{ request: ticket }])
+  await expect.poll(() => one.tickets).toEqual([{ request: ticket }])
   for (const endpoint of ['*', 'posHoldSave_desk']) cloud.misbehave(endpoint, 'drop')
   await one.hold(order('B', 2))
   expect(await one.keys()).toEqual({ here: ['B', 'A'], shared: [] })

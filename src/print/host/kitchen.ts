@@ -9,6 +9,9 @@ import type { FailedTicket } from '../../toolkit/rules/told.ts'
 import type { KotReply } from '../operations.ts'
 import type { KotRequest } from '../rules/ticket.ts'
 
+/** Of a ticket that was on its way then. */
+export const CLOSED = 'Nivra was closed before it came out'
+
 interface Kept extends FailedTicket {
   company: string | null
   request: KotRequest
@@ -20,7 +23,7 @@ export type Kitchen = ReturnType<typeof openKitchen>
 export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'session' | 'tell'>, print: (request: KotRequest) => Promise<Outcome>) {
   const file = jsonFile<Kept[]>(join(folder, 'kitchen-tickets.json'), Array.isArray)
   /** With those that a power cut has left: they may have come out or not. */
-  let kept: Kept[] = (file.read() ?? []).map(ticket => ({ ...ticket, why: ticket.why ?? 'Nivra was closed before it came out' }))
+  let kept: Kept[] = (file.read() ?? []).map(ticket => (ticket.why === undefined ? { ...ticket, why: CLOSED, mayCome: true } : ticket))
 
   function show() {
     const company = session.getSecureCode()
@@ -40,9 +43,9 @@ export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'se
 
   async function send(ticket: Kept) {
     const { answer, failed } = await print(ticket.request)
-    const { success, error } = answer as KotReply
+    const { success, error, mayCome } = answer as KotReply
     const others = kept.filter(({ id }) => id !== ticket.id)
-    change(success ? others : [...others, { ...ticket, why: error || failed || '' }])
+    change(success ? others : [...others, { ...ticket, why: error || failed || '', mayCome }])
     show()
   }
 
@@ -50,7 +53,7 @@ export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'se
     /** Ends when it is kept; the printer has its own time. `why`: the user is asked first, for it may have come out. */
     take(request: KotRequest, why?: string) {
       const { kotNo, heading, items } = request
-      const ticket = { id: randomUUID(), company: session.getSecureCode(), request, kotNo, heading, items, why }
+      const ticket = { id: randomUUID(), company: session.getSecureCode(), request, kotNo, heading, items, why, mayCome: why !== undefined }
       change([...kept, ticket])
       if (why === undefined) void send(ticket)
       else show()
@@ -60,7 +63,7 @@ export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'se
     settle({ id, again }: { id: string; again: boolean }) {
       const ticket = kept.find(ticket => ticket.id === id)
       if (!ticket) return false
-      const next = { ...ticket, id: randomUUID(), why: undefined } // when it fails again, it is told again
+      const next = { ...ticket, id: randomUUID(), why: undefined, mayCome: undefined } // when it fails again, it is told again
       change(kept.flatMap(other => (other !== ticket ? other : again ? next : [])))
       show()
       if (again) void send(next)

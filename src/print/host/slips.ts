@@ -50,7 +50,8 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
     if (sent.outcome === 'printed') return true
     console.error(name, sent.why)
     const outcome = await printers.withdraw(sent)
-    if (outcome === 'waits') throw new Refusal(`It waits in the queue of ${printer} and comes out when the printer takes it. Don't print it again. ${sent.why}`)
+    if (outcome === 'waits')
+      throw new Refusal(`It waits in the queue of ${printer} and comes out when the printer takes it. Don't print it again. ${sent.why}`, { mayCome: true })
     return outcome === 'printed'
   }
 

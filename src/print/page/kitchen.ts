@@ -11,9 +11,12 @@ import { unprinted } from '../rules/ticket.ts'
 const LAST_PRINTER = 'nivra_kot_printer_name'
 const COUNTER = 'nivra_pos_kot_seq'
 
+/** What can be chosen from; who knows that he will ask looks it up before. */
+export const kotPrinters = () => Promise.all([ask('get-invoice-print-preview'), ask('get-printer-list')])
+
 /** The printer that the user chooses; "CANCELLED" when he thinks better of it; null: there is nothing to choose, the host knows where it goes. */
-export async function pickKotPrinter(): Promise<{ printerName: string } | 'CANCELLED' | null> {
-  const [{ preview }, all] = await Promise.all([ask('get-invoice-print-preview'), ask('get-printer-list')])
+export async function pickKotPrinter(found = kotPrinters()): Promise<{ printerName: string } | 'CANCELLED' | null> {
+  const [{ preview }, all] = await found
   const printers = preview ? [] : all.filter(({ name }) => !/pdf|xps|onenote|fax/i.test(name))
   if (printers.length === 0) return null
   const last = localStorage.getItem(LAST_PRINTER)
@@ -30,7 +33,7 @@ export async function pickKotPrinter(): Promise<{ printerName: string } | 'CANCE
   localStorage.setItem(LAST_PRINTER, printerName)
   return { printerName }
 }
-publish({ pickKotPrinter })
+publish({ pickKotPrinter: () => pickKotPrinter() })
 
 /** What this PC has numbered on a day. */
 function counted(): { date: string; n: number } {
@@ -63,6 +66,7 @@ async function tell(ticket: FailedTicket) {
     icon: 'warning',
     yes: 'Print again',
     no: 'Close',
+    loses: ticket.mayCome,
   })
   await ask('settleTicket', { id: ticket.id, again })
 }

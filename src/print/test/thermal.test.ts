@@ -42,7 +42,7 @@ test.each<[string, string | undefined, Sent | undefined, Sent['outcome'] | undef
   expect(roads()).toBe(road)
   for (const list of [printers.sent, printers.printed]) list.length = 0
   const reply = await ask<KotReply>('print-kot', order)
-  expect(reply).toEqual(success ? { success, printer: 'Counter', method: road.endsWith('driver') ? 'driver' : `${mode}-text` } : failed)
+  expect(reply).toEqual(success ? { success, printer: 'Counter', method: road.endsWith('driver') ? 'driver' : `${mode}-text` } : { ...failed, mayCome: true })
   expect(roads()).toBe(road)
 })
 

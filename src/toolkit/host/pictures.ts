@@ -7,7 +7,6 @@ import { basename, join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { writeWhole } from '../../core/host/json-file.ts'
 import type { Served } from '../../shell/browser.ts'
-import { inTurn } from '../rules/in-turn.ts'
 
 /** Twice as large as a tile shows it, for sharp screens. */
 const SMALL = 160
@@ -49,7 +48,6 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
     const small = shelf(kind)
     const whole = (name: string) => join(folder, kind, `${basename(name, '.jpg')}.whole`)
     const coming = new Map<string, Promise<unknown>>()
-    const making = inTurn()
     const read = shelves.get(kind)!
     mkdirSync(join(folder, kind), { recursive: true })
 
@@ -62,7 +60,7 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
       rmSync(whole(name), { force: true })
       return picture
     }
-    shelves.set(kind, name => read(name) ?? making(() => make(name)))
+    shelves.set(kind, name => read(name) ?? make(name))
 
     async function keep(name: string, picture: string) {
       await writeFile(`${whole(name)}.new`, picture)
@@ -84,10 +82,27 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
     }
   }
 
+  const waiting: { picture: string; done: (made: Buffer) => void; fail: (error: unknown) => void }[] = []
+  let isWorking = false
+  /** All that a page asks for at once are made in one go. */
+  async function work() {
+    isWorking = true
+    try {
+      await hidden.use('', async page => {
+        for (let next = waiting.shift(); next; next = waiting.shift()) {
+          const { picture, done, fail } = next
+          await page.evaluate(`(${reduce})(${JSON.stringify(picture)}, ${SMALL})`).then(made => done(Buffer.from(String(made).split(',')[1]!, 'base64')), fail)
+        }
+      })
+    } catch (error) {
+      for (const { fail } of waiting.splice(0)) fail(error)
+    }
+    isWorking = false
+  }
   const reduced = (picture: string) =>
-    hidden.use('', async page => {
-      const made = (await page.evaluate(`(${reduce})(${JSON.stringify(picture)}, ${SMALL})`)) as string
-      return Buffer.from(made.slice(made.indexOf(',') + 1), 'base64')
+    new Promise<Buffer>((done, fail) => {
+      waiting.push({ picture, done, fail })
+      if (!isWorking) void work()
     })
 
   return {

@@ -34,6 +34,8 @@ export interface FailedTicket {
   items: { name: string; qty: number | string }[]
   /** Without a reason it is on its way. */
   why?: string
+  /** It may have come out, or may still. */
+  mayCome?: boolean
 }
 
 /**
