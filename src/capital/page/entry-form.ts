@@ -1,6 +1,7 @@
 // What the forms for money of owners, lenders and deposits share.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import type { Fault } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -42,6 +43,10 @@ export async function isMissing(boxes: Record<string, string>) {
 export async function saveEntry<Kind extends OwnersKind>(kind: Kind, entry: OwnersEntries[Kind], party: string): Promise<true | string | Fault> {
   return whyLeft(await ask('saveOwnersEntry', { kind, entry, party, draft: draftNow() } as never))
 }
+
+/** Enter in a form's last box saves it. */
+export const saveOnEnter = (form: string, last: string) =>
+  focusFlow(form, [{ at: last, Enter: (_from, within) => void (within as HTMLFormElement).requestSubmit() }])
 
 /** The boxes on the left, what they come to on the right. */
 export const entryBody = (parts: readonly Markup[], more?: Markup) =>

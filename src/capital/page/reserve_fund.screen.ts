@@ -3,6 +3,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { ReserveFundTrans } from '../operations.ts'
+import { saveOnEnter } from './entry-form.ts'
 
 type Typed = Pick<ReserveFundTrans, 'id' | 'fund_id' | 'fund_amt'>
 const noFund = { value: '', text: 'Select Reserve Fund' }
@@ -37,7 +38,10 @@ const page = voucherPage<ReserveFundTrans & { id: number }, ReserveFundTrans, Re
   date: 'fund_date',
   form: {
     ...form,
-    placed: () => void funds.then(known => form.setOptions('fund_id', [noFund, ...known.map(({ id, fund_name }) => ({ value: id, text: fund_name }))])),
+    placed() {
+      saveOnEnter('#fundForm', '#fund_amt')
+      void funds.then(known => form.setOptions('fund_id', [noFund, ...known.map(({ id, fund_name }) => ({ value: id, text: fund_name }))]))
+    },
     async fill(entry) {
       dateBox('fund_date').value = entry.fund_date.slice(0, 10)
       await funds

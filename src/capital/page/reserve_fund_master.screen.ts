@@ -7,6 +7,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { sameName } from '../../toolkit/rules/name-master.ts'
 import { whyNot } from '../../vouchers/page/voucher-page.ts'
 import type { ReserveFund } from '../operations.ts'
+import { saveOnEnter } from './entry-form.ts'
 
 let funds: readonly ReserveFund[] = []
 const form = recordForm<ReserveFund>(
@@ -38,7 +39,7 @@ const page = recordPage<ReserveFund>({
     deleted: 'Reserve Fund deleted.',
     titles: { deleted: 'Deleted!', notSaved: 'Error', notDeleted: 'Error' },
   },
-  form,
+  form: { ...form, placed: () => saveOnEnter('#fundForm', '#fund_name') },
   lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
   list: { columns: [{ name: 'fund_name', head: 'Reserve fund', rest: true }], record: ({ id }) => `reserve-fund:${id}` },
   gate: guardEditDelete,

@@ -1,0 +1,73 @@
+// Fixed assets and reserve funds, as they are kept.
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+
+test('an asset takes rate and tax of its sub-block; one is deleted only when it is known to be free', async () => {
+  const { page, cloud } = await openScreen('block_assets')
+  const db = cloud.books()
+  const said = (text: string) => page.waitForSelector(`::-p-text(${text})`)
+  const choose = async (id: string, text: string) => {
+    const value = await page.waitForFunction(
+      (id, text) => [...document.querySelectorAll<HTMLOptionElement>(`#${id} option`)].find(option => option.text === text)?.value,
+      {},
+      id,
+      text,
+    )
+    await page.select(`#${id}`, (await value.jsonValue())!)
+  }
+  const [part] = await db.query<{ block_name: string; block_sub_name: string; block_sub_dep_rate: number }>(
+    'SELECT * FROM block_sub_mas s JOIN block_mas b ON b.id = s.block_id WHERE s.block_sub_tax_id > 0 ORDER BY s.id LIMIT 1',
+  )
+  await choose('q_block_id', part!.block_name)
+  await choose('block_sub_mas_id', part!.block_sub_name)
+  await page.type('#q_item_name', 'Counter Scale')
+  await page.type('#q_item_amount', '175300.5')
+  await press(page, 'Alt+s')
+  await said('Block item added successfully')
+  const saved = () => db.query("SELECT dep_rate, prod_price, cgst > 0 AS taxed, del_flag FROM block_sub WHERE item_name = 'Counter Scale'")
+  const asset = { dep_rate: part!.block_sub_dep_rate, prod_price: 175300.5, taxed: 1, del_flag: 0 }
+  expect(await saved()).toEqual([asset])
+
+  const remove = async () => (await page.waitForSelector('::-p-xpath(//tr[contains(., "Counter Scale")]//*[@data-action="delete"])'))!.click()
+  const closed = async () => {
+    await page.keyboard.press('Enter')
+    await page.waitForSelector('.swal2-container', { hidden: true })
+  }
+  cloud.misbehave('checkBlockForDel', 'refuse', 1)
+  await remove()
+  await said('It could not be checked whether this is still in use.')
+  await closed()
+  cloud.misbehave('deleteBlockSub_desk', 'refuse', 1)
+  await remove()
+  await said('This will be marked as deleted')
+  await page.keyboard.press('y')
+  await said('Delete Failed')
+  await closed()
+  expect(await saved()).toEqual([asset])
+  await remove()
+  await said('This will be marked as deleted')
+  await page.keyboard.press('y')
+  await said('Item deleted successfully')
+  expect(await saved()).toEqual([{ ...asset, del_flag: 1 }])
+})
+
+test('a reserve fund is named once, and takes amounts', async () => {
+  const { page, cloud, origin } = await openScreen('reserve_fund_master')
+  const said = (text: string) => page.waitForSelector(`::-p-text(${text})`)
+  await page.type('#fund_name', 'New Shop')
+  await page.keyboard.press('Enter')
+  await said('Saved successfully!')
+  await page.type('#fund_name', ' new shop ')
+  await press(page, 'Alt+s')
+  await said('A Reserve Fund with this name already exists.')
+  page.on('dialog', dialog => void dialog.accept()) // it isn't kept
+
+  await page.goto(`${origin}/reserve_fund`)
+  const fund = await page.waitForFunction(() => document.querySelectorAll<HTMLOptionElement>('#fund_id option')[1]?.value)
+  await page.select('#fund_id', (await fund.jsonValue())!)
+  await page.type('#fund_amt', '5000')
+  await page.keyboard.press('Enter')
+  await said('Saved successfully!')
+  expect(await cloud.books().query('SELECT fund_amt FROM reserve_fund WHERE del_flag = 0')).toEqual([{ fund_amt: 5000 }])
+})
