@@ -65,12 +65,14 @@ test('a loan comes in, and is paid back with its interest in two parts', async (
 })
 
 test('an owner draws no more than is left, and what was drawn goes back with the entry', async () => {
-  const { page, db, choose, type, save, answered, gone } = await entries('withdrawal')
+  const { page, db, type, save, answered, gone } = await entries('withdrawal')
+  await page.waitForFunction(() => document.querySelectorAll('#invest_withdrawal_id option').length > 2)
   const cash = () => db.query('SELECT * FROM per_mas WHERE id = 1')
   const before = await cash()
-  await choose('invest_withdrawal_id', 'Capital')
-  await choose('owner', 'Asha Rao')
-  await choose('asset', 'Cash In Hand')
+  for (const typed of ['cap', 'ash', 'cash in']) {
+    await page.keyboard.type(typed) // without waiting for what follows
+    await page.keyboard.press('Enter')
+  }
   await type({ amount: '99999999' })
   await answered('is more than the investment outstanding')
   await type({ amount: '700' })

@@ -97,6 +97,7 @@ function enhance(select: HTMLSelectElement) {
     box.title = select.title
     box.placeholder = select.dataset.placeholder ?? (label(optionFor(select, '')) || 'Search...')
     if (document.activeElement !== box) showValue()
+    else if (!list.isOpen && box.value !== shownValue()) list.toggle() // typed before there was anything to choose from
   })
   changes.observe(select, {
     childList: true,

@@ -49,3 +49,9 @@ export function holdKeys() {
     for (const event of held.splice(0)) if (areWanted) pressAgain(event)
   }
 }
+
+/** What is typed meanwhile is meant for what comes of this work: the choices that follow from another one. */
+export async function keysWaitFor(work: Promise<unknown>) {
+  const press = holdKeys()
+  await work.finally(press)
+}
