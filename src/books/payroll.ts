@@ -104,6 +104,7 @@ export const wagesPayments = (db: Database, which: string, ...values: (string | 
 export async function payWages(db: Database, { emp_id, payroll_date, entry_date, ...paid }: WagesPayment, group_id: number | null = null) {
   const amount = toPaise(paid.in_cash + paid.in_bank)
   if (!(paid.in_cash >= 0 && paid.in_bank >= 0 && amount > 0)) throw new Refusal('Enter a cash and/or bank amount')
+  if (paid.in_bank > 0 && !paid.org_bank_id) throw new Refusal('Through which bank account?')
   const owed = new Map<number, number>()
   const own = group_id
     ? await db.query<{ payroll_id: number; in_credit: number }>(

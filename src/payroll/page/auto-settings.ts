@@ -149,7 +149,7 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
   focusFlow('#payrollSettingsModal', [{ at: 'input, select', Enter: along('input:not([type=search]), select, #paSave') }])
 
   return async () => {
-    const [read_, all] = await ui.busy('Please wait...', () => Promise.all([read(), ask('getEmployees_master')]))
+    const [read_, all] = await ui.busy('Please wait...', () => Promise.all([read().then(found => found ?? read()), ask('getEmployees_master')]))
     state = read_
     employees = all
     const { enabled, frequency, week_day, month_day, start_date } = state?.settings ?? { ...usual, enabled: false, start_date: '' }

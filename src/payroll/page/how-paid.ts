@@ -8,7 +8,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 
 export interface HowPaid {
   byBank: boolean
-  /** The one that was chosen among several. */
+  /** Of what goes by bank. */
   account?: number
 }
 
@@ -45,5 +45,5 @@ export async function askHowPaid({ amount, many, day }: { amount: number; many: 
   const way = await ui.choose({ title: 'Pay selected salaries?', text, yes: 'Full by Bank', other: 'Full by Cash', no: 'Cancel' })
   free()
   document.removeEventListener('change', keep)
-  return way && { byBank: way === 'yes', ...(way === 'yes' && hasList && { account }) }
+  return way && { byBank: way === 'yes', ...(way === 'yes' && { account }) }
 }

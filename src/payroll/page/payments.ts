@@ -104,7 +104,8 @@ export function wagePayments({
     const answer = day ? ask('getPayrollPaymentList', { date: day }) : Promise.resolve([])
     if (!(await list.read(answer))) return
     rows = await answer
-    for (const row of rows) if (open(row) === 0) ticks.clear(row)
+    // A tick stays with whoever can be paid for this day, too.
+    for (const [row] of ticks.typed()) if (!rows.some(other => record(other) === record(row) && open(other) > 0)) ticks.clear(row)
     list.show(rows, { empty: day ? `No payroll saved for ${slashedDay(day)}` : 'Select a payroll date to view payments' })
     tell()
     shown()
@@ -124,6 +125,7 @@ export function wagePayments({
     const payroll_date = date.value
     const way = await askHowPaid({ amount: sum(chosen, open), many: chosen.length, day: payroll_date })
     if (!way) return
+    if (way.byBank && !way.account) return ui.alert('Bank Required', 'There is no bank account yet. Enter it under Organisation.')
     const refused = await ui.busy('Paying…', async () => {
       const org_bank_id = way.account ?? (await ask('getActiveBank')) ?? ''
       const failed: string[] = []

@@ -150,6 +150,7 @@ const save = entry.saving(async key => {
 
 saveButton().addEventListener('click', save)
 for (const box of [date, head]) box.addEventListener('change', () => void entry.changed())
+date.addEventListener('blur', () => void entry.left())
 const first = () => void entry.enter(() => cursor.end(false) || saveButton().focus())
 const at = (element: () => HTMLElement) => () => document.activeElement === element()
 addKeys([

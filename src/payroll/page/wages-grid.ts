@@ -188,6 +188,7 @@ export function wagesGrid({
 
   saveButton().addEventListener('click', save)
   date.addEventListener('change', () => void entry.changed())
+  date.addEventListener('blur', () => void entry.left())
   list.body.addEventListener('click', ({ target }) => {
     const line = (target as Element).matches('.use') && list.rowOf(target as Element)
     if (!line) return

@@ -3,7 +3,7 @@ import { openTill } from '../../../practice-cloud/test/till.ts'
 import { disagreements } from '../../books/agree.ts'
 
 test('journals and openings owe salaries, too; a journal settles the day that it names', async () => {
-  const { db, ask, must } = await openTill({ onBoth: true })
+  const { db, ask, must } = await openTill()
   const day = (await db.query<{ day: string }>('SELECT MAX(pay_date) AS day FROM payroll'))[0]!.day
   const line = (dr_cr: number, led_id: number, amount: number, ref: object = {}) => ({
     ...{ dr_cr, led_src: 'head', led_id, amount, ref_type: null, ref_no: null, ref_acc_id: null, ref_party_id: null, ref_date: null },

@@ -49,3 +49,26 @@ test('the wages of a day are corrected, ticked and paid by keys alone; what is h
   await page.waitForSelector('[data-rk="pay:2"] .warn')
   expect((await paid()).find(({ emp_id }) => emp_id === 2)?.in_cash).toBe(400)
 })
+
+test('a day typed and Enter at once lead to the first box of that day; what is typed there is not lost without a word', async () => {
+  const { page, cloud, host, windows } = await openScreen('payroll')
+  const [last] = await cloud.books().query<{ day: string }>('SELECT MAX(pay_date) AS day FROM payroll')
+  const day = last!.day
+  const date = () => page.$eval('#payroll_date', box => (box as HTMLInputElement).value)
+  await page.waitForSelector('#payrollRows input')
+  cloud.misbehave('getPayrollByDate', 'far')
+  await page.keyboard.type(`${day.split('-').reverse().join('')}\n777`)
+  await page.waitForFunction(() => document.querySelector('#payrollRows .bad')) // 777 with the deductions of that day
+  await press(page, 'Escape')
+  await page.keyboard.type(`02${day.slice(5, 7)}${day.slice(0, 4)}\n`)
+  await page.waitForSelector('.swal2-popup ::-p-text(Leave without saving?)')
+  await press(page, 'Escape')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  expect(await date()).toBe(day)
+
+  // Half of a salary would fit twice into what is pending: a payment whose answer got lost is there once.
+  const payment = { emp_id: 3, payroll_date: day, entry_date: day, in_cash: 500, in_bank: 0, org_bank_id: 1 }
+  cloud.misbehave('savePayrollPayment', 'lost', 1)
+  for (let press = 0; press < 2; press++) await host.ask('savePayrollPayment', payment, windows.main)
+  expect(await wagesPayments(cloud.books(), 'h.emp_id = 3 AND h.pay_date = ?', day)).toMatchObject([{ in_cash: 500 }])
+})

@@ -149,6 +149,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
         if (!Number(saved.org_bank_id)) return void (words.bankAnew && banks.usual().then(active => (bank.value = active)))
         await banks.usual()
         bank.value = String(saved.org_bank_id)
+        if (words.alone && !bank.value && !bank.disabled) bank.value = await banks.usual() // its account is there no more
       },
       entered: () => ({ entry_date: box(date).value, remarks: words.alone ? '' : box(remarks).value.trim() }),
     }
@@ -225,7 +226,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     const money_ = received()
     const sum = receivedIn(money_)
     const discount = amountIn('modal_discount')
-    const noBank = await single.banks.missing(money_.in_bank > 0)
+    const noBank = !single.bank.disabled && (await single.banks.missing(money_.in_bank > 0))
     if (noBank) return refuse(noBank.title, noBank.text)
     const why = money_.in_cash < 0 || money_.in_bank < 0 ? (['Invalid Amount'] as Said) : terms.refusesOne(paid.due, sum, discount)
     if (why) return refuse(...why)

@@ -59,20 +59,29 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
     return shown !== undefined && shown === key()
   }
 
+  /** Another key is chosen: what was typed under the one before isn't lost without a word. */
+  const choose = once(async () => {
+    const before = shown
+    if (key() === before) return
+    const text = 'What you typed is not saved yet. It is lost when you go to another day.'
+    if (before !== undefined && isTyped() && !(await ui.ask({ title: 'Leave without saving?', text, yes: 'Yes, leave', no: 'No, stay', loses: true })))
+      return void back(before)
+    await load()
+  })
+  const isOther = () => shown !== undefined && shown !== key()
+
   return {
     load,
     ready,
-    /** Another key may have been chosen. */
+    /** Another key may have been chosen. A date that is still being typed names other days on the way: nothing is asked before it is left. */
     async changed() {
-      const [before, wanted] = [shown, key()]
-      if (wanted === before) return
-      const text = 'What you typed is not saved yet. It is lost when you go to another day.'
-      if (before !== undefined && isTyped() && !(await ui.ask({ title: 'Leave without saving?', text, yes: 'Yes, leave', no: 'No, stay', loses: true })))
-        return void back(before)
-      await load()
+      if (isTyped()) await new Promise(done => setTimeout(done)) // between day and month no box has the cursor
+      if (!isTyped() || !document.activeElement?.matches('input[type=date]')) await choose()
     },
+    left: () => (isOther() ? choose() : undefined),
     /** For Enter: leads the cursor on once the entry is there. What is typed meanwhile is typed there. */
     async enter(lead: () => unknown) {
+      if (isOther() && isTyped()) await choose()
       const release = holdKeys()
       const isThere = await ready().catch(() => false)
       if (isThere) lead()
@@ -81,6 +90,7 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
     /** Runs a save of what stands there, and no second one meanwhile. */
     saving: (save: (key: string) => Promise<unknown>) =>
       once(async () => {
+        if (isOther()) return choose()
         if (await ready()) return save(key())
         if (key()) await ui.alert('Not saved', 'What is stored for this day could not be read. Choose the day again.', 'error')
         else await save('')

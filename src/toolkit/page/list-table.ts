@@ -155,6 +155,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** Columns before those of the list. */
   const before = number === false ? 0 : 1
   const shownColumns = () => columns.filter(({ fileOnly }) => !fileOnly)
+  /** All of them: one too many would take room of its own. */
+  const across = () => before + shownColumns().length + Number(actions.length > 0)
   const isLong = () => grows || narrowing !== undefined || sort !== undefined || view.folds
   const leaves = ({ spare, tax }: Column<Row>) => [spare && 'spare', tax && 'tax'].filter(Boolean).join(' ')
   const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', leaves(column)].filter(Boolean).join(' ')
@@ -283,13 +285,14 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   }
 
   const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: scroll, rootMargin: '400px' })
-  const more = Object.assign(document.createElement('tr'), { className: 'more', innerHTML: '<td colspan="99">Loading more…</td>' })
+  const more = Object.assign(document.createElement('tr'), { className: 'more', innerHTML: '<td>Loading more…</td>' })
 
   /** What is on the page by now, and whether more follows. */
   function drawn(changed: Element[]) {
     built?.(changed.filter((row): row is HTMLElement => (row as HTMLElement).dataset.place !== undefined))
     void tellCreated()
     if (!isLong() || end >= view.visible.length) return
+    more.cells[0]!.colSpan = across()
     body.append(more)
     nearEnd.observe(more)
   }
@@ -322,7 +325,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     created = createdAt()
     makers = created?.kind === 'date' ? shownColumns().find(({ party }) => party) : undefined
     sheet.classList.toggle('grows', isLong())
-    const none = html`<tr class="nothing"><td colspan="99">${entries.length === 0 ? nothing : (options.unfound ?? 'Nothing found')}</td></tr>`
+    const none = html`<tr class="nothing"><td colspan="${across()}">${entries.length === 0 ? nothing : (options.unfound ?? 'Nothing found')}</td></tr>`
     const changed = rows.show(view.found.length > 0 ? rowsAt(first, end) : [['nothing', none]])
     if (!stays) {
       body.querySelector('tr.current')?.classList.remove('current')
