@@ -2,6 +2,7 @@
 import { cpus, loadavg } from 'node:os'
 import type { KeyInput } from 'puppeteer-core'
 import { ownShareOfStatements, yearsOfBooks } from './books.ts'
+import { manyClients } from './consoles.ts'
 import { atTheCounter } from './counter.ts'
 
 import { dayAtTheCounter } from './day.ts'
@@ -118,6 +119,7 @@ const rows: Row[] = [
   ...goodsOnTheirWay(trial),
   ...wagesOfADay(trial, large, blankIn(trial)),
   ...monthForTheTaxOffice(large),
+  ...manyClients(trial, blankIn(trial)),
   ...(await openingParties(large)),
 ]
 

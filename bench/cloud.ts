@@ -3,7 +3,15 @@ import { practiceCloud } from '../practice-cloud/cloud.ts'
 
 const cloud = await practiceCloud({ busy: process.argv[2] === 'busy' })
 const { query, find, insert, update, add, remove } = cloud.books()
-const calls = { query, find, insert, update, add, remove, misbehave: cloud.misbehave, behave: cloud.behave }
+/** Customers whose books lie elsewhere. */
+const customers = (count: number) => {
+  for (let at = 0; at < count; at++) {
+    const secure_code = `C${String(at).padStart(5, '0')}`
+    cloud.consoles.elsewhere.push({ secure_code, org_name: `${names[at % names.length]} ${at}`, org_city: 'Mysuru', org_phone: '9845012345', available: true })
+  }
+}
+const names = ['Blue River Foods', 'Malnad Coffee & Spice', 'Sri Ganesh Stores', 'Old Town Textiles']
+const calls = { query, find, insert, update, add, remove, misbehave: cloud.misbehave, behave: cloud.behave, customers }
 
 export interface Call {
   id: number

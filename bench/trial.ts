@@ -19,7 +19,7 @@ declare global {
   }
 }
 
-type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'close'> & { books: () => Database }
+type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'close'> & { books: () => Database; customers: (count: number) => Promise<void> }
 
 /** The practice cloud in its own process. */
 async function openCloud(busy = false): Promise<Cloud> {
@@ -45,6 +45,7 @@ async function openCloud(busy = false): Promise<Cloud> {
     books: () => books,
     misbehave: (...given) => void call('misbehave')(...given),
     behave: () => void call('behave')(),
+    customers: call('customers'),
     close: async () => void server.kill(),
   }
 }
@@ -69,6 +70,17 @@ export async function openTrial({ busy }: { busy?: boolean } = {}) {
       const at = await page.waitForFunction(() => window.readyAt)
       await page.removeScriptToEvaluateOnNewDocument(identifier)
       return at.jsonValue() as Promise<number>
+    },
+    /** Milliseconds from a key until an element of the page that it leads to is there. */
+    async leads(key: KeyInput, ready: string) {
+      const { identifier } = await page.evaluateOnNewDocument(noteWhenReady, ready)
+      const pressed = await page.evaluate(() => performance.timeOrigin + performance.now())
+      const led = page.waitForNavigation()
+      await page.keyboard.press(key)
+      await led
+      const at = await page.waitForFunction(() => window.readyAt && performance.timeOrigin + window.readyAt)
+      await page.removeScriptToEvaluateOnNewDocument(identifier)
+      return ((await at.jsonValue()) as number) - pressed
     },
     /** The page has its heavy list, fresh from the server, and has come to rest. */
     async stocked() {

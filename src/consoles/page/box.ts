@@ -1,4 +1,5 @@
 // The boxes of a console: one at a time, and what was entered in one goes with it.
+import { focusQuietly, usable } from '../../toolkit/page/controls.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
@@ -11,28 +12,37 @@ interface Parts {
   wide?: true
 }
 
-let last: HTMLElement | undefined
+let modal: HTMLElement | undefined
+/** Tells whoever opened the last one that it is gone. */
+let gone = () => {}
 
 export function openBox({ title, says = '', body, foot, wide }: Parts) {
-  closeBoxes()
   const box = document.createElement('div')
-  box.className = 'modal console-box'
-  box.tabIndex = -1
-  box.ariaLabel = title
-  box.innerHTML =
-    html`<div class="modal-dialog modal-dialog-scrollable ${wide && 'modal-xl'}"><div class="modal-content"><div class="modal-header"><div><h5 class="modal-title">${title}</h5>
+  box.className = `modal-dialog modal-dialog-scrollable${wide ? ' modal-xl' : ''}`
+  box.innerHTML = html`<div class="modal-content"><div class="modal-header"><div><h2 class="modal-title">${title}</h2>
 <span class="muted">${says}</span></div><button type="button" class="btn-close" title="Close (Esc)" aria-label="Close" data-bs-dismiss="modal"></button></div>
-<div class="modal-body">${body}</div>${foot && html`<div class="modal-footer">${foot}</div>`}</div></div>`.text
-  document.body.append(box)
-  last = box
-  const closed = openModal(box).then(() => {
-    box.remove()
-    if (last === box) last = undefined
-  })
-  return { box, closed, close: () => closeModal(box) }
+<div class="modal-body">${body}</div>${foot && html`<div class="modal-footer">${foot}</div>`}</div>`.text
+  gone()
+  const closed = new Promise<void>(done => (gone = done))
+  if (modal) {
+    modal.replaceChildren(box)
+    focusQuietly([...box.querySelectorAll<HTMLElement>('input, select')].find(usable) ?? modal)
+  } else {
+    const shown = Object.assign(document.createElement('div'), { className: 'modal console-box', tabIndex: -1 })
+    modal = shown
+    shown.append(box)
+    document.body.append(shown)
+    void openModal(shown).then(() => {
+      shown.remove()
+      modal = undefined
+      gone()
+    })
+  }
+  modal.ariaLabel = title
+  return { box, closed }
 }
 
-export const closeBoxes = () => last && closeModal(last)
+export const closeBoxes = () => modal && closeModal(modal)
 
 /** Writes into a message line. */
 export function tell(line: HTMLElement, text: string, isGood = false) {

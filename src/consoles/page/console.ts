@@ -40,6 +40,8 @@ export type Console = ReturnType<typeof openConsole>
 
 export function openConsole(profile: Profile, { extras, look = () => '', help = () => '', canOpen = () => true, tools, countMore, listed }: Own = {}) {
   const { mode, heading, many, finding, none, noMatch } = profile
+  const askClients = (refresh: boolean) => ask(lists[mode], { refresh })
+  const [session, early] = [ask(`${mode}GetSession`), askClients(false)]
   forgetCompany()
   document.title = profile.title
   show(html`${signInMarkup(profile)}<section class="console" id="console" hidden>
@@ -96,8 +98,14 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
     return true
   }
 
+  /** On its way before the page is drawn; without a session the host answers at once. */
+  let begun: ReturnType<typeof askClients> | undefined = early
   const read = latest(
-    (refresh: boolean) => ask(lists[mode], { refresh }),
+    (refresh: boolean) => {
+      const answer = begun ?? askClients(refresh)
+      begun = undefined
+      return answer
+    },
     reply => {
       the('#finding').hidden = true
       if (isEnded(reply)) return
@@ -116,9 +124,12 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
     await read(refresh)
   }
 
-  async function open() {
-    const { loggedIn, name, email_id, expiresAt } = await ask(`${mode}GetSession`)
-    if (!loggedIn) return void toSignIn('paneLogin')
+  async function open(now = ask(`${mode}GetSession`)) {
+    const { loggedIn, name, email_id, expiresAt } = await now
+    if (!loggedIn) {
+      begun = undefined
+      return void toSignIn('paneLogin')
+    }
     the('#signIn').hidden = true
     the('#console').hidden = false
     the('#whoAmI').textContent = `${name} · ${email_id} · session ends ${dateTimeText(new Date(expiresAt))}`
@@ -208,5 +219,5 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
     ...(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'] as const).map(key => ({ key, when: () => isShown() && isOnTile(), act: () => move(key) })),
   ])
 
-  return { open, load, enter, isEnded, isShown, clientAt, tiles, clients: () => clients }
+  return { open: () => open(session), load, enter, isEnded, isShown, clientAt, tiles, clients: () => clients }
 }

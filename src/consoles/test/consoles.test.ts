@@ -146,6 +146,10 @@ test('support creates a company for a customer, sets it up, and is asked for it 
   await at('support')
   await page.waitForSelector('.client')
 
+  await press(page, 'Alt+L')
+  await page.waitForSelector('#makeKind')
+  await press(page, 'Alt+N')
+  await page.waitForSelector('#makeFirst:focus')
   await press(page, 'Alt+O')
   await says(page, '.console-box', 'Could not read: OLDMIL')
   await page.click('[data-tab=registrations]')
@@ -156,6 +160,8 @@ test('support creates a company for a customer, sets it up, and is asked for it 
   await page.keyboard.press('Enter')
   await at('home')
   await page.waitForSelector('#__nivraSupportBar')
+  await page.goto(new URL('/login', page.url()).href) // a client is open as long as its pages show
+  expect([host.session.getClient(), host.session.checkLocalLogin()]).toEqual([null, false])
   const asked = cloud.log.filter(({ endpoint }) => endpoint === 'selfRegOnboardingStatus_desk').length
   expect(asked).toBe(1)
 })

@@ -6,7 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { OrgBank } from '../operations.ts'
 import { accountTypes } from '../rules/lists.ts'
-import { cards } from './cards.ts'
+import { type Card, cards } from './cards.ts'
 
 const needed = (name: keyof OrgBank & string, label: string, wide = 3): Field<OrgBank> => ({ name, label, hint: `${label} *`, required: true, wide })
 
@@ -25,8 +25,8 @@ export const bankFields: readonly Field<OrgBank>[] = [
 export const bankSection = html`<div id="bankContainer" class="record-cards"></div>
 <button type="button" class="btn btn-quiet" id="addBankBtn"><i class="bi bi-plus-lg"></i> Bank account</button>`
 
-/** `fields`: what is asked of an account. */
-export function bankAccounts(counted: (banks: number) => void, fields = bankFields) {
+/** `fields`: what is asked of an account. `made` prepares the card of a new one. */
+export function bankAccounts(counted: (banks: number) => void, fields = bankFields, made: (card: Card<OrgBank>) => void = () => {}) {
   const banks = cards<OrgBank, { success: boolean; error?: string; used?: boolean }>({
     name: 'bank',
     into: the('#bankContainer'),
@@ -35,9 +35,14 @@ export function bankAccounts(counted: (banks: number) => void, fields = bankFiel
     remove: id => ask('deleteOrgBank', id),
     refused: ({ used, error }) => ui.alert(used ? 'Bank Already Used' : 'Cannot Delete', error || 'Failed to delete bank.'),
   })
-  the('#addBankBtn').addEventListener('click', () => banks.add().form.focus())
+  function add() {
+    const card = banks.add()
+    made(card)
+    return card
+  }
+  the('#addBankBtn').addEventListener('click', () => add().form.focus())
   return {
-    add: banks.add,
+    add,
     list: banks.list,
     show(accounts: OrgBank[]) {
       banks.clear()

@@ -103,12 +103,18 @@ function go(step: number) {
   the('.onboarding').scrollTo(0, 0)
 }
 
-const banks = bankAccounts(count => void (count === 0 && addBank()), accountFields)
+const banks = bankAccounts(
+  count => void (count === 0 && addBank()),
+  accountFields,
+  ({ form }) => {
+    form.put({ bank_active: 1 })
+    const code = form.box('org_bank_ifsc') as HTMLInputElement
+    code.addEventListener('input', event => retype(event, code.value.toUpperCase(), caretIn(code)))
+  },
+)
 function addBank() {
   const card = banks.add()
-  card.form.put({ org_account_name: form.box('org_name').value.trim(), bank_active: 1 })
-  const code = card.form.box('org_bank_ifsc') as HTMLInputElement
-  code.addEventListener('input', event => retype(event, code.value.toUpperCase(), caretIn(code)))
+  card.form.box('org_account_name').value = form.box('org_name').value.trim()
   return card
 }
 

@@ -52,9 +52,10 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
       pending_amount: data.pending_amount || 0,
     }
     try {
+      const user = cloud.asNow() // the company whose bill it is, whichever is open when it is drawn
       const bytes = await documents.pdf(await drawn(template, data))
       const pdf = new Upload(`Invoice_${data.invoiceNo}.pdf`, 'application/pdf', bytes)
-      const { success, message } = await cloud.userForm('sendInvoiceMail', { pdf, ...fields })
+      const { success, message } = await user.userForm('sendInvoiceMail', { pdf, ...fields })
       if (success) return { success }
       return { success: false, message: message === 'Network error' ? 'Something failed' : 'Mail failed' }
     } catch (error) {

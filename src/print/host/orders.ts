@@ -27,8 +27,9 @@ export function openOrders({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, 
     },
     async mail({ order, ...fields }: OrderMail) {
       if (!fields.sup_mail) return { success: false, message: 'Supplier has no email' }
+      const user = cloud.asNow() // whichever company is open when it is drawn
       const pdf = new Upload(`${fileName(nameOf(order))}.pdf`, 'application/pdf', await documents.pdf(drawn(order)))
-      const { success, message } = await cloud.userForm('sendPoMail', { pdf, secure_code: '', ...fields })
+      const { success, message } = await user.userForm('sendPoMail', { pdf, secure_code: '', ...fields })
       return { success: success === true, message }
     },
   }

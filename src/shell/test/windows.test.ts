@@ -130,6 +130,24 @@ test('an outside site shows in a window of its own, only itself; other addresses
   expect(page.url()).toContain('/login')
 })
 
+test('before another company’s books open, the other windows close, and outside sites forget who was there', async () => {
+  const browser = (await openScreen('login')).page.browser()
+  const remember =
+    '<script>document.title = document.cookie + (localStorage.login ?? "nobody"); document.cookie = "login=1"; localStorage.login = "asha"</script>'
+  await intercept(browser, [{ urlPattern: 'https://*.test/*' }], async () => ({ type: 'text/html', body: remember }))
+  const { page, windows } = await openScreen('login')
+  for (const title of ['nobody', 'nobody']) {
+    const opened = new Promise<typeof page>(done => page.once('popup', popup => done(popup!)))
+    const visit = windows.visit('https://tax.test/', { width: 900, height: 700 })
+    const portal = await opened
+    await portal.waitForFunction(() => document.title)
+    expect(await portal.title()).toBe(title)
+    await windows.alone()
+    await visit
+  }
+  expect(await page.evaluate(() => document.title)).toContain('Login')
+})
+
 test('a site keeps the title that it was opened with; one that can’t be reached says so', async () => {
   const { page, windows } = await openScreen('login')
   const opened = new Promise<typeof page>(done => page.once('popup', popup => done(popup!)))
