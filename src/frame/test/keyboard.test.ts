@@ -54,7 +54,7 @@ test('Alt and a letter use what the screen has', async () => {
 
 test('function keys and the old Ctrl letters do nothing', async () => {
   const { page, seen } = await screenWith('<input id="cash">')
-  for (const keys of ['F1', 'F12', 'Alt+F3', 'Ctrl+d', 'Ctrl+t']) await press(page, keys)
+  for (const keys of ['F1', 'F12', 'Alt+F3', 'Ctrl+d', 'Ctrl+b']) await press(page, keys)
   expect(await seen()).toBe('')
   await press(page, 'Ctrl+Shift+T')
   expect(await seen()).toBe('(T)')

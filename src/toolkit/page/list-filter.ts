@@ -211,11 +211,11 @@ export type Kind = 'basic' | 'advanced' | 'details'
 const dialogs = () => import('./filter-dialog.ts')
 
 async function open(kind: Kind) {
+  const { openFilterDialog } = await dialogs() // by then another tab may be open
   if (shownLists().length === 0) await Promise.all(lists.map(list => list.ready())) // pressed ahead of the list
   const all = shownLists()
   if (kind === 'details' && all.length > 0 && filtered().length === 0) return ui.toast('No filter applied — press Ctrl+F to filter', 'info')
   if (all.length === 0 && filtered().length === 0) return ui.toast('Nothing to filter on this screen', 'info')
-  const { openFilterDialog } = await dialogs()
   openFilterDialog(kind)
 }
 
