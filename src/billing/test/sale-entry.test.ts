@@ -152,6 +152,7 @@ test('whom the next bill is for is typed while this one is being closed', async 
 test('a customer typed, goods scanned and Alt+Q pressed before the page can take them make the bill', async () => {
   const { page, origin, host, scan, bill, code, press, alt, text } = await openCounter()
   const codes = [(await code('Maggi'))[0]!.barcode, (await code('Tata Salt'))[0]!.barcode]
+  await page.goto(`${origin}/home`)
   await page.evaluate(() => localStorage.removeItem('company')) // it must be asked for
   const { ask } = host
   let answer = () => {}

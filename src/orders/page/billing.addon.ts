@@ -13,11 +13,11 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { addBillAction } from '../../trade/page/bill-actions.ts'
+import { addBillAction, makeMain } from '../../trade/page/bill-actions.ts'
 import { openers, openSaved } from '../../trade/page/open-saved.ts'
 import { NotYet, needSavable } from '../../trade/page/save-bill.ts'
 import { challanOf, proformaOf } from '../rules/from-bill.ts'
-import { asBill, challanMode, printedAs, proformaMode } from '../rules/saved-paper.ts'
+import { asBill, challanMode, type Made, printedAs, proformaMode } from '../rules/saved-paper.ts'
 import { loadOrder, toBeBilled } from './load-order.ts'
 
 /** Whether something can be made of the bill; the user knows what is missing. */
@@ -66,6 +66,8 @@ salesPage.on(({ bill }) => {
     label(challan, challanId === null ? 'Generate DC' : '📝 Update DC')
     label(proforma, proformaId === null ? 'Proforma' : '📝 Update Proforma')
   })
+  const main = { challan, proforma }[new URLSearchParams(location.search).get('makes') as Made]
+  if (main) makeMain(main)
   const group = 'This bill'
   addKeys([
     { key: 'F5', label: 'Generate DC', says: 'Save the lines as a delivery challan', group, when: () => !topModal(), act: '#addGenDc' },

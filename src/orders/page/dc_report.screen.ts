@@ -95,5 +95,6 @@ const page = paperList<ChallanRow>({
     { name: 'delete', label: 'Delete', icon: 'bi-trash', look: 'danger', act: remove },
   ],
   create: 'New DC',
+  makes: 'challan',
 })
 await page.load()

@@ -16,7 +16,7 @@ import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import type { PaperFilter, PaperRow, SavedPaper } from '../operations.ts'
-import { asBill, isWhole, printedAs } from '../rules/saved-paper.ts'
+import { asBill, isWhole, type Made, printedAs } from '../rules/saved-paper.ts'
 
 /** As it was saved. What the server doesn't tell of it, the company's lists know. */
 async function payloadOf(saved: SavedPaper, id: number, inclusive: boolean): Promise<InvoiceData | null> {
@@ -70,9 +70,11 @@ interface PaperList<Row extends PaperRow> {
   edit: (row: Row) => unknown
   actions: RowAction<Row>[]
   create: string
+  /** What the Sales page is opened for. */
+  makes: Made
 }
 
-export const paperList = <Row extends PaperRow>({ kind, search, read, columns, empty, off, edit, actions, create }: PaperList<Row>) =>
+export const paperList = <Row extends PaperRow>({ kind, search, read, columns, empty, off, edit, actions, create, makes }: PaperList<Row>) =>
   reportPage<Row, PaperFilter>({
     filters: {
       fromDate: day({ id: 'fromDate', label: 'From', begins: '' }),
@@ -92,5 +94,5 @@ export const paperList = <Row extends PaperRow>({ kind, search, read, columns, e
       actions: [{ name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit }, ...actions],
     },
     open: { label: 'Edit', act: edit },
-    create: { label: create, act: () => go('billing') },
+    create: { label: create, act: () => go('billing', { makes }) },
   })

@@ -59,5 +59,6 @@ const page = paperList<PaperRow>({
     },
   ],
   create: 'New Proforma',
+  makes: 'proforma',
 })
 await page.load()

@@ -5,6 +5,9 @@ import type { SavedLine } from '../../trade/operations.ts'
 import type { SavedChallan, SavedPaper, SavedProforma } from '../operations.ts'
 import { inclusivePage } from './from-bill.ts'
 
+/** What else is made of the lines of a bill. */
+export type Made = 'challan' | 'proforma'
+
 /** `usual`: whether the company's prices include GST, for documents that don't tell. */
 export const challanMode = ({ src_page }: SavedChallan, usual: boolean) => (src_page ? src_page === inclusivePage : usual)
 export const proformaMode = ({ gst_price_mode }: SavedProforma, usual: boolean) => (gst_price_mode == null ? usual : Number(gst_price_mode) === 1)

@@ -48,6 +48,9 @@ test('the lines of a bill go out on a challan, and correct it when they are sent
 test('a saved challan can only be corrected as one; it prints as it was, and is deleted', async () => {
   const { page, db, told, text, payloads, sent, printed, choose, setCell, origin, wrong } = await openCounter()
   await page.goto(`${origin}/dc_report`)
+  await page.click('#newBtn')
+  await page.waitForSelector('#addGenDc.btn-primary') // what one came for
+  await page.goto(`${origin}/dc_report`)
   await choose('Edit')
   await page.waitForSelector('#billingTableBody tr')
   expect([await text('h1'), await text('#invoiceNo')]).toEqual(['🚚 Delivery Challan', expect.stringMatching(/DC.*\/3$/)])

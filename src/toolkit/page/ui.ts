@@ -251,6 +251,11 @@ function toast(title: string, icon: keyof typeof signs = 'success', text = '', l
   setTimeout(() => word.remove(), lasts)
 }
 
+/** The next step begins: good news of the last one is no news now. Warnings stay as long as they need to be read. */
+function stepOn() {
+  for (const word of document.querySelectorAll('.say-toast:is(.success, .info)')) word.remove()
+}
+
 const underWay = new Set<Promise<unknown>>()
 /** Something that must not be interrupted: until it ends, the page isn't left. */
 export function unbroken<T>(work: Promise<T>): Promise<T> {
@@ -318,4 +323,4 @@ export async function warn(title: string, message: string, detail = '', holds = 
   return true
 }
 
-export const ui = { alert, ask, choose, form, secret, name, toast, busy }
+export const ui = { alert, ask, choose, form, secret, name, toast, stepOn, busy }

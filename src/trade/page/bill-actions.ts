@@ -44,6 +44,14 @@ export function showActions(bill: Bill) {
   generate.addEventListener('click', () => void bill.generate())
 }
 
+/** What the user came for: the way of the cursor ends there, and not at the button that saves the bill. */
+export function makeMain(button: HTMLElement) {
+  const actions = the('.bill-actions')
+  the('.btn-primary', actions).classList.replace('btn-primary', 'btn-quiet')
+  button.classList.replace('btn-quiet', 'btn-primary')
+  actions.append(button)
+}
+
 /** A button that makes something else of the bill. It can always be pressed, and says what is missing. */
 export function addBillAction({ id, label, key, press }: { id: string; label: string; key?: string; press: () => unknown }) {
   the('#generateInvoiceBtn').insertAdjacentHTML(

@@ -6,6 +6,7 @@ import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { isComplete } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
 import type { ItemTable } from './item-table.ts'
 import { sayMissing } from './missing.ts'
@@ -24,12 +25,12 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
   /** To the button that saves, or to what it waits for. */
   const onward = () => {
     const { party, number } = bill.now
-    return [generate, !party ? toParty() : number.trim() ? toProduct() : '#invoiceNo']
+    return isComplete(bill.now) ? '.bill-actions .btn-primary' : !party ? toParty() : number.trim() ? toProduct() : '#invoiceNo'
   }
   focusFlow('#page', [
     { at: '#invoiceNo, #invoiceDate', Enter: toParty },
     // No more lines. On an order the price has no step: whoever presses Enter for it as on bills is still here, and types the next product.
-    { at: `${product}:placeholder-shown`, Enter: payments ? () => ['#overallDiscountInput', ...onward()] : product },
+    { at: `${product}:placeholder-shown`, Enter: payments ? () => ['#overallDiscountInput', onward()] : product },
     { at: '#overallDiscountInput', Enter: () => (bill.now.overallDiscount > 0 ? '#overallDiscountReason' : onward()) },
     { at: '#overallDiscountReason, #specialNote', Enter: onward },
     { at: '[data-field=prod_price], [data-field=mrp], [data-field=displayPrice]', Enter: product },

@@ -270,6 +270,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
       the(`#${id}`).classList.toggle('working', on)
     }
     busy(true)
+    ui.stepOn()
     profile.close()
     const isPaid = await unbroken(
       before()

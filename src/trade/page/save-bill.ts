@@ -33,6 +33,7 @@ async function isWanted(bill: Bill) {
 export async function saveBill(bill: Bill): Promise<boolean> {
   if (bill.isSaving || bill.isClosed || !isComplete(bill.now) || bill.side.face?.(bill.now).only || !(await isWanted(bill))) return false
   bill.isSaving = true
+  ui.stepOn()
   let saved: SavedSale | undefined
   try {
     await bill.added()
