@@ -34,12 +34,14 @@ test('an auditor opens a client with three letters, works in it, and leaves noth
   await page.type('#search', 'zzz')
   expect([await text(page, '#count'), await text(page, '#note')]).toEqual(['0 of 3 clients', 'No client matches "zzz"'])
   await page.$eval('#search', box => (box as HTMLInputElement).select())
+  await page.evaluate(() => (localStorage.nivra_pos_only_mode = '1')) // of the till that he sits at
   await page.keyboard.type('gre')
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')
   await at('home')
   await says(page, '#__nivraSupportBar', '📋 Auditor · <b>Green</b> & Co [NIVRA2]')
-  expect(cloud.log.filter(({ endpoint }) => endpoint === 'auditor_openClient').length).toBe(1)
+  await page.waitForSelector('.tile.opens')
+  expect([new URL(page.url()).pathname, cloud.log.filter(({ endpoint }) => endpoint === 'auditor_openClient').length]).toEqual(['/home', 1])
   expect(host.session.getUserDetails()).toEqual({ user_id: 6, user_type: 10, desk_auth_key: 'at-his-desk' })
 
   await page.goto(new URL('/customer', page.url()).href)

@@ -2,12 +2,14 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { knownNow } from '../../toolkit/page/told.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import './pos-only.css'
 
 const KEY = 'nivra_pos_only_mode'
-export const posOnly = { on: () => localStorage.getItem(KEY) === '1' }
+/** Over a client that a console has opened, the PC is no counter. */
+export const posOnly = { on: () => localStorage.getItem(KEY) === '1' && !knownNow('client') }
 publish({ PosOnly: posOnly })
 
 const home = document.body.dataset.screen === 'home'
@@ -37,7 +39,7 @@ function flip(button: HTMLButtonElement) {
 
 /** On the Sales page it stands only while it is on, to be turned off there. */
 export function offerPosOnly() {
-  if (!home && !posOnly.on()) return
+  if (knownNow('client') || (!home && !posOnly.on())) return
   the('#netStatusBtn').insertAdjacentHTML('beforebegin', html`<button type="button" class="pos-only" id="posOnlyBtn"><i></i>POS Only</button>`.text)
   const button = the<HTMLButtonElement>('#posOnlyBtn')
   button.addEventListener('click', () => flip(button))

@@ -6,6 +6,9 @@ const { told: written } = document.documentElement.dataset
 const told: Partial<Told> = JSON.parse(written ?? '{}')
 const followers: (() => void)[] = []
 
+/** What was known when the page left the host, or since. */
+export const knownNow = <Name extends keyof Told>(name: Name) => told[name]
+
 function hear(facts: Partial<Told>) {
   Object.assign(told, facts)
   for (const follow of followers) follow()
