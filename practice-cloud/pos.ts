@@ -21,6 +21,13 @@ const nameOf = async (db: Database, id: number) => {
 }
 const changed = (db: Database, { id }: Held, changes: object) => db.update('pos_hold_mas', { id }, { ...changes, updated_at: storedTime(new Date()) })
 
+/** A key that is done with stays so, also when its order arrives only later. */
+async function end(db: Database, hold_key: unknown, changes: object) {
+  const held = await find(db, hold_key)
+  if (held) await changed(db, held, changes)
+  else await db.insert('pos_hold_mas', { hold_key, entry: '{}', ...changes })
+}
+
 export const counter: Subsystem = {
   tables: {
     pos_hold_mas: columns({
@@ -103,12 +110,11 @@ export const counter: Subsystem = {
     async posHoldDiscard_desk({ hold_key }, { db }) {
       const held = await find(db, hold_key)
       if (held?.status === 2) return refuse('This order is already billed.', 410)
-      if (held) await changed(db, held, { del_flag: 1 })
+      await end(db, hold_key, { del_flag: 1 })
       return done()
     },
     async posHoldBilled_desk({ hold_key, bill_id }, { db }) {
-      const held = await find(db, hold_key)
-      if (held) await changed(db, held, { status: 2, bill_id: Number(bill_id) || 0 })
+      await end(db, hold_key, { status: 2, bill_id: Number(bill_id) || 0 })
       return done()
     },
     async posHoldKotNext_desk({ date }, { db }) {

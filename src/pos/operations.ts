@@ -85,7 +85,7 @@ export const heldOrderAction = {
   }),
   posHoldRelease: ofOrder(aside, 'posHoldRelease_desk'),
   posHoldDiscard: ofOrder(aside, 'posHoldDiscard_desk'),
-  posHoldBilled: ofOrder<{ bill_id: number | null }>(aside, 'posHoldBilled_desk'),
+  posHoldBilled: ofOrder<{ bill_id: number }>(aside, 'posHoldBilled_desk'),
   /** The company's next number of the day; 0 when the server doesn't give one in time. */
   posHoldKotNext: aside<number, { date: string }>('posHoldKotNext_desk', {
     send: fields => ({ page, ...fields }),

@@ -19,8 +19,8 @@ interface Waiting extends WaitingOrder {
 }
 interface Kept {
   orders: Waiting[]
-  /** Orders that became bills, until the server knows. */
-  billed: { hold_key: string; bill_id: number | null }[]
+  /** Orders that became bills, or were given up here, until the server knows: it may have got them, though its answer was lost. */
+  ended: { hold_key: string; bill_id?: number }[]
 }
 
 const AGAIN_MS = 15_000
@@ -30,7 +30,7 @@ const isSilent = ({ status }: ApiReply) => status === undefined
 export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' | 'cloud' | 'session'>, kitchen: Pick<Kitchen, 'take'>, origins: OriginTable) {
   const kept = new Map<string, Kept>()
   const fileOf = (company: string) =>
-    jsonFile<Kept>(join(folder, 'held-orders', `${fileName(company)}.json`), ({ orders, billed }) => [orders, billed].every(Array.isArray))
+    jsonFile<Kept>(join(folder, 'held-orders', `${fileName(company)}.json`), ({ orders, ended }) => [orders, ended].every(Array.isArray))
   let again: NodeJS.Timeout | undefined
   const company = () => session.getSecureCode() ?? ''
 
@@ -38,9 +38,9 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
   function read(of = company()): Kept {
     let found = kept.get(of)
     if (!found) {
-      const { orders = [], billed = [] } = fileOf(of).read() ?? {}
+      const { orders = [], ended = [] } = fileOf(of).read() ?? {}
       for (const { ticket } of orders) if (ticket) kitchen.take(ticket, CLOSED)
-      found = { orders: orders.map(({ isOpen: _open, ticket: _ticket, ...order }) => order), billed }
+      found = { orders: orders.map(({ isOpen: _open, ticket: _ticket, ...order }) => order), ended }
       kept.set(of, found)
     }
     return found
@@ -49,7 +49,7 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
     const now = { ...read(of), ...changes }
     kept.set(of, now)
     fileOf(of).write(now)
-    const waits = now.billed.length > 0 || now.orders.some(({ isOpen, refused }) => !isOpen && !refused)
+    const waits = now.ended.length > 0 || now.orders.some(({ isOpen, refused }) => !isOpen && !refused)
     if (waits) again ??= setTimeout(sendAgain, AGAIN_MS).unref()
   }
   const here = (key: string, of?: string) => read(of).orders.find(({ entry }) => entry.key === key)
@@ -74,9 +74,11 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
   async function pushAll() {
     const of = company()
     const user = cloud.asNow()
-    for (const bill of read(of).billed) {
-      if (isSilent(await user.send(heldOrderAction.posHoldBilled, bill))) return change({}, of)
-      change({ billed: read(of).billed.filter(other => other !== bill) }, of)
+    for (const end of read(of).ended) {
+      const { hold_key, bill_id } = end
+      const sent = bill_id ? user.send(heldOrderAction.posHoldBilled, { hold_key, bill_id }) : user.send(heldOrderAction.posHoldDiscard, { hold_key })
+      if (isSilent(await sent)) return change({}, of)
+      change({ ended: read(of).ended.filter(other => other !== end) }, of)
     }
     for (const { entry, from, isOpen, refused } of read(of).orders) {
       if (isOpen || refused) continue
@@ -115,7 +117,7 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
       const { claimed, entry, status, claimed_by_name } = answer
       if (status === 2) return 'This order is already billed.'
       if (!entry) return 'This order is no longer on hold.'
-      if (entry.id !== from) return 'This order was changed at another counter. Clear this bill and open the order again.'
+      if (entry.id !== from) return 'This order was changed at another counter. Press KOT (F6) to open it as it is now.'
       if (!claimed)
         record.ask(about, {
           title: 'Already opened',
@@ -126,7 +128,7 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
     /** It leaves every list, now or when the server can be reached. */
     async close(_cloud, { key }, bill_id) {
       open.delete(key)
-      change({ orders: without(key), billed: [...read().billed, { hold_key: key, bill_id }] })
+      change({ orders: without(key), ended: [...read().ended, { hold_key: key, bill_id }] })
       push().catch(console.error)
       return { status: 200, success: true }
     },
@@ -159,9 +161,9 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
 
     async getHeldOrders() {
       await push()
-      const { orders, billed } = read()
+      const { orders, ended } = read()
       const reply = await cloud.send(heldOrderAction.posHoldList, undefined as never)
-      const gone = new Set(billed.map(({ hold_key }) => hold_key))
+      const gone = new Set(ended.map(({ hold_key }) => hold_key))
       const shared = (Array.isArray(reply.data) ? (reply.data as HeldRow[]) : []).filter(({ hold_key }) => !gone.has(hold_key))
       return { here: orders.map(({ entry, isOpen, refused }) => ({ entry, isOpen, refused })), shared, online: reply.status === 200 }
     },
@@ -182,12 +184,14 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
     },
 
     async discardHeldOrder({ key, ticket }) {
-      if (!here(key) || here(key)?.from) {
+      if (here(key)) {
+        change({ orders: without(key), ended: [...read().ended, { hold_key: key }] })
+        push().catch(console.error)
+      } else {
         const reply = await cloud.send(heldOrderAction.posHoldDiscard, { hold_key: key })
-        if (!both(reply)) return { success: false, message: isSilent(reply) ? undefined : reply.message }
+        if (!both(reply)) return { success: false, message: isSilent(reply) ? undefined : reply.message || 'The server refused it' }
       }
       open.delete(key)
-      change({ orders: without(key) })
       if (ticket) kitchen.take(ticket)
       return { success: true }
     },

@@ -21,6 +21,9 @@ const AGAIN_MS = 30_000
 const SERVER_MS = 2500
 const CUT_MS = 50
 
+/** The server's status for an order that another counter has saved since it was opened here. */
+const CHANGED = 412
+
 const unreachable = 'Could not reach the server. Check the internet and try again.'
 
 interface Row {
@@ -170,6 +173,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
     if (!success) {
       bill.reopen()
       if (status === 409) return ui.alert('Table busy', message || 'This table already has an order. Pick another table.')
+      if (status === CHANGED) return takeNewer(entry.key, message)
       return ui.alert('Save Draft', message || 'This order could not be kept.')
     }
     const says = isPrinted ? `Draft saved — KOT #${number} sent` : fresh.length > 0 ? 'Draft saved — KOT not printed' : 'Draft saved — no new items for KOT'
@@ -183,7 +187,8 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
   const resume = once(async (key: string) => {
     const row = rows().find(row => row.key === key)
     if (!row || bill.isSaving || bill.isClosed) return
-    if (bill.now.lines.length > 0 || openKey()) return ui.alert('Resume Held Bill', 'Save Draft or clear the current bill first.', 'info')
+    if (bill.now.lines.length > 0) return ui.alert('Resume Held Bill', 'Save Draft or clear the current bill first.', 'info')
+    if (openKey()) void ask('closeHeldOrder', openKey()!) // its dishes were cleared, and it stays as it was saved
     const text = html`This order is open on <b>${row.openedBy}</b>.<br>Open it here anyway?`
     const force = row.openedBy !== undefined
     if (force && !(await ui.ask({ title: 'Already opened', text, yes: 'Open here', no: 'Cancel', icon: 'warning' }))) return
@@ -205,6 +210,15 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
     void refresh()
     toSearch()
   })
+
+  /** What stands here can't be added to an order that has become another one. */
+  async function takeNewer(key: string, message = 'This order was changed at another counter.') {
+    if (!(await ui.ask({ title: 'Order changed', text: `${message} Open it as it is now?`, yes: 'Open it', no: 'Stay here', icon: 'warning' }))) return
+    const answer = await unbroken(ask('openHeldOrder', { key, force: true }))
+    if (!answer?.claimed || !answer.entry) return ui.alert('Resume Held Bill', answer ? 'This order is no longer on hold.' : unreachable)
+    await put(answer.entry, false)
+    toSearch()
+  }
 
   async function put(entry: HeldOrder, isHere: boolean) {
     const { missing } = await fillBill(bill as never, kinds.heldOrder, {
@@ -248,7 +262,10 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
     const end = await endWith(dishes, { title: 'Discard this order?', skip: 'Discard only' }, printer => cancelTicket(sent.numbers, label, dishes, printer))
     if (!end) return
     const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket }))
-    if (!success) return ui.alert('Discard', message || unreachable)
+    if (!success) {
+      void refresh()
+      return ui.alert('Discard', message || unreachable)
+    }
     if (end.ticket) ui.toast('Order discarded — KOT Cancel sent to the kitchen')
     known = { ...known, here: known.here.filter(({ entry }) => entry.key !== key), shared: known.shared.filter(({ hold_key }) => hold_key !== key) }
     draw()
@@ -286,8 +303,10 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
     const end = await endWith(dishes, { title, skip: 'Cancel order, no print' }, printer => cancelTicket(cooking.numbers, customerLine(bill), dishes, printer))
     if (!end) return
     const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket }))
-    if (!success) return void ui.alert('Cancel order', message || unreachable)
-    ui.toast(end.ticket ? 'Order cancelled — KOT Cancel sent to the kitchen' : 'Order cancelled')
+    if (!success && !message) return void ui.alert('Cancel order', unreachable)
+    if (message)
+      await ui.alert('Cancel order', message) // billed elsewhere: there is nothing left to cancel
+    else ui.toast(end.ticket ? 'Order cancelled — KOT Cancel sent to the kitchen' : 'Order cancelled')
     next()
   }
 

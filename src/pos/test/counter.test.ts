@@ -36,11 +36,14 @@ test('an order goes to the kitchen, is added to at another counter, and billed t
 })
 
 test('what was cooked and is not wanted any more is told before the bill is made; pressed twice it is made once', async () => {
-  const { page, tap, next, answer, resume, lines, pay, tickets, db } = await openCounter()
+  const { page, tap, next, answer, resume, lines, pay, tickets, db, boxes } = await openCounter()
+  const fresh = await boxes()
   for (const dish of ['Masala Dosa', 'Masala Dosa', 'Filter Coffee']) await tap(dish)
+  for (const box of ['#posDiscount', '#posNote', '#posWalkinName']) await page.type(box, '5')
   await page.keyboard.press('F6')
   await answer('Print KOT & Hold')
   await next()
+  expect(await boxes()).toEqual(fresh) // nothing of one order reaches the next
   await resume()
   await expect.poll(lines).toEqual(['2 Masala Dosa', '1 Filter Coffee'])
   await page.click('tr:nth-child(1) [data-by="-1"]')
@@ -53,7 +56,8 @@ test('what was cooked and is not wanted any more is told before the bill is made
   await page.waitForSelector('.swal2-popup ::-p-text(× Filter Coffee)')
   await answer('Print KOT Cancel')
   await pay()
-  expect(await db.query('SELECT grand_tot_amt FROM bill_mas')).toEqual([{ grand_tot_amt: 95 }])
+  expect(await boxes()).toEqual(fresh)
+  expect(await db.query('SELECT grand_tot_amt FROM bill_mas')).toEqual([{ grand_tot_amt: 90 }])
   await expect.poll(tickets).toEqual(['1', 'CANCEL'])
 })
 

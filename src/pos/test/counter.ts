@@ -1,4 +1,5 @@
 // A cashier at the counter of the restaurant: taps, types and presses as cashiers do.
+import type { ElementHandle } from 'puppeteer-core'
 import type { PracticeCloud } from '../../../practice-cloud/cloud.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
@@ -19,7 +20,12 @@ export async function openCounter({ cloud, as = 1 }: { cloud?: PracticeCloud; as
     )
   /** Waits for a question, and presses the button that is called so. */
   async function answer(button: string) {
-    await page.locator(`.swal2-popup ::-p-text(${button})`).click()
+    const found = await page.waitForFunction(
+      text => [...document.querySelectorAll<HTMLElement>('.swal2-actions button')].find(button => button.checkVisibility() && button.textContent === text),
+      {},
+      button,
+    )
+    await (found as ElementHandle<HTMLElement>).click()
   }
   /** The order on the screen has been put aside, or billed, and the next one can begin. */
   const next = () => page.waitForFunction(() => document.querySelector('#posCount')?.textContent === '0 items' && document.activeElement?.id === 'posSearch')
@@ -36,6 +42,11 @@ export async function openCounter({ cloud, as = 1 }: { cloud?: PracticeCloud; as
       await page.keyboard.press('Enter')
     },
     next,
+    /** What stands in the boxes of the page, but for the bill's number. */
+    boxes: () =>
+      page.$$eval('#page :is(input, select)', boxes =>
+        boxes.flatMap(box => (box.id === 'invoiceNo' ? [] : [[box.id, (box as HTMLInputElement).value, (box as HTMLInputElement).checked]])),
+      ),
     async pay() {
       await page.waitForSelector('#accountingModal.show')
       await press(page, 'Control+d')

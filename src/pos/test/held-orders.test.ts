@@ -16,6 +16,7 @@ const order = (key: string, id: number): HeldOrder => ({
   ...{ key, id, kotted: {}, kotNos: [], at: '', customerId: 1000, customerName: 'Walk-in Customer', walkinPhone: '', walkinName: '', walkinAddr: '' },
   ...{ note: '', total: 90, lines: [{ id: 1, name: 'Masala Dosa', batch_id: null, qty: 1, price: 90, discPercentage: 0 }] },
 })
+const none = { here: [], shared: [] }
 const ticket: KotRequest = { kotNo: 1, customerName: '-', items: [{ name: 'Masala Dosa', qty: '1' }] }
 
 /** A counter of the restaurant; another one on the same folder is the same PC after a new start. */
@@ -74,11 +75,20 @@ test('what another counter has added is never lost: a late copy is refused, and 
   expect([await whyNot(1), await whyNot(2)]).toEqual([expect.stringContaining('changed'), undefined])
   cloud.misbehave('posHoldBilled_desk', 'drop', 1)
   expect(await one.origins.close(one.cloud.asNow(), 77, { heldOrder: { key: 'A', from: 2 } })).toEqual([])
-  expect(await one.keys()).toEqual({ here: [], shared: [] })
+  expect(await one.keys()).toEqual(none)
   await one.keys() // sent again
-  expect(await two.keys()).toEqual({ here: [], shared: [] })
+  expect(await two.keys()).toEqual(none)
   expect(await two.open('A')).toMatchObject({ claimed: false, status: 2 })
   expect(await two.hold(order('A', 4), 2)).toMatchObject({ success: false, message: 'This order is already billed.' })
+})
+
+test('an order whose save got no answer is gone everywhere once it is given up', async () => {
+  const { cloud, one, two } = await twoCounters()
+  cloud.misbehave('posHoldSave_desk', 'lost', 1)
+  expect(await one.hold(order('A', 1))).toEqual({ success: true, waits: true })
+  expect(await one.work.discardHeldOrder({ key: 'A' }, page)).toEqual({ success: true })
+  await one.keys()
+  expect([await one.keys(), await two.keys()]).toEqual([none, none])
 })
 
 test('one that is refused later is set aside with its reason; the others go on', async () => {
