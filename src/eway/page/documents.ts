@@ -2,10 +2,11 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
+import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { shownTime, type VehicleDetails } from '../rules/documents.ts'
-import type { EwayFlow, FlowEnd } from './flow.ts'
+import type { EwayFlow } from './flow.ts'
 import { type EwayKind, kinds } from './kinds.ts'
 import './eway.css'
 
@@ -44,6 +45,8 @@ function documentEway(given: EwayKind, words: Words) {
   }
   let loaded: Promise<EwayFlow> | undefined
   const flow = () => (loaded ??= import('./flow.ts').then(({ ewayFlow }) => ewayFlow(kind, isEnabled)))
+  /** One thing at a time: a second press is answered with nothing. */
+  const run = once(<T>(act: (flow: EwayFlow) => Promise<T>) => flow().then(act)) as <T>(act: (flow: EwayFlow) => Promise<T>) => Promise<T | undefined>
 
   const own = {
     isEnabled,
@@ -52,10 +55,10 @@ function documentEway(given: EwayKind, words: Words) {
       told.add(tell)
       atEnd(() => told.delete(tell))
     },
-    openVehicle: async (id: number, how?: { isNew: boolean }): Promise<FlowEnd> => (await flow()).openVehicle(id, how),
-    generate: async (id: number): Promise<FlowEnd> => (await flow()).generate(id),
-    cancel: async (id: number) => (await flow()).cancel(id),
-    download: async (url: string | undefined, ewbNo: string | undefined) => (await flow()).download(url, ewbNo),
+    openVehicle: (id: number, how?: { isNew: boolean }) => run(flow => flow.openVehicle(id, how)),
+    generate: (id: number) => run(flow => flow.generate(id)),
+    cancel: (id: number) => run(flow => flow.cancel(id)),
+    download: (url: string | undefined, ewbNo: string | undefined) => run(flow => flow.download(url, ewbNo)),
 
     /** What the document has got, or what it can get. */
     async renderStatus(container: HTMLElement | null | undefined, id?: number | null) {

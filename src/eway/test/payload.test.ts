@@ -112,6 +112,24 @@ test.each<[string, Kind, EwayData]>([
   expect(refusalOf(kind, data)).toBe(message)
 })
 
+test.each<[string, Partial<EwayData>, object]>([
+  ['205', {}, { ewb_doc_type: 'CHL' }],
+  [
+    '216',
+    {
+      items: [
+        { ...raisins, hsn_code: '806111' },
+        { ...raisins, hsn_code: '12' },
+      ],
+    },
+    {},
+  ],
+  ['219', { items: [{ ...raisins, tax_percent: 4 }] }, {}],
+  ['225', {}, { vehicle_no: 'KA' }],
+])('the portal would refuse it: %s', (code, changes, own) => {
+  expect(ewayErrors(made('purchase', bought(changes, own)))[0]).toMatch(new RegExp(`\\(${code}\\)$`))
+})
+
 test('a discount on the whole document is shared among the lines that are worth something', () => {
   const lines = (...prices: number[]) => prices.map((tot_price, prod_id) => ({ prod_id, tot_price }))
   expect(lessDiscount(lines(100, 100, 100), 10)).toEqual([96.67, 96.67, 96.66])

@@ -106,6 +106,11 @@ test('an answer that got lost is no refusal, and two who press make one of each'
   expect(await portals.cancel('sale')({ invoiceId, ...why } as never)).toMatchObject({ success: true })
   expect(await db.query('SELECT ewb_no, ewb_pdf_url FROM bill_mas WHERE id = ?', invoiceId)).toEqual([{ ewb_no: '', ewb_pdf_url: '' }])
 
+  await make()
+  await db.update('bill_mas', { id: invoiceId }, { ewb_date: '2026-01-01 10:00:00' })
+  expect((await portals.cancel('sale')({ invoiceId, ...why } as never)).message).toContain('(315)')
+  await db.update('bill_mas', { id: invoiceId }, { ewb_no: '' })
+
   const pressed = await Promise.all([make(), make(), make(other)])
   expect(new Set(pressed.map(({ success, ewbNo }) => success && ewbNo)).size).toBe(1)
   const registered = await Promise.all([portals.register({ invoiceId, ...gst }), other.register({ invoiceId, ...gst })])
