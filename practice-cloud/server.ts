@@ -49,6 +49,7 @@ import { statements } from './statements.ts'
 import { statutoryBooks } from './statutory.ts'
 import { stock } from './stock.ts'
 import { addTables } from './tables.ts'
+import { tally } from './tally.ts'
 import { taxes } from './taxes.ts'
 import { people } from './users.ts'
 import { vouchers } from './vouchers.ts'
@@ -100,6 +101,7 @@ export const subsystems: Subsystem[] = [
   openingBooks,
   eway,
   bankBooks,
+  tally,
   counter,
   statutoryBooks,
   payrollBooks,

@@ -78,6 +78,14 @@ const returned = `SELECT CASE WHEN h.group_id > 0 THEN h.group_id ELSE h.id END 
   JOIN sales_return_sub l ON l.sales_rt_id = h.id AND l.del_flag = 0 LEFT JOIN prod_mas p ON p.id = l.prod_id
   WHERE h.del_flag = 0 AND b.est_stat = 0 AND h.salesrt_date BETWEEN ? AND ? ORDER BY h.salesrt_date, doc, h.id, l.id`
 
+/** What suppliers charged, assets too. */
+const bought = `SELECT b.id AS doc, b.id AS entry, b.inv_num AS number, b.inv_date AS day, a.inv_amt AS value, '' AS against, ${buyer}, ${good('i.item_name')},
+    a.tax_type, a.tot_cgst AS booked_cgst, a.tot_sgst AS booked_sgst, l.tax_percent AS rate, l.qty, l.tot_price AS taxable, l.tot_cgst AS cgst, l.tot_sgst AS sgst
+  FROM pur_order_mas b JOIN pur_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = b.cus_id
+  JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
+  LEFT JOIN prod_mas p ON p.id = l.prod_id AND b.purchase_type = 0 LEFT JOIN block_sub i ON i.id = l.prod_id AND b.purchase_type = 1
+  WHERE b.del_flag = 0 AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id, l.id`
+
 const sumOf = <Row>(rows: readonly Row[], figure: (row: Row) => number) => toPaise(rows.reduce((sum, row) => sum + figure(row), 0))
 
 /** The tax of a document is taken on its rates' totals: what its lines lack of that, the last taxed one has. */
@@ -133,12 +141,26 @@ async function documentsBy(db: Database, select: string, { from, to }: Span): Pr
 export const taxedSales = (db: Database, span: Span) => documentsBy(db, sold, span)
 export const taxedReturns = (db: Database, span: Span) => documentsBy(db, returned, span)
 
+export const taxedPurchases = (db: Database, span: Span) => documentsBy(db, bought, span)
+
 // ---- sums
 
 /** What a document holds at each rate. */
 const byRate = ({ lines }: TaxedDocument) =>
   [...groupsOf(lines, ({ rate }) => rate)]
     .map(([rate, own]) => ({ rate, taxableValue: sumOf(own, ({ taxable }) => taxable), cess: 0 }))
+    .sort((one, other) => one.rate - other.rate)
+
+/** What a document holds at each rate, with its taxes. */
+export const taxedByRate = ({ lines }: TaxedDocument) =>
+  [...groupsOf(lines, ({ rate }) => rate)]
+    .map(([rate, own]) => ({
+      rate,
+      taxable: sumOf(own, ({ taxable }) => taxable),
+      /** Between states the whole tax stands here. */
+      cgst: sumOf(own, ({ cgst, igst }) => cgst + igst),
+      sgst: sumOf(own, ({ sgst }) => sgst),
+    }))
     .sort((one, other) => one.rate - other.rate)
 
 const alike = { reverseCharge: 'N', applicablePercent: '' }

@@ -2,6 +2,7 @@
 import type { consumerRows, GstWorkbook, hsnRows, invoiceRows, noteRows } from '../books/gst.ts'
 import { cached, local, read } from '../toolkit/rules/operations.ts'
 import { inIndia, type Mode } from './rules/excel-report.ts'
+import type { TallyDocuments } from './rules/tally.ts'
 
 export interface Period {
   fromDate: string
@@ -32,6 +33,20 @@ const section = <Row>(endpoint: string) =>
     otherwise: { rows: [], org: {} },
   })
 
+/** Which bills and returns: of buyers with a GSTIN, of the others, or all. */
+export type TallySort = 'b2b' | 'b2c' | 'all' | ''
+export interface TallyAsked extends Period {
+  sales: TallySort
+  returns: TallySort
+  purchases: boolean
+  customerId?: number | string | null
+}
+export interface TallyData {
+  success: boolean
+  message?: string
+  data?: TallyDocuments
+}
+
 export interface ReportRequest extends Period {
   /** Of invoices alone. */
   customerId?: number | null
@@ -52,6 +67,13 @@ export const gst = {
   }),
   /** The rows of one mode (`Modes`), or all of them as a workbook. */
   excelReport: local<object, ReportRequest>('read', message => ({ success: false, message, error: message })),
+  /** The documents of a period, for the file that Tally imports. */
+  getTallyXmlData: read<TallyData, TallyAsked>('getTallyXmlData_desk', {
+    patience: 60_000,
+    send: asked => ({ ...asked, customerId: asked.customerId || null }),
+    answer: ({ data }) => ({ success: true, data: (data ?? {}) as TallyDocuments }),
+    otherwise: message => ({ success: false, message: message || 'Could not load data' }),
+  }),
   /** Several texts in one folder, which the user chooses. */
   saveTextFilesToFolder: local<FolderReply, { files: TextFile[]; title?: string }>('read', error => ({ success: false, error })),
 

@@ -17,6 +17,7 @@ import type { Mode, Modes } from '../rules/excel-report.ts'
 import { sheetXml, type XmlSheet, xmlSheets } from '../rules/report-xml.ts'
 import { liveLists, type ReportList, sheetLists } from './report-lists.ts'
 import { working } from './return-file.ts'
+import { addTallyButton } from './tally-export.ts'
 import '../../toolkit/page/report-page.css'
 import './gst.css'
 
@@ -35,6 +36,8 @@ show(html`<div class="page-head"><h1>${screens.excel_report.title}</h1><div clas
   <div class="filters">${Object.values(boxes).map(({ markup }) => markup)}
     <button type="button" class="btn btn-quiet" id="loadBtn">Load <span class="key">ALT+G</span></button></div>
   <div class="report-tabs"><span class="muted">Live</span>${tabs('liveTabs', liveLists)}<span class="loaded" hidden><span class="muted" id="loadedFor"></span>${tabs('sheetTabs', sheetLists)}</span></div>`)
+
+addTallyButton(the('.head-tools'), { sales: 'all', returns: 'all', purchases: true, label: 'GST', party: () => boxes.customerId.value() })
 
 const live = Object.entries(liveLists).map(([name, { make, followsParty }]) => ({ name, followsParty, list: make() }))
 const sheets = Object.entries(sheetLists).map(([name, { make }]) => ({ name, list: make() }))

@@ -1,0 +1,32 @@
+// What Tally's file and the accountants' registers are made of.
+import type { Database } from '../src/books/database.ts'
+import { type TaxedDocument, taxedByRate, taxedPurchases, taxedReturns, taxedSales } from '../src/books/gst.ts'
+import type { TallyDocument, TallyDocuments, TallyParty } from '../src/gst/rules/tally.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+
+/** By which bills, returns and purchases of a period a request asks for. */
+export async function tallyDocuments(db: Database, { fromDate, toDate, sales, returns, purchases, customerId }: Request): Promise<Required<TallyDocuments>> {
+  const span = { from: String(fromDate ?? ''), to: String(toDate ?? '') }
+  const rows = await db.query<TallyParty & { id: number }>(
+    'SELECT id, cus_name AS name, gst_num AS gstin, state_code, state_name, tax_type, cus_addr AS addr, cus_city AS city, cus_pin AS pin FROM cus_mas',
+  )
+  const parties = new Map(rows.map(party => [party.id, party]))
+  const taken = (documents: TaxedDocument[], sort: unknown) =>
+    documents.filter(({ gstin, party }) => (sort === 'all' || (sort === 'b2b') === (gstin !== '')) && (!customerId || party === Number(customerId)))
+  const told = (document: TaxedDocument): TallyDocument => ({
+    ...{ id: document.id, number: document.number, date: document.day, total: document.value, lines: taxedByRate(document) },
+    party: { ...parties.get(document.party)!, tax_type: document.lines.some(({ igst }) => igst > 0) ? 1 : 0 }, // as it was charged then
+    ...(document.against && { origInvoices: document.against.split(', ') }),
+  })
+  return {
+    sales: sales ? taken(await taxedSales(db, span), sales).map(told) : [],
+    returns: returns ? taken(await taxedReturns(db, span), returns).map(told) : [],
+    purchases: purchases === true ? taken(await taxedPurchases(db, span), 'all').map(told) : [],
+  }
+}
+
+export const tally: Subsystem = {
+  tables: {},
+  async seed() {},
+  answers: { getTallyXmlData_desk: async (request, { db }) => done(await tallyDocuments(db, request)) },
+}

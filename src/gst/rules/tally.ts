@@ -1,0 +1,259 @@
+// The documents of a period as the one file that Tally imports: every ledger first, then a voucher for each document, balanced to the paisa.
+
+export interface TallyParty {
+  id: number | string
+  name?: string | null
+  gstin?: string | null
+  state_code?: string | number | null
+  state_name?: string | null
+  /** 1: between states. */
+  tax_type?: number | string | null
+  addr?: string | null
+  city?: string | null
+  pin?: string | number | null
+}
+export interface TallyDocument {
+  id: number | string
+  number?: string | null
+  date?: string | null
+  total?: number | string | null
+  party: TallyParty
+  lines?: { rate?: number; taxable?: number; cgst?: number; sgst?: number }[]
+  /** The bills that goods came back of. */
+  origInvoices?: string[]
+}
+export interface TallyDocuments {
+  sales?: TallyDocument[]
+  returns?: TallyDocument[]
+  purchases?: TallyDocument[]
+}
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: Tally takes none of them
+const control = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g
+/** Nothing beyond ASCII: Tally reads other files in another code page. */
+const escaped = (value: unknown) =>
+  String(value ?? '')
+    .replace(control, '')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;')
+    .replaceAll("'", '&apos;')
+    .replace(/[^\0-~]/gu, letter => `&#${letter.codePointAt(0)};`)
+const element = (name: string, value: unknown) => `<${name}>${escaped(value)}</${name}>`
+const optional = (name: string, value: unknown) => (value ? element(name, value) : '')
+const list = (name: string, ...inside: string[]) => `<${name}>${inside.join('')}</${name}>`
+const message = (inside: string) => `<TALLYMESSAGE xmlns:UDF="TallyUDF">${inside}</TALLYMESSAGE>`
+
+/** Whole paise: sums of them are exact. */
+const paiseOf = (amount: unknown) => {
+  const paise = Math.round(Number(amount) * 100)
+  return Number.isFinite(paise) ? paise : 0
+}
+const amountText = (paise: number) => {
+  const digits = String(Math.abs(paise)).padStart(3, '0')
+  return `${paise < 0 ? '-' : ''}${digits.slice(0, -2)}.${digits.slice(-2)}`
+}
+const rateText = (rate: number) => String(Math.round((Number(rate) || 0) * 100) / 100)
+
+const since = '20170701'
+const states: Record<string, string> = Object.fromEntries(
+  [
+    ...['01 Jammu & Kashmir', '02 Himachal Pradesh', '03 Punjab', '04 Chandigarh', '05 Uttarakhand', '06 Haryana', '07 Delhi', '08 Rajasthan'],
+    ...['09 Uttar Pradesh', '10 Bihar', '11 Sikkim', '12 Arunachal Pradesh', '13 Nagaland', '14 Manipur', '15 Mizoram', '16 Tripura', '17 Meghalaya'],
+    ...['18 Assam', '19 West Bengal', '20 Jharkhand', '21 Odisha', '22 Chhattisgarh', '23 Madhya Pradesh', '24 Gujarat'],
+    ...['25 Dadra & Nagar Haveli and Daman & Diu', '26 Dadra & Nagar Haveli and Daman & Diu', '27 Maharashtra', '28 Andhra Pradesh', '29 Karnataka'],
+    ...['30 Goa', '31 Lakshadweep', '32 Kerala', '33 Tamil Nadu', '34 Puducherry', '35 Andaman & Nicobar Islands', '36 Telangana', '37 Andhra Pradesh'],
+    ...['38 Ladakh', '97 Other Territory'],
+  ].map(state => [state.slice(0, 2), state.slice(3)]),
+)
+function stateOf({ gstin, state_code, state_name }: TallyParty) {
+  const code = String(state_code ?? '').trim()
+  return states[(gstin ?? '').trim().slice(0, 2)] ?? (/^\d{1,2}$/.test(code) ? states[code.padStart(2, '0')] : undefined) ?? (state_name ?? '').trim()
+}
+const gstinOf = ({ gstin }: TallyParty) => (gstin ?? '').trim().toUpperCase()
+const registration = (party: TallyParty) => (gstinOf(party) ? 'Regular' : 'Unregistered')
+
+const duties = { CGST: 'Central Tax', SGST: 'State Tax', IGST: 'Integrated Tax' } as const
+type Duty = keyof typeof duties
+/** What a voucher needs to balance beyond a rupee of rounding. */
+const gaps = {
+  'Round Off': 'Indirect Expenses',
+  'Discount Allowed': 'Indirect Expenses',
+  'Other Charges Collected': 'Indirect Incomes',
+  'Discount Received': 'Indirect Incomes',
+  'Other Purchase Charges': 'Indirect Expenses',
+} as const
+type Gap = keyof typeof gaps
+
+interface Kind {
+  type: 'Sales' | 'Credit Note' | 'Purchase'
+  /** The party's side is the debit. */
+  isDebit: boolean
+  rated: 'Sales' | 'Purchase'
+  duty: 'Output' | 'Input'
+  /** The ledger that takes what debits, and what credits, have too much. */
+  beyond: [debits: Gap, credits: Gap]
+}
+const kinds: Record<'sales' | 'credit' | 'purchase', Kind> = {
+  sales: { type: 'Sales', isDebit: true, rated: 'Sales', duty: 'Output', beyond: ['Other Charges Collected', 'Discount Allowed'] },
+  credit: { type: 'Credit Note', isDebit: false, rated: 'Sales', duty: 'Output', beyond: ['Discount Allowed', 'Other Charges Collected'] },
+  purchase: { type: 'Purchase', isDebit: false, rated: 'Purchase', duty: 'Input', beyond: ['Discount Received', 'Other Purchase Charges'] },
+}
+
+/** Names that the file's own ledgers have: a customer of that name gets another. */
+const isOwn = (name: string) => /^((output|input) [csi]gst|(sales|purchase) @ [\d.]+%)$/.test(name) || Object.keys(gaps).some(own => own.toLowerCase() === name)
+
+function ledgerBook() {
+  const masters = new Map<string, string>()
+  const parties = new Map<string, string>()
+  const owners = new Map<string, string>()
+
+  function add(name: string, content: string) {
+    const named = `<LEDGER NAME="${escaped(name)}" RESERVEDNAME=""><NAME.LIST TYPE="String">${element('NAME', name)}</NAME.LIST>`
+    if (!masters.has(name)) masters.set(name, message(`${named}${content}</LEDGER>`))
+    return name
+  }
+  const plain = (bills: string) => element('ISBILLWISEON', bills) + element('AFFECTSSTOCK', 'No')
+
+  return {
+    masters,
+    gap: (name: Gap) => add(name, element('PARENT', gaps[name]) + plain('No')),
+    duty: (side: Kind['duty'], duty: Duty) =>
+      add(`${side} ${duty}`, element('PARENT', 'Duties & Taxes') + element('TAXTYPE', 'GST') + element('GSTDUTYHEAD', duties[duty]) + plain('No')),
+    rated(side: Kind['rated'], rate: number) {
+      const label = rateText(rate)
+      const half = rate > 0 ? rateText(rate / 2) : '0'
+      const details = [
+        ['Central Tax', half],
+        ['State Tax', half],
+        ['Integrated Tax', label],
+        ['Cess', '0'],
+      ].map(([head, taxed]) =>
+        list('RATEDETAILS.LIST', element('GSTRATEDUTYHEAD', head), element('GSTRATEVALUATIONTYPE', 'Based on Value'), element('GSTRATE', taxed)),
+      )
+      const taxability = element('APPLICABLEFROM', since) + element('TAXABILITY', rate > 0 ? 'Taxable' : 'Exempt')
+      const everywhere = list('STATEWISEDETAILS.LIST', '<STATENAME>&#4; Any</STATENAME>', ...details)
+      return add(
+        `${side} @ ${label}%`,
+        `${element('PARENT', `${side} Accounts`)}${plain('No')}<GSTAPPLICABLE>&#4; Applicable</GSTAPPLICABLE>${element('GSTTYPEOFSUPPLY', 'Goods')}${list('GSTDETAILS.LIST', taxability, everywhere)}`,
+      )
+    },
+    party(party: TallyParty, group: string) {
+      const id = String(party.id)
+      const known = parties.get(id)
+      if (known) return known
+      const base = (party.name ?? '').trim() || `Party ${id}`
+      const owner = owners.get(base.toLowerCase())
+      const isTaken = isOwn(base.toLowerCase()) || (owner !== undefined && owner !== id)
+      const name = isTaken ? `${base} (${(party.gstin ?? '').trim() || id})` : base
+      owners.set(name.toLowerCase(), id)
+      parties.set(id, name)
+      const [state, gstin, pin] = [stateOf(party), gstinOf(party), String(party.pin ?? '')]
+      const lines = [party.addr, [party.city, pin].filter(Boolean).join(' - ')].map(line => (line ?? '').trim()).filter(Boolean)
+      const address = lines.length > 0 ? `<ADDRESS.LIST TYPE="String">${lines.map(line => element('ADDRESS', line)).join('')}</ADDRESS.LIST>` : ''
+      return add(
+        name,
+        [
+          element('PARENT', group) + plain('Yes') + address,
+          `<MAILINGNAME.LIST TYPE="String">${element('MAILINGNAME', base)}</MAILINGNAME.LIST>`,
+          element('COUNTRYNAME', 'India') + element('COUNTRYOFRESIDENCE', 'India') + optional('LEDSTATENAME', state) + optional('PINCODE', pin),
+          element('GSTREGISTRATIONTYPE', registration(party)) + optional('PARTYGSTIN', gstin),
+          list(
+            'LEDGSTREGDETAILS.LIST',
+            element('APPLICABLEFROM', since) + element('GSTREGISTRATIONTYPE', registration(party)),
+            optional('STATE', state) + optional('PLACEOFSUPPLY', state) + optional('GSTIN', gstin),
+          ),
+          list(
+            'LEDMAILINGDETAILS.LIST',
+            address + element('APPLICABLEFROM', since) + element('MAILINGNAME', base) + optional('STATE', state),
+            element('COUNTRY', 'India') + optional('PINCODE', pin),
+          ),
+        ].join(''),
+      )
+    },
+  }
+}
+type Book = ReturnType<typeof ledgerBook>
+
+/** Empty for a document that can't be a voucher. */
+function voucherOf(kind: Kind, document: TallyDocument, book: Book, group: string) {
+  const { type, isDebit, rated, duty, beyond } = kind
+  const { party, lines = [], origInvoices = [] } = document
+  const ledger = book.party(party, group)
+  const entries: { name: string; isDebit: boolean; paise: number }[] = []
+  function add(name: string, side: boolean, amount: number) {
+    if (amount === 0) return
+    const onDebit = amount < 0 ? !side : side
+    const entry = entries.find(known => known.name === name && known.isDebit === onDebit)
+    if (entry) entry.paise += Math.abs(amount)
+    else entries.push({ name, isDebit: onDebit, paise: Math.abs(amount) })
+  }
+  for (const { rate = 0, taxable, cgst, sgst } of lines) {
+    add(book.rated(rated, Number(rate) || 0), !isDebit, paiseOf(taxable))
+    const taxes: [Duty, number][] =
+      Number(party.tax_type) === 1
+        ? [['IGST', paiseOf(cgst) + paiseOf(sgst)]]
+        : [
+            ['CGST', paiseOf(cgst)],
+            ['SGST', paiseOf(sgst)],
+          ]
+    for (const [tax, amount] of taxes) add(book.duty(duty, tax), !isDebit, amount)
+  }
+  const net = () => entries.reduce((sum, entry) => sum + (entry.isDebit ? entry.paise : -entry.paise), 0)
+  const owed = paiseOf(document.total) || Math.abs(net())
+  if (owed === 0 && entries.length === 0) return ''
+  const gap = net() + (isDebit ? owed : -owed)
+  if (gap !== 0) add(book.gap(Math.abs(gap) <= 100 ? 'Round Off' : beyond[gap > 0 ? 0 : 1]), gap < 0, Math.abs(gap))
+
+  const day = (document.date ?? '').replace(/\D/g, '').slice(0, 8)
+  if (day.length < 8) return ''
+  const number = (document.number ?? '').trim() || String(document.id)
+  const [state, gstin] = [stateOf(party), gstinOf(party)]
+  const narration = {
+    Sales: `Inv No. ${number}`,
+    'Credit Note': `Sales return${origInvoices.length > 0 ? ` against Inv No. ${origInvoices.join(', ')}` : ''}`,
+    Purchase: `Supplier Inv No. ${number}`,
+  }
+  const isSale = type !== 'Purchase'
+  const entryOf = (name: string, onDebit: boolean, paise: number, isParty = false) => {
+    const [side, amount] = [onDebit ? 'Yes' : 'No', element('AMOUNT', amountText(onDebit ? -paise : paise))]
+    const bill = type === 'Credit Note' ? element('BILLTYPE', 'On Account') : element('NAME', number) + element('BILLTYPE', 'New Ref')
+    return list(
+      'LEDGERENTRIES.LIST',
+      element('LEDGERNAME', name) + element('ISDEEMEDPOSITIVE', side) + element('ISPARTYLEDGER', isParty ? 'Yes' : 'No'),
+      element('ISLASTDEEMEDPOSITIVE', side) + amount + (isParty ? list('BILLALLOCATIONS.LIST', bill, amount) : ''),
+    )
+  }
+  return message(
+    [
+      `<VOUCHER VCHTYPE="${type}" ACTION="Create" OBJVIEW="Invoice Voucher View">`,
+      element('DATE', day) + element('EFFECTIVEDATE', day) + element('VOUCHERTYPENAME', type) + element('VOUCHERNUMBER', number),
+      element('REFERENCE', number) + element('REFERENCEDATE', day) + element('PARTYLEDGERNAME', ledger) + element('PARTYNAME', ledger),
+      element('PARTYMAILINGNAME', party.name || ledger) + (isSale ? element('BASICBUYERNAME', ledger) : '') + element('BASICBASEPARTYNAME', ledger),
+      element('COUNTRYOFRESIDENCE', 'India') + optional('STATENAME', state) + optional('PLACEOFSUPPLY', state),
+      (isSale ? optional('CONSIGNEESTATENAME', state) : '') + element('GSTREGISTRATIONTYPE', registration(party)) + optional('PARTYGSTIN', gstin),
+      (isSale ? optional('CONSIGNEEGSTIN', gstin) : '') + element('NARRATION', narration[type]) + element('PERSISTEDVIEW', 'Invoice Voucher View'),
+      element('VCHENTRYMODE', 'Accounting Invoice') + element('ISINVOICE', 'Yes') + entryOf(ledger, isDebit, owed, true),
+      ...entries.map(entry => entryOf(entry.name, entry.isDebit, entry.paise)),
+      '</VOUCHER>',
+    ].join(''),
+  )
+}
+
+export function buildEnvelope({ sales = [], returns = [], purchases = [] }: TallyDocuments) {
+  const book = ledgerBook()
+  const buyers = new Set([...sales, ...returns].map(({ party }) => String(party.id)))
+  const vouchersOf = (kind: keyof typeof kinds, documents: TallyDocument[]) =>
+    documents
+      .map(document => voucherOf(kinds[kind], document, book, buyers.has(String(document.party.id)) ? 'Sundry Debtors' : 'Sundry Creditors'))
+      .filter(Boolean)
+  const vouchers = { sales: vouchersOf('sales', sales), credit: vouchersOf('credit', returns), purchase: vouchersOf('purchase', purchases) }
+  const lines = [
+    ...['<ENVELOPE>', list('HEADER', element('TALLYREQUEST', 'Import Data')), '<BODY>', '<IMPORTDATA>'],
+    ...[list('REQUESTDESC', element('REPORTNAME', 'Vouchers')), '<REQUESTDATA>', ...book.masters.values()],
+    ...[...Object.values(vouchers).flat(), '</REQUESTDATA>', '</IMPORTDATA>', '</BODY>', '</ENVELOPE>'],
+  ]
+  const counts = { sales: vouchers.sales.length, credit: vouchers.credit.length, purchase: vouchers.purchase.length }
+  return { xml: `${lines.join('\n')}\n`, counts }
+}
