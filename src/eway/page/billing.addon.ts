@@ -3,7 +3,7 @@
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
+import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -78,29 +78,16 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   press('addIrnBtn', () => !challan() && run(flow => flow.enterIrn()))
   press('addEwayBtn', () => !challan() && run(flow => flow.byIrn()))
 
-  const when = () => !topModal()
-  const group = 'This bill'
-  addKeys([
-    ...(hasEway
-      ? [
-          { key: 'F9', label: 'Vehicle', says: 'How the goods travel', group, when, act: () => void vehicle() },
-          { key: 'F7', label: 'E-way bill', says: 'Make the e-way bill of the goods', group, when, act: () => void generate() },
-        ]
-      : []),
-    ...(hasEinvoice
-      ? [
-          {
-            key: 'F8',
-            label: 'E-invoice',
-            says: 'Register the bill with the tax office',
-            group,
-            when: () => when() && isRegistrable(),
-            act: () => void register(),
-          },
-        ]
-      : []),
-  ])
   const isRegistrable = () => !bill.now.estimate && !challan()
+  const [group, when] = ['This bill', () => !topModal()]
+  const ofWay: KeyRow[] = [
+    { key: 'F9', label: 'Vehicle', says: 'How the goods travel', group, when, act: () => void vehicle() },
+    { key: 'F7', label: 'E-way bill', says: 'Make the e-way bill of the goods', group, when, act: () => void generate() },
+  ]
+  const ofInvoice: KeyRow[] = [
+    { key: 'F8', label: 'E-invoice', says: 'Register the bill with the tax office', group, when: () => when() && isRegistrable(), act: () => void register() },
+  ]
+  addKeys([...(hasEway ? ofWay : []), ...(hasEinvoice ? ofInvoice : [])])
 
   if (hasEway)
     payment.offer({

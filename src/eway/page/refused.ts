@@ -1,6 +1,7 @@
 // What a portal refuses, in order: why, its coded notes, and what the user can correct.
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { explained as inFull } from '../../toolkit/rules/operations.ts'
 import { explained, type Hint } from '../rules/refusal.ts'
 import './eway.css'
 
@@ -15,7 +16,7 @@ export function showEwayError(message?: string, { title }: { title?: string } = 
   const { leads, issues, hints } = explained(message)
   return ui.alert(
     title || 'E-Way Bill Not Generated',
-    html`<div class="refused"><p><i class="bi bi-exclamation-octagon"></i><span>${leads.map((lead, place) => html`${place > 0 && html`<br>`}${lead}`)}</span></p>
+    html`<div class="refused"><p><i class="bi bi-exclamation-octagon"></i><span>${leads.map((lead, place) => html`${place > 0 && html`<br>`}${inFull(lead)}`)}</span></p>
 ${issues.length > 0 && html`<h3>Issues reported by NIC</h3><ul>${issues.map(({ code, text }) => html`<li><code>${code}</code><div>${text}</div></li>`)}</ul>`}
 ${hints.length > 0 && html`<h3>How to fix</h3><ul>${hints.map(hintLine)}</ul>`}</div>`,
     'error',
