@@ -45,7 +45,7 @@ test('what code does to the select shows in its box', async () => {
 test('a required choice that is missing is pointed at', async () => {
   const page = await open()
   await page.click('.btn-primary')
-  expect(await page.evaluate(() => (document.activeElement as HTMLElement).dataset.for)).toBe('state_id')
+  await page.waitForSelector('[data-for=state_id]:focus')
   await page.keyboard.type('kar')
   await page.keyboard.press('Enter')
   await page.click('.btn-primary')
