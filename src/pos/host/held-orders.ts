@@ -153,8 +153,12 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
       if (!waits) kept.set(of, { ...read(of), orders: without(key, of) })
       // The next order begins meanwhile: until this is on the disk, the file has both.
       setImmediate(() => {
-        if (ticket) kitchen.take(ticket)
-        changeOrder(key, { ticket: undefined }, of)
+        try {
+          if (ticket) kitchen.take(ticket)
+          changeOrder(key, { ticket: undefined }, of)
+        } catch (error) {
+          console.error(key, error) // Nivra is being closed: the next start finds the ticket
+        }
       })
       return { success: true, waits }
     },

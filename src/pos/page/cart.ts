@@ -86,7 +86,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     body.querySelector('.current')?.classList.remove('current')
     const element = body.children[drawn.findIndex(line => keyOf(line) === key)]
     element?.classList.add('current')
-    element?.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+    requestAnimationFrame(() => element?.scrollIntoView({ block: 'nearest', behavior: 'instant' })) // laid out once, before it is seen
   }
 
   /** What a percentage is taken of: the bill with its tax, before this discount. */

@@ -50,8 +50,10 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
       customer.close()
       return held.close()
     }
-    void held.refresh()
-    void ask('docStamp:me') // the name on the kitchen's tickets, known before one is needed
+    requestIdleCallback(() => {
+      void held.refresh()
+      void ask('docStamp:me') // the name on the kitchen's tickets, known before one is needed
+    })
     if (bill.now.savedId === null && !bill.opening) void customer.need()
     toSearch()
   }

@@ -55,7 +55,7 @@ export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'se
       const { kotNo, heading, items } = request
       const ticket = { id: randomUUID(), company: session.getSecureCode(), request, kotNo, heading, items, why, mayCome: why !== undefined }
       change([...kept, ticket])
-      if (why === undefined) void send(ticket)
+      if (why === undefined) send(ticket).catch(console.error)
       else show()
       return true
     },
@@ -66,7 +66,7 @@ export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'se
       const next = { ...ticket, id: randomUUID(), why: undefined, mayCome: undefined } // when it fails again, it is told again
       change(kept.flatMap(other => (other !== ticket ? other : again ? next : [])))
       show()
-      if (again) void send(next)
+      if (again) send(next).catch(console.error)
       return true
     },
   }

@@ -5,7 +5,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { type BillState, betweenStates } from '../rules/bill-state.ts'
 import type { BillingItem, LineCell } from '../rules/line.ts'
 import { shownOrder } from '../rules/lines.ts'
-import type { Bill } from './bill.ts'
+import { type Bill, ownView } from './bill.ts'
 import type { Column } from './line-columns.ts'
 
 export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"><table class="list billing-table"><thead></thead><tbody id="billingTableBody"></tbody><tfoot></tfoot></table></div>`
@@ -100,6 +100,7 @@ export function showItemTable(bill: Bill) {
   }
 
   function drawAll() {
+    isBehind = false
     const { field } = (document.activeElement as HTMLElement).dataset
     const typedIn = field && body.contains(document.activeElement) ? indexOf(document.activeElement) : -1
     look = looks(bill)
@@ -136,8 +137,11 @@ export function showItemTable(bill: Bill) {
     if (button) bill.lineTools.find(({ name }) => name === button.dataset.does)!.act(bill, indexOf(button))
   })
 
+  /** Another view lies over it: it is drawn when it is seen again. */
+  let isBehind = false
   bill.whenChanged((now, before) => {
-    if (look !== looks(bill)) drawAll()
+    if (bill.view !== ownView) return void (isBehind = true)
+    if (isBehind || look !== looks(bill)) drawAll()
     else if (now.lines !== before.lines) draw()
   })
   drawAll()
