@@ -8,8 +8,8 @@ import './product-tiles.css'
 
 /** So many are shown, and more when they are asked for. */
 const STEP = 60
-/** As many as a window shows are there at once, the others a moment later. */
-const FIRST = 30
+/** As many can be tapped at once, the others a moment later. */
+const FIRST = 20
 
 // ---- categories
 
