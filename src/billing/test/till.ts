@@ -6,10 +6,10 @@ import { openScreen } from '../../test/open-screen.ts'
 
 const payBoxes = { cash: '#cashInput', bank: '#bankInput1', credit: '#creditInput', advance: '#advanceApply' }
 
-export async function openTill(address = 'billing') {
-  const screen = await openScreen(address)
+export async function openTill(address = 'billing', given: Parameters<typeof openScreen>[1] = {}) {
+  const screen = await openScreen(address, given)
   const { page, cloud } = screen
-  const db = cloud.books()
+  const db = cloud.books(given.company)
 
   const text = (selector: string) => page.$eval(selector, element => (element as HTMLInputElement).value || element.textContent)
   const pick = async (box: string, list: string, typed: string) => {

@@ -1,6 +1,7 @@
 // Over a client that a console has opened, every page says whose books these are, and leads back.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { whenTold } from '../../toolkit/page/told.ts'
 import type { ConsoleKind, OpenClient } from '../../toolkit/rules/consoles.ts'
@@ -13,6 +14,7 @@ export const pills: Record<ConsoleKind, { who: string; back: string }> = {
 }
 
 const ID = '__nivraSupportBar'
+const KEY = 'Alt+Shift+B'
 const leave = once(() => ask('supportBackToConsole'))
 
 function show({ mode, org_name, secure_code }: OpenClient) {
@@ -20,7 +22,7 @@ function show({ mode, org_name, secure_code }: OpenClient) {
   document.body.insertAdjacentHTML(
     'beforeend',
     html`<aside id="${ID}" class="${mode}" aria-label="Open client"><span>${who} · ${org_name || 'Client'} [${secure_code}]</span>
-<button type="button">${back}</button><button type="button" title="Hide" aria-label="Hide">✕</button></aside>`.text,
+<button type="button" title="${KEY}">${back}</button><button type="button" title="Hide" aria-label="Hide">✕</button></aside>`.text,
   )
   const pill = the(`#${ID}`)
   const [away, hide] = pill.querySelectorAll('button')
@@ -36,9 +38,12 @@ function remove() {
 /** In the main window; its pages leave room for it. */
 export function installClientPill() {
   if (window.parent !== window || window.opener) return
+  let freeKey = () => {}
   whenTold('client', client => {
     remove()
+    freeKey()
     if (!client) return
+    freeKey = addKeys([{ key: KEY, says: pills[client.mode].back, layer: 'frame', act: () => void leave() }])
     document.documentElement.classList.add('has-client')
     show(client)
   })

@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
-import { openScreen } from '../../test/open-screen.ts'
+import { openTill } from '../../billing/test/till.ts'
 import { registered } from '../../test/registered.ts'
 import type { OrgBank } from '../operations.ts'
 import { bankFault, isEntered, organisationFault, prefixOf } from '../rules/onboarding.ts'
@@ -63,7 +63,7 @@ const choosePicture = (page: Page, width: number, height: number) =>
 
 test('a new company enters its organisation once, whatever gets lost, and its first bill has its own number', async () => {
   const { cloud, company } = await registered()
-  const { page, origin } = await openScreen('home', { cloud, company })
+  const { page, origin, db, ...till } = await openTill('home', { cloud, company })
   await page.waitForSelector('#org_name:focus')
   expect(new URL(page.url()).pathname).toBe('/onboarding')
   await fill(page)
@@ -89,11 +89,19 @@ test('a new company enters its organisation once, whatever gets lost, and its fi
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => location.pathname === '/home')
 
-  const kept = async (sql: string) => cloud.books(company).query(sql)
-  expect(await kept('SELECT org_name, comp_inv FROM org_mas')).toEqual([{ org_name: 'Blue Lotus Tea & Co', comp_inv: 'BLTC' }])
-  expect(await kept('SELECT investor_name, invest_perc FROM investor_mas')).toEqual([{ investor_name: 'Blue Lotus Tea & Co', invest_perc: 100 }])
+  expect(await db.query('SELECT org_name, comp_inv FROM org_mas')).toEqual([{ org_name: 'Blue Lotus Tea & Co', comp_inv: 'BLTC' }])
+  expect(await db.query('SELECT investor_name, invest_perc FROM investor_mas')).toEqual([{ investor_name: 'Blue Lotus Tea & Co', invest_perc: 100 }])
+  await db.insert('cus_mas', { cus_name: 'Hotel Savoy', cus_phone: '9845011111' })
+  const prod_id = await db.insert('prod_mas', { prod_name: 'Tasting', ledg_stat: 1, spec_stat: 1 })
+  await db.insert('prod_batch', { prod_id, prod_price: 120, mrp: 120, ret_sel_price: 120, dis_sel_price: 120, wh_sel_price: 120, barcode_type: 'none' })
   await page.goto(`${origin}/billing`)
-  await page.waitForFunction(() => [...document.querySelectorAll('input')].some(({ value }) => value.startsWith('BLTC/')))
+  await till.party('Hotel')
+  await page.click('#productSearch')
+  await page.keyboard.sendCharacter('Tasting')
+  await page.locator('#productDropdown [role=option]').click()
+  await till.generate()
+  await till.pay()
+  expect(await db.query('SELECT inv_num, grand_tot_amt FROM bill_mas')).toEqual([{ inv_num: expect.stringMatching(/^BLTC.*1$/), grand_tot_amt: 120 }])
 })
 
 async function fill(page: Page) {
