@@ -153,7 +153,7 @@ test('a customer typed, goods scanned and Alt+Q pressed before the page can take
   const { page, origin, host, scan, bill, code, press, alt, text } = await openCounter()
   const codes = [(await code('Maggi'))[0]!.barcode, (await code('Tata Salt'))[0]!.barcode]
   await page.goto(`${origin}/home`)
-  await page.evaluate(() => localStorage.removeItem('company')) // it must be asked for
+  await page.evaluate(() => localStorage.clear()) // the company must be asked for
   const { ask } = host
   let answer = () => {}
   const busy = new Promise<void>(done => void (answer = done))
