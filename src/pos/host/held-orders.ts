@@ -24,6 +24,7 @@ interface Kept {
 }
 
 const AGAIN_MS = 15_000
+const FULL = 'The server can’t be reached, and this PC could not keep the order. Its disk may be full.'
 
 const isSilent = ({ status }: ApiReply) => status === undefined
 
@@ -45,12 +46,19 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
     }
     return found
   }
+  /** Answers whether it is on the disk: a full one doesn't stop the counter while the server answers. */
   function change(changes: Partial<Kept>, of = company()) {
     const now = { ...read(of), ...changes }
     kept.set(of, now)
-    fileOf(of).write(now)
     const waits = now.ended.length > 0 || now.orders.some(({ isOpen, refused }) => !isOpen && !refused)
     if (waits) again ??= setTimeout(sendAgain, AGAIN_MS).unref()
+    try {
+      fileOf(of).write(now)
+      return true
+    } catch (error) {
+      console.error('held orders', error)
+      return false
+    }
   }
   const here = (key: string, of?: string) => read(of).orders.find(({ entry }) => entry.key === key)
   const without = (key: string, of?: string) => read(of).orders.filter(({ entry }) => entry.key !== key)
@@ -77,13 +85,13 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
     for (const end of read(of).ended) {
       const { hold_key, bill_id } = end
       const sent = bill_id ? user.send(heldOrderAction.posHoldBilled, { hold_key, bill_id }) : user.send(heldOrderAction.posHoldDiscard, { hold_key })
-      if (isSilent(await sent)) return change({}, of)
+      if (isSilent(await sent)) return void change({}, of)
       change({ ended: read(of).ended.filter(other => other !== end) }, of)
     }
     for (const { entry, from, isOpen, refused } of read(of).orders) {
       if (isOpen || refused) continue
       const reply = await user.send(heldOrderAction.posHoldSave, { hold_key: entry.key, entry, from })
-      if (isSilent(reply)) return change({}, of)
+      if (isSilent(reply)) return void change({}, of)
       if (here(entry.key, of)?.entry.id !== entry.id) continue // it was opened or held again meanwhile
       if (both(reply)) change({ orders: without(entry.key, of) }, of)
       else changeOrder(entry.key, { refused: reply.message || 'The server refused it' }, of)
@@ -140,22 +148,22 @@ export function openHeldOrders({ folder, cloud, session }: Pick<Host, 'folder' |
       const { key } = entry
       const before = here(key)
       const of = company()
-      change({ orders: [{ entry, from, ...(ticket && { ticket }) }, ...without(key)] })
+      const isKept = change({ orders: [{ entry, from, isOpen: true, ...(ticket && { ticket }) }, ...without(key)] }) // nothing else sends it meanwhile
       const strict_table = entry.tableId ? 1 : 0
       const fields = heldOrderAction.posHoldSave.send({ hold_key: key, entry, strict_table, from })
       const reply = await cloud.userApi(heldOrderAction.posHoldSave.endpoint, fields, Math.ceil(patience))
       const waits = isSilent(reply)
-      if (!waits && !both(reply)) {
+      if (waits ? !isKept : !both(reply)) {
         change({ orders: [...(before ? [before] : []), ...without(key, of)] }, of)
-        return { success: false, status: reply.status, message: reply.message }
+        return waits ? { success: false, message: FULL } : { success: false, status: reply.status, message: reply.message }
       }
       open.delete(key)
-      if (!waits) kept.set(of, { ...read(of), orders: without(key, of) })
-      // The next order begins meanwhile: until this is on the disk, the file has both.
+      kept.set(of, { ...read(of), orders: [...(waits ? [{ entry, from }] : []), ...without(key, of)] })
+      // The next order begins meanwhile: until the kitchen has its ticket, the file has it.
       setImmediate(() => {
         try {
           if (ticket) kitchen.take(ticket)
-          changeOrder(key, { ticket: undefined }, of)
+          change({}, of)
         } catch (error) {
           console.error(key, error) // Nivra is being closed: the next start finds the ticket
         }

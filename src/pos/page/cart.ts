@@ -149,7 +149,6 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     toSearch()
   })
 
-  body.addEventListener('mousedown', event => (event.target as Element).closest('button') && event.preventDefault()) // the cursor stays where it is
   body.addEventListener('click', ({ target }) => {
     const element = target as Element
     if (!element.closest('tr')) return

@@ -84,6 +84,9 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
     else await ui.alert('Generate Invoice', 'Invoice number / date is missing.', 'info')
   }
 
+  // A button takes no cursor: what is typed or scanned next is a product.
+  for (const pane of ['.catalogue', '.order'])
+    the(pane).addEventListener('mousedown', event => (event.target as Element).closest('button') && event.preventDefault())
   const press = (selector: string, act: () => unknown) => the(selector).addEventListener('click', () => void act())
   press('#posClearAll', clear)
   press('#posHoldBtn', held.hold)

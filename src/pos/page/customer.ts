@@ -57,7 +57,6 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     popover.hidden = false
     search.focus()
   }
-  button.addEventListener('mousedown', event => event.preventDefault())
   button.addEventListener('click', () => (popover.hidden ? open() : close()))
 
   return {

@@ -71,7 +71,14 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
   function rows(): Row[] {
     const here = known.here.map(
       ({ entry, refused }): Row => ({
-        ...{ key: entry.key, customer: entry.customerName, total: entry.total, lines: entry.lines.length, at: entry.at, numbers: entry.kotNos },
+        ...{
+          key: entry.key,
+          customer: entry.walkinName || entry.customerName,
+          total: entry.total,
+          lines: entry.lines.length,
+          at: entry.at,
+          numbers: entry.kotNos,
+        },
         ...{ entry, table: tableOf(entry), isHere: true, refused },
       }),
     )
@@ -80,7 +87,15 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
       .filter(({ hold_key }) => !keys.has(hold_key))
       .map(
         ({ hold_key, cus_name, total, item_count, updated_at, created_at, kot_nos, created_by_name, entry, status, mine_claim, claimed_by_name }): Row => ({
-          ...{ key: hold_key, customer: cus_name, total: Number(total), lines: Number(item_count), at: updated_at || created_at, by: created_by_name, entry },
+          ...{
+            key: hold_key,
+            customer: entry.walkinName || cus_name,
+            total: Number(total),
+            lines: Number(item_count),
+            at: updated_at || created_at,
+            by: created_by_name,
+            entry,
+          },
           numbers: (kot_nos ?? '').split(',').filter(Boolean),
           table: tableOf(entry),
           isHere: false,

@@ -169,7 +169,6 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
     clearTimeout(waiting)
     waiting = setTimeout(look, PAUSE_MS)
   })
-  clearButton.addEventListener('mousedown', event => event.preventDefault())
   clearButton.addEventListener('click', clear)
 
   void readMarks(({ counts: now }) => {
