@@ -139,7 +139,7 @@ async function work(_: unknown, at: number) {
   for (let name = names.shift(); name; name = names.shift()) {
     const open = async () => {
       const go = () => page.goto(`${origin}/${name}`)
-      await go().catch(go) // a key was leading elsewhere
+      await go().catch(() => new Promise(done => setTimeout(done, 1000)).then(go)) // a key was leading elsewhere
       await page.waitForNetworkIdle({ idleTime: 150, timeout: 5000 }).catch(() => {})
     }
     found = []

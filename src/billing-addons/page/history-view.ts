@@ -38,11 +38,11 @@ export function historyView(bill: Bill, history: () => BuyHistory | undefined) {
     const gap = gapText(avg_gap_days)
     const there = inBill(prod_id)
     const off = !product && html` disabled`
-    return html`<div class="pbh-row${!product && ' off'}" data-id="${prod_id}"><input type="checkbox" class="form-check-input" tabindex="-1"${ticked.has(prod_id) && html` checked`}${off}>
+    return html`<div class="pbh-row${!product && ' off'}" data-id="${prod_id}"><input type="checkbox" class="form-check-input" tabindex="-1" aria-label="${nameOf(prod_id)}"${ticked.has(prod_id) && html` checked`}${off}>
       <div><b title="${nameOf(prod_id)}">${nameOf(prod_id)}</b>${!product && html`<i>not in list</i>`}${due && product && html`<i class="due" title="Usually bought ${gap}">Due</i>`}${there > 0 && html`<i>In bill ×${quantityText(there)}</i>`}
         <small>Last ${quantityText(last_qty)} ${product?.uom ?? bought.uom} · ${rupeesText(last_price)} · ${daysText(days_ago)}</small>
         <small class="muted" title="${[last_inv_date, last_inv_num].filter(Boolean).join(' · ')}">${times > 1 ? `${times}× · ${gap} · avg ${quantityText(avg_qty)}` : 'once'}</small></div>
-      <input class="cell" inputmode="decimal" autocomplete="off" value="${typed.get(prod_id) ?? quantityText(toAdd(bought, choices))}" title="Qty to add (Enter = add)"${(!product || isService(product)) && html` disabled`}>
+      <input class="cell" inputmode="decimal" autocomplete="off" value="${typed.get(prod_id) ?? quantityText(toAdd(bought, choices))}" aria-label="Quantity of ${nameOf(prod_id)}" title="Qty to add (Enter = add)"${(!product || isService(product)) && html` disabled`}>
       <button type="button" class="btn btn-row" data-does="addRow" tabindex="-1"${(!product || isAdding) && html` disabled`}>Add</button></div>`
   }
 
@@ -53,8 +53,8 @@ export function historyView(bill: Bill, history: () => BuyHistory | undefined) {
     const [last] = bills
     const latest = shown.filter(({ last_bill_id }) => last_bill_id === last?.bill_id)
     const earlier = shown.filter(({ last_bill_id }) => last_bill_id !== last?.bill_id)
-    return html`${latest.length > 0 && html`<h3>${['Last bill', daysText(last!.days_ago), last!.inv_date, last!.inv_num].filter(Boolean).join(' · ')}</h3>${latest.map(product => row(product, choices))}`}
-      ${earlier.length > 0 && html`<h3>Earlier — newest first</h3>${earlier.map(product => row(product, choices))}`}`
+    return html`${latest.length > 0 && html`<h2>${['Last bill', daysText(last!.days_ago), last!.inv_date, last!.inv_num].filter(Boolean).join(' · ')}</h2>${latest.map(product => row(product, choices))}`}
+      ${earlier.length > 0 && html`<h2>Earlier — newest first</h2>${earlier.map(product => row(product, choices))}`}`
   }
 
   function card({ bill_id, inv_num, inv_date, days_ago, items }: EarlierBill, isAdding: boolean) {

@@ -38,9 +38,9 @@ test('the history opens beside the bill and leaves the cursor alone; the last bi
   await party('Kaveri')
   await page.waitForSelector('.pbh-row')
   expect(await cursor()).toBe('productSearch')
-  const count = await page.$$eval('.pbh-body h3:first-child ~ .pbh-row', rows => {
+  const count = await page.$$eval('.pbh-body h2:first-child ~ .pbh-row', rows => {
     const first = rows[0]!.parentElement!
-    const heads = [...first.querySelectorAll('h3')]
+    const heads = [...first.querySelectorAll('h2')]
     return rows.filter(row => !heads[1] || heads[1].compareDocumentPosition(row) & Node.DOCUMENT_POSITION_PRECEDING).length
   })
   await page.click('[data-does=addLast]')

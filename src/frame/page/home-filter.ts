@@ -99,7 +99,7 @@ function drawFilter(withWidgets: boolean) {
   if (withWidgets) state.picked ??= offered().map(([key]) => key)
   the('#homeFilter').innerHTML =
     html`<label for="hdfPeriod">Period</label><select class="form-select" id="hdfPeriod" data-no-search="true">${options(choices, state.period)}</select>
-<label for="hdfFrom">From – To</label><span><input type="date" class="form-control" id="hdfFrom"> to <input type="date" class="form-control" id="hdfTo"></span>
+<label for="hdfFrom">From – To</label><span><input type="date" class="form-control" id="hdfFrom"> to <input type="date" class="form-control" id="hdfTo" aria-label="To"></span>
 <label for="hdfView">Show</label><select class="form-select" id="hdfView" data-no-search="true">${options({ day: 'Day-wise', month: 'Month-wise' }, state.view)}</select>
 ${withWidgets && widgetRow(state.picked!)}`.text
   the('#hdfPick').hidden = withWidgets

@@ -41,7 +41,7 @@ function rowsOf(section: Section) {
   const own = offered.filter(name => settings[name].section === section)
   const groups = [...new Set(own.map(name => settings[name].group))]
   return [
-    ...groups.map(group => html`${group && html`<h3>${group}</h3>`}${own.filter(name => settings[name].group === group).map(row)}`),
+    ...groups.map(group => html`${group && html`<h2>${group}</h2>`}${own.filter(name => settings[name].group === group).map(row)}`),
     ...page.parts.filter(part => part.section === section).map(({ markup }) => html`<div class="own-part" data-no-unsaved>${markup}</div>`),
     ...page.preferences.filter(preference => preference.section === section).map(preference),
   ]

@@ -170,5 +170,5 @@ test('godowns and who works from them are saved at once; schools have none', asy
     list.dispatchEvent(new Event('change', { bubbles: true }))
   })
   await page.waitForSelector('#organisationForm', { visible: true })
-  expect(await page.$$eval('.subtabs > [hidden]', tabs => tabs.length)).toBe(2)
+  expect(await page.$$eval('.subtabs > [hidden]', tabs => tabs.length)).toBe(3)
 })

@@ -30,7 +30,7 @@ export function refundPopup(save: (refund: Refund & { org_bank_id: string }) => 
   the('#page').insertAdjacentHTML(
     'beforeend',
     html`<div class="modal pay" id="returnAccModal" tabindex="-1" data-saves-page aria-labelledby="refundTitle"><div class="modal-dialog"><div class="modal-content">
-      <div class="pay-head"><div><h5 class="modal-title" id="refundTitle"></h5><span class="muted" id="refundNumber"></span></div>
+      <div class="pay-head"><div><h2 class="modal-title" id="refundTitle"></h2><span class="muted" id="refundNumber"></span></div>
         <div class="amount"><span class="pay-total">₹ <span id="refundTotal"></span></span></div></div>
       <div class="modal-body">${boxes.markup}
         <div class="pay-second"><div><label for="retBankDropdown">Bank account</label><select class="form-select" id="retBankDropdown"></select></div></div></div>

@@ -108,7 +108,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
   the('#page').insertAdjacentHTML(
     'beforeend',
     html`<div class="modal pay" id="paymentModal" tabindex="-1" aria-labelledby="paymentTitle"><div class="modal-dialog"><div class="modal-content">
-      <div class="pay-head"><div><h5 class="modal-title" id="paymentTitle"></h5><span class="muted" id="paymentNumber"></span></div>
+      <div class="pay-head"><div><h2 class="modal-title" id="paymentTitle"></h2><span class="muted" id="paymentNumber"></span></div>
         <div class="amount"><span>Outstanding</span><span class="pay-total">₹ <output id="modal_credit"></output></span></div></div>
       <div class="modal-body">${boxes.markup}
         <div class="box-line">${discountBox('modal_discount', words.discount)}${dateBox('modal_entry_date')}${bankBox('bankDropdown')}</div>
@@ -118,7 +118,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
     ${
       !words.alone &&
       html`<div class="modal pay settle" id="fullSettlementModal" tabindex="-1" aria-labelledby="settleTitle"><div class="modal-dialog"><div class="modal-content">
-      <div class="pay-head"><div><h5 class="modal-title" id="settleTitle"></h5><span class="muted">Full Settlement</span></div>
+      <div class="pay-head"><div><h2 class="modal-title" id="settleTitle"></h2><span class="muted">Full Settlement</span></div>
         <label class="pay-typed"><span>${words.amount}</span><span class="pay-total">₹ <input id="fs_amount" inputmode="decimal" autocomplete="off" data-inr-amt></span></label></div>
       <div class="modal-body"><div class="box-line">${discountBox('fs_discount', words.discount)}${dateBox('fs_date')}
           <div><label id="fs_mode">${words.mode}</label><div class="tabs" role="group" aria-labelledby="fs_mode"><button type="button" class="tab" id="modeCash">Cash<span class="key">CTRL+D</span></button><button type="button" class="tab" id="modeBank">Bank<span class="key">CTRL+F</span></button></div></div>

@@ -41,6 +41,7 @@ export async function listPopup<Row>({ id, title, wide, about, note, list: liste
     <div class="modal-body">${about}<section class="popup-list"></section>${note}</div>
     ${buttons.length > 0 && html`<div class="modal-footer">${buttons.map(({ id, label, main, locked }) => html`<button type="button" class="btn ${main ? 'btn-primary' : 'btn-quiet'}" id="${id}" ${locked && html`disabled`}>${label}</button>`)}</div>`}
   </div></div>`.text
+  modal.ariaLabel = the('.modal-title', modal).textContent
   document.body.append(modal)
   const list = listTable<Row>({ ...listed, into: the('.popup-list', modal) })
   const { search } = listed

@@ -414,7 +414,7 @@ export function namePopup<Row extends Named, Rows>(master: NameMaster<Row, Rows>
     document.body.insertAdjacentHTML(
       'beforeend',
       html`<div class="modal names-popup" id="namesModal" tabindex="-1" aria-label="${title}"><div class="modal-dialog modal-dialog-centered"><div class="modal-content">
-        <div class="modal-header"><i class="bi bi-coin"></i><div><h5 class="modal-title">${title}</h5><small class="muted">${subtitle}</small></div>
+        <div class="modal-header"><i class="bi bi-coin"></i><div><h2 class="modal-title">${title}</h2><small class="muted">${subtitle}</small></div>
         <button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button></div><div class="modal-body"></div></div></div></div>`
         .text,
     )

@@ -12,7 +12,7 @@ show(html`<form id="form" class="sheet"><div class="inner row g-3">
   <div class="col-3"><button class="btn btn-primary">Save</button> <button type="reset" class="btn btn-quiet">New</button></div>
   <p id="said"></p></div></form>
   <div class="modal" id="party" tabindex="-1"><div class="modal-dialog"><div class="modal-content">
-    <div class="modal-header"><h5 class="modal-title">Create Customer</h5><button class="btn-close" data-bs-dismiss="modal" aria-label="Close"></button></div>
+    <div class="modal-header"><h2 class="modal-title">Create Customer</h2><button class="btn-close" data-bs-dismiss="modal" aria-label="Close"></button></div>
     <div class="modal-body"><label for="kind">Price type</label><select id="kind" class="form-select"><option>Retailer</option><option>Distributor</option><option>Wholesaler</option></select></div>
     <div class="modal-footer"><button class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button class="btn btn-primary">Save</button></div>
   </div></div></div>`)

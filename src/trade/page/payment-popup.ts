@@ -72,7 +72,7 @@ export interface Finish {
 const boxes = moneyBoxes({ cash: 'cashInput', bank: 'bankInput1', credit: 'creditInput' })
 
 const markup = html`<div class="modal pay" id="accountingModal" tabindex="-1" data-saves-page aria-labelledby="payTitle"><div class="modal-dialog"><div class="modal-content">
-  <div class="pay-head"><div><h5 class="modal-title" id="payTitle"></h5><span class="muted" id="payNumber"></span></div>
+  <div class="pay-head"><div><h2 class="modal-title" id="payTitle"></h2><span class="muted" id="payNumber"></span></div>
     <div class="amount"><span class="pay-total">₹ <span id="payTotal"></span></span><span class="badge-soft" id="appliedAdvance" hidden></span></div></div>
   <div class="modal-body">
     ${boxes.markup}
