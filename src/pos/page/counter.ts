@@ -38,7 +38,7 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
   }
   const products = showProducts(bill, { add, editProduct })
   const cart = showCart(bill, { toSearch })
-  const held = showHeld(bill, cart, { toSearch, isOn: () => mode.isOn })
+  const held = showHeld(bill, cart, { toSearch })
 
   // ---- which of the two views is on show
 

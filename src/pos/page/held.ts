@@ -2,21 +2,18 @@
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { kotPrinters } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
-import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
-import { monthNames, today } from '../../toolkit/rules/calendar.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
-import type { HeldOrders } from '../operations.ts'
 import { type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature } from '../rules/held-order.ts'
-import { allSent, type Cooking, cancelTicket, forKitchen, newTicket, nothingCooked, numbered } from '../rules/kitchen.ts'
+import { allSent, type Cooking, cancelTicket, forKitchen, newTicket, nothingCooked } from '../rules/kitchen.ts'
 import type { Cart } from './cart.ts'
+import { showHeldList } from './held-list.ts'
 import { askCancel, askNumber, cancelGone, choosePrinter, customerLine, kotNumber, type Printer } from './kitchen-steps.ts'
 
-const AGAIN_MS = 30_000
 /** The kitchen hears of an order within three seconds, whether the server has answered or not. */
 const SERVER_MS = 2500
 const CUT_MS = 50
@@ -26,123 +23,16 @@ const CHANGED = 412
 
 const unreachable = 'Could not reach the server. Check the internet and try again.'
 
-interface Row {
-  key: string
-  customer: string
-  total: number
-  lines: number
-  at: string
-  numbers: (number | string)[]
-  entry: HeldOrder
-  table: string
-  isHere: boolean
-  by?: string | null
-  openedBy?: string
-  refused?: string
-}
-
-/** "24 Dec, 08:14 pm"; nothing for a time that can't be read. */
-function timeOf(at: string) {
-  const time = new Date(at.includes('T') ? at : `${at.replace(' ', 'T')}Z`)
-  if (Number.isNaN(time.getTime())) return ''
-  const [hours, minutes] = [time.getHours(), time.getMinutes()]
-  return `${String(time.getDate()).padStart(2, '0')} ${monthNames[time.getMonth()]!.slice(0, 3)}, ${String(hours % 12 || 12).padStart(2, '0')}:${String(minutes).padStart(2, '0')} ${hours < 12 ? 'am' : 'pm'}`
-}
-
-const tableOf = ({ tableName }: HeldOrder) => String(tableName ?? '')
-const waiterOf = ({ waiterName }: HeldOrder) => String(waiterName ?? '')
-
-/** What this page was told last: the next order begins with it. */
-let known: HeldOrders = { here: [], shared: [], online: true }
-
 export type Held = ReturnType<typeof showHeld>
 
-export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSearch: () => unknown; isOn: () => boolean }) {
-  const popover = the('#posHeldPop')
-  const button = the('#posHeldBtn')
-  const strip = the('.held-strip')
+export function showHeld(bill: SaleBill, cart: Cart, { toSearch }: { toSearch: () => unknown }) {
   let cooking: Cooking = nothingCooked
   /** As the order was when it was opened. */
   let kept: string | undefined
   const openKey = () => bill.now.origins.heldOrder?.key
 
-  // ---- the list
-
-  function rows(): Row[] {
-    const here = known.here.map(
-      ({ entry, refused }): Row => ({
-        ...{
-          key: entry.key,
-          customer: entry.walkinName || entry.customerName,
-          total: entry.total,
-          lines: entry.lines.length,
-          at: entry.at,
-          numbers: entry.kotNos,
-        },
-        ...{ entry, table: tableOf(entry), isHere: true, refused },
-      }),
-    )
-    const keys = new Set(here.map(({ key }) => key))
-    const shared = known.shared
-      .filter(({ hold_key }) => !keys.has(hold_key))
-      .map(
-        ({ hold_key, cus_name, total, item_count, updated_at, created_at, kot_nos, created_by_name, entry, status, mine_claim, claimed_by_name }): Row => ({
-          ...{
-            key: hold_key,
-            customer: entry.walkinName || cus_name,
-            total: Number(total),
-            lines: Number(item_count),
-            at: updated_at || created_at,
-            by: created_by_name,
-            entry,
-          },
-          numbers: (kot_nos ?? '').split(',').filter(Boolean),
-          table: tableOf(entry),
-          isHere: false,
-          openedBy: status === 1 && !mine_claim ? claimed_by_name || 'another counter' : undefined,
-        }),
-      )
-    return [...here, ...shared].filter(({ key }) => key !== openKey())
-  }
-
-  const about = ({ lines, at, numbers, by }: Row) =>
-    [`${lines} ${lines === 1 ? 'item' : 'items'}`, timeOf(at), numbers.length > 0 && `KOT ${numbered(numbers)}`, by && `by ${by}`].filter(Boolean).join(' · ')
-  const tag = (text: string, title = '') => html`<span class="badge-soft warn" title="${title}">${text}</span>`
-  const whole = (
-    row: Row,
-  ) => html`<div class="pos-held"><button type="button" class="pos-held-row" data-held="${row.key}"><span><b>${row.customer || 'Customer'}</b> ${row.table && html`<span class="badge-soft">${row.table}</span>`}
-      ${row.refused ? tag('refused', row.refused) : row.isHere && tag('not synced', 'Saved on this PC only — goes online on the next sync')}${row.openedBy && tag(`Opened by ${row.openedBy}`)}</span
-      ><span class="pos-held-amt">₹${money(row.total)}</span><small>${about(row)}${row.refused && html` · <span class="bad">${row.refused}</span>`}</small></button
-      ><button type="button" class="icon-row" data-discard="${row.key}" title="Discard"><i class="bi bi-trash"></i></button></div>`
-
-  function draw() {
-    const all = rows()
-    const count = the('b', button)
-    count.hidden = all.length === 0
-    count.textContent = String(all.length)
-    the('#posOffline').hidden = known.online
-    strip.innerHTML = html`${all.map(
-      row =>
-        html`<button type="button" class="pos-held-row" data-held="${row.key}" tabindex="-1" title="${row.openedBy && `Opened by ${row.openedBy}`}"><b>${row.table || row.customer || 'Customer'}</b><span class="pos-held-amt">₹${money(row.total)}</span><small>${row.lines} ${row.lines === 1 ? 'item' : 'items'} · ${timeOf(row.at).split(', ')[1]}</small></button>`,
-    )}`.text
-    the('div', popover).innerHTML = (all.length > 0 ? html`${all.map(whole)}` : html`<p class="muted">Nothing on hold</p>`).text
-  }
-  let reading: Promise<void> | undefined
-  const refresh = () => (reading ??= read().finally(() => (reading = undefined)))
-  async function read() {
-    const now = await ask('getHeldOrders')
-    known = now.online ? now : { ...known, here: now.here, online: false }
-    draw()
-  }
-  const timer = setInterval(() => isOn() && !document.hidden && void refresh(), AGAIN_MS)
-  atEnd(() => clearInterval(timer))
-  bill.whenChanged((now, before) => now.origins !== before.origins && draw())
-  draw()
-
-  const close = () => {
-    popover.hidden = true
-    button.ariaExpanded = 'false'
-  }
+  const list = showHeldList({ openKey, resume: key => void resume(key), discard: key => void discard(key) })
+  bill.whenChanged((now, before) => now.origins !== before.origins && list.draw())
 
   // ---- putting an order aside
 
@@ -192,7 +82,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
       return ui.alert('Save Draft', message || 'This order could not be kept.')
     }
     const says = isPrinted ? `Draft saved — KOT #${number} sent` : fresh.length > 0 ? 'Draft saved — KOT not printed' : 'Draft saved — no new items for KOT'
-    if (waits) known = { ...known, here: [{ entry }, ...known.here.filter(({ entry: { key } }) => key !== entry.key)] }
+    if (waits) list.waits(entry)
     ui.toast(waits ? `${says} (offline — kept on this PC)` : says, waits ? 'warning' : 'success')
     next()
   })
@@ -200,7 +90,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
   // ---- opening one again
 
   const resume = once(async (key: string) => {
-    const row = rows().find(row => row.key === key)
+    const row = list.find(key)
     if (!row || bill.isSaving || bill.isClosed) return
     if (bill.now.lines.length > 0) return ui.alert('Resume Held Bill', 'Save Draft or clear the current bill first.', 'info')
     if (openKey()) void ask('closeHeldOrder', openKey()!) // its dishes were cleared, and it stays as it was saved
@@ -217,12 +107,12 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
           : status === 1
             ? `This order was just opened on ${claimed_by_name || 'another counter'}.`
             : 'This order is no longer on hold.'
-      void refresh()
+      void list.refresh()
       return ui.alert('Resume Held Bill', why)
     }
-    close()
+    list.close()
     await put(entry, row.isHere)
-    void refresh()
+    void list.refresh()
     toSearch()
   })
 
@@ -266,25 +156,23 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
   // ---- giving one up
 
   const discard = once(async (key: string) => {
-    const row = rows().find(row => row.key === key)
+    const row = list.find(key)
     if (!row) return
     const { entry, table, numbers } = row
     const names = Object.fromEntries(entry.lines.map(({ id, name }) => [id, name]))
     const sent: Cooking = { sent: entry.kotted ?? {}, numbers: entry.kotNos?.length ? entry.kotNos : numbers, names }
     const dishes = allSent(sent)
-    const waiter = waiterOf(entry)
+    const waiter = String(entry.waiterName ?? '')
     const label = [`${table}${waiter && ` (${waiter})`}`.trim(), row.customer].filter(Boolean).join(' - ')
     const end = await endWith(dishes, { title: 'Discard this order?', skip: 'Discard only' }, printer => cancelTicket(sent.numbers, label, dishes, printer))
     if (!end) return
     const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket }))
     if (!success) {
-      void refresh()
+      void list.refresh()
       return ui.alert('Discard', message || unreachable)
     }
     if (end.ticket) ui.toast('Order discarded — KOT Cancel sent to the kitchen')
-    known = { ...known, here: known.here.filter(({ entry }) => entry.key !== key), shared: known.shared.filter(({ hold_key }) => hold_key !== key) }
-    draw()
-    if (rows().length === 0) close()
+    list.drop(key)
   })
 
   /** The ticket that tells the kitchen, where it has something to cook; nothing when the user thinks better of it. */
@@ -325,20 +213,6 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
     next()
   }
 
-  popover.addEventListener('click', ({ target }) => {
-    const discarded = (target as Element).closest<HTMLElement>('[data-discard]')?.dataset.discard
-    if (discarded) void discard(discarded)
-  })
-  the('.held').addEventListener('click', ({ target }) => {
-    const key = (target as Element).closest<HTMLElement>('[data-held]')?.dataset.held
-    if (key) void resume(key)
-  })
-  button.addEventListener('click', () => {
-    popover.hidden = !popover.hidden
-    button.ariaExpanded = String(!popover.hidden)
-    if (!popover.hidden) void refresh()
-  })
-
   bill.wanted.on(async isWanted => {
     if (!isWanted || bill.now.savedId !== null) return isWanted
     const told = await cancelGone(bill, cooking, { title: 'Items removed after KOT', skip: 'Skip & Generate' })
@@ -349,7 +223,8 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, isOn }: { toSea
   void bill.opening?.then(() => void (kept = signature(bill.now)))
 
   return {
-    ...{ hold, resume, refresh, close, closeEmptied, next },
+    ...{ hold, resume, closeEmptied, next },
+    ...{ refresh: list.refresh, close: list.close },
     get cooking() {
       return cooking
     },

@@ -1,0 +1,98 @@
+// Orders that are put aside, below the tiles: the latest in a row, where one tap brings one back, and all of them in a pop-up.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
+import { atEnd } from '../../toolkit/page/lifetime.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { HeldOrders } from '../operations.ts'
+import type { HeldOrder } from '../rules/held-order.ts'
+import { aboutRow, type HeldRow, heldRows, shortly } from '../rules/held-rows.ts'
+import { mode } from './mode.ts'
+
+const AGAIN_MS = 30_000
+
+/** What this page was told last: the next order begins with it. */
+let known: HeldOrders = { here: [], shared: [], online: true }
+
+const tag = (text: string, title = '') => html`<span class="badge-soft warn" title="${title}">${text}</span>`
+const amount = ({ total }: HeldRow) => html`<span class="pos-held-amt">₹${money(total)}</span>`
+
+const short = (row: HeldRow): KeptRow => [
+  row.key,
+  html`<button type="button" class="pos-held-row" data-held="${row.key}" tabindex="-1" title="${row.openedBy && `Opened by ${row.openedBy}`}"><b>${row.table || row.customer}</b>${amount(row)}<small>${shortly(row)}</small></button>`,
+]
+const whole = (row: HeldRow): KeptRow => [
+  row.key,
+  html`<div class="pos-held"><button type="button" class="pos-held-row" data-held="${row.key}"><span><b>${row.customer}</b> ${row.table && html`<span class="badge-soft">${row.table}</span>`}
+    ${row.refused ? tag('refused') : row.isHere && tag('not synced', 'Saved on this PC only — goes online on the next sync')}${row.openedBy && tag(`Opened by ${row.openedBy}`)}</span
+    >${amount(row)}<small>${aboutRow(row)}${row.refused && html` · <span class="bad">${row.refused}</span>`}</small></button
+    ><button type="button" class="icon-row" data-discard="${row.key}" title="Discard"><i class="bi bi-trash"></i></button></div>`,
+]
+
+interface Does {
+  /** The order on the bill. */
+  openKey: () => string | undefined
+  resume: (key: string) => unknown
+  discard: (key: string) => unknown
+}
+
+export function showHeldList({ openKey, resume, discard }: Does) {
+  const popover = the('#posHeldPop')
+  const button = the('#posHeldBtn')
+  const [strip, all] = [keptRows(the('.held-strip')), keptRows(the('div', popover))]
+  const rows = () => heldRows(known, openKey())
+
+  function draw() {
+    const now = rows()
+    const count = the('b', button)
+    count.hidden = now.length === 0
+    count.textContent = String(now.length)
+    the('#posOffline').hidden = known.online
+    strip.show(now.map(short))
+    all.show(now.length > 0 ? now.map(whole) : [['', html`<p class="muted">Nothing on hold</p>`]])
+  }
+
+  let reading: Promise<void> | undefined
+  const refresh = () => (reading ??= read().finally(() => (reading = undefined)))
+  async function read() {
+    const now = await ask('getHeldOrders')
+    known = now.online ? now : { ...known, here: now.here, online: false }
+    draw()
+  }
+  const timer = setInterval(() => mode.isOn && !document.hidden && void refresh(), AGAIN_MS)
+  atEnd(() => clearInterval(timer))
+  draw()
+
+  const show = (isOpen: boolean) => {
+    popover.hidden = !isOpen
+    button.ariaExpanded = String(isOpen)
+    if (isOpen) void refresh()
+  }
+  button.addEventListener('click', () => show(popover.hidden === true))
+  the('.held').addEventListener('click', ({ target }) => {
+    const { held, discard: given } = (target as Element).closest<HTMLElement>('[data-held], [data-discard]')?.dataset ?? {}
+    if (held) resume(held)
+    if (given) discard(given)
+  })
+
+  const without = (key: string) => ({
+    here: known.here.filter(({ entry }) => entry.key !== key),
+    shared: known.shared.filter(({ hold_key }) => hold_key !== key),
+  })
+  return {
+    ...{ refresh, draw },
+    find: (key: string) => rows().find(row => row.key === key),
+    close: () => show(false),
+    /** Known before the server can tell. */
+    waits(entry: HeldOrder) {
+      const { here, shared } = without(entry.key)
+      known = { ...known, here: [{ entry }, ...here], shared }
+    },
+    drop(key: string) {
+      known = { ...known, ...without(key) }
+      draw()
+      if (rows().length === 0) show(false)
+    },
+  }
+}

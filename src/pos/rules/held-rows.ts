@@ -1,0 +1,60 @@
+// The orders that a cashier can choose from: those of this PC that the server doesn't have yet, then those of every counter.
+import type { HeldOrders } from '../operations.ts'
+import type { HeldOrder } from './held-order.ts'
+import { numbered } from './kitchen.ts'
+
+export interface HeldRow {
+  key: string
+  customer: string
+  table: string
+  total: number
+  lines: number
+  at: string
+  /** Of its kitchen tickets. */
+  numbers: (number | string)[]
+  entry: HeldOrder
+  /** Only this PC has it; `refused`: the server has said no. */
+  isHere: boolean
+  refused?: string
+  by?: string | null
+  /** Who has it on a bill, at another counter. */
+  openedBy?: string
+}
+
+/** `open`: the order that is on the bill. */
+export function heldRows({ here, shared }: HeldOrders, open?: string): HeldRow[] {
+  const common = (entry: HeldOrder, customer: string) => ({ entry, customer: entry.walkinName || customer || 'Customer', table: String(entry.tableName ?? '') })
+  const own = here.map(({ entry, refused }): HeldRow => {
+    const { key, customerName, total, lines, at, kotNos } = entry
+    return { ...common(entry, customerName), key, total, lines: lines.length, at, numbers: kotNos, isHere: true, refused }
+  })
+  const known = new Set([open, ...own.map(({ key }) => key)])
+  const others = shared.flatMap((row): HeldRow[] => {
+    if (known.has(row.hold_key)) return []
+    return [
+      {
+        ...common(row.entry, row.cus_name),
+        ...{ key: row.hold_key, total: Number(row.total), lines: Number(row.item_count), at: row.updated_at || row.created_at, by: row.created_by_name },
+        numbers: (row.kot_nos ?? '').split(',').filter(Boolean),
+        isHere: false,
+        openedBy: row.status === 1 && !row.mine_claim ? row.claimed_by_name || 'another counter' : undefined,
+      },
+    ]
+  })
+  return [...own.filter(({ key }) => key !== open), ...others]
+}
+
+const day = new Intl.DateTimeFormat('en-IN', { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' })
+const hour = new Intl.DateTimeFormat('en-IN', { hour: '2-digit', minute: '2-digit' })
+/** Nothing for a time that can't be read. */
+function timeOf(at: string, written: Intl.DateTimeFormat) {
+  const time = new Date(at.includes('T') ? at : `${at.replace(' ', 'T')}Z`)
+  return !Number.isNaN(time.getTime()) && written.format(time)
+}
+
+const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
+const counted = ({ lines }: HeldRow) => `${lines} ${lines === 1 ? 'item' : 'items'}`
+/** "3 items · 24 Dec, 08:14 pm · KOT #4, #7 · by Esha Naik" */
+export const aboutRow = (row: HeldRow) =>
+  joined(counted(row), timeOf(row.at, day), row.numbers.length > 0 && `KOT ${numbered(row.numbers)}`, row.by && `by ${row.by}`)
+export const shortly = (row: HeldRow) => joined(counted(row), timeOf(row.at, hour))
