@@ -113,14 +113,15 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
     }
     const faults = [...(name ? [] : [partyKinds[kind].nameless]), ...amountFault(debit, 'debit'), ...amountFault(credit, 'credit')]
     if ((debit ?? 0) > 0 && (credit ?? 0) > 0) faults.push('Enter only Debit or Credit, not both')
-    const found = byName.get(plain(name)) ?? []
+    const key = plain(name)
+    const found = byName.get(key) ?? []
     const party = found.length === 1 ? found[0] : undefined
     if (name) {
       if (found.length === 0) faults.push('Party not found in Customer Master')
       if (found.length > 1) faults.push('More than one party has this name — enter it in the list instead')
-      const first = earlier.get(plain(name))
+      const first = earlier.get(key)
       if (first) faults.push(`Repeated — same name on row ${first}`)
-      else earlier.set(plain(name), row)
+      else earlier.set(key, row)
     }
     if (faults.length === 0 && party) faults.push(...usedFaults(party, debit!, credit!))
     const isGood = faults.length === 0 && party !== undefined

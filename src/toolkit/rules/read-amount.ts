@@ -5,6 +5,7 @@ import { plainNumber } from './inr.ts'
 export function readAmount(value: unknown): number | null {
   if (typeof value === 'number') return Number.isFinite(value) ? value : null
   const text = String(value ?? '').trim()
+  if (text === '') return 0
   const inBrackets = /^\((.*)\)$/s.exec(text)
   const bare = (inBrackets?.[1] ?? text)
     .replace(/₹|rs\.?|inr/gi, '')
