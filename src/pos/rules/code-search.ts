@@ -1,6 +1,5 @@
 // What is typed into the tiles' search: codes of dishes, a quantity behind one, barcodes and names.
 import type { Product } from '../../masters/operations.ts'
-import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { Found } from '../../trade/rules/find-product.ts'
 
@@ -20,8 +19,8 @@ export function splitQty(typed: string, isBarcode: (text: string) => boolean) {
 
 type Test = (product: Product) => boolean
 
-/** Built once for a catalogue, so that a key only looks through what is ready. */
-export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | 'batches'>) {
+/** Built once for a catalogue, so that a key only looks through what is ready. `named` finds names, as everywhere. */
+export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | 'batches'>, named: (typed: string) => readonly Product[]) {
   const byId = new Map(products.map(product => [product.id, product]))
   const codes: { id: number; code: string }[] = []
   const barcodes = new Map<string, Catalogue['batches']>()
@@ -39,7 +38,6 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
   }
   const codeOf = new Map(codes.toReversed().map(({ id, code }) => [id, code]))
   const places = new Map(products.map(({ id }, place) => [id, place]))
-  let byName: ((typed: string) => readonly Product[]) | undefined
 
   const coded = (query: string) => {
     const found = new Set((barcodes.get(query) ?? []).map(({ prod_id }) => prod_id))
@@ -84,11 +82,10 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
       const query = plain(typed)
       if (!query) return products.filter(fits)
       if (/^\d\S*$/.test(query)) return byCode(query, fits)
-      byName ??= nameSearch(products, ({ prod_name }) => prod_name)
-      const named = byName(query)
+      const found = named(query)
       const withBarcode = coded(query)
-      const others = new Set(withBarcode.size > 0 ? named.map(({ id }) => id) : [])
-      return [...named.filter(fits), ...[...withBarcode].flatMap(id => (others.has(id) ? [] : (byId.get(id) ?? []))).filter(fits)]
+      const others = new Set(withBarcode.size > 0 ? found.map(({ id }) => id) : [])
+      return [...found.filter(fits), ...[...withBarcode].flatMap(id => (others.has(id) ? [] : (byId.get(id) ?? []))).filter(fits)]
     },
     /** A whole barcode: of a batch, at that one's prices, or of a product. */
     scanned(typed: string): Found | undefined {

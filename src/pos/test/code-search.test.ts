@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
+import { productFinder } from '../../trade/rules/find-product.ts'
 import { mostSold, splitQty, tileSearch } from '../rules/code-search.ts'
 
 const menu: [name: string, code?: string, barcode?: string][] = [
@@ -17,7 +18,8 @@ const batches = products.flatMap(({ id, prod_code = '', barcode = '' }) => [
   { prod_id: id, batch_id: id, prod_code, barcode },
   ...(prod_code ? [{ prod_id: id, batch_id: id, prod_code, barcode: prod_code }] : []),
 ])
-const search = tileSearch({ products, batches: batches as never })
+const catalogue = { products, batches: batches as never }
+const search = tileSearch(catalogue, productFinder(catalogue).named)
 
 test.each([
   ['6', ['Set Dosa', 'Set Dosa Small', 'Set Dosa Large']],

@@ -42,15 +42,21 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
       return product ? [pins ? { ...product, ...prices, fromBatch: batch_id } : product] : []
     })
 
+  /** By part of a name or by initials; those that contain the text come first. */
+  function named(typed: string) {
+    byName ??= nameSearch<FoundIn<P>>(products, ({ prod_name }) => prod_name)
+    return byName(typed)
+  }
+
   return {
+    named,
     /** What the user typed: part of a name or its initials, or a whole barcode that is in no name. `pins`: that of a batch names it too. */
     search(typed: string, pins = true): readonly FoundIn<P>[] {
-      byName ??= nameSearch<FoundIn<P>>(products, ({ prod_name }) => prod_name)
-      const named = byName(typed)
+      const found = named(typed)
       const code = plain(typed)
-      if (!code || (named[0] && lower(named[0].prod_name).includes(code))) return named
-      const coded = new Map([...fromBatches(code, pins), ...withCode(code)].map(found => [found.id, found])) // a product's own barcode pins no batch
-      return coded.size > 0 ? [...coded.values()] : named
+      if (!code || (found[0] && lower(found[0].prod_name).includes(code))) return found
+      const coded = new Map([...fromBatches(code, pins), ...withCode(code)].map(product => [product.id, product])) // a product's own barcode pins no batch
+      return coded.size > 0 ? [...coded.values()] : found
     },
     /** The code of a batch or of a product, or a product's number. */
     scanned(typed: string): FoundIn<P> | undefined {
