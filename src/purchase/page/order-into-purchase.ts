@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { purchaseLines } from '../rules/purchase-order.ts'
 import type { PurchaseBill } from './purchase.ts'
 import './purchase-order.css'
@@ -16,18 +17,23 @@ export async function purchaseOfOrder(bill: PurchaseBill, poId: number) {
   const order = await ask('poGet', { poId })
   if (!order) return ui.alert('Purchase Order not found', 'It may have been deleted.', 'error')
   if (bill.now.salesType === 1) return ui.alert('Asset Purchase', 'Switch to normal Purchase to convert a Purchase Order.')
-  const { products, customers } = bill.catalogue
-  const party = customers.find(({ id }) => Number(id) === Number(order.cus_id))
-  if (party) await bill.setParty(party)
-  bill.setInclusive(Number(order.gst_price_mode) === 1)
-  const { lines, gone } = purchaseLines(order.items, products, bill.pricing())
-  const overallDiscount = Number(order.discount_amt) || 0
-  bill.change({ lines: [...bill.now.lines, ...lines], ...(overallDiscount > 0 && { overallDiscount, discountReason: order.discount_reason ?? '' }) })
+  const { missing } = await fillBill(bill as never, kinds.purchaseOrder, {
+    find({ products, customers }) {
+      const known = new Set(products.map(({ id }) => id))
+      return { party: customers.find(({ id }) => Number(id) === Number(order.cus_id)), isWhole: order.items.every(({ prod_id }) => known.has(prod_id)) }
+    },
+    terms: { inclusive: Number(order.gst_price_mode) === 1 },
+    content() {
+      const { lines, gone } = purchaseLines(order.items, bill.catalogue.products, bill.pricing())
+      const overallDiscount = Number(order.discount_amt) || 0
+      return { lines, lost: gone, changes: overallDiscount > 0 ? { overallDiscount, discountReason: order.discount_reason ?? '' } : {} }
+    },
+  })
 
   the('.bill-head').insertAdjacentHTML(
     'afterbegin',
     html`<div class="order-says"><i class="bi bi-cart-check"></i> Loaded from Purchase Order <b>${order.po_num}</b> — enter the supplier's invoice no., check qty/price, then save. The PO is marked Completed after saving.${
-      gone.length > 0 && html` <b class="bad">Not found: ${gone.join(', ')}</b>`
+      missing.length > 0 && html` <b class="bad">Not found: ${missing.join(', ')}</b>`
     }</div>`.text,
   )
   if (!bill.now.number) the('#invoiceNo').focus()

@@ -37,6 +37,8 @@ export const kinds = {
       `${length} item(s) from this sales order couldn't be auto-added (insufficient current stock, or the product no longer exists). Please add ${length > 1 ? 'them' : 'it'} manually if still needed, then generate the invoice as usual.`,
     ],
   },
+  /** Its page names what is gone for as long as it is open. */
+  purchaseOrder: { isAdded: true, isSoldAnew: true },
   /** Put aside at a counter; its dishes are cooked already. */
   heldOrder: {
     isSoldAnew: true,
