@@ -1,6 +1,6 @@
 // One payment of an employee's wages, and those that were made before, which can be corrected there.
 import { settlementPopup, type Terms } from '../../settlements/page/settlement-popup.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
@@ -84,11 +84,15 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
       const { emp_id, emp_name } = row
       for (;;) {
         let chosen: StoredPayment | undefined
-        let isRemoved = false
-        const [payments, [now = row]] = await Promise.all([
-          ask('getPayrollPayments', { emp_id, payroll_date }),
-          ask('getPayrollPaymentList', { date: payroll_date }).then(all => all.filter(other => Number(other.emp_id) === Number(emp_id))),
-        ])
+        let isAnew = false
+        const [payments, [now = row]] = await ui.busy('Loading payments…', () =>
+          Promise.all([
+            must('getPayrollPayments', { emp_id, payroll_date }).catch(error => {
+              if (!(error instanceof Unanswered)) throw error
+            }),
+            ask('getPayrollPaymentList', { date: payroll_date }).then(all => all.filter(other => Number(other.emp_id) === Number(emp_id))),
+          ]),
+        )
         const close = () => closeModal(the('#payHistoryModal'))
         await listPopup<StoredPayment>({
           id: 'payHistoryModal',
@@ -125,16 +129,17 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
                 look: 'danger',
                 when: ({ match_stat }) => Number(match_stat) !== 1,
                 async act(payment) {
-                  isRemoved = await remove(payment)
-                  if (isRemoved) close()
+                  isAnew = await remove(payment)
+                  if (isAnew) close()
                 },
               },
             ],
-            empty: 'No payments for this payroll date',
+            empty: payments ? 'No payments for this payroll date' : 'Couldn’t load the payments: the server did not respond.',
           },
-          entries: payments.length > 0 ? payments : must('getPayrollPayments', { emp_id, payroll_date }),
+          entries: payments ?? [],
+          buttons: payments ? [] : [{ id: 'payHistoryRetry', label: 'Retry', main: true, act: () => (isAnew = true) }],
         })
-        if (!chosen && !isRemoved) break
+        if (!chosen && !isAnew) break
         if (chosen) await correct(row, payroll_date, chosen, now.pending)
       }
       left(emp_id)
