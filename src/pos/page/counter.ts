@@ -2,6 +2,7 @@
 import type { OpenedSale } from '../../billing/page/sales-page.ts'
 import type { Product } from '../../masters/operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
@@ -48,7 +49,8 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
     bill.change({})
     if (!on) {
       customer.close()
-      return held.close()
+      held.close()
+      return focusQuietly(the(bill.now.party ? ownView.product : ownView.party))
     }
     requestIdleCallback(() => {
       void held.refresh()
