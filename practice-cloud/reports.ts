@@ -13,6 +13,26 @@ export const reports: Subsystem = {
   async seed() {},
 
   answers: {
+    /** A line belongs to who made the bill, and counts where that user works. */
+    async getDailySalesStaffWise_desk({ fromDate, toDate, locId, prodId }, { db }) {
+      const { where, values } = narrowedBy([
+        ['b.inv_date >= ?', fromDate],
+        ['b.inv_date <= ?', toDate],
+        ['COALESCE(u.godown_id, 0) = CAST(? AS INTEGER)', locId],
+        ['l.prod_id = CAST(? AS INTEGER)', prodId],
+      ])
+      return done(
+        await db.query(
+          `SELECT b.created_usr, MAX(u.f_name) AS staff_name, l.prod_id, MAX(p.prod_name) AS prod_name, b.inv_date,
+             SUM(l.qty) AS qty, SUM(l.free_qty) AS free_qty, SUM(l.tot_price) AS sale_value
+           FROM bill_mas b JOIN bill_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
+           LEFT JOIN prod_mas p ON p.id = l.prod_id LEFT JOIN user_mas u ON u.id = b.created_usr
+           WHERE b.del_flag = 0 AND b.est_stat = 0 AND b.sales_type = 0${where}
+           GROUP BY b.created_usr, l.prod_id, b.inv_date ORDER BY b.inv_date`,
+          ...values,
+        ),
+      )
+    },
     async getInvoiceReport_desk({ fromDate, toDate, customerId, locId, estStat = '0', custType }, { db }) {
       const { where, values } = narrowedBy([
         ['b.inv_date >= ?', fromDate],

@@ -42,7 +42,28 @@ export interface RateSalesRow {
   total_amount: number | string | null
 }
 
+/** What one user billed of one product on one day. */
+export interface DailySalesRow {
+  created_usr?: number | string | null
+  staff_name: string | null
+  prod_id: number
+  prod_name: string | null
+  inv_date: Day
+  qty: number | string | null
+  free_qty: number | string | null
+  /** Without GST. */
+  sale_value: number | string | null
+}
+export interface DailySalesFor {
+  fromDate: Day
+  toDate: Day
+  /** "all", or a place: "0" is the main outlet. */
+  locId: string
+  prodId: string
+}
+
 export const reports = {
+  getDailySalesStaffWise: read<DailySalesRow[], DailySalesFor>('getDailySalesStaffWise_desk', { otherwise: [] }),
   getSalesReport: read<RateSalesRow[], { fromDate: string; toDate: string }>('getSalesReport_desk', { otherwise: [] }),
   getAdvanceReport: local<AdvanceReportRow[], AdvanceReportFor>('read', []),
   getAdvancePartyDetail: local<AdvanceDayRow[], { party_id: number; category: number; from: string; to: string }>('read', []),

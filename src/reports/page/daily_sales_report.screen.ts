@@ -1,0 +1,52 @@
+// Who sold how much of what on which day.
+import { placeName } from '../../organisation/rules/places.ts'
+import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
+import { reportPage } from '../../toolkit/page/report-page.ts'
+import { monthStart, today } from '../../toolkit/rules/calendar.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import type { DailySalesFor } from '../operations.ts'
+import { dailyColumns, dailyDocument, rangeTitle, type StaffSales, staffSales } from '../rules/daily-sales.ts'
+import './daily-sales.css'
+
+const places = async () => (await ask('getStockLocations')).map((place): Choice => [String(place.loc_id), placeName(place)])
+async function products() {
+  const byName = new Intl.Collator().compare
+  const all = await ask('getAllProducts')
+  return all.map(({ id, prod_name }): Choice => [String(id), prod_name ?? '']).sort(([, one], [, other]) => byName(one, other))
+}
+
+const now = today(new Date())
+let asked = { fromDate: monthStart(now), toDate: now }
+let rows: readonly StaffSales[] = []
+let newest: DailySalesFor
+
+const page = reportPage<StaffSales, DailySalesFor>({
+  filters: {
+    fromDate: day({ id: 'fromDate', label: 'From', begins: asked.fromDate }),
+    toDate: day({ id: 'toDate', label: 'to', begins: asked.toDate }),
+    locId: choice({ id: 'locationFilter', says: 'Location', label: 'Location', choices: [['all', 'All']], added: places() }),
+    prodId: choice({ id: 'productFilter', says: 'Product', choices: [['all', 'All Products']], added: products(), searched: true }),
+  },
+  async read(filter) {
+    if (!filter.fromDate || !filter.toDate) return rows // half a range is still being typed
+    newest = filter
+    const sales = staffSales(await must('getDailySalesStaffWise', filter))
+    if (filter !== newest) return sales // the list drops it as well
+    const { fromDate, toDate } = filter
+    const isOther = fromDate !== asked.fromDate || toDate !== asked.toDate
+    asked = { fromDate, toDate }
+    if (isOther) page.list.setColumns(dailyColumns(asked))
+    the('#reportTitle').textContent = rangeTitle(asked)
+    return (rows = sales)
+  },
+  list: { columns: dailyColumns(asked), record: ({ key }) => `staff-product:${key}`, number: false, ownCreated: true, grows: true, empty: 'No sales in this range' },
+  ownFiles: true,
+})
+the('.page-head .figure').outerHTML = '<span class="muted" id="reportTitle"></span>'
+addKeys([{ key: 'Alt+G', label: 'Run Report', act: () => page.loadAnew() }])
+ownDocumentKeys(page.list, () => dailyDocument(recordsOf(page.list.found()), asked, new Date()), the('.head-tools'))
+await page.load()

@@ -1,0 +1,82 @@
+// Who sold how much of what on which day: a row for each user and product, a column for each day.
+import type { ReportDocument } from '../../print/rules/report-document.ts'
+import { addDays, type Day, dateTimeText, isDay, months, weekday } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { DailySalesFor, DailySalesRow } from '../operations.ts'
+
+export interface StaffSales {
+  key: string
+  staff: string
+  product: string
+  days: ReadonlyMap<Day, number>
+  qty: number
+  value: number
+}
+
+const sum = (rows: readonly DailySalesRow[], figure: (row: DailySalesRow) => number) => toPaise(rows.reduce((total, row) => total + figure(row), 0))
+const given = ({ qty, free_qty }: DailySalesRow) => (Number(qty) || 0) + (Number(free_qty) || 0)
+
+/** A user is known by id: two may have one name. */
+export function staffSales(rows: readonly DailySalesRow[]): StaffSales[] {
+  const byName = new Intl.Collator().compare
+  return [...groupsOf(rows, ({ created_usr, prod_id }) => `${created_usr ?? ''}:${prod_id}`)]
+    .map(([key, own]) => ({
+      key,
+      staff: own[0]!.staff_name?.trim() || '(Unknown Staff)',
+      product: own[0]!.prod_name || `Product #${own[0]!.prod_id}`,
+      days: new Map([...groupsOf(own, ({ inv_date }) => inv_date)].map(([day, sold]) => [day, sum(sold, given)])),
+      qty: sum(own, given),
+      value: sum(own, ({ sale_value }) => Number(sale_value) || 0),
+    }))
+    .sort((one, other) => byName(one.staff, other.staff) || byName(one.product, other.product))
+}
+
+type Range = Pick<DailySalesFor, 'fromDate' | 'toDate'>
+
+const shortDay = (day: Day) => `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}`
+const dayHead = (day: Day) => `${shortDay(day)} (${['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'][weekday(day)]})`
+export const rangeTitle = ({ fromDate, toDate }: Range) => `Staff-wise (${shortDay(fromDate)} – ${shortDay(toDate)} ${toDate.slice(0, 4)})`
+
+export function daysOf({ fromDate, toDate }: Range) {
+  const days: Day[] = []
+  if (isDay(fromDate) && isDay(toDate)) for (let day = fromDate; day <= toDate; day = addDays(day, 1)) days.push(day)
+  return days
+}
+
+export const quantity = (qty: number) => (Number.isInteger(qty) ? String(qty) : qty.toFixed(2))
+
+const counted = (name: string, head: string, value: (row: StaffSales) => number): Column<StaffSales> => ({
+  ...{ name, head, kind: 'count', value },
+  show: row => quantity(value(row)),
+})
+
+export const dailyColumns = (range: Range): Column<StaffSales>[] => [
+  { name: 'staff', head: 'Billed By (Staff)' },
+  { name: 'product', head: 'Product Name' },
+  ...daysOf(range).map(day => counted(day, dayHead(day), ({ days }) => days.get(day) ?? 0)),
+  counted('qty', 'Total Qty Sold', ({ qty }) => qty),
+  { name: 'value', head: 'Total Sale Value (₹)', kind: 'amount', show: ({ value }) => money(value) },
+]
+
+/** As it stands on the screen. */
+export function dailyDocument(rows: readonly StaffSales[], range: Range, now: Date): { document: ReportDocument; name: string } {
+  const columns = dailyColumns(range)
+  const figure = (value: number, kind: Column<StaffSales>['kind']) =>
+    kind === 'amount' ? { text: value, format: 'amount' as const } : Number.isInteger(value) ? { text: value, format: 'count' as const } : value
+  return {
+    name: `Daily_Sales_Report_${range.fromDate}_to_${range.toDate}`,
+    document: {
+      title: 'Daily Sales Report',
+      below: [`${rangeTitle(range)} | Generated On: ${dateTimeText(now)}`],
+      columns: columns.map(({ head, kind }) => ({ head, align: kind ? 'center' : 'left' })),
+      rows:
+        rows.length === 0
+          ? [{ cells: [{ text: 'No sales in this range', span: columns.length }] }]
+          : rows.map(row => ({
+              cells: columns.map(({ name, kind, value }) => (kind ? figure(Number(value?.(row) ?? row.value), kind) : String(row[name as 'staff' | 'product']))),
+            })),
+    },
+  }
+}

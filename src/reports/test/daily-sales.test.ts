@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import type { DailySalesRow } from '../operations.ts'
+import { dailyColumns, daysOf, quantity, rangeTitle, staffSales } from '../rules/daily-sales.ts'
+
+const sold = (more: Partial<DailySalesRow>): DailySalesRow => ({
+  ...{ created_usr: 5, staff_name: 'Esha', prod_id: 1, prod_name: 'Soap', inv_date: '2026-09-02', qty: '2', free_qty: 1, sale_value: '100.10' },
+  ...more,
+})
+
+test('sales add up by user, product and day; users are told apart by id, and lines of nobody stand together', () => {
+  const rows = staffSales([
+    ...[sold({}), sold({ qty: 0.5, free_qty: null }), sold({ inv_date: '2026-09-03' }), sold({ created_usr: 6 })],
+    ...[sold({ created_usr: null, staff_name: ' ', prod_name: '' }), sold({ created_usr: undefined })],
+  ])
+  expect(rows.map(({ staff, product, qty, value, days }) => [staff, product, qty, value, ...days.values()])).toEqual([
+    ['(Unknown Staff)', 'Product #1', 6, 200.2, 6],
+    ['Esha', 'Soap', 6.5, 300.3, 3.5, 3],
+    ['Esha', 'Soap', 3, 100.1, 3],
+  ])
+  expect([0, 1250, 2.5].map(quantity)).toEqual(['0', '1250', '2.50'])
+})
+
+test('there is a column for every day of the calendar', () => {
+  const range = { fromDate: '2025-12-25', toDate: '2026-01-05' }
+  expect(rangeTitle(range)).toBe('Staff-wise (25-Dec – 05-Jan 2026)')
+  expect(dailyColumns(range).map(({ head }) => head)).toEqual(expect.arrayContaining(['31-Dec (Wed)', '01-Jan (Thu)', 'Total Qty Sold']))
+  expect([daysOf(range).length, daysOf({ fromDate: '2028-02-28', toDate: '2028-03-01' }), daysOf({ fromDate: '', toDate: '2026-01-05' })]).toEqual([
+    12,
+    ['2028-02-28', '2028-02-29', '2028-03-01'],
+    [],
+  ])
+})
+
+test('a product’s sales of the month come to what was billed, and a report that can’t be read is no empty one', async () => {
+  const { page, cloud } = await openScreen('daily_sales_report')
+  await page.waitForSelector('.list tbody td:nth-last-child(2)')
+  const total = () => page.$$eval('.list tbody tr', rows => rows.reduce((sum, row) => sum + Number(row.lastElementChild!.textContent!.replaceAll(',', '')), 0))
+  const [most] = await cloud.books().query<{ value: number; product: number }>(
+    `SELECT SUM(l.tot_price) AS value, l.prod_id AS product FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
+     WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.est_stat = 0 AND b.sales_type = 0 AND SUBSTR(b.inv_date, 1, 7) = ?
+     GROUP BY l.prod_id ORDER BY value DESC LIMIT 1`,
+    (await page.$eval('#toDate', box => (box as HTMLInputElement).value)).slice(0, 7),
+  )
+  await page.waitForSelector(`#productFilter [value="${most!.product}"]`)
+  await page.$eval(
+    '#productFilter',
+    (list, product) => {
+      ;(list as HTMLSelectElement).value = String(product)
+      list.dispatchEvent(new Event('change'))
+    },
+    most!.product,
+  )
+  await expect.poll(total).toBeCloseTo(most!.value, 1)
+  cloud.misbehave('getDailySalesStaffWise_desk', 'refuse')
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('g')
+  await page.keyboard.up('Alt')
+  await page.waitForFunction(() => /could not be read/.test(document.body.textContent!))
+})
