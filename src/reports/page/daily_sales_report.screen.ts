@@ -43,7 +43,14 @@ const page = reportPage<StaffSales, DailySalesFor>({
     the('#reportTitle').textContent = rangeTitle(asked)
     return (rows = sales)
   },
-  list: { columns: dailyColumns(asked), record: ({ key }) => `staff-product:${key}`, number: false, ownCreated: true, grows: true, empty: 'No sales in this range' },
+  list: {
+    columns: dailyColumns(asked),
+    record: ({ key }) => `staff-product:${key}`,
+    number: false,
+    ownCreated: true,
+    grows: true,
+    empty: 'No sales in this range',
+  },
   ownFiles: true,
 })
 the('.page-head .figure').outerHTML = '<span class="muted" id="reportTitle"></span>'

@@ -75,7 +75,9 @@ export function dailyDocument(rows: readonly StaffSales[], range: Range, now: Da
         rows.length === 0
           ? [{ cells: [{ text: 'No sales in this range', span: columns.length }] }]
           : rows.map(row => ({
-              cells: columns.map(({ name, kind, value }) => (kind ? figure(Number(value?.(row) ?? row.value), kind) : String(row[name as 'staff' | 'product']))),
+              cells: columns.map(({ name, kind, value }) =>
+                kind ? figure(Number(value?.(row) ?? row.value), kind) : String(row[name as 'staff' | 'product']),
+              ),
             })),
     },
   }
