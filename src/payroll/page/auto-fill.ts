@@ -49,21 +49,19 @@ export function autoFill({ pill, banner, day, filled }: { pill: HTMLButtonElemen
     await load()
     return isDone
   }
-  async function inBackground(says?: string) {
-    if (isRunning) return
+  async function begin() {
     isRunning = true
-    if (says) say(says)
-    try {
-      const isDone = await run()
-      if (says || isDone) await load()
-      if (says || isDone) return
-      for (let tries = 0; tries < RETRIES; tries++) {
-        await wait(RETRY_MS)
-        if (await retry()) return
-      }
-    } finally {
-      isRunning = false
+    const isDone = await retry().finally(() => (isRunning = false))
+    for (let tries = 0; !isDone && tries < RETRIES; tries++) {
+      await wait(RETRY_MS)
+      if (await retry()) return
     }
+  }
+  async function catchUp() {
+    if (isRunning) return load()
+    isRunning = true
+    say('Auto fill: filling missed dates…')
+    await retry().finally(() => (isRunning = false))
   }
 
   pill.addEventListener('click', () => {
@@ -75,7 +73,7 @@ export function autoFill({ pill, banner, day, filled }: { pill: HTMLButtonElemen
     tellDay,
     state: () => state,
     /** Nobody waits for it. */
-    begin: () => void inBackground(),
-    catchUp: () => void inBackground('Auto fill: filling missed dates…'),
+    begin: () => void begin(),
+    catchUp: () => void catchUp(),
   }
 }

@@ -2,7 +2,9 @@
 import { settlementPopup, type Terms } from '../../settlements/page/settlement-popup.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
@@ -73,6 +75,9 @@ export function payPopup({ changed, left }: { changed: () => unknown; left: (emp
     if (success) changed()
     return success
   }
+
+  const removes = () => document.querySelector<HTMLElement>('#payHistoryRows .current [data-action=delete]')
+  addKeys([{ key: 'Delete', when: () => topModal()?.id === 'payHistoryModal' && removes() !== null, act: () => removes()!.click() }])
 
   return {
     async pay(row: WagesDue, payroll_date: string) {

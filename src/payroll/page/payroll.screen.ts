@@ -97,7 +97,7 @@ const auto = autoFill({
   banner: the('#autoBanner'),
   day: () => (section === 'entry' ? entryDate.value : ''),
   filled() {
-    void wages.renew()
+    void wages.load()
     void payments.load()
     void loadPendingDates()
   },
@@ -128,7 +128,7 @@ const payments = wagePayments({
 })
 const settings = onDemand(() => ({ open: autoSettings({ read: auto.load, saved: fills => (fills ? auto.catchUp() : void auto.load()) }) }))
 const sheets = payrollSheets(() => {
-  void wages.renew()
+  void wages.load()
   void payments.load()
   void loadPendingDates()
 })

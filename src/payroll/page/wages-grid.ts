@@ -146,10 +146,10 @@ export function wagesGrid({
         }`.text
       : ''
   }
-  function place(rows: readonly Line[], says?: string) {
-    boxes.clear()
+  function place(rows: readonly Line[], isAgain = false) {
+    if (!isAgain) boxes.clear()
     lines = rows
-    list.show(rows, { anew: true, empty: says })
+    list.show(rows, { anew: !isAgain })
     sum()
   }
 
@@ -161,8 +161,8 @@ export function wagesGrid({
       const why = new Map(hints.map(hint => [Number(hint.emp_id), hint]))
       return employees.map(employee => ({ ...employee, stored: byId.get(Number(employee.id)), hint: why.get(Number(employee.id)) }))
     },
-    show(rows) {
-      place(rows ?? [])
+    show(rows, isAgain) {
+      place(rows ?? [], isAgain)
       loaded()
     },
     unread(why) {
@@ -219,9 +219,8 @@ export function wagesGrid({
 
   return {
     list,
+    /** Reads the day, or reads it again: rows that somebody typed into stay as they are. */
     load: entry.load,
-    /** Reads the day again, unless somebody is typing there. */
-    renew: () => boxes.typed().length === 0 && entry.load(),
     save,
     async show(employee: number) {
       if (await entry.ready()) (list.reveal(`wages:${employee}`)?.querySelector('input') as HTMLElement | null)?.focus()

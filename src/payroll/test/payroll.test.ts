@@ -51,6 +51,12 @@ test('the wages of a day are corrected, ticked and paid by keys alone; what is h
   await keys('Alt+S')
   await page.waitForSelector('[data-rk="pay:2"] .warn')
   expect((await paid()).find(({ emp_id }) => emp_id === 2)?.in_cash).toBe(400)
+  await page.waitForSelector('#payHistoryRows .current')
+  await keys('Delete')
+  await page.waitForSelector('.swal2-popup ::-p-text(Delete this payment?)')
+  await keys('Y')
+  await page.waitForSelector('#payHistoryRows ::-p-text(No payments for this payroll date)')
+  expect((await paid()).map(({ emp_id }) => emp_id)).toEqual([3])
 })
 
 test('a day typed and Enter at once lead to the first box of that day; what is typed there is not lost without a word', async () => {
@@ -74,4 +80,30 @@ test('a day typed and Enter at once lead to the first box of that day; what is t
   cloud.misbehave('savePayrollPayment', 'lost', 1)
   for (let press = 0; press < 2; press++) await host.ask('savePayrollPayment', payment, windows.main)
   expect(await wagesPayments(cloud.books(), 'h.emp_id = 3 AND h.pay_date = ?', day)).toMatchObject([{ in_cash: 500 }])
+})
+
+test('a day that fills itself while somebody types there shows its wages around what is typed', async () => {
+  const { page, cloud, host } = await openScreen('payroll')
+  const now = await page.$eval('#payroll_date', box => (box as HTMLInputElement).value)
+  await cloud.books().update('emp_profile', {}, { wage_rate: 0 }) // the latest wages are copied, and none are suggested
+  await cloud.books().insert('payroll_auto', { enabled: 1, frequency: 'daily', start_date: now })
+  const { ask } = host
+  let goOn = () => {}
+  const typed = new Promise<void>(done => void (goOn = done))
+  host.ask = async (name, ...given) => {
+    if (name === 'payrollAutoRun') await typed
+    return ask(name, ...given)
+  }
+  await page.reload()
+  await page.waitForSelector('#payroll_date:focus')
+  await press(page, 'Enter')
+  await page.waitForSelector('#payrollRows [data-box=gross]:focus')
+  const grosses = () => page.$$eval('#payrollRows [data-box=gross]', boxes => boxes.map(box => (box as HTMLInputElement).value))
+  await page.keyboard.type('4321')
+  expect(await grosses()).toEqual(['4321', '', ''])
+  goOn()
+  await page.waitForSelector('.say-toast ::-p-text(Payroll auto-saved)')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('tr:nth-child(3) [data-box=gross]')!.value)
+  await page.keyboard.type('.5')
+  expect((await grosses())[0]).toBe('4321.5')
 })

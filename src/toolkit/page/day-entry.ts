@@ -13,8 +13,8 @@ interface DayEntry<Stored> {
   /** What is chosen now, as one text; empty while something is missing. */
   key: () => string
   read: (key: string) => Promise<Stored>
-  /** Nothing is stored under an empty key. */
-  show: (stored: Stored | undefined, key: string) => unknown
+  /** Nothing is stored under an empty key. `isAgain`: the same entry stood there before, and what was typed into it stays. */
+  show: (stored: Stored | undefined, isAgain: boolean) => unknown
   /** It can't be read: what is there goes, for it is of another day. */
   unread: (why: string) => unknown
   /** Something was typed that no save has taken. */
@@ -26,6 +26,8 @@ interface DayEntry<Stored> {
 export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: DayEntry<Stored>) {
   /** Whose entry stands on the page. */
   let shown: string | undefined
+  /** The same, also while it is read anew. */
+  let standing: string | undefined
   let reading = Promise.resolve(false)
   let turn = 0
 
@@ -33,12 +35,17 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
     try {
       const stored = wanted ? await read(wanted) : undefined
       if (own !== turn) return reading
-      await show(stored, wanted)
-      shown = wanted
+      await show(stored, standing === wanted)
+      shown = standing = wanted
       return true
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       if (own !== turn) return reading
+      if (standing === wanted && isTyped()) {
+        shown = wanted // nothing that was typed is lost for it
+        return true
+      }
+      standing = undefined
       await unread(error.message)
       return false
     }
