@@ -61,7 +61,9 @@ const kindsOf: [head: number, adv_stat: number][] = [
 const given = `(SELECT a.per_sub_id, a.adv_stat, a.cus_id AS party_id, CASE a.jv_id WHEN 0 THEN d.in_cash ELSE a.adv_amt END AS in_cash, d.in_bank, d.entry_date, a.adv_date
   FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.del_flag = 0 WHERE a.del_flag = 0 AND a.opening = 0)`
 const usedIn = {
-  sales: 'SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM acc_mas WHERE adv_inv_amt > 0 AND del_flag = 0',
+  sales: ['acc_mas', 'edu_acc_mas']
+    .map(accounts => `SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM ${accounts} WHERE adv_inv_amt > 0 AND del_flag = 0`)
+    .join(' UNION ALL '),
   purchases: 'SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM pur_acc_mas WHERE adv_inv_amt > 0 AND del_flag = 0',
   expenses: `SELECT a.cus_id AS party_id, a.adv_stat, e.exp_date AS tx_date, e.adv_inv_amt AS amount
     FROM exp_mas e JOIN adv_pay a ON a.id = e.adv_id WHERE e.adv_inv_amt > 0 AND e.del_flag = 0`,

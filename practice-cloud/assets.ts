@@ -91,6 +91,18 @@ async function seedParts(db: Database) {
       await db.insert('block_sub_mas', { block_id: id, block_sub_name, block_sub_dep_rate, block_sub_tax_id: tax?.id })
 }
 
+/** Those on bills of both kinds; no id is given twice. */
+const soldAssets = [['bill_mas', 'bill_det', 'acc_mas'] as const, ['edu_bill_mas', 'edu_bill_det', 'edu_acc_mas'] as const]
+  .map(
+    ([
+      bills,
+      lines,
+      accounts,
+    ]) => `SELECT b.id AS inv_id, l.prod_id, l.tot_price, l.part, l.part_wdv FROM ${bills} b JOIN ${accounts} h ON h.inv_id = b.id AND h.del_flag = 0
+      JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 WHERE b.sales_type = 1`,
+  )
+  .join(' UNION ALL ')
+
 export const assets: Subsystem = {
   tables: {
     block_mas: columns({ whole: 'status acc_map_id', money: 'blk_amt', text: 'block_name' }),
@@ -145,9 +157,7 @@ export const assets: Subsystem = {
         await db.query(
           `SELECT MAX(i.id) AS block_sub_id, i.block_id, SUM(l.tot_price) AS old_blk_amt, MAX(l.part) AS part, MAX(l.part_wdv) AS part_wdv,
              MAX(i.prod_price) AS actual_price
-           FROM bill_mas b JOIN acc_mas h ON h.inv_id = b.id AND h.del_flag = 0
-           JOIN bill_det l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id
-           WHERE b.id = ? AND b.sales_type = 1 GROUP BY i.block_id`,
+           FROM (${soldAssets}) l JOIN block_sub i ON i.id = l.prod_id WHERE l.inv_id = ? GROUP BY i.block_id`,
           Number(inv_id),
         ),
       ),

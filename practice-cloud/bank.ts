@@ -6,7 +6,7 @@ import { type Answer, done, type Request, refuse, type Subsystem } from './answe
 
 /** The kinds of documents behind each list; what the list calls them. */
 const lists: Record<BankKind, { kinds: readonly Kind[]; amount: 'in_bank' | 'amount'; says: string }> = {
-  sales: { kinds: ['sale'], amount: 'in_bank', says: 'name AS cus_name, number AS inv_num' },
+  sales: { kinds: ['sale', 'feeBill'], amount: 'in_bank', says: 'name AS cus_name, number AS inv_num' },
   advance: {
     kinds: ['advanceReceived', 'advancePaid', 'employeeAdvance', 'prepaid'],
     amount: 'in_bank',

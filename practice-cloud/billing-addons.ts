@@ -6,7 +6,7 @@ import { today } from '../src/toolkit/rules/calendar.ts'
 import { groupsOf } from '../src/toolkit/rules/groups.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 
-const documents: Record<Kind, string> = { sale: 'bill_mas', purchase: 'pur_order_mas' }
+const documents: Record<Kind, string> = { sale: 'bill_mas', purchase: 'pur_order_mas', fee: 'edu_bill_mas' }
 const listed = (db: Database, kind: Kind) => db.query<{ id: number } & Listed>(`SELECT id, inv_num, inv_date, del_flag FROM ${documents[kind]}`)
 
 /** The document before or after another, without reading them all. */

@@ -20,7 +20,7 @@ import { inThePast, seedHistory } from './seed/history.ts'
 import { columns } from './tables.ts'
 
 /** What screens send beside the split, such as the head, belongs to no column. */
-const splitIn = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
+export const splitIn = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
   ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }) as Split
 
 const hasReturns = async (db: Database, invoiceId: unknown) =>

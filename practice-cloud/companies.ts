@@ -6,11 +6,12 @@ import type { Books } from './records.ts'
 import { furnish, version } from './server.ts'
 import { openBooks, versionOf } from './sqlite.ts'
 
-/** NIVRA1 is the shop to try things in, NIVRA3 a hotel with a restaurant; NIVRA2 is another company of other people. */
+/** NIVRA1 is the shop to try things in, NIVRA3 a hotel with a restaurant, NIVRA4 a school; NIVRA2 is another company of other people. */
 export const companies: Company[] = [
   { code: 'NIVRA1', name: 'Shree Lakshmi Traders' },
   { code: 'NIVRA2', name: 'Green Valley Stores' },
   { code: 'NIVRA3', name: 'Sri Gokula Residency' },
+  { code: 'NIVRA4', name: 'Vidya Bharati School' },
 ]
 
 /** Books of another version are kept under another name, and a new company begins. */

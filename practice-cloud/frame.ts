@@ -30,10 +30,13 @@ const unused = (head: number) => `SELECT SUM(rem_adv_amt) FROM adv_pay WHERE per
 const sumOf = (amount: string, table: string, day?: string) =>
   `SELECT SUM(${amount}) FROM ${table} WHERE del_flag = 0${day ? ` AND DATE(${day}) = now.today` : ''}`
 
-/** Home's figures, over all years where they aren't today's. Students and fees have no books here yet. */
+/** Home's figures, over all years where they aren't today's. */
 const figures: Record<string, string> = {
   total_sales: sumOf('grand_tot_amt', 'bill_mas'),
   daily_sales: sumOf('grand_tot_amt', 'bill_mas', 'inv_date'),
+  total_fees: sumOf('grand_tot_amt', 'edu_bill_mas'),
+  daily_fees: sumOf('grand_tot_amt', 'edu_bill_mas', 'inv_date'),
+  stud: 'SELECT COUNT(*) FROM cus_mas WHERE cus_cat = 3 AND del_flag = 0',
   total_purchase_amt: sumOf('grand_tot_amt', 'pur_order_mas'),
   total_daily_purchase_amt: sumOf('grand_tot_amt', 'pur_order_mas', 'inv_date'),
   expenses: sumOf('exp_amt', 'exp_mas'),

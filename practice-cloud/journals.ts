@@ -72,7 +72,8 @@ export const journals: Subsystem = {
       const bills = owed.map(({ acc_id, inv_num, date, final_credit }) => ({ acc_id, inv_num, inv_date: date, pending: final_credit }))
       return done(Number(cus_id) ? bills : [], { can_settle: true })
     },
-    jvStudents_desk: () => done([]),
+    jvStudents_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, cus_name AS name FROM cus_mas WHERE cus_cat = 3 AND del_flag = 0 ORDER BY cus_name')),
     jvSave_desk: async ({ id, jvDate, narration = '', lines }, { db, user }) =>
       done(await saveJournal(db, { id: Number(id) || null, jvDate, narration, lines }, user.id)),
     async jvDelete_desk({ id }, { db }) {

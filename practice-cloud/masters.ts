@@ -32,10 +32,10 @@ export const listedParties = (db: Database) =>
 export const masters: Subsystem = {
   tables: {
     cus_mas: columns({
-      whole: 'st_id cus_cat tax_type cus_pr_type class_id created_usr',
+      whole: 'st_id cus_cat tax_type cus_pr_type class_id batch_id created_usr',
       text: 'cus_name cus_phone cus_addr cus_pin cus_city gst_num cus_email cus_pan state_code state_name p_class roll_no father_name create_date',
     }),
-    class_mas: columns({ text: 'class_name' }),
+    class_mas: columns({ text: 'class_name descr' }),
     uom_mas: columns({ text: 'uom_name' }),
   },
 
@@ -64,7 +64,7 @@ export const masters: Subsystem = {
       }
       return done()
     },
-    getClasses_desk: async (_request, { db }) => done(await db.query('SELECT id, class_name FROM class_mas WHERE del_flag = 0 ORDER BY id')),
+    getClasses_desk: async (_request, { db }) => done(await db.query('SELECT id, class_name, descr FROM class_mas WHERE del_flag = 0 ORDER BY id')),
     getUoms_desk: async (_request, { db }) => done(await db.query('SELECT id, uom_name FROM uom_mas WHERE del_flag = 0 ORDER BY uom_name')),
   },
 }

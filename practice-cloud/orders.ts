@@ -67,7 +67,7 @@ export const orders: Subsystem = {
       text: `${paper.text} src_page walkin_name walkin_phone walkin_addr ${onTheWay.text}`,
     }),
     dc_det: columns({ ...line, entered: true, keeps: { prod_id: 'delivery challans' } }),
-    performa_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'proformas' }, whole: `${paper.whole} checktable gst_price_mode` }),
+    performa_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'proformas' }, whole: `${paper.whole} checktable gst_price_mode bill_hardware_id` }),
     performa_det: columns({ ...line, entered: true, keeps: { prod_id: 'proformas' } }),
     so_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'sales orders' }, whole: 'route_id route_det_id gst_price_mode created_usr' }),
     so_det: columns({ ...line, entered: true, keeps: { prod_id: 'sales orders' } }),

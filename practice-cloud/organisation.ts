@@ -224,7 +224,18 @@ const gokula = {
   org_pan: 'AAKCS2468P',
   comp_inv: 'SGR',
 }
-const owned: Record<string, object> = { NIVRA1: shree, NIVRA3: gokula }
+const vidya = {
+  org_type: 5,
+  org_addr: '17, Temple Road, Jayalakshmipuram',
+  org_city: 'Mysuru',
+  org_pin: '570012',
+  org_phone: '9845034567',
+  org_email: 'office@vidyabharati.test',
+  org_gst: gstin('29', 'AABTV3579D'),
+  org_pan: 'AABTV3579D',
+  comp_inv: 'VBS',
+}
+const owned: Record<string, object> = { NIVRA1: shree, NIVRA3: gokula, NIVRA4: vidya }
 
 /** Account types: 1 overdraft, 2 savings, 3 current. */
 const accounts = [

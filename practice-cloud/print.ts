@@ -2,6 +2,7 @@
 
 import { leftOver } from '../src/books/accounts.ts'
 import { among, type Database } from '../src/books/database.ts'
+import { documents } from '../src/books/documents.ts'
 import { splitOf } from '../src/books/money.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -21,16 +22,17 @@ async function made(db: Database, table: string, row: Request | undefined) {
 }
 
 /** What was received for a bill, and what reduced it. */
-async function payment(db: Database, inv_id: number) {
-  const [entry] = await db.query<Request>('SELECT id FROM acc_mas WHERE inv_id = ? AND del_flag = 0', inv_id)
+async function payment(db: Database, inv_id: number, trade: 'sale' | 'feeBill') {
+  const { header, money } = documents[trade]
+  const [entry] = await db.query<Request>(`SELECT id FROM ${header} WHERE inv_id = ? AND del_flag = 0`, inv_id)
   if (!entry) return { in_cash: 0, in_bank: 0, in_credit: 0 }
   const [allowed] = await db.query<{ discount: number; setoff: number }>(
-    'SELECT SUM(discount) AS discount, SUM(setoff) AS setoff FROM acc_det WHERE acc_id = ? AND del_flag = 0',
+    `SELECT SUM(discount) AS discount, SUM(setoff) AS setoff FROM ${money} WHERE acc_id = ? AND del_flag = 0`,
     entry.id,
   )
-  const { in_cash = 0, in_bank = 0, in_credit = 0 } = (await splitOf(db, 'sale', entry.id)) ?? {}
+  const { in_cash = 0, in_bank = 0, in_credit = 0 } = (await splitOf(db, trade, entry.id)) ?? {}
   const [discount_amount, setoff_amount] = [allowed?.discount ?? 0, allowed?.setoff ?? 0]
-  const left = await leftOver(db, 'sale', inv_id)
+  const left = await leftOver(db, trade, inv_id)
   const linked_advance_amount = left ? toPaise(left.in_cash + left.in_bank) : 0
   return { in_cash, in_bank, in_credit: toPaise(in_credit - discount_amount - setoff_amount), discount_amount, setoff_amount, linked_advance_amount }
 }
@@ -38,6 +40,7 @@ async function payment(db: Database, inv_id: number) {
 /** The kinds of documents that are looked up by their number or id. */
 const stamped: Record<string, [table: string, number: string]> = {
   SALES: ['bill_mas', 'inv_num'],
+  FEES: ['edu_bill_mas', 'inv_num'],
   PURCHASE: ['pur_order_mas', 'inv_num'],
   JOURNAL: ['jv_mas', 'vch_no'],
   DC: ['dc_mas', 'inv_num'],
@@ -57,11 +60,12 @@ export const printing: Subsystem = {
   async seed() {},
 
   answers: {
-    async getPrintInvoiceMeta({ created_usr, inv_pass_num, doc_type }, { db, user }) {
+    async getPrintInvoiceMeta({ created_usr, inv_pass_num, doc_type, org_new_stat }, { db, user }) {
       const [org] = await db.query('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
       const banks = await db.query<Request>('SELECT * FROM org_bank WHERE del_flag = 0 ORDER BY bank_active DESC, id')
       const settings = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
-      const kind = stamped[doc_type ?? 'SALES']!
+      const isFee = !doc_type && Number(org_new_stat) === 1
+      const kind = stamped[isFee ? 'FEES' : (doc_type ?? 'SALES')]!
       const [document] = await numbered(db, kind, inv_pass_num)
       const bill = doc_type ? undefined : document
       const { created_at, created_by_name } = await made(db, kind[0], document)
@@ -77,7 +81,7 @@ export const printing: Subsystem = {
         user: await nameOf(db, created_usr),
         bank: { ...banks[0], ...(doc_type !== 'DC' && { upi_id_bank: banks.find(({ upi_id_bank }) => upi_id_bank)?.upi_id_bank }) },
         settings: Object.fromEntries(settings.map(({ name, value }) => [name, value])),
-        ...(bill && { payment: await payment(db, bill.id) }),
+        ...(bill && { payment: await payment(db, bill.id, isFee ? 'feeBill' : 'sale') }),
         created_time: created_at,
         created_by_name,
         printed_by_name: fullName(await nameOf(db, user.id)),
@@ -85,8 +89,8 @@ export const printing: Subsystem = {
         sales_return_amt: returned?.sum ?? 0,
       })
     },
-    async getDocStamp_desk({ doc_type, ref_num, ref_id }, { db, user }) {
-      const [table, number] = stamped[doc_type] ?? []
+    async getDocStamp_desk({ doc_type, ref_num, ref_id, org_new_stat }, { db, user }) {
+      const [table, number] = stamped[doc_type === 'SALES' && Number(org_new_stat) === 1 ? 'FEES' : doc_type] ?? []
       const [row] = table
         ? await db.query<Request>(`SELECT * FROM ${table} WHERE ${number} = ? OR id = ? ORDER BY del_flag LIMIT 1`, String(ref_num), Number(ref_id))
         : []

@@ -21,7 +21,7 @@ const batches = collection('prod_batch', 'prod_code')
 
 /** Products with the fields of their current batch beside their own. */
 export const withBatch = `prod_mas p LEFT JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id AND del_flag = 0) LEFT JOIN tax_mas t ON t.id = p.tax_id`
-const listedProduct = `p.*, b.id AS batch_id, ${current}, t.tax_name`
+export const listedProduct = `p.*, b.id AS batch_id, ${current}, t.tax_name`
 
 const picked = (record: Request, fields: string[]) => Object.fromEntries(fields.flatMap(field => (record[field] === undefined ? [] : [[field, record[field]]])))
 

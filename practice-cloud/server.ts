@@ -18,6 +18,7 @@ import { depositBooks } from './deposits.ts'
 import { employeeBooks } from './employees.ts'
 import { eway } from './eway.ts'
 import { expenses } from './expenses.ts'
+import { fees } from './fees.ts'
 import { frame } from './frame.ts'
 import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
@@ -48,6 +49,7 @@ import { staffApp } from './staff-app.ts'
 import { statements } from './statements.ts'
 import { statutoryBooks } from './statutory.ts'
 import { stock } from './stock.ts'
+import { school } from './students.ts'
 import { addTables } from './tables.ts'
 import { tally } from './tally.ts'
 import { taxes } from './taxes.ts'
@@ -80,6 +82,8 @@ export const subsystems: Subsystem[] = [
   purchase,
   billing,
   billingAddons,
+  fees,
+  school,
   stock,
   production,
   webshop,
@@ -116,7 +120,7 @@ const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) a
 export const endpoints = [open, answers].flatMap(table => Object.keys(table))
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
-export const version = 11
+export const version = 12
 
 /** Gives a company the tables that it lacks, and fills the subsystems that are new to it: books of an earlier Nivra go on. */
 export const furnish = (books: Books, company: Company) =>

@@ -9,6 +9,7 @@ import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide } f
 import { returnedIn } from '../src/books/returns.ts'
 import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../src/books/statements.ts'
 import type { Year } from '../src/books/years.ts'
+import { student } from '../src/masters/rules/party.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 
@@ -83,15 +84,31 @@ const byId =
   (kind: Exclude<LedgerKey['kind'], 'party'>) =>
   ({ per_id }: Request): LedgerKey => ({ kind, id: Number(per_id) || 0 })
 /** The parties with entries up to a day, and on which sides. */
-const withParties = `SELECT c.id, c.cus_name, MAX(sales) AS sales, MAX(purchases) AS purchases FROM (
-    SELECT party, 1 AS sales, 0 AS purchases, day FROM ${entriesOf.sale} s UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.salesReturn} k UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.advanceReceived} r
+const withParties = `SELECT c.id, c.cus_name, c.cus_cat, MAX(sales) AS sales, MAX(purchases) AS purchases FROM (
+    SELECT party, 1 AS sales, 0 AS purchases, day FROM ${entriesOf.sale} s UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.feeBill} f UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.salesReturn} k UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.advanceReceived} r
     UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchase} b UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchaseReturn} g UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.advancePaid} p
     UNION ALL SELECT party, head IN (${heads.debtors}, ${heads.advanceReceived}), head IN (${heads.purchaseCreditors}, ${heads.advancePaid}), day FROM ${postingsOf.journal} j
-  ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name ORDER BY c.cus_name`
-const nothing: Answer = () => done({ per_id: 0, debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 })
+  ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name, c.cus_cat ORDER BY c.cus_name`
 
 /** No screen asks for these lists of a year. */
 const yearlyLists = ['Sales', 'capitalpurchase', 'capitalsales', 'AdvanceCustomer', 'Advancesupllier', 'Advanceemployee', 'Advanceexpense']
+
+/** What each fee brought. What bills come to beyond their lines, a concession on the whole or the round-off, stands below. */
+async function feesByItem(db: Database, { from, to }: Required<Span>) {
+  const items = await db.query<{ p_name: string; per_amt: number }>(
+    `SELECT p.prod_name AS p_name, ROUND(SUM(l.tot_price), 2) AS per_amt FROM edu_bill_det l JOIN edu_acc_mas h ON h.inv_id = l.bill_mas_id AND h.del_flag = 0 AND h.sales_type = 0
+     JOIN prod_mas p ON p.id = l.prod_id WHERE l.del_flag = 0 AND h.date BETWEEN ? AND ? GROUP BY p.id, p.prod_name ORDER BY per_amt DESC, p.id`,
+    from,
+    to,
+  )
+  const [earned] = await db.query<{ sum: number | null }>(
+    `SELECT SUM(amount) AS sum FROM ${postingsOf.feeBill} p WHERE head = ${heads.feeCollection} AND day BETWEEN ? AND ?`,
+    from,
+    to,
+  )
+  const beyond = toPaise((earned!.sum ?? 0) - items.reduce((sum, { per_amt }) => sum + per_amt, 0))
+  return beyond === 0 ? items : [...items, { p_name: 'Concessions and round-off', per_amt: beyond }]
+}
 
 export const statements: Subsystem = {
   tables: {},
@@ -111,7 +128,7 @@ export const statements: Subsystem = {
     ),
     getOtherIncomePL_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).otherIncome),
     getBlockProfitLoss_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).blockPL),
-    getSchoolFeeBreakup_desk: () => done([]),
+    getSchoolFeeBreakup_desk: ofPeriod(feesByItem),
     getOtherIncomePL_desknon: () => done([]),
     getBalanceSheet_desk: ofPeriod(async (db, span, { netProfitValue, netLossValue }) =>
       (await balanceSheet(db, span, { profit: Number(netProfitValue) || 0, loss: Number(netLossValue) || 0 })).map(inGroup),
@@ -119,7 +136,7 @@ export const statements: Subsystem = {
     getTrialBalance_desk: ofPeriod(async (db, span, { plResult }) => (await trialBalance(db, span, plResult)).map(onOwnSide)),
     async getLedgerBalance_desk({ fromDate, toDate }, { db }) {
       const span = { from: fromDate, to: toDate }
-      const parties = await db.query<{ id: number; cus_name: string; sales: number; purchases: number }>(withParties, toDate)
+      const parties = await db.query<{ id: number; cus_name: string; cus_cat: number; sales: number; purchases: number }>(withParties, toDate)
       const banks = await db.query<{ id: number; org_bank_name: string }>('SELECT id, org_bank_name FROM org_bank WHERE del_flag = 0 ORDER BY id')
       const people = await db.query<{ id: number; emp_name: string }>(
         `SELECT e.id, e.emp_name FROM emp_mas e WHERE e.id IN (SELECT emp_id FROM payroll WHERE del_flag = 0 AND pay_date <= ?)
@@ -134,8 +151,15 @@ export const statements: Subsystem = {
           ...(ledger.kind === 'investment' && { ord_id: ledger.id, is_invest: 1, p_name: ledger.name.split('\n')[0] }),
           ...(ledger.kind === 'stock' && { p_name: 'Stock' }),
         })),
-        ...parties.map(({ id, cus_name: p_name, sales, purchases }) => ({
-          ...{ id, ord_id: id, p_name, is_customer: 1, categ: sales && purchases ? 2 : purchases ? 1 : 0, status: Number(!purchases) },
+        ...parties.map(({ id, cus_name: p_name, cus_cat, sales, purchases }) => ({
+          ...{
+            id,
+            ord_id: id,
+            p_name,
+            [cus_cat === student ? 'is_student' : 'is_customer']: 1,
+            categ: sales && purchases ? 2 : purchases ? 1 : 0,
+            status: Number(!purchases),
+          },
           ...{ categary_order: purchases && !sales ? 13 : 12, main_head: purchases && !sales ? 'Suppliers' : 'Customers' },
         })),
         ...people.map(({ id, emp_name: p_name }) => ({ id, ord_id: id, p_name, is_employee: 1, status: 0, categary_order: 14, main_head: 'Employees' })),
@@ -154,7 +178,7 @@ export const statements: Subsystem = {
     getParticularTransactionslorgbnak_desk: entriesOfLedger(byId('bank')),
     getParticularTransactionslblock_desk: entriesOfLedger(args => byId(args.categ === 'gain' ? 'gain' : 'block')(args)),
     getParticularTransactionslemployee_desk: entriesOfLedger(byId('employee')),
-    getParticularTransactionslnewstud_desk: nothing,
+    getParticularTransactionslnewstud_desk: entriesOfLedger(({ per_id }) => ({ kind: 'party', id: Number(per_id), sides: ['sale'] })),
     getOwnerFundLedger_desk: entriesOfLedger(byId('fund')),
     getDepositLedger_desk: entriesOfLedger(byId('deposit')),
     ...Object.fromEntries(yearlyLists.map(list => [`get${list}LedgIncome_desk`, () => done([])])),

@@ -126,6 +126,7 @@ const ledgerHeads: [id: number, name: string, status: number, group: number, off
   [heads.discountReceived, 'Discount Received', credit, income],
   [heads.gstDue, 'GST Payable', credit, liability],
   [heads.otherReceivables, 'Other Income Receivable', debit, asset],
+  [heads.feeCollection, 'Fee Collection', credit, sales],
   [110, 'Rent', debit, indirect, 1],
   [111, 'Electricity', debit, indirect, 1],
   [112, 'Telephone & Internet', debit, indirect, 1],

@@ -25,6 +25,7 @@ const standsOn = {
   capital: ['vouchers'],
   settlements: ['vouchers'],
   payroll: ['settlements'],
+  fees: ['orders', 'billing-addons', 'settlements'],
   ledgers: ['settlements'],
   statements: ['ledgers'],
   bank: ['ledgers'],

@@ -11,6 +11,7 @@ import type { Host } from './core/host/host.ts'
 import { openSession } from './core/host/session.ts'
 import { coreWork } from './core/host/work.ts'
 import { ewayWork } from './eway/host/work.ts'
+import { feesWork } from './fees/host/work.ts'
 import { openThemes } from './frame/host/themes.ts'
 import { openTold } from './frame/host/told.ts'
 import { openUpdates } from './frame/host/updates.ts'
@@ -94,6 +95,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...held.work,
       ...tileMarks(host),
       ...orderEntries(unfinished),
+      ...feesWork(unfinished),
       ...printWork(host, documents, docStamp, kitchen),
       ...ewayWork(host),
       ...stockWork(host, documents, unfinished),

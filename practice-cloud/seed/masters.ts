@@ -3,6 +3,7 @@ import type { Database } from '../../src/books/database.ts'
 import type { Company } from '../answers.ts'
 import { gstin } from '../gstin.ts'
 import { openedOn } from './products.ts'
+import { seedStudents } from './school.ts'
 
 export const units = ['Nos', 'Pcs', 'Kg', 'Gm', 'Ltr', 'Pkt', 'Box', 'Bag', 'Dozen', 'Mtr', 'Tin', 'Btl']
 export const seededRates = [0, 3, 5, 12, 18, 28]
@@ -26,13 +27,14 @@ interface Seeded {
   buys?: number
 }
 
-export async function seedMasters(db: Database, { owner }: Company) {
+export async function seedMasters(db: Database, { owner, code }: Company) {
   for (const uom_name of units) await db.insert('uom_mas', { uom_name })
   const states = new Map((await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas')).map(state => [state.st_code, state]))
   await db.insert('cus_mas', { id: 1000, cus_name: 'Walk-in Customer', cus_cat: 0 })
   if (owner) return
   for (const class_name of classes) await db.insert('class_mas', { class_name })
-  for (const party of parties) {
+  if (code === 'NIVRA4') await seedStudents(db)
+  for (const party of code === 'NIVRA4' ? parties.filter(({ supplier }) => supplier) : parties) {
     const { id, st_code, st_name } = states.get(party.state)!
     await db.insert('cus_mas', {
       cus_name: party.name,

@@ -7,8 +7,9 @@ import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import type { Company } from '../answers.ts'
 import { seedDishes } from './dishes.ts'
 import { seededRates, units } from './masters.ts'
+import { feeItems, uniforms } from './school.ts'
 
-type Shelf = [name: string, brand: string, category: string, hsn: string, unit: string, tax: number, mrp: number, cost: number, opening: number]
+export type Shelf = [name: string, brand: string, category: string, hsn: string, unit: string, tax: number, mrp: number, cost: number, opening: number]
 
 const shelves: Shelf[] = [
   ['Aashirvaad Whole Wheat Atta 5 kg', 'Aashirvaad', 'Flour', '11010000', 'Bag', 5, 285, 236, 60],
@@ -128,6 +129,12 @@ export const openedOn = () => addDays(financialYear(startYear(today(new Date()))
 export async function seedProducts(db: Database, { busy, owner, code }: Company) {
   if (owner) return
   if (code === 'NIVRA3') return seedDishes(db)
+  const made = storedTime(new Date(`${openedOn()}T05:10:00Z`))
+  if (code === 'NIVRA4') {
+    for (const item of feeItems) await offerService(db, item, made)
+    for (const [place, shelf] of uniforms.entries()) await stock(db, shelf, place, { opened: openedOn(), made })
+    return
+  }
   const opened = openedOn()
   const days = { opened, made: storedTime(new Date(`${opened}T05:10:00Z`)) }
   for (const [place, shelf] of shelves.entries()) await stock(db, shelf, place, days)

@@ -102,7 +102,7 @@ export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown
 export async function openWith(db: Database, trade: Trade, cus_id: unknown, without?: number) {
   const bills = await pending(db, trade, { party: Number(cus_id), without })
   const advances = await openAdvances(db, trades[trade].advance, Number(cus_id), without)
-  const returned = await returnCredits(db, trade === 'sale' ? 'salesReturn' : 'purchaseReturn', { party: Number(cus_id) })
+  const returned = trade === 'feeBill' ? [] : await returnCredits(db, trade === 'sale' ? 'salesReturn' : 'purchaseReturn', { party: Number(cus_id) })
   const sum = (amounts: number[]) => toPaise(amounts.reduce((total, amount) => total + amount, 0))
   return {
     bills: sum(bills.map(({ final_credit }) => final_credit)),

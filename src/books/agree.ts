@@ -86,6 +86,7 @@ const checks: Record<string, string> = {
   'advances used by': `SELECT CASE sums.per_sub_id WHEN ${heads.employeeAdvance} THEN e.emp_name ELSE c.cus_name END AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT cus_id, per_sub_id, adv_amt - rem_adv_amt AS kept, 0 AS documents FROM adv_pay WHERE del_flag = 0 UNION ALL
       SELECT cus_id, 13, 0, adv_inv_amt FROM acc_mas WHERE del_flag = 0 UNION ALL
+      SELECT cus_id, 13, 0, adv_inv_amt FROM edu_acc_mas WHERE del_flag = 0 UNION ALL
       SELECT cus_id, 12, 0, adv_inv_amt FROM pur_acc_mas WHERE del_flag = 0 UNION ALL
       SELECT a.cus_id, a.per_sub_id, 0, e.adv_inv_amt FROM exp_mas e JOIN adv_pay a ON a.id = e.adv_id WHERE e.del_flag = 0 UNION ALL
       SELECT emp_id, ${heads.employeeAdvance}, 0, rfd FROM payroll WHERE del_flag = 0
@@ -109,7 +110,7 @@ async function taxDifferences(db: Database) {
   const taxable = (rows: readonly { taxableValue: number }[]) => sum(rows, row => row.taxableValue)
   const [registered, consumers] = [hsnRows(sales, returns, true), hsnRows(sales, returns, false)]
   const posted = await db.query<{ head: number; amount: number }>(
-    `SELECT p.head, SUM(p.amount) AS amount FROM (SELECT * FROM ${postingsOf.sale} s UNION ALL SELECT * FROM ${postingsOf.salesReturn} r) p GROUP BY p.head`,
+    `SELECT p.head, SUM(p.amount) AS amount FROM (SELECT * FROM ${postingsOf.sale} s UNION ALL SELECT * FROM ${postingsOf.feeBill} f UNION ALL SELECT * FROM ${postingsOf.salesReturn} r) p GROUP BY p.head`,
   )
   const compared: [what: string, declared: number, other: number][] = [
     ['goods sold to registered buyers', taxable(registered), taxable(invoiceRows(sales)) - taxable(noteRows(returns))],

@@ -50,7 +50,8 @@ async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () 
 }
 
 /** A sale takes assets out of their blocks by what they stand for there. Only the server knows that, whoever moves the heads. */
-export const moveAssets = <T>(db: Database, doc: number | null, work: () => Promise<T>) => follow(db, 'sale', doc, work, "p.ledger = 'block'")
+export const moveAssets = <T>(db: Database, doc: number | null, work: () => Promise<T>, kind: 'sale' | 'feeBill' = 'sale') =>
+  follow(db, kind, doc, work, "p.ledger = 'block'")
 
 /** Stores a document as its screen sent it; some screens move the balances themselves, by requests that follow. */
 export const save = <T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>) =>

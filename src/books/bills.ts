@@ -6,7 +6,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
-import { nextNumber, type Series } from './numbers.ts'
+import { besideTwin, nextNumber, type Series } from './numbers.ts'
 import { needOpenYear } from './years.ts'
 
 /** A bill as its page sends it; the fields that aren't named here are stored under the same names. */
@@ -61,6 +61,12 @@ export async function billNumber(
     if (!party?.gst_num || party.gst_num === '0') return nextNumber(db, day, series('B2C/', org.b2c_start_pattern))
   }
   return nextNumber(db, day, series('', org?.inv_no_prefix_off ? org.inv_start_pattern || String(org.inv_start_from || 0) : ''))
+}
+
+/** Fee bills are called receipts, and numbered beside the sales of the company. */
+export async function feeNumber(db: Database, day: Day, { salesType = 0 }: Pick<SentBill, 'salesType'>) {
+  if (salesType) return billNumber(db, day, { salesType })
+  return nextNumber(db, day, { table: trades.feeBill.bill, usual: usualPrefix((await numbering(db))?.comp_inv, 'FR/') })
 }
 
 const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent, ...line }: SentLine) => ({
@@ -119,11 +125,12 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   if (saved && (await isSettledLater(db, trade, saved.id))) throw new Refusal('A payment is already adjusted against this invoice')
   const record = { ...header, [tables.type]: sent.salesType ?? sent.purchaseType }
   // A purchase has the number on its supplier's paper.
-  const inv_num = async () => (trade === 'purchase' ? (invNum ?? '') : billNumber(db, invDate, sent))
+  const inv_num = async () => (trade === 'purchase' ? (invNum ?? '') : trade === 'feeBill' ? feeNumber(db, invDate, sent) : billNumber(db, invDate, sent))
   const corrected = saved && trade === 'purchase' && invNum ? { inv_num: invNum } : {}
   const numbers = saved ? { ...saved, ...corrected } : { inv_num: await inv_num(), resp_num: await reference(db, trade, invDate) }
-  const id = saved ? saved.id : await db.insert(tables.bill, { ...record, ...numbers, created_usr, created_at: storedTime(new Date()) })
-  const isSale = trade === 'sale' && Number(sent.salesType) === 1
+  const made = { ...record, ...numbers, created_usr, created_at: storedTime(new Date()) }
+  const id = saved ? saved.id : await db.insert(tables.bill, { ...(await besideTwin(db, tables.bill)), ...made })
+  const isSale = trade !== 'purchase' && Number(sent.salesType) === 1
   const write = async () => {
     const before = isSale && saved ? await db.find<BookedAsset>(tables.lines, { bill_mas_id: id }) : []
     if (saved) {
@@ -132,8 +139,8 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
     }
     for (const line of lines) await db.insert(tables.lines, { ...line, ...(isSale && (await bookValue(db, line, before))), bill_mas_id: id })
   }
-  const [accounts] = saved && trade === 'sale' ? await db.find<{ id: number }>('acc_mas', { inv_id: id, del_flag: 0 }) : []
-  await (accounts ? moveAssets(db, accounts.id, write) : write())
+  const [accounts] = saved && trade !== 'purchase' ? await db.find<{ id: number }>(documents[trade].header, { inv_id: id, del_flag: 0 }) : []
+  await (accounts && trade !== 'purchase' ? moveAssets(db, accounts.id, write, trade) : write())
   return { invoiceId: id, respNum: saved ? '(updated)' : numbers.resp_num, invNum_pass: numbers.inv_num }
 }
 

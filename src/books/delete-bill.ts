@@ -15,7 +15,7 @@ export async function deleteBill(db: Database, trade: Trade, id: number) {
   await needOpenYear(db, bill.inv_date)
   if (await isSettledLater(db, trade, id)) throw new Refusal('A payment is already adjusted against this invoice')
   const { advance } = trades[trade]
-  await unbookStock(db, trade, 'doc = ?', id)
+  if (trade !== 'feeBill') await unbookStock(db, trade, 'doc = ?', id)
   const entry = await accountsOf(db, trade, id)
   if (entry) {
     await rebook(db, trade, entry.id, () => db.update(documents[trade].header, { id: entry.id }, { del_flag: 1 }))

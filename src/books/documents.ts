@@ -107,6 +107,8 @@ const taxes = (central: number, state: number, integrated: number, cgst = 'h.tot
 export const trades = {
   sale: { bill: 'bill_mas', lines: 'bill_det', type: 'sales_type', reference: 'RESP', advance: heads.advanceReceived },
   purchase: { bill: 'pur_order_mas', lines: 'pur_order_det', type: 'purchase_type', reference: 'Pur', advance: heads.advancePaid },
+  /** What a school bills its students. */
+  feeBill: { bill: 'edu_bill_mas', lines: 'edu_bill_det', type: 'sales_type', reference: 'FEE', advance: heads.advanceReceived },
 } as const
 export type Trade = keyof typeof trades
 
@@ -127,6 +129,7 @@ function assets({ lines, type }: (typeof trades)[Trade]) {
 }
 const sold = assets(trades.sale)
 const bought = assets(trades.purchase)
+const soldBySchool = assets(trades.feeBill)
 const bookValue = 'l.qty * l.book_value'
 
 /** What the lines of a GST due take from the heads on which their section stands. */
@@ -168,6 +171,22 @@ const table = {
       { ledger: capital, amount: 'h.inv_amt', when: isOpening },
       { ledger: ['block', 'i.block_id'], amount: `-(${bookValue})`, ...sold.rows },
       { ledger: ['gain', 'i.block_id'], amount: `l.tot_price - ${bookValue} + ${sold.beyond}`, ...sold.rows },
+    ],
+  },
+  feeBill: {
+    ...account,
+    header: 'edu_acc_mas',
+    money: 'edu_acc_det',
+    number: '(SELECT b.inv_num FROM edu_bill_mas b WHERE b.id = h.inv_id)',
+    maker: '(SELECT b.created_usr FROM edu_bill_mas b WHERE b.id = h.inv_id)',
+    flow: 1,
+    credit: heads.debtors,
+    moves: [
+      { head: heads.feeCollection, amount: net, when: 'h.sales_type = 0' },
+      ...taxes(heads.cgst, heads.sgst, heads.igst),
+      { head: heads.advanceReceived, amount: '-h.adv_inv_amt' },
+      { ledger: ['block', 'i.block_id'], amount: `-(${bookValue})`, ...soldBySchool.rows },
+      { ledger: ['gain', 'i.block_id'], amount: `l.tot_price - ${bookValue} + ${soldBySchool.beyond}`, ...soldBySchool.rows },
     ],
   },
   purchase: {
@@ -644,6 +663,7 @@ const cameBack = (refunds: string) => `SELECT inv_id, SUM(in_credit) AS back FRO
 export const dues = {
   sale: { ...bill('sale'), back: cameBack('sales_return_acc') },
   purchase: { ...bill('purchase'), back: cameBack('purchase_return_acc') },
+  feeBill: bill('feeBill'),
   expense: { ...expense, part: 'in_credit' },
   provision: { ...expense, part: 'in_provision' },
   otherIncome: {

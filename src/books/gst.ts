@@ -61,13 +61,17 @@ const buyer = 'c.id AS party, c.cus_name AS name, c.gst_num, c.state_code'
 const good = (asset: string) => `COALESCE(${asset}, p.prod_name, '') AS product, COALESCE(p.hsn_code, '') AS hsn,
   COALESCE(CASE p.loose_stat WHEN 1 THEN COALESCE(NULLIF(p.sales_uom_name, ''), p.uom) ELSE p.uom END, '') AS unit`
 
-/** Estimates are no bills, and a bill without accounts isn't complete yet. */
-const sold = `SELECT b.id AS doc, b.id AS entry, b.inv_num AS number, b.inv_date AS day, b.grand_tot_amt AS value, '' AS against, ${buyer}, ${good('i.item_name')},
+/** A bill without accounts isn't complete yet. */
+const soldIn = (bills: string, lines: string, accounts: string, which: string) =>
+  `SELECT b.id AS doc, b.id AS entry, b.inv_num AS number, b.inv_date AS day, b.grand_tot_amt AS value, '' AS against, ${buyer}, ${good('i.item_name')},
     a.tax_type, a.tot_cgst AS booked_cgst, a.tot_sgst AS booked_sgst, l.tax_percent AS rate, l.qty, l.tot_price AS taxable, l.tot_cgst AS cgst, l.tot_sgst AS sgst
-  FROM bill_mas b JOIN acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = b.cus_id
-  JOIN bill_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
+  FROM ${bills} b JOIN ${accounts} a ON a.inv_id = b.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = b.cus_id
+  JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0
   LEFT JOIN prod_mas p ON p.id = l.prod_id AND b.sales_type = 0 LEFT JOIN block_sub i ON i.id = l.prod_id AND b.sales_type = 1
-  WHERE b.del_flag = 0 AND b.est_stat = 0 AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id, l.id`
+  WHERE b.del_flag = 0${which} AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id, l.id`
+/** Estimates are no bills. */
+const sold = soldIn('bill_mas', 'bill_det', 'acc_mas', ' AND b.est_stat = 0')
+const fees = soldIn('edu_bill_mas', 'edu_bill_det', 'edu_acc_mas', '')
 
 /** The rate is that of the bill's line, whatever the product's is today. */
 const returned = `SELECT CASE WHEN h.group_id > 0 THEN h.group_id ELSE h.id END AS doc, h.id AS entry, h.sales_return_inv_num AS number, h.salesrt_date AS day,
@@ -138,7 +142,7 @@ async function documentsBy(db: Database, select: string, { from, to }: Span): Pr
   })
 }
 
-export const taxedSales = (db: Database, span: Span) => documentsBy(db, sold, span)
+export const taxedSales = async (db: Database, span: Span) => [...(await documentsBy(db, sold, span)), ...(await documentsBy(db, fees, span))]
 export const taxedReturns = (db: Database, span: Span) => documentsBy(db, returned, span)
 
 export const taxedPurchases = (db: Database, span: Span) => documentsBy(db, bought, span)

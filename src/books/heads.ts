@@ -30,6 +30,7 @@ export const heads = {
   /** What a GST return asks to be paid. */
   gstDue: 50,
   otherReceivables: 101,
+  feeCollection: 103,
 } as const
 
 /** The groups of the chart of accounts. Those of the balance sheet carry their balances from year to year. */

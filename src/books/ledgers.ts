@@ -16,7 +16,10 @@ export type LedgerKey =
 
 /** Which documents stand in a party's ledger, and the heads that are a part of it: what is owed, less what was paid in advance. */
 export const partySides = {
-  sale: { kinds: ['sale', 'salesReturn', 'advanceReceived', 'otherIncome', 'journal'], heads: [heads.debtors, heads.advanceReceived, heads.otherReceivables] },
+  sale: {
+    kinds: ['sale', 'feeBill', 'salesReturn', 'advanceReceived', 'otherIncome', 'journal'],
+    heads: [heads.debtors, heads.advanceReceived, heads.otherReceivables],
+  },
   purchase: { kinds: ['purchase', 'purchaseReturn', 'advancePaid', 'journal', 'expense'], heads: [heads.purchaseCreditors, heads.advancePaid] },
 } satisfies Record<string, { kinds: Kind[]; heads: number[] }>
 export type PartySide = keyof typeof partySides
@@ -39,6 +42,7 @@ export interface LedgerLine {
   isBalance?: true
   pay_group_id?: number
   inv_id?: number
+  edu_inv_id?: number
   invs_type?: 1 | 2
   adv_id?: number
   exp_id?: number

@@ -5,6 +5,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { type Due, documents, dueKinds, type Paid, type Trade } from './documents.ts'
+import { besideTwin } from './numbers.ts'
 
 /** An absent bank reference keeps the stored one; an empty one clears it. */
 export interface Split {
@@ -70,7 +71,7 @@ export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day
   )
   const grows = existing && own.in_bank > existing.in_bank
   if (existing) await db.update(money, { id: existing.id }, { ...own, ...(grows && { match_stat: 0 }) })
-  return existing?.id ?? (await db.insert(money, { ...own, [link]: doc, entry_stat: 0 }))
+  return existing?.id ?? (await db.insert(money, { ...(await besideTwin(db, money)), ...own, [link]: doc, entry_stat: 0 }))
 }
 
 export interface Payment extends Split {
@@ -93,7 +94,7 @@ export function pay(db: Database, due: Due, doc: number, day: Day, { in_cash, in
           doc,
         )
       : []
-    if (!earlier) return db.insert(money, row)
+    if (!earlier) return db.insert(money, { ...(await besideTwin(db, money)), ...row })
     // A receipt that is corrected keeps its rows: the bank's statement may have them.
     await db.update(money, { id: earlier.id }, { ...row, del_flag: 0, ...(in_bank > earlier.in_bank && { match_stat: 0 }) })
     return earlier.id

@@ -13,6 +13,19 @@ export interface Series {
   column?: string
 }
 
+/** Of these pairs an id alone must say which one is meant. */
+const twins: Record<string, string> = { bill_mas: 'edu_bill_mas', edu_bill_mas: 'bill_mas', acc_det: 'edu_acc_det', edu_acc_det: 'acc_det' }
+
+/** The id of a new row, where its table's own next one could be taken by the twin. */
+export async function besideTwin(db: Database, table: string): Promise<{ id?: number }> {
+  const twin = twins[table]
+  if (!twin) return {}
+  const [last] = await db.query<{ own: number; other: number }>(
+    `SELECT COALESCE((SELECT MAX(id) FROM ${table}), 0) AS own, COALESCE((SELECT MAX(id) FROM ${twin}), 0) AS other`,
+  )
+  return last!.other > last!.own ? { id: last!.other + 1 } : {}
+}
+
 /** The next number of a series on a day. Numbers of deleted documents count: they are never given twice. */
 export async function nextNumber(db: Database, day: Day, { table, last, usual, width = 1, column = 'inv_num' }: Series) {
   const start = startYear(day)

@@ -3,7 +3,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { money, toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate, less, type Received, type Share, take } from '../toolkit/rules/received.ts'
-import { cancelAdvance, saveAdvance } from './advances.ts'
+import { advanceKind, cancelAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { type Due, documents, dueKinds } from './documents.ts'
@@ -83,7 +83,7 @@ export async function settle(
       id,
       per_sub_id,
     )
-    await rebook(db, side === 'sale' ? 'advanceReceived' : 'advancePaid', earlier?.id ?? null, async () => {
+    await rebook(db, advanceKind({ per_sub_id }), earlier?.id ?? null, async () => {
       if (earlier) await db.update('adv_pay', { id: earlier.id }, { del_flag: 0 })
       return saveAdvance(db, earlier?.id ?? null, advance)
     })

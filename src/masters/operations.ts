@@ -26,8 +26,15 @@ export interface Party {
   p_class?: string
   roll_no?: string
   class_id?: number
+  batch_id?: number
   father_name?: string
   class_name?: string
+}
+
+/** Students of a class are in batches; what they pay is planned for each. */
+export interface SchoolBatch {
+  id: number
+  batch_name: string
 }
 
 /** On which side of the business: a party may buy and sell. */
@@ -327,6 +334,9 @@ export const masters = {
     otherwise: (message, reply) => refused(whyUnsaved(message, reply) || 'Could not delete the opening balance'),
   }),
   getClasses: read<SchoolClass[]>('getClasses_desk', { otherwise: [] }),
+  getBatches: read<SchoolBatch[]>('getBatches_desk', { otherwise: [] }),
+  /** The students of a school, and whoever else the server lists with them. */
+  getCustomers_stud: read<(Party & { id: number })[]>('getCustomersstud_desk', { otherwise: [] }),
 
   getProducts: read<Product[]>('getProducts_desk', { otherwise: [] }),
   /** The user looks for a workbook of products: its names will be compared with those in use. */

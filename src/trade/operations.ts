@@ -34,6 +34,9 @@ export interface PartyCard {
   gst_number: string | null
   /** A supplier's tells it too. */
   state?: string | null
+  /** Of a student. */
+  roll_no?: string | null
+  class_name?: string | null
 }
 
 /** A saved line, with what its product is called now. */

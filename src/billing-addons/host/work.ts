@@ -6,7 +6,7 @@ import type { billingAddons, WalkinContact } from '../operations.ts'
 import { adjacent, type Kind, type Listed } from '../rules/adjacent.ts'
 
 /** Every document of a kind, for a server that can't step through them itself. */
-const lists: Record<Kind, string> = { sale: 'getInvoiceList_desk', purchase: 'getpurchaseReport_desk' }
+const lists: Record<Kind, string> = { sale: 'getInvoiceList_desk', purchase: 'getpurchaseReport_desk', fee: 'getInvoiceReportedu_desk' }
 
 export const billingAddonsWork = ({ cloud, session }: Host): WorkOf<typeof billingAddons> => {
   /** From the bills themselves, for a server that keeps no contacts: all of them, so once for each login. */

@@ -12,6 +12,7 @@ import type { Kind, Step } from '../rules/adjacent.ts'
 
 const words: Record<Kind, { one: string; fresh: string; leave: string }> = {
   sale: { one: 'invoice', fresh: "You're on a new bill", leave: 'Leave this bill?' },
+  fee: { one: 'receipt', fresh: "You're on a new fee bill", leave: 'Leave this fee bill?' },
   purchase: { one: 'purchase', fresh: "You're on a new purchase", leave: 'Leave this purchase?' },
 }
 

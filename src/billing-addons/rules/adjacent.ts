@@ -1,5 +1,5 @@
 // Which saved document comes before or after another: by its id, or by its day.
-export type Kind = 'sale' | 'purchase'
+export type Kind = 'sale' | 'purchase' | 'fee'
 
 export interface Step {
   /** The open document; null on a new one. */

@@ -7,11 +7,12 @@ import type { Due } from '../../trade/page/payment-popup.ts'
 
 const usual = 'Hello {name},\nYour invoice {inv_no} is ready.\nAmount: ₹{amount}\nThank you 🙏'
 
-export async function notifyCustomer({ party, number, total }: Due) {
+/** `owes` tells what is open with the party by then. */
+export async function notifyCustomer({ party, number, total }: Due, owes = () => ask('getCustomerPendingAmount', party.id)) {
   if (!party.cus_phone) return
   const { send_whatsapp, whatsapp_rtf } = settingsOf(await ask('getSettings'))
   if (!send_whatsapp) return
-  const { final_credit } = await ask('getCustomerPendingAmount', party.id)
+  const { final_credit } = await owes()
   const names: Record<string, string> = { name: party.cus_name, inv_no: number, amount: money(total) }
   const greeting = (whatsapp_rtf ? plainText(whatsapp_rtf) : usual).replace(/\{(name|inv_no|amount)\}/g, (_, name: string) => names[name]!)
   const text = `

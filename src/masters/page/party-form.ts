@@ -10,6 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Party, PartyToSave } from '../operations.ts'
 import { priceTypes, stateDigits, stateOfGstin, student, taxTypeBetween, usualState } from '../rules/party.ts'
+import { alreadyThere, studentLike } from '../rules/student.ts'
 import { partyOpening } from './party-opening.ts'
 import './masters.css'
 
@@ -31,6 +32,7 @@ const fields: Field<Boxes>[] = [
   { name: 'cus_name', label: 'Name', required: true, wide: 5 },
   { name: 'roll_no', label: 'Roll number', wide: 2 },
   { name: 'class_id', label: 'Class', kind: 'choice', start: 0, wide: 2 },
+  { name: 'batch_id', label: 'Batch', kind: 'choice', start: 0, wide: 2 },
   { name: 'father_name', label: 'Father’s name' },
   { name: 'cus_phone', label: 'Phone' },
   { name: 'cus_addr', label: 'Address', wide: 4 },
@@ -65,14 +67,16 @@ interface PartyFormOptions {
   classed?: boolean
   /** It is a supplier, whose GSTIN counts also where the company has none: it decides whether GST is paid to him. */
   supplier?: boolean
+  /** It is a student of a school that bills fees: with class and batch, and told from others by them. */
+  pupil?: boolean
 }
 
-export function partyForm({ prefix = '', needs = [], classed = false, supplier = false }: PartyFormOptions = {}) {
+export function partyForm({ prefix = '', needs = [], classed = false, supplier = false, pupil = false }: PartyFormOptions = {}) {
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []
   let org: Organisation = {}
   /** Of the party in the form; the switch tells customers from suppliers only. */
-  let isStudent = false
+  let isStudent = pupil
   const gst = () => hasGst(org.org_gst)
   /** A company without GST takes as it is what it may not even see. */
   const ifGst =
@@ -96,13 +100,21 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
       !/^([^\s@]+@[^\s@]+\.[^\s@]+)?$/.test(cus_email.trim()) && { title: 'Invalid Email', text: 'Please enter valid email address', field: 'cus_email' },
     ifGst(({ cus_pan }) => !pan.valid(cus_pan) && { title: pan.title, text: 'Please enter valid PAN number', field: 'cus_pan' }),
     ({ cus_pin }) => !pin.valid(cus_pin) && { title: pin.title, text: pin.text, field: 'cus_pin' },
+    async party => {
+      if (!isStudent) return false
+      const known = await must('getCustomers_stud').catch((error: Error) => error)
+      if (known instanceof Error) return { title: 'Not saved', text: known.message, icon: 'error' }
+      const same = studentLike(known, party)
+      return same !== undefined && { title: 'Student Already Exists', text: alreadyThere(same), field: 'roll_no' }
+    },
     async ({ id, cus_name, cus_phone, gst_num, cus_email, cus_cat }) => {
+      if (isStudent) return false
       const isTaken = await must('checkCustomerDuplicate', { id, cus_name, cus_phone, gst_num, cus_email, cus_cat }).catch((error: Error) => error)
       if (isTaken instanceof Error) return { title: 'Not saved', text: isTaken.message, icon: 'error' }
       return isTaken && { title: 'Duplicate', text: 'Customer name or GST already exists', field: 'cus_name' }
     },
   ]
-  const own = fields.filter(({ name }) => classed || name !== 'p_class')
+  const own = fields.filter(({ name }) => (classed || name !== 'p_class') && (pupil || name !== 'batch_id'))
   const form = recordForm(
     own.map(field => (needs.includes(field.name) ? { ...field, required: true } : field)),
     { prefix, checks },
@@ -131,7 +143,7 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
      */
     async begin() {
       ;[org, states] = await Promise.all([must('getOrganisation'), must('getStates')])
-      const school = Number(org.org_type) === orgTypes.school && org.org_type !== undefined
+      const school = pupil || (Number(org.org_type) === orgTypes.school && org.org_type !== undefined)
       form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))])
       for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || supplier)
       for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
@@ -139,6 +151,10 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
       if (school) {
         const classes = (await must('getClasses')).map(({ id, class_name }) => ({ value: id, text: class_name }))
         form.setOptions('class_id', [{ value: '', text: 'Select Class' }, ...classes])
+      }
+      if (pupil) {
+        const batches = (await must('getBatches')).map(({ id, batch_name }) => ({ value: id, text: batch_name }))
+        form.setOptions('batch_id', [{ value: '', text: 'Select Batch' }, ...batches])
       }
       form.showField('cus_pr_type', !school && Number(org.org_type) !== orgTypes.education)
       chooseOwnState()
@@ -157,7 +173,7 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
     fill(party: Party) {
       offerClasses(party.p_class)
       form.fill(party)
-      isStudent = Number(party.cus_cat) === student
+      isStudent = pupil || Number(party.cus_cat) === student
       form.showField('cus_cat', !isStudent)
       opening.show(Number(party.id))
     },
@@ -165,15 +181,24 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
     reset() {
       offerClasses()
       form.reset()
-      isStudent = false
+      isStudent = pupil
       form.showField('cus_cat', false)
       chooseOwnState()
       opening.show(0)
     },
     party(): PartyToSave {
-      const boxes = form.collect()
+      const { batch_id, ...boxes } = form.collect()
       const state = stateOf(boxes)
-      return { ...boxes, ...(isStudent && { cus_cat: student }), state_code: state?.st_code ?? '', state_name: state?.st_name ?? '', ...opening.typed() }
+      // Without a batch the server keeps the one that a saved student has.
+      const batch = pupil && (Number(batch_id) > 0 || !boxes.id) ? { batch_id: Number(batch_id) || 0 } : {}
+      return {
+        ...boxes,
+        ...batch,
+        ...(isStudent && { cus_cat: student }),
+        state_code: state?.st_code ?? '',
+        state_name: state?.st_name ?? '',
+        ...opening.typed(),
+      }
     },
   }
 }

@@ -11,16 +11,20 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { gstin } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Party } from '../operations.ts'
+import { student } from '../rules/party.ts'
+import { sameStudent } from '../rules/student.ts'
 import { partyForm } from './party-form.ts'
 
 export interface PartyPopupOptions {
-  /** What its parties are called here, and what they are saved as: 0 customers, 1 suppliers. */
-  word: 'Customer' | 'Supplier'
-  cus_cat: 0 | 1
+  /** What its parties are called here, and what they are saved as: 0 customers, 1 suppliers, 3 students. */
+  word: 'Customer' | 'Supplier' | 'Student'
+  cus_cat: 0 | 1 | 3
   /** Boxes that can't stay empty, beside the name. */
-  needs?: readonly ('cus_phone' | 'cus_addr')[]
+  needs?: readonly ('cus_phone' | 'cus_addr' | 'roll_no' | 'class_id')[]
   /** The only boxes that it has, where a name and a few facts are enough. */
   boxes?: readonly (keyof Party)[]
+  /** All of them, as the place that asks lists them. */
+  list?: () => Promise<Party[]>
   /** Where others look for it. */
   ids?: { modal: string; form: string; prefix: string }
 }
@@ -37,8 +41,9 @@ const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefi
 
 export type PartyPopup = ReturnType<typeof partyPopup>
 
-export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }: PartyPopupOptions) {
-  const form = partyForm({ prefix: ids.prefix, needs, classed: true, supplier: cus_cat === 1 })
+export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask('getPartyList', cus_cat), ids = usualIds }: PartyPopupOptions) {
+  const isStudent = cus_cat === student
+  const form = partyForm({ prefix: ids.prefix, needs, classed: true, supplier: cus_cat === 1, pupil: isStudent })
   const modal = addElement(
     html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>
       <div class="modal-header"><h2 class="modal-title" id="${ids.modal}Label"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
@@ -47,9 +52,11 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
   form.placed()
   const element = the<HTMLFormElement>(`#${ids.form}`)
   const missing = {
-    cus_name: `${word} name is required`,
+    cus_name: `${isStudent ? 'Customer' : word} name is required`,
+    roll_no: 'Roll No is required',
+    class_id: 'Class is required',
     cus_phone: 'Phone number is required',
-    cus_addr: `${word} address is required`,
+    cus_addr: isStudent ? 'Address is required' : `${word} address is required`,
     st_id: 'Please select state',
   }
   let isEdit = false
@@ -79,11 +86,9 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
       Object.entries(form.party()).map(([name, held]) => [name, typeof held === 'string' ? held.trim() : held]),
     ) as unknown as Party
     if (!(await isFilled()) || !(await form.approved(party))) return
-    const [done, parties] = await ui.busy('Saving…', async () => [
-      await ask(isEdit ? 'updateCustomer' : 'addCustomer', party),
-      await ask('getPartyList', cus_cat),
-    ])
-    const found = parties.find(({ id, cus_name }) => (isEdit ? Number(id) === Number(party.id) : cus_name === party.cus_name))
+    const [done, parties] = await ui.busy('Saving…', async () => [await ask(isEdit ? 'updateCustomer' : 'addCustomer', party), await list()])
+    const isIt = (other: Party) => (isStudent ? sameStudent(party, other) : other.cus_name === party.cus_name)
+    const found = parties.findLast(other => (isEdit ? Number(other.id) === Number(party.id) : isIt(other)))
     const isThere = done || (!isEdit && found) // the name was free: only the answer was lost
     if (!isThere) {
       const why = await ask('getLastCustomerSaveMessage')
@@ -143,7 +148,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, ids = usualIds }:
     /** For a saved one, as the server has it now. */
     edit: (id: Party['id']) =>
       orTold(async () => {
-        const [parties] = await ui.busy('Opening…', () => Promise.all([must('getCustomers'), ready()]))
+        const [parties] = await ui.busy('Opening…', () => Promise.all([must(isStudent ? 'getCustomers_stud' : 'getCustomers'), ready()]))
         const party = parties.find(party => Number(party.id) === Number(id))
         if (!party) throw new Unanswered('It is no longer there')
         return open(party)

@@ -13,6 +13,7 @@ import type { Product, ProductToSave } from '../operations.ts'
 import { isHsn, isService } from '../rules/product.ts'
 import { hasOtherPrice, kindOf, kinds, type ServiceBoxes, serviceColumns, serviceRecord } from '../rules/service.ts'
 import { productCode } from './product-code.ts'
+import { chosenRate, taxedFields } from './service-fields.ts'
 
 // Taken for "no GSTIN", an unanswered question would save services without their tax.
 const [org, rates] = await needed(Promise.all([must('getOrganisation'), must('getTaxes')]))
@@ -45,16 +46,7 @@ const form = recordForm<ServiceBoxes>(
     { name: 'id', id: 'prod_id', label: '', kind: 'hidden', start: 0, blank: true },
     { name: 'prod_name', label: 'Service Name', required: true, wide: 5 },
     { name: 'prod_code', label: 'Product Code', hint: 'e.g. AI01', longest: 100 },
-    { name: 'hsn_code', label: 'HSN', required: true, longest: 8, wide: 2 },
-    { name: 'amount', id: 'service_amount', label: 'Amount', kind: 'amount', start: '', required: true, wide: 2 },
-    {
-      name: 'tax_id',
-      label: 'Tax',
-      kind: 'choice',
-      start: 0,
-      required: true,
-      options: [{ value: '', text: 'Select Tax %' }, ...rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))],
-    },
+    ...taxedFields(rates),
     {
       name: 'kind',
       label: 'Type',
@@ -115,7 +107,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
   gate: guardEditDelete,
   load: async () => (await must('getProducts')).filter(isService),
   async save(boxes) {
-    const rate = Number(form.box('tax_id').querySelector<HTMLOptionElement>(':checked')?.dataset.tax) || 0
+    const rate = chosenRate(form.box('tax_id'))
     const service: ProductToSave = serviceRecord({ ...boxes, prod_code: code.toSave() }, { gst, manufacturer, rate }, editing)
     const { success, message = '' } = !editing
       ? await ask('addProduct', service)

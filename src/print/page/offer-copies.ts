@@ -14,6 +14,8 @@ export function offerCopies(
   payment: PaymentPopup,
   ids: { share: string; print: string },
   payloadOf: (settings: Settings, isPrinted: boolean) => InvoiceData | Promise<InvoiceData>,
+  /** The one that it is printed with. */
+  template = (chosen: string) => chosen,
 ) {
   let settings: Settings | null = null
   /** Without the settings nothing is saved: nobody would know how to print it. */
@@ -41,7 +43,7 @@ export function offerCopies(
     },
     async next() {
       void ui.toast('Printing…', 'info')
-      await InvoiceDirectPrint.printInvoice(settings!.template_id, await payloadOf(settings!, true))
+      await InvoiceDirectPrint.printInvoice(template(settings!.template_id), await payloadOf(settings!, true))
     },
   })
 

@@ -9,16 +9,21 @@ import { InvoiceDirectPrint } from './direct-print.ts'
 
 export async function payloadOf(bill: SaleBill, settings: Settings, printing: Omit<Printing, 'terms'>) {
   const billed = { userId: bill.facts.userId, customerType: bill.pricing().customerType, totals: bill.totals() }
-  return printPayload({ ...bill.now, party: bill.now.party! }, billed, { terms: await termsOf(settings), ...printing })
+  const payload = printPayload({ ...bill.now, party: bill.now.party! }, billed, { terms: await termsOf(settings), ...printing })
+  return bill.side.fees ? { ...payload, org_new_stat: 1, salesType: bill.now.salesType } : payload
 }
+
+/** The later layouts have no words for fees. */
+export const templateFor = ({ side }: Pick<SaleBill, 'side'>, chosen: string) => (side.fees && Number(chosen) > 6 ? '1' : chosen)
 
 /** With what the customer owes beside it, as the page's own button prints it. */
 export async function printWithBalance(bill: SaleBill) {
   const settings = await readSettings()
   if (!settings) return
   const { party, savedId } = bill.now
-  const { final_credit } = await ask('getCustomerPendingAmountSigned', { cus_id: party!.id, exclude_inv_id: savedId ?? 0 })
-  await InvoiceDirectPrint.printInvoice(settings.template_id, await payloadOf(bill, settings, { pending: final_credit, soldUnits: false }))
+  const owed = bill.side.fees ? undefined : await ask('getCustomerPendingAmountSigned', { cus_id: party!.id, exclude_inv_id: savedId ?? 0 })
+  const payload = await payloadOf(bill, settings, { pending: owed?.final_credit, soldUnits: false })
+  await InvoiceDirectPrint.printInvoice(templateFor(bill, settings.template_id), payload)
 }
 
 /** Prints it as it stands, with fields of the caller's own over it: a challan is the same lines under another name. */
@@ -26,5 +31,5 @@ export async function printOpen(bill: SaleBill, own: Partial<InvoiceData>) {
   const reply = await ask('getSettings')
   if (!reply.success) return
   const settings = settingsOf(reply)
-  return InvoiceDirectPrint.printInvoice(settings.template_id, { ...(await payloadOf(bill, settings, { soldUnits: true })), ...own })
+  return InvoiceDirectPrint.printInvoice(templateFor(bill, settings.template_id), { ...(await payloadOf(bill, settings, { soldUnits: true })), ...own })
 }

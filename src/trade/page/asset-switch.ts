@@ -32,7 +32,7 @@ export function showAssetSwitch(bill: Bill, words: Words) {
   bill.whenChanged((now, before) => now.salesType !== before.salesType && draw())
   draw()
 
-  if (bill.facts.education) {
+  if (bill.facts.education && !bill.side.fees) {
     toggle.disabled = true
     void bill.lookUp(() => bill.change({ salesType: 1 }))
   }

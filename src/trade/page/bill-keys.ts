@@ -59,7 +59,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
       act: save,
     },
     { key: 'Alt+C', label: words.party, act: { seek: toParty } },
-    { key: 'Alt+I', label: 'Product', act: { seek: toProduct } },
+    { key: 'Alt+I', label: words.product ?? 'Product', act: { seek: toProduct } },
     { key: 'Alt+A', label: 'Add line', act: '#addItemBtn' },
     { key: 'Alt+P', label: 'Print', act: '#printInvoiceBtn' },
     { key: 'Alt+1', label: 'Date', act: '#invoiceDate' },
@@ -68,7 +68,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
       key: 'Alt+E',
       label: 'Serial no.',
       says: 'Serial numbers and details of the line that has the cursor',
-      when: inLine,
+      when: () => inLine() && !bill.side.fees,
       act: () => editSerial(bill, table.here!),
     },
   ]
@@ -79,7 +79,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
   addKeys([
     ...thisBill.map(row => ({ group: `This ${kind}`, ...row })),
     ...goTo.map(row => ({ group: 'Go to', ...row })),
-    { key: 'Enter', when: () => document.activeElement?.id === 'quantityInput', act: () => void productBox.addTyped() },
+    { key: 'Enter', when: () => document.activeElement?.id === 'quantityInput' || productBox.waits(), act: () => void productBox.addTyped() },
     // Back over the small controls between the two boxes.
     { key: 'Shift+Tab', when: () => document.activeElement?.id === 'productSearch', act: ['#walkinAddr', '#customerSearch'] },
   ])

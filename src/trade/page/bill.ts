@@ -123,7 +123,7 @@ export function openBill<Own extends object, Sent>(
     /** The one that is on show. */
     view: ownView,
     /** The buttons beside a line's product. */
-    lineTools: [...usualTools] as LineTool[],
+    lineTools: usualTools.filter(({ name }) => !side.fees || name !== 'serial') as LineTool[],
     /** What the host knows it by until it has an id: a save that was cut off goes on where it ended. */
     draft: crypto.randomUUID() as string,
     /** What is added meanwhile would stand on the page, and be paid, but not be on the saved bill. */

@@ -37,6 +37,7 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
     const line = newLine(product, qty, batchId, bill.pricing())
     return bill.appendLine(rate ? editLine(line, 'prod_price', rate, bill.pricing()).line : line)
   }
+  if (joins === 'refused' && bill.side.fees) return void ui.toast('Already in List', 'info', 'This product is already added to the billing list.')
   if (joins === 'refused') return void ui.toast('Already there', 'warning', `${product.prod_name} is on this ${words.document.toLowerCase()}.`)
   const line = bill.now.lines[same]!
   bill.putLine(same, editLine(line, 'qty', Number((line.qty + qty).toFixed(3)), bill.pricing()).line)

@@ -66,7 +66,7 @@ async function enterAgain(bill: Bill, { now, draft }: Bill) {
 export async function openTradePage<Own extends object, Sent>(side: Side<Own, Sent>, parts: OwnParts<Own, Sent> = {}, before?: Before) {
   const { besideParty, actions, start } = parts
   show(html`${billHead(side)}<div class="sheet bill-head">${partyBox(side.words, besideParty)}</div>
-  <div class="sheet bill-lines">${productBox}${itemTable}${totalsBlock}</div>
+  <div class="sheet bill-lines">${productBox(side)}${itemTable}${totalsBlock(side.words)}</div>
   ${billActions(actions)}`)
   the('#page').classList.add('with-lines') // a :has in the style sheet would be worked out again at each line
   const address = new URLSearchParams(location.search)
@@ -79,7 +79,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const shelves = openShelves(side, date, address.has('edit') ? opened : undefined, before?.catalogue)
   const { company, confirmed } = await readCompany(before ? 0 : GRACE_MS, () => void putRight())
   const { facts, inclusive, product, settings } = company
-  const own = openBill(side, { date, inclusive: address.has('gpm') ? address.get('gpm') === '1' : inclusive }, facts, renew)
+  const own = openBill(side, { date, inclusive: side.fees ? false : address.has('gpm') ? address.get('gpm') === '1' : inclusive }, facts, renew)
   const bill = own as unknown as Bill
   bill.view = view
   const asked = before?.same ? undefined : askedToOpen(address)

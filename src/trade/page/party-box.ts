@@ -1,6 +1,7 @@
 // Whom the bill is for: the search box and the party's card.
 
 import type { Party } from '../../masters/operations.ts'
+import { placeOf } from '../../masters/rules/student.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -15,9 +16,19 @@ export const partyBox = ({ party }: Words, more?: Markup) => html`<div class="bi
   <div class="party-search labelled"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><button type="button" class="new-one" id="addQuickCustomerBtn" tabindex="-1">New <kbd>F3</kbd></button><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
   <div class="party-card" id="customerDetails"></div>${more}</div>`
 
-function card({ cus_phone, gst_number, cus_address, state }: PartyCard, { buys, cardHasState, words }: Bill['side']) {
+const pencil = ({ words, fees }: Bill['side']) =>
+  html`<button type="button" class="icon-row" data-edit-party tabindex="-1" title="Edit ${words.party}${fees && ' (Alt+Q)'}"><i class="bi bi-pencil"></i></button>`
+
+const studentCard = ({ cus_phone, cus_address, roll_no, class_name }: PartyCard, side: Bill['side']) =>
+  html`<div class="known"><span>Roll No: ${roll_no || '-'} · Class: ${class_name || '-'} · Phone: ${cus_phone || '-'}</span> ${pencil(side)}</div>
+    <div class="muted" title="${cus_address}">Address: ${cus_address || '-'}</div>`
+
+function card(found: PartyCard, side: Bill['side']) {
+  const { cus_phone, gst_number, cus_address, state } = found
+  const { buys, cardHasState, fees } = side
+  if (fees) return studentCard(found, side)
   const known = (text: string) => html`<span title="${text}">${text}</span>
-    <button type="button" class="icon-row" data-edit-party tabindex="-1" title="Edit ${words.party}"><i class="bi bi-pencil"></i></button>`
+    ${pencil(side)}`
   return buys || cardHasState
     ? html`<div title="${cus_address}">Address: ${cus_address || '-'}</div>
       <div class="muted known">${known(`GST: ${gst_number || '-'} · State: ${state || '-'}`)}</div>`
@@ -40,7 +51,8 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     id: 'customerDropdown',
     rows: typed => bill.lookUp(() => find(typed)),
     text: party => party.cus_name,
-    line: party => html`${party.cus_name} <small class="muted">${[party.cus_phone, party.cus_city].filter(Boolean).join(' · ')}</small>`,
+    line: party =>
+      html`${party.cus_name} <small class="muted">${bill.side.fees ? placeOf(party) : [party.cus_phone, party.cus_city].filter(Boolean).join(' · ')}</small>`,
     key: party => party.id,
     nothing: 'No match',
     wrap: true,

@@ -27,7 +27,7 @@ export function showPriceMode(bill: Bill) {
     else bill.setInclusive(inclusive)
   }
   if (!bill.side.priceBadge) publish({ GstPriceMode: { get, set, isInclusive: () => get() === 1 } })
-  if (!bill.mayBeTaxed) return
+  if (!bill.mayBeTaxed || bill.side.fees) return
 
   const mount = the('#gstPriceModeMount')
   if (bill.side.priceBadge) return showBadge(bill, bill.side.priceBadge, mount)

@@ -11,11 +11,12 @@ import type { Bill } from './bill.ts'
 import type { ItemTable } from './item-table.ts'
 import { shownStock } from './line-entry.ts'
 import { finderOf } from './product-finder.ts'
+import type { Side } from './side.ts'
 
-export const productBox = html`<div class="product-entry">
-  <div class="grow labelled"><label for="productSearch">Product, barcode or initials <kbd>Alt+I</kbd></label><button type="button" class="new-one" id="addQuickItemBtn" tabindex="-1">New <kbd>F4</kbd></button><span class="muted" id="chosenProduct"></span>
-    <input class="form-control" id="productSearch" autocomplete="off" placeholder="Scan or type"></div>
-  <div class="labelled"><label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off" value="1"></div>
+export const productBox = ({ fees, words }: Pick<Side<object, unknown>, 'fees' | 'words'>) => html`<div class="product-entry">
+  <div class="grow labelled"><label for="productSearch">${fees ? words.product : 'Product, barcode or initials'} <kbd>Alt+I</kbd></label><button type="button" class="new-one" id="addQuickItemBtn" tabindex="-1">New <kbd>F4</kbd></button><span class="muted" id="chosenProduct"></span>
+    <input class="form-control" id="productSearch" autocomplete="off" placeholder="${fees ? 'Name or initials' : 'Scan or type'}"></div>
+  <div class="labelled"${fees && html` hidden`}><label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off" value="1"></div>
   <label class="tick" hidden><input type="checkbox" class="form-check-input" id="skipStockCheck"> Skip stock check</label>
   <button type="button" class="btn btn-quiet" id="addItemBtn" disabled>Add <span class="key">ENTER</span></button></div>`
 
@@ -34,7 +35,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const quantity = the<HTMLInputElement>('#quantityInput')
   const addButton = the<HTMLButtonElement>('#addItemBtn')
   const anyStock = the<HTMLInputElement>('#skipStockCheck')
-  const { buys, catalogue, checksStock, payments, words } = bill.side
+  const { buys, catalogue, checksStock, fees, payments, words } = bill.side
   const party = words.party.toLowerCase()
   const inStock = the('#chosenProduct')
   anyStock.parentElement!.hidden = checksStock !== true || !bill.facts.stockChecked
@@ -58,7 +59,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     quantity.select()
   }
 
-  const prices = ladder(bill.facts.showMrp)
+  const prices = fees ? { Fee: 'prod_price' as const } : ladder(bill.facts.showMrp)
   const list = suggest<Found>(box, {
     id: 'productDropdown',
     rows: typed => bill.lookUp(() => find().search(typed, !buys)), // what is bought comes at the price of today
@@ -68,14 +69,16 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     pause: 150,
     nothing: 'No match',
     wrap: true,
-    head: () => html`<span class="product-row"><span>Product Name</span><b>QTY</b>${Object.keys(prices).map(head => html`<b>${head}</b>`)}</span>`,
+    head: () =>
+      html`<span class="product-row ${fees && 'fees'}"><span>${words.product ?? 'Product'} Name</span><b>${fees ? 'Stock' : 'QTY'}</b>${Object.keys(prices).map(head => html`<b>${head}</b>`)}</span>`,
     line: product => {
       const stock = stockOf(product)
-      return html`<span class="product-row"><span>${product.prod_name} <small class="muted">${product.barcode}</small></span
+      return html`<span class="product-row ${fees && 'fees'}"><span>${product.prod_name} <small class="muted">${product.barcode}</small></span
         ><b class="${stock !== undefined && (stock > 0 ? 'good' : 'bad')}">${stock ?? '-'}</b>${Object.values(prices).map(field => html`<b>${whole(product[field])}</b>`)}</span>`
     },
     pick: async product => {
       choose(product, bill.facts.manufacturer ? null : product.fromBatch)
+      if (fees) return box.focus() // it waits for Enter
       if (isService(product) && bill.now.party) await add(1)
       else toQuantity()
     },
@@ -104,7 +107,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     validate()
     const { staysAfterAdd } = entry
     entry.staysAfterAdd = false
-    const isWaiting = [quantity, addButton, document.body].includes(document.activeElement as HTMLElement)
+    const isWaiting = [quantity, addButton, document.body, ...(fees ? [box] : [])].includes(document.activeElement as HTMLElement)
     if (index === undefined || !isWaiting || staysAfterAdd) return
     if (payments && bill.now.lines.length > before) table.goTo(index, bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
     else box.focus()
@@ -168,6 +171,8 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   return {
     entry,
     validate,
+    /** Of a fee that was picked nothing more is to be said: the next Enter adds it. */
+    waits: () => fees === true && document.activeElement === box && !list.isOpen && box.value !== '' && entry.product?.prod_name === box.value,
     addTyped,
     scanned,
     takeCodes,
@@ -181,6 +186,6 @@ export function showProductBox(bill: Bill, table: ItemTable) {
       choose(product)
     },
     /** After the customer: on to what is sold, or to the quantity of what was picked before. */
-    next: () => (entry.product ? toQuantity() : box.focus()),
+    next: () => (entry.product && !fees ? toQuantity() : box.focus()),
   }
 }

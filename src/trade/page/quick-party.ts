@@ -6,14 +6,20 @@ import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from './bill.ts'
 
 /** `picked` goes on to the goods, as after a pick from the list. */
 export function showQuickParty(bill: Bill, picked: () => unknown) {
-  const word = bill.side.buys ? 'Supplier' : 'Customer'
-  const opened = onDemand(() => partyPopup({ word, cus_cat: bill.side.buys ? 1 : 0, needs: bill.side.buys || bill.facts.manufacturer ? ['cus_addr'] : [] }))
+  const { buys, fees } = bill.side
+  const word = buys ? 'Supplier' : fees ? 'Student' : 'Customer'
+  const opened = onDemand(() => {
+    if (!fees) return partyPopup({ word, cus_cat: buys ? 1 : 0, needs: buys || bill.facts.manufacturer ? ['cus_addr'] : [] })
+    const list = async () => (await bill.side.catalogue.fresh(bill.now.date).catch(() => ({ customers: [] }))).customers
+    return partyPopup({ word, cus_cat: 3, needs: ['roll_no', 'class_id', 'cus_addr'], list })
+  })
 
   /** The bill is for whoever was just saved. */
   async function take(saved: SavedParty | undefined) {
@@ -49,6 +55,16 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
       act: () => void create(),
     },
   ])
+  if (fees)
+    addKeys([
+      {
+        key: 'Alt+Q',
+        label: `Edit ${word.toLowerCase()}`,
+        group: `This ${bill.side.words.document.toLowerCase()}`,
+        when: () => !topModal(),
+        act: () => guardEditDelete(edit),
+      },
+    ])
   publish({ editSelectedCustomer: edit })
   return {
     create,

@@ -2,6 +2,7 @@
 import type { Product } from '../../masters/operations.ts'
 import { assetPopup } from '../../masters/page/asset-popup.ts'
 import { productPopup, type Task } from '../../masters/page/product-popup.ts'
+import { servicePopup } from '../../masters/page/service-popup.ts'
 import { isService, type ProductFacts } from '../../masters/rules/product.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { usable, use } from '../../toolkit/page/controls.ts'
@@ -10,7 +11,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { ofCorrected } from '../rules/line.ts'
+import { type BillingItem, editLine as lineAfter, ofCorrected } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import { buy, buyMore, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
 import type { ProductBox } from './product-box.ts'
@@ -64,6 +65,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
 
   async function create() {
     if (bill.now.salesType === 1) return createAsset()
+    if (bill.side.fees) return createFee()
     entered = bought = undefined
     await opened().create()
     if (entered) productBox.take(entered)
@@ -82,6 +84,36 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     await opened().edit(id)
     use(the(bill.view.product))
   }
+  // ---- what a school bills: mostly services
+  const services = onDemand(servicePopup)
+  async function createFee() {
+    const id = await services().create()
+    if (id) await bill.renewCatalogue()
+    const made = id && bill.catalogue.products.find(product => product.id === id)
+    if (made) productBox.take(made)
+    use(the(bill.view.product))
+  }
+  /** Lines that have it take its new price; a concession on them stays. */
+  async function editFee(id: number) {
+    if (await services().edit(id)) {
+      await bill.renewCatalogue()
+      const now = bill.catalogue.products.find(product => product.id === id)
+      const corrected = (line: BillingItem, { prod_name, hsn_code, cgst, sgst, prod_price }: Product) =>
+        lineAfter({ ...line, prod_name, hsn_code, cgst: Number(cgst) || 0, sgst: Number(sgst) || 0 }, 'prod_price', Number(prod_price) || 0, bill.pricing())
+          .line
+      if (now) bill.change({ lines: bill.now.lines.map(line => (line.id === id && !line.block_id ? corrected(line, now) : line)) })
+    }
+    use(the(bill.view.product))
+  }
+  if (bill.side.fees)
+    bill.lineTools.unshift({
+      name: 'edit-service',
+      icon: 'bi-pencil',
+      says: () => 'Edit Service',
+      fits: line => isService(line) && !line.block_id,
+      act: (_bill, index) => guardEditDelete(() => editFee(bill.now.lines[index]!.id)),
+    })
+
   const editLine = async (index: number) => bill.now.lines[index] && edit(bill.now.lines[index].id)
 
   bill.lineTools.unshift({
@@ -96,7 +128,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   addKeys([
     {
       key: 'F4',
-      label: 'New product',
+      label: `New ${(bill.side.words.product ?? 'Product').toLowerCase()}`,
       group: `This ${bill.side.words.document.toLowerCase()}`,
       when: () => usable(button),
       act: () => void create(),

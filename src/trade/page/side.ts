@@ -28,6 +28,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   words: Words
   /** Its parties are those that the company buys from. */
   buys?: true
+  /** A school bills fees with it: to students, always without GST in the price, one of each thing. Its papers are worded for parents. */
+  fees?: true
   /** Where a new one is made, and where saved ones are found; without a list its page brings one. */
   screen: ScreenName
   list?: ScreenName
@@ -113,6 +115,9 @@ export interface Words {
   update: string
   /** Said when it is saved. */
   saved(number: string, wasSaved: boolean): string
+  /** What a discount is called, and what stands on its lines. */
+  discount?: string
+  product?: string
   /** What it lacks before it can be saved. */
   missing?: MissingWords
 }

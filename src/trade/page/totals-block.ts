@@ -1,4 +1,5 @@
 // The bill's figures below its lines.
+import { warnCap } from '../../frame/page/number-boxes.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -6,21 +7,22 @@ import { betweenStates } from '../rules/bill-state.ts'
 import { type BillTotals, totalInWords } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import { follow } from './follow.ts'
+import type { Words } from './side.ts'
 
 const figure = (id: string) => html`<span id="${id}" class="amount">0.00</span>`
 const tax = (chip: string, label: string, id: string) => html`<span class="tax-chip" id="${chip}">${label} ${figure(id)}</span>`
 
-export const totalsBlock = html`<div class="bill-foot">
+export const totalsBlock = ({ discount = 'Discount' }: Words) => html`<div class="bill-foot">
   <div class="bill-notes">
-    <div class="off"><label for="overallDiscountInput">Discount ₹</label><input class="form-control amount" id="overallDiscountInput" inputmode="decimal" autocomplete="off" placeholder="0"></div>
-    <div class="why"><label for="overallDiscountReason">Reason of the discount</label><input class="form-control" id="overallDiscountReason" autocomplete="off" data-inr-skip></div>
+    <div class="off"><label for="overallDiscountInput">${discount} ₹</label><input class="form-control amount" id="overallDiscountInput" inputmode="decimal" autocomplete="off" placeholder="0"></div>
+    <div class="why"><label for="overallDiscountReason">Reason of the ${discount.toLowerCase()}</label><input class="form-control" id="overallDiscountReason" autocomplete="off" data-inr-skip></div>
     <div class="note"><label for="specialNote">Note</label><input class="form-control" id="specialNote" placeholder="Printed on the bill" autocomplete="off"></div>
     <p class="muted" id="amountInWords"></p>
   </div>
   <div class="bill-totals" id="billTotals">
     <div class="figure-row"><span id="subtotalLabel">Taxable</span>${figure('grandSubtotal')}</div>
     <div class="figure-row" id="taxLabel">${tax('cgstChip', 'CGST', 'totalCGST')}${tax('sgstChip', 'SGST', 'totalSGST')}${tax('igstChip', 'IGST', 'totalIGST')}</div>
-    <div class="figure-row less"><span>Discount</span>${figure('discountInput')}</div>
+    <div class="figure-row less"><span>${discount}</span>${figure('discountInput')}</div>
     <div class="figure-row rounds"><span>Round off</span>${figure('roundingDifference')}</div>
     <div class="figure-row grand"><span>Total</span><span class="amount">₹ ${figure('roundedGrandTotal')}</span></div>
     <div hidden>${figure('totalTax')}${figure('grandTotal')}</div>
@@ -62,6 +64,21 @@ export function showTotals(bill: Bill) {
     read: now => (now.overallDiscount ? now.overallDiscount.toFixed(2) : ''),
     type: typed => ({ overallDiscount: toPaise(Math.max(Number(typed) || 0, 0)) }),
   })
+  if (bill.side.fees) cutDiscount(bill)
   follow(bill, '#overallDiscountReason', { read: now => now.discountReason, type: discountReason => ({ discountReason }) })
   follow(bill, '#specialNote', { read: now => now.note, type: note => ({ note }) })
+}
+
+/** More than the bill comes to is cut while it is typed, and when lines go. */
+function cutDiscount(bill: Bill) {
+  const box = the<HTMLInputElement>('#overallDiscountInput')
+  bill.whenChanged((now, before) => {
+    if (now.lines.length === 0 || (now.lines === before.lines && now.overallDiscount === before.overallDiscount)) return
+    const { subtotal, tax } = bill.totals()
+    const most = toPaise(subtotal + tax)
+    if (now.overallDiscount <= most) return
+    warnCap(`${bill.side.words.discount} cannot be more than the price (max ₹${most.toFixed(2)})`)
+    bill.change({ overallDiscount: most })
+    box.value = most.toFixed(2)
+  })
 }

@@ -55,6 +55,10 @@ export interface Pricing {
   neverAboveMrp?: true
   /** What a discount is taken on, in rupees as in percent. */
   discountOn?: 'unit' | 'line'
+  /** A discount in rupees stays when the price changes, as far as the price allows it. Elsewhere its percentage does. */
+  discountStays?: true
+  /** What it is called. */
+  discount?: string
 }
 
 const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_stat' | 'loose_count'>) =>
@@ -155,6 +159,8 @@ export function editLine(line: BillingItem, cell: LineCell, typed: number, prici
   if (!isBookable(typed)) return { line }
   const done = (changes: Partial<BillingItem>, warning?: string): LineEdit => ({ line: withFigures({ ...line, ...changes }, pricing), warning })
   const { whole, times } = discounted(line, pricing)
+  const { discount = 'Discount' } = pricing
+  const tooHigh = (most: number) => `${discount} cannot be more than the price (max ₹${most.toFixed(2)})`
 
   if (cell === 'displayPrice') {
     const off = toPaise(line.prod_price - typed) // above the MRP it is negative: the customer pays what was typed
@@ -164,10 +170,7 @@ export function editLine(line: BillingItem, cell: LineCell, typed: number, prici
   if (cell === 'productDiscount') {
     const tooMuch = whole > 0 && typed > whole
     const off = tooMuch ? whole : typed
-    return done(
-      { productDiscount: toPaise(off * times), discPercentage: percentOf(off, whole) },
-      tooMuch ? `Discount cannot be more than the price (max ₹${whole.toFixed(2)})` : undefined,
-    )
+    return done({ productDiscount: toPaise(off * times), discPercentage: percentOf(off, whole) }, tooMuch ? tooHigh(whole) : undefined)
   }
   if (cell === 'discPercentage') {
     const discPercentage = Math.min(typed, 100)
@@ -180,6 +183,15 @@ export function editLine(line: BillingItem, cell: LineCell, typed: number, prici
 
   const isRate = cell === 'prod_price' || (cell === 'mrp' && pricing.mrpPricing)
   const changed = { ...line, [cell]: typed, ...(isRate && atRate(typed, pricing)) }
+  if (cell !== 'free_qty' && pricing.discountStays && changed.productDiscount > 0) {
+    const { whole, times } = discounted(changed, pricing)
+    const most = toPaise(whole * times)
+    const productDiscount = Math.min(changed.productDiscount, most)
+    return done(
+      { ...changed, productDiscount, discPercentage: percentOf(productDiscount, most) },
+      productDiscount < changed.productDiscount ? tooHigh(most) : undefined,
+    )
+  }
   if (cell !== 'free_qty' && changed.discPercentage > 0) {
     const { whole, times } = discounted(changed, pricing)
     changed.productDiscount = toPaise(toPaise((whole * changed.discPercentage) / 100) * times) // the percentage stays

@@ -1,0 +1,22 @@
+// What a saved fee bill holds, to find one again whose save got no answer.
+import { contentOf, contentOfSaved } from '../../billing/host/made-bill.ts'
+import type { SaleToSave } from '../../billing/operations.ts'
+import type { Made } from '../../toolkit/host/made.ts'
+import { compareMoney } from '../../toolkit/rules/inr.ts'
+import { fees } from '../operations.ts'
+
+export const madeFeeBill: Made<SaleToSave> = {
+  word: 'fee bill',
+  mark: 'bill',
+  contentOf: ({ bill }) => contentOf(bill),
+  read: async (cloud, invoiceId) => contentOfSaved(await cloud.must(fees.getInvoiceById_edu, { invoiceId })),
+  async like(cloud, { bill: { customerId, invDate, totals } }) {
+    const listed = await cloud.must(fees.getInvoiceReportedu, { fromDate: invDate, toDate: invDate, customerId })
+    return listed
+      .filter(({ grand_tot_amt, del_flag }) => !del_flag && compareMoney(Number(grand_tot_amt), totals.grandTotal) === 0)
+      .map(({ id, created_at }) => ({ id, at: created_at ?? undefined }))
+  },
+  isTakenBack: true,
+  /** Another counter's is paid as soon as it is saved. */
+  isOwn: async (cloud, id) => !(await cloud.must(fees.getOldInvoiceDetails_edu, id)).acc_id,
+}

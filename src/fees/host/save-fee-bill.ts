@@ -1,0 +1,64 @@
+// Saving a fee bill: what forbids it, and the bill itself, in its record. It moves no stock.
+import { contentOf, contentOfSaved } from '../../billing/host/made-bill.ts'
+import { billing, type SaleToSave } from '../../billing/operations.ts'
+import type { UserCloud } from '../../core/host/cloud.ts'
+import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
+import { Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import type { TradeKept } from '../../trade/host/complete.ts'
+import { moneyOf } from '../../trade/host/save-payment.ts'
+import { settling } from '../../trade/host/settling.ts'
+import type { SaveAnswer } from '../../trade/operations.ts'
+import { changeOf } from '../../trade/rules/balance-deltas.ts'
+import { whyHis } from '../../trade/rules/money-split.ts'
+import { fees } from '../operations.ts'
+import { feeMoney } from '../rules/fee-money.ts'
+
+export type FeeKept = TradeKept<SaleToSave>
+
+export const feeSaves = { save: saveFeeBill, ...settling<FeeKept>(feeMoney, async () => []) }
+
+/** An unanswered question doesn't forbid it: the server has the last word when the bill is saved. */
+async function isAdjusted(cloud: UserCloud, invoiceId: number) {
+  const reply = await cloud.send(fees.checkSalesAccAdjustededu, invoiceId)
+  return fees.checkSalesAccAdjustededu.done(reply) && fees.checkSalesAccAdjustededu.answer(reply)
+}
+
+async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked: SaleToSave): Promise<SaveAnswer> {
+  const bill = { ...asked.bill, invoiceId: asked.bill.invoiceId ?? record.now.id }
+  const { invoiceId } = bill
+  const [adjusted, old, before] = await Promise.all([
+    invoiceId ? isAdjusted(cloud, invoiceId) : false,
+    invoiceId ? cloud.must(fees.getOldInvoiceDetails_edu, invoiceId) : null,
+    invoiceId ? cloud.must(fees.getInvoiceById_edu, { invoiceId }) : null,
+  ])
+  // They were told to the blocks since the bill has its accounts; those of a new one follow with these.
+  const onBlocks = old?.acc_id && Number(before?.salesType) === 1 ? await cloud.must(billing.getOldBlocksalesAmountsForAccounting, invoiceId!) : []
+  const sold = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, Number(old_blk_amt)]))
+  const was = contentOfSaved(before)
+  record.told('bill', was)
+  const fixed = adjusted ? 'Debit note adjusted. Not able to Update. Contact admin.' : whyHis(old, Number(bill.customerId))
+  if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
+
+  record.change({
+    party: asked.party,
+    number: invoiceId ? bill.invNum : '',
+    amount: bill.totals.grandTotal,
+    own: { asked: { ...asked, bill }, found: was, payment: undefined, isPaid: undefined, known: moneyOf(old) },
+  })
+  try {
+    const { invoiceId: id, invNum_pass: number } = await writeSteps(cloud, record, async write => {
+      const { data } = await write('The bill', fees['generate-invoice_edu'], bill, {
+        ...{ mark: 'bill', needs: 'data', was, is: contentOf(bill) },
+        ...(old?.acc_id && { says: changeOf('block', sold, bill.blocks ?? {}) }),
+      })
+      return data as { invoiceId: number; invNum_pass: string }
+    })
+    record.change({ id, number, why: 'The bill is not paid yet.' })
+    return { success: true, invoiceId: id, number, old, held: [], left: [] }
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    record.change({ why: error.message })
+    return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Not Saved', message: error.message }
+  }
+}

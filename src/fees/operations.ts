@@ -1,0 +1,104 @@
+// What a school bills its students: the catalogue of fees, the bill and its payment. Sales bills have the same operations under other names.
+import type { SaleToSave, SavedInvoice } from '../billing/operations.ts'
+import { type Accepted, type ApiReply, accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type {
+  AccountsHeader,
+  Catalogue,
+  Inserted,
+  OldInvoiceDetails,
+  PaymentAnswer,
+  PendingAmount,
+  SalePayment,
+  SaveAnswer,
+  SavedHeader,
+  SplitRow,
+} from '../trade/operations.ts'
+import { type FeeInvoice, feeInvoice } from './rules/fee-invoice.ts'
+
+/** A saved fee bill as lists show it. */
+export interface FeeReportRow {
+  id: number
+  inv_date: string
+  inv_num: string
+  cus_name: string
+  grand_tot_amt: number | string
+  /** Not 0: cancelled. */
+  del_flag: number
+  created_at?: string | null
+}
+export interface FeeReportFilter {
+  fromDate: string
+  toDate: string
+  customerId: number | null
+}
+
+const succeeded = ({ success }: ApiReply) => success === true
+const inserted = {
+  answer: ({ insertId }: ApiReply): Inserted => ({ success: true, insertId: insertId as number }),
+  otherwise: { success: false, insertId: null },
+}
+const changed = { answer: accepted, otherwise: refused }
+
+type FeeAnswer = { success: true; invoiceId: number; respNum: string; invNum_pass: string } | { success: false; message: string }
+
+/** A saved one is read like a sales bill; its prices never include GST. */
+const asSale = (saved: SavedInvoice & { sales_type?: number }): SavedInvoice => ({
+  ...saved,
+  salesType: saved.salesType ?? saved.sales_type ?? 0,
+  ...{ est_stat: 0, gst_price_mode: 0, cus_pr_type: null },
+})
+
+export const fees = {
+  getBillingDataedu: read<Catalogue, { inv_date?: string }>('getBillingDataedu_desk', {
+    done: ({ status, data }) => status === 200 && Array.isArray((data as Catalogue | null)?.products) && Array.isArray((data as Catalogue).customers),
+    answer: ({ data }) => ({ ...(data as Catalogue), batches: [] }),
+    otherwise: { products: [], batches: [], customers: [] },
+  }),
+  /** What a new one's number is expected to be. The server gives the real one when the bill is saved. */
+  getlastinvoicenumber_edu: read<string>('getLastInvoiceNumber_edu_desk', {
+    answer: ({ data }) => String((data as { invoiceNumber?: unknown } | null)?.invoiceNumber ?? ''),
+    otherwise: '',
+  }),
+
+  /** Saves the bill in a record of its own, so that a try that was cut off goes on where it ended. */
+  saveFeeBill: local<SaveAnswer, SaleToSave>('write', message => ({ success: false, title: 'Bill not saved', message })),
+  'generate-invoice_edu': write<FeeAnswer, SaleToSave['bill'] | FeeInvoice>('generateInvoice_edu_desk', {
+    send: bill => ({ data: feeInvoice(bill) }),
+    answer: ({ data }) => (data ? { success: true, ...(data as object) } : { success: false, message: 'Something went wrong' }) as FeeAnswer,
+    otherwise: message => ({ success: false, message }),
+  }),
+  getInvoiceById_edu: read<SavedInvoice | null, { invoiceId: number }>('getInvoiceById_edu_desk', {
+    answer: ({ data }) => (data ? asSale(data as SavedInvoice) : null),
+    otherwise: null,
+  }),
+  getOldInvoiceDetails_edu: read<OldInvoiceDetails, number>('getOldeduInvoiceDetailse_desk', {
+    send: inv_id => ({ inv_id }),
+    otherwise: { acc_id: null, old_inv_amt: 0, old_det: null, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 },
+  }),
+  /** True: money that came later stands against the bill, which must not change any more. */
+  checkSalesAccAdjustededu: read<boolean, number | null>('checkSalesAccAdjustededu', {
+    send: invoiceId => ({ invoiceId }),
+    done: succeeded,
+    answer: ({ data }) => data === true,
+    otherwise: false,
+  }),
+
+  getInvoiceReportedu: read<FeeReportRow[], Partial<FeeReportFilter>>('getInvoiceReportedu_desk', { patience: 120_000, otherwise: [] }),
+  getCustomersBySearchedu: read<{ id: number; cus_name: string }[], string>('getCustomersBySearchedu_desk', { send: q => ({ q }), otherwise: [] }),
+  /** The bill stays and is marked as cancelled. */
+  markInvoiceDeletededu: write<Accepted, { invoiceId: number }>('markInvoiceDeletededu_desk', { answer: () => ({ success: true }), otherwise: refused }),
+
+  /** Records how it is paid, and moves the heads. */
+  saveFeeAccounts: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
+  getAccMasByInvoice_edu: read<SavedHeader | null, number>('getAccMasByInvoiceedu_desk', { send: inv_id => ({ inv_id }), otherwise: null }),
+  getAccMasById_edu: read<SavedHeader | null, number>('getAccMasByIdedu_desk', { send: accMasId => ({ accMasId }), otherwise: null }),
+  insertAccMas_edu: write<Inserted, AccountsHeader & { inv_id: number }>('insertAccMasedu_desk', inserted),
+  insertAccDet_edu: write<Inserted, SplitRow & { per_id: 0; ent_dt: string }>('insertAccDetedu_desk', inserted),
+  updateAccMas_edu: write<Accepted, AccountsHeader & { id: number }>('updateAccMasedu_desk', changed),
+  updateAccDet_edu: write<Accepted, SplitRow & { entry_stat: 0; ed_date: string }>('updateAccDetedu_desk', changed),
+  getCustomerPendingAmountedu: read<PendingAmount, number | string>('getCustomerPendingAmountedu', {
+    send: cus_id => ({ cus_id }),
+    answer: ({ final_credit }) => ({ success: true, final_credit: Number(final_credit) || 0 }),
+    otherwise: { success: false, final_credit: 0 },
+  }),
+}

@@ -1,0 +1,22 @@
+// The page on which a school bills its students: one at a time, and paid at once.
+import { showPartSale } from '../../billing/page/part-sale.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
+import { openTradePage } from '../../trade/page/open-page.ts'
+import { publishState } from '../../trade/page/published.ts'
+import { feeBill } from './fee-bill.ts'
+
+await openTradePage(feeBill, {
+  actions: html`<button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button>`,
+  start(bill) {
+    showAssetSwitch(bill as never, { goods: 'Revenue', assets: 'Capital', ofGoods: 'Revenue Sale', ofAssets: 'Capital Sale' })
+    showPartSale(bill)
+    publishState(bill, {
+      salesType: 'salesType',
+      existingDCId: 'challanId',
+      existingPerformaId: 'proformaId',
+      vehicleData: 'transport',
+      einvoiceMeta: 'registered',
+    })
+  },
+})

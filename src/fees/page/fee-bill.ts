@@ -1,0 +1,77 @@
+// What a fee bill answers about itself: a sales bill to a student.
+import type { SaleToSave, SavedInvoice } from '../../billing/operations.ts'
+import { notifyCustomer } from '../../billing/page/notify-customer.ts'
+import { type SaleBill, sale } from '../../billing/page/sale.ts'
+import { salePayments } from '../../billing/page/sale-payments.ts'
+import type { SaleState } from '../../billing/rules/sales-invoice.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { columnsOf } from '../../trade/page/line-columns.ts'
+import type { Side } from '../../trade/page/side.ts'
+import { feeMoney } from '../rules/fee-money.ts'
+
+/** The server gives the real number when it saves the bill. */
+function previewNumber(bill: SaleBill) {
+  const show = latest(
+    () => ask(bill.now.salesType === 1 ? 'getlastinvoicenumberblock' : 'getlastinvoicenumber_edu'),
+    number => number && bill.now.savedId === null && bill.change({ number }),
+  )
+  bill.whenChanged((now, before) => now.salesType !== before.salesType && now.savedId === null && void show())
+  void show()
+}
+
+export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
+  ...sale,
+  fees: true,
+  words: {
+    title: 'Fee Bill',
+    document: 'Bill',
+    documents: 'Bills',
+    party: 'Student',
+    product: 'Fee',
+    discount: 'Concession',
+    save: 'Generate bill',
+    update: '📝 Update Invoice',
+    saved: (number, wasSaved) => `Invoice ${wasSaved ? 'updated' : 'generated'} successfully: ${number}`,
+  },
+  screen: 'educationbill',
+  list: 'fees_report',
+  face: ({ opened }) => (opened === 'challan' ? sale.face!({ opened } as never) : {}),
+
+  withParty: () => ({}),
+
+  catalogue: {
+    ...sale.catalogue,
+    first: (inv_date, fresh, wanted) => cachedFirst('getBillingDataedu', { inv_date }, fresh, 'getBillingDataedu', { wanted }),
+    fresh: inv_date => freshCopy('getBillingDataedu', { inv_date }, 'getBillingDataedu'),
+    again: ({ date, salesType }, before) => (date && date !== before.date && salesType === 0 ? () => must('getBillingDataedu', { inv_date: date }) : undefined),
+  },
+  card: party => must('getCustomerDetails', { customerId: party.id }),
+
+  pricing: (_now, { taxed }) => ({
+    ...{ inclusive: false, mrpPricing: false, customerType: 0, taxFree: false, untaxed: !taxed },
+    ...{ discountOn: 'line', discountStays: true, discount: 'Concession' },
+  }),
+  columns(bill) {
+    const { place, product, price, discount, tax, amount } = columnsOf(bill)
+    return [place, { ...product, head: 'Fee' }, price, { ...discount, head: 'Concession', width: 110, says: 'Concession' }, tax, amount]
+  },
+  joins: 'refused',
+  order: 'newest',
+  previewNumber,
+  checksStock: 'always',
+
+  save: bill => must('saveFeeBill', bill),
+  read: invoiceId => must('getInvoiceById_edu', { invoiceId }),
+  fromSaved: (saved, bill) => ({ ...sale.fromSaved(saved, bill), held: new Map() }),
+
+  payments: {
+    ...salePayments,
+    money: feeMoney,
+    settled: invoiceId => must('getOldInvoiceDetails_edu', invoiceId),
+    owed: async () => 0, // money beyond the bill is an advance
+    save: payment => ask('saveFeeAccounts', payment),
+    finish: { ...salePayments.finish, next: due => void notifyCustomer(due, () => ask('getCustomerPendingAmountedu', due.party.id)) },
+  },
+}

@@ -1,0 +1,37 @@
+// A fee bill as it is sent to be saved: of a sales bill's record what a school has.
+import type { SalesInvoice } from '../../billing/rules/sales-invoice.ts'
+
+const line = ['prod_id', 'qty', 'price', 'productDiscount', 'totalPrice', 'p_tot_cgst', 'p_tot_sgst', 'taxPercent', 'part', 'part_wdv', 'ledg_stat'] as const
+
+export type FeeInvoice = ReturnType<typeof feeInvoice>
+type Sent = Pick<
+  SalesInvoice,
+  | 'invoiceId'
+  | 'existingPerformaId'
+  | 'customerId'
+  | 'invNum'
+  | 'invDate'
+  | 'created_usr'
+  | 'driver_name'
+  | 'vehicle_no'
+  | 'shippingAddress'
+  | 'shippingPin'
+  | 'totals'
+  | 'salesType'
+> & { items: Pick<SalesInvoice['items'][number], (typeof line)[number]>[] }
+
+export const feeInvoice = (bill: Sent) => ({
+  invoiceId: bill.invoiceId,
+  existingPerformaId: bill.existingPerformaId,
+  customerId: bill.customerId,
+  invNum: bill.invNum,
+  invDate: bill.invDate,
+  created_usr: bill.created_usr,
+  driver_name: bill.driver_name,
+  vehicle_no: bill.vehicle_no,
+  shippingAddress: bill.shippingAddress,
+  shippingPin: bill.shippingPin,
+  totals: bill.totals,
+  salesType: bill.salesType,
+  items: bill.items.map(item => Object.fromEntries(line.map(field => [field, item[field]])) as Sent['items'][number]),
+})

@@ -1,0 +1,119 @@
+// The pop-up in which something that is billed without stock is entered or corrected on the way: a school's fees, for one. What is new is an income.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { recordForm } from '../../toolkit/page/record-form.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { orgTypes } from '../../toolkit/rules/screens.ts'
+import type { Product } from '../operations.ts'
+import { isHsn } from '../rules/product.ts'
+import { hasOtherPrice, kindOf, type ServiceBoxes, serviceRecord } from '../rules/service.ts'
+import { chosenRate, taxedFields } from './service-fields.ts'
+
+type Boxes = ServiceBoxes & { uom_id: number }
+
+async function build() {
+  const [org, rates, units] = await Promise.all([must('getOrganisation'), must('getTaxes'), must('getUoms')])
+  const gst = hasGst(org.org_gst)
+  const error = (title: string, text: string, field: keyof Boxes) => ({ title, text, field, icon: 'error' as const })
+  const form = recordForm<Boxes>(
+    [
+      { name: 'id', id: 'service_id', label: '', kind: 'hidden', start: 0, blank: true },
+      { name: 'prod_name', id: 'service_name', label: 'Service Name', required: true, wide: 5 },
+      ...taxedFields(rates),
+      {
+        name: 'uom_id',
+        id: 'service_uom',
+        label: 'Unit',
+        kind: 'choice',
+        start: 0,
+        options: [{ value: '', text: 'Select UOM' }, ...units.map(({ id, uom_name }) => ({ value: id, text: uom_name }))],
+      },
+    ],
+    {
+      prefix: 's_',
+      checks: [
+        ({ prod_name }) => !prod_name.trim() && error('Service Name Required', '', 'prod_name'),
+        ({ hsn_code }) => gst && !(hsn_code.trim() && isHsn(hsn_code.trim())) && error('Invalid HSN', 'HSN must be 4–8 digits', 'hsn_code'),
+        ({ amount }) => (amount === '' || !(Number(amount) >= 0)) && error('Amount Required', '', 'amount'),
+        ({ tax_id }) => gst && !tax_id && error('Invalid Tax', 'Please Select Tax', 'tax_id'),
+        async ({ prod_name, id }) =>
+          (await ask('checkProductExist', { prod_name, id: id || undefined })) && error('Error', 'Service already exists!', 'prod_name'),
+      ],
+    },
+  )
+  const modal = addElement(html`<div class="modal" id="serviceQuickModal" tabindex="-1" aria-labelledby="serviceQuickTitle"><div class="modal-dialog modal-lg">
+    <form class="modal-content" id="serviceQuickForm" autocomplete="off" novalidate><div class="modal-header"><h2 class="modal-title" id="serviceQuickTitle"></h2>
+      <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+      <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" id="saveServiceQuickBtn" data-hint="ALT+S"></button></div></form></div></div>`)
+  for (const name of ['hsn_code', 'tax_id'] as const) form.showField(name, gst)
+  let editing: Product | undefined
+  let saved: number | undefined
+
+  const save = once(async () => {
+    const boxes = form.collect()
+    if (!(await form.approved(boxes))) return
+    const { uom_id, ...service } = boxes
+    const unit = units.find(({ id }) => id === Number(uom_id))
+    const facts = { gst, manufacturer: Number(org.org_type) === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
+    const product = {
+      ...serviceRecord({ ...service, hsn_code: service.hsn_code.trim(), kind: editing ? kindOf(editing) : 'income' }, facts, editing),
+      ...(unit && { uom_id: unit.id, uom: unit.uom_name }),
+    }
+    const answer = await ui.busy('Saving…', () => {
+      if (!editing) return ask('addProduct', product)
+      const isDearer = editing.batch_id && hasOtherPrice(editing, Number(boxes.amount))
+      return isDearer ? ask('updateProductAndBatch', { product, before: editing }) : ask('updateProduct', product)
+    })
+    if (!answer.success) return ui.alert('Save Failed', answer.message || `Failed to ${editing ? 'update' : 'save'} service.`, 'error')
+    saved = editing?.id ?? Number((answer as { id?: unknown }).id)
+    ui.toast('Saved!', 'success', `Service ${editing ? 'updated' : 'added'} successfully`, 1500)
+    closeModal(modal)
+  })
+  the<HTMLFormElement>('#serviceQuickForm').addEventListener('submit', event => {
+    event.preventDefault()
+    void save()
+  })
+  focusFlow('#serviceQuickForm', [{ at: 'input, select', Enter: along(formStops) }])
+  addKeys([
+    { key: 'Alt+S', label: 'Save', group: 'This service', when: () => isOpen(modal.id), act: () => the<HTMLFormElement>('#serviceQuickForm').requestSubmit() },
+  ])
+
+  return async (service?: Product) => {
+    if (isOpen(modal.id)) return
+    editing = service
+    saved = undefined
+    form.reset()
+    if (service) form.fill({ ...service, amount: service.prod_price, kind: kindOf(service) })
+    the('#serviceQuickTitle').textContent = service ? 'Edit Service' : 'Create Service'
+    the('#saveServiceQuickBtn').textContent = service ? 'Update Service' : 'Save Service'
+    await openModal(modal)
+    return saved
+  }
+}
+
+/** Answers the id of what was saved; nothing when nothing was. */
+export function servicePopup() {
+  let built: ReturnType<typeof build> | undefined
+  async function opened(read?: () => Promise<Product | undefined>) {
+    try {
+      const [open, service] = await ui.busy('Opening…', () => Promise.all([(built ??= build()), read?.()]))
+      if (read && !service) throw new Unanswered('It is no longer there')
+      return await open(service)
+    } catch (error) {
+      built = undefined
+      if (!(error instanceof Unanswered)) throw error
+      await ui.alert('Error', 'Could not load service details', 'error')
+    }
+  }
+  return {
+    create: () => opened(),
+    edit: (id: number) => opened(async () => (await must('getProducts')).find(product => product.id === id)),
+  }
+}

@@ -1,0 +1,114 @@
+// What else can be made of the lines of a bill: a delivery challan and a proforma. Saved ones open here again.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import { salesPage } from '../../billing/page/sales-page.ts'
+import { settingsOf } from '../../core/rules/settings.ts'
+import { quotationTermsOf } from '../../print/page/bill-settings.ts'
+import { printOpen } from '../../print/page/open-bill.ts'
+import type { InvoiceData } from '../../print/rules/document.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { addBillAction, makeMain } from '../../trade/page/bill-actions.ts'
+import { openers, openSaved } from '../../trade/page/open-saved.ts'
+import { NotYet, needSavable } from '../../trade/page/save-bill.ts'
+import { challanOf, proformaOf } from '../rules/from-bill.ts'
+import { asBill, challanMode, type Made, printedAs, proformaMode } from '../rules/saved-paper.ts'
+import { loadOrder, toBeBilled } from './load-order.ts'
+
+/** Whether something can be made of the bill; the user knows what is missing. */
+async function isReady(bill: SaleBill, name: string) {
+  try {
+    if (!bill.now.party || bill.now.lines.length === 0) throw new NotYet('Incomplete', `Select a customer and add at least one item to generate a ${name}.`)
+    needSavable(bill as never)
+    return true
+  } catch (error) {
+    if (!(error instanceof NotYet)) throw error
+    await ui.alert(error.title, error.message)
+    return false
+  }
+}
+
+/** It is saved, whatever its copy does. */
+const printCopy = (bill: SaleBill, own: Partial<InvoiceData>) => printOpen(bill, own).catch(error => console.error(error))
+
+async function saveChallan(bill: SaleBill) {
+  if (!(await isReady(bill, 'DC'))) return
+  const { challanId, opened } = bill.now
+  const answer = await ui.busy('Saving…', () => ask('generate-DC-save', challanOf(bill.side.record(bill), challanId, bill.facts.manufacturer)))
+  if (!answer.success) return ui.alert('Failed!', answer.error || 'Failed to generate/update DC', 'error')
+  const number = answer.invNum ?? answer.respNum ?? ''
+  bill.change({ challanId: answer.invoiceId })
+  ui.toast('Success!', 'success', `DC ${challanId === null ? 'generated' : 'updated'} successfully: ${number}`)
+  await printCopy(bill, printedAs('DC', number))
+  if (opened === 'challan') go('dc_report')
+}
+
+/** Proformas for fees have a series of their own. */
+const seriesOf = ({ side }: { side: { fees?: true } }) => (side.fees ? 2 : 1)
+
+async function saveProforma(bill: SaleBill) {
+  if (!(await isReady(bill, 'proforma'))) return
+  const record = { ...proformaOf(bill.side.record(bill), bill.now.proformaId), checktable: seriesOf(bill) }
+  const answer = await ui.busy('Saving…', () => ask('generate-performa-invoice', record))
+  if (!answer.success) return ui.alert('Error', answer.message || 'Failed to generate Performa Invoice', 'error')
+  bill.change({ proformaId: answer.invoiceId })
+  ui.toast(`Proforma ${answer.invNum_pass} saved`)
+  const terms_rtf = await quotationTermsOf(settingsOf(await ask('getSettings')))
+  await printCopy(bill, { ...printedAs('PROFORMA', answer.invNum_pass), terms_rtf })
+}
+
+salesPage.on(({ bill }) => {
+  const proforma = addBillAction({ id: 'addQuataion', label: 'Proforma', key: 'F6', press: once(() => saveProforma(bill)) })
+  const challan =
+    bill.facts.education && !bill.side.fees
+      ? undefined
+      : addBillAction({ id: 'addGenDc', label: 'Generate DC', key: 'F5', press: once(() => saveChallan(bill)) })
+  const label = (button: HTMLElement | undefined, name: string) => button && (button.firstElementChild!.textContent = name)
+  bill.whenChanged(({ challanId, proformaId }) => {
+    label(challan, challanId === null ? 'Generate DC' : '📝 Update DC')
+    label(proforma, proformaId === null ? 'Proforma' : '📝 Update Proforma')
+  })
+  const main = { challan, proforma }[new URLSearchParams(location.search).get('makes') as Made]
+  if (main) makeMain(main)
+  const group = 'This bill'
+  addKeys([
+    { key: 'F5', label: 'Generate DC', says: 'Save the lines as a delivery challan', group, when: () => !topModal(), act: '#addGenDc' },
+    { key: 'F6', label: 'Proforma', says: 'Save the lines as a proforma', group, when: () => !topModal(), act: '#addQuataion' },
+  ])
+
+  publish({ loadSalesOrderIntoBilling: (id: number) => loadOrder(bill, id) })
+})
+
+const usual = async () => settingsOf(await must('getSettings')).gstPriceMode
+openers.push(
+  {
+    asked: address => address.get('dcEdit'),
+    previews: false,
+    async open(bill, id) {
+      const own = { savedId: null, savedDate: '', held: new Map(), challanId: id, opened: 'challan' }
+      const read = async () => {
+        const saved = await must('getDCById', { invoiceId: id })
+        return saved && asBill(saved, id, challanMode(saved, await usual()))
+      }
+      if (await openSaved(bill, read, { document: 'Challan', own })) the('#invoiceNo').title = 'Delivery Challan No.'
+    },
+  },
+  { asked: toBeBilled.take, previews: true, open: (bill, id) => loadOrder(bill as unknown as SaleBill, id) },
+  // A bill is made from it, with a number and the date of its own; the proforma can be saved again as well.
+  {
+    asked: address => address.get('performaEdit'),
+    previews: true,
+    async open(bill, id) {
+      const read = async () => {
+        const saved = await must('getPerformaById', { invoiceId: id, ...(bill.side.fees && { checktable: seriesOf(bill) }) })
+        return saved && asBill(saved, id, !bill.side.fees && proformaMode(saved, await usual()))
+      }
+      await openSaved(bill, read, { document: 'Proforma', copied: true, own: { proformaId: id, opened: 'proforma' } })
+    },
+  },
+)

@@ -1,0 +1,1 @@
+import './bill-papers.ts'
