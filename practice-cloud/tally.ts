@@ -1,7 +1,10 @@
 // What Tally's file and the accountants' registers are made of.
 import type { Database } from '../src/books/database.ts'
 import { type TaxedDocument, taxedByRate, taxedPurchases, taxedReturns, taxedSales } from '../src/books/gst.ts'
+import { registerLines, salesRegister } from '../src/books/registers.ts'
+import { activeYear } from '../src/books/years.ts'
 import type { TallyDocument, TallyDocuments, TallyParty } from '../src/gst/rules/tally.ts'
+import type { RegisterOrg } from '../src/reports/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
 /** By which bills, returns and purchases of a period a request asks for. */
@@ -25,8 +28,29 @@ export async function tallyDocuments(db: Database, { fromDate, toDate, sales, re
   }
 }
 
+const head = async (db: Database) =>
+  (await db.query<RegisterOrg>('SELECT org_name, org_addr, org_gst, org_phone, org_email FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]
+
 export const tally: Subsystem = {
   tables: {},
   async seed() {},
-  answers: { getTallyXmlData_desk: async (request, { db }) => done(await tallyDocuments(db, request)) },
+  answers: {
+    getTallyXmlData_desk: async (request, { db }) => done(await tallyDocuments(db, request)),
+    async getTallyExport_desk({ fromDate, toDate }, { db }) {
+      const span = { from: String(fromDate), to: String(toDate) }
+      return done({ org: await head(db), fromDate, toDate, rows: await salesRegister(db, span) })
+    },
+    /** Of the active year, unless days are asked for. */
+    async getAuditorReport_desk({ reportType, fromDate, toDate }, { db }) {
+      const year = await activeYear(db)
+      const span = { from: String(fromDate || year.from_dt), to: String(toDate || year.to_dt) }
+      return done({
+        org: await head(db),
+        reportName: 'Register',
+        fromDate: span.from,
+        toDate: span.to,
+        rows: await registerLines(db, Number(reportType), span),
+      })
+    },
+  },
 }

@@ -62,7 +62,50 @@ export interface DailySalesFor {
   prodId: string
 }
 
+/** The company, as the heads of its registers name it. */
+export interface RegisterOrg {
+  org_name?: string | null
+  org_addr?: string | null
+  org_gst?: string | null
+  org_phone?: string | null
+  org_email?: string | null
+}
+interface Register<Row> {
+  org: RegisterOrg
+  fromDate?: Day
+  toDate?: Day
+  rows: Row[]
+}
+/** A bill begins with its customer ("dr"); its ledgers follow. */
+export interface TallyExportRow {
+  rowType?: string
+  slNo?: number | string
+  date?: Day
+  refNo?: string
+  ledgerDr?: string
+  creditLedger?: string
+  dr?: number
+  cr?: number
+}
+export type TallyExportAnswer = Register<TallyExportRow>
+export interface AuditorReportRow {
+  /** As it is shown: "05/04/2026". */
+  date: string
+  particulars: string
+  voucherType: string
+  invoiceNo: string
+  debit: number
+  credit: number
+  /** 0: one of the ledgers against the line above. */
+  tot_stat: number
+}
+export type AuditorReportAnswer = Register<AuditorReportRow> & { reportName?: string }
+
 export const reports = {
+  getTallyExport: read<TallyExportAnswer, { fromDate: string; toDate: string }>('getTallyExport_desk', { otherwise: { rows: [], org: {} } }),
+  getAuditorReport: read<AuditorReportAnswer, { reportType: string; fromDate: string; toDate: string }>('getAuditorReport_desk', {
+    otherwise: { rows: [], org: {} },
+  }),
   getDailySalesStaffWise: read<DailySalesRow[], DailySalesFor>('getDailySalesStaffWise_desk', { otherwise: [] }),
   getSalesReport: read<RateSalesRow[], { fromDate: string; toDate: string }>('getSalesReport_desk', { otherwise: [] }),
   getAdvanceReport: local<AdvanceReportRow[], AdvanceReportFor>('read', []),

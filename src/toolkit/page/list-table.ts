@@ -56,6 +56,8 @@ export interface ListTableOptions<Row> {
   number?: ((row: Row) => number) | false
   /** Why a record counts for nothing, such as "Cancelled": it is listed, but not summed, and nothing can be done with it. */
   off?: (row: Row) => string | false
+  /** Tells something of another record, and isn't summed. */
+  uncounted?: (row: Row) => boolean
   search?: HTMLInputElement
   /** What a search looks through, when that isn't what the columns show. */
   words?: (row: Row) => string
@@ -119,7 +121,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   /** What stands in the search box counts when it is typed in again. */
   let isUnsearched = false
   const typed = () => (isUnsearched ? '' : (search?.value.trim() ?? ''))
-  const viewOf = listView(options)
+  const viewOf = listView({ ...options, off: row => off(row) || options.uncounted?.(row) })
   let view = viewOf({ entries, columns })
   /** Of what is visible, what stands on the page: from the first up to, not with, the end. */
   let first = 0

@@ -1,0 +1,94 @@
+// The accountants' registers: the day book sorted by what its lines are, each with the ledgers against it.
+import { registers } from '../reports/rules/registers.ts'
+import { type Day, slashedDay } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import type { Database } from './database.ts'
+import { documents, type Kind } from './documents.ts'
+import { type TaxedLine, taxedSales } from './gst.ts'
+import { documentsIn } from './ledgers.ts'
+import { namesOf } from './statements.ts'
+
+type Register = (typeof registers)[number]
+
+/** Where documents of a kind stand; what is paid later is a receipt or a payment. */
+const registerOf: Record<Kind, Register | undefined> = {
+  ...{ purchase: 'Purchase', purchaseReturn: 'Purchase Return', sale: 'Sales', salesReturn: 'Sales Return', expense: 'Expense', otherIncome: 'Other Income' },
+  ...{ advancePaid: 'Payment', employeeAdvance: 'Payment', prepaid: 'Payment', advanceReceived: 'Receipt', investment: 'Investment' },
+  ...{ withdrawal: 'Withdrawal', contra: 'Contra', payroll: 'Payroll', statutory: 'Payroll', journal: 'Journal' },
+  ...{ deposit: 'Deposit', depositWithdrawal: 'Deposit Withdrawal', opening: undefined },
+}
+const ofAssets: Partial<Record<Register, Register>> = { Purchase: 'Asset Purchase', Sales: 'Asset Sales' }
+/** These say what is owed; the others move money. */
+const owing: ReadonlySet<Kind> = new Set(['purchase', 'purchaseReturn', 'sale', 'salesReturn', 'expense', 'otherIncome', 'payroll', 'statutory'])
+
+/** "Output CGST" of the books is "CGST Output" here. */
+const named = (ledger: string) => ledger.replace(/^(Output|Input) ([CSI]GST)$/, '$2 $1')
+
+export interface RegisterLine {
+  date: string
+  particulars: string
+  voucherType: Register
+  invoiceNo: string
+  debit: number
+  credit: number
+  /** 0: one of the ledgers against the line above, which isn't counted. */
+  tot_stat: 0 | 1
+}
+
+/** A register by its number, from 1. */
+export async function registerLines(db: Database, number: number, span: { from: Day; to: Day }): Promise<RegisterLine[]> {
+  const register = registers[number - 1]
+  if (!register) return []
+  const nameOf = await namesOf(db)
+  const later = { Receipt: 1, Payment: -1 }[register as string]
+  const kinds = (Object.keys(registerOf) as Kind[]).filter(kind => {
+    const own = registerOf[kind]
+    return own && (own === register || ofAssets[own] === register || (later !== undefined && 'money' in documents[kind] && documents[kind].flow === later))
+  })
+  const found = (await documentsIn(db, span, { kinds })).filter(({ entry: { kind, entry, opens }, postings }) => {
+    if (entry) return later !== undefined
+    const own = registerOf[kind]!
+    const isOfAssets = ofAssets[own] !== undefined && postings.some(({ ledger }) => ledger === 'block' || ledger === 'gain')
+    return opens > 0 && (isOfAssets ? ofAssets[own] : own) === register // an old debt that was opened was neither sold nor bought
+  })
+  found.sort(({ entry: one }, { entry: other }) => (one.day < other.day ? -1 : one.day > other.day ? 1 : one.doc - other.doc))
+  return found.flatMap(({ entry, postings }) => {
+    const about = { date: slashedDay(entry.day), voucherType: register, invoiceNo: entry.number ?? '' }
+    const line = (particulars: string, debit: number, tot_stat: 0 | 1): RegisterLine => ({
+      ...{ ...about, particulars, tot_stat },
+      ...{ debit: toPaise(Math.max(debit, 0)), credit: toPaise(Math.max(-debit, 0)) },
+    })
+    const { flow } = documents[entry.kind]
+    if (!flow) return postings.map(posting => line(named(nameOf(posting)), posting.debit, 1))
+    const side = owing.has(entry.kind) && !entry.entry ? flow : -flow // 1: the party is debited
+    const against = new Map<string, number>()
+    for (const posting of postings) {
+      // What an asset lost stands on the party's side.
+      if (posting.debit * side > 0 && posting.ledger !== 'gain') continue
+      const name = named(nameOf(posting))
+      against.set(name, (against.get(name) ?? 0) + posting.debit)
+    }
+    const party = entry.name || entry.narration || against.keys().next().value || ''
+    return [line(party, side * entry.total, 1), ...[...against].map(([name, debit]) => line(name, debit, 0))]
+  })
+}
+
+/** Bills as an accountant books them: the customer owes what the ledgers below bring. */
+export async function salesRegister(db: Database, span: { from: Day; to: Day }) {
+  return (await taxedSales(db, span)).flatMap(({ number, day, name, value, lines }, place) => {
+    const sum = (figure: (line: TaxedLine) => number) => toPaise(lines.reduce((total, line) => total + figure(line), 0))
+    const ledgers = [
+      ['Sales', sum(({ taxable }) => taxable)],
+      ['CGST Output', sum(({ cgst }) => cgst)],
+      ['SGST Output', sum(({ sgst }) => sgst)],
+      ['IGST Output', sum(({ igst }) => igst)],
+    ] as const
+    const left = toPaise(value - ledgers.reduce((total, [, amount]) => total + amount, 0))
+    return [
+      { rowType: 'dr', slNo: place + 1, date: day, refNo: number, ledgerDr: name, dr: value, cr: 0 },
+      ...ledgers.flatMap(([creditLedger, cr], at) => (cr || !at ? [{ rowType: 'cr', creditLedger, dr: 0, cr }] : [])),
+      ...(left > 0 ? [{ rowType: 'roundoff', creditLedger: 'Round Off', dr: 0, cr: left }] : []),
+      ...(left < 0 ? [{ rowType: 'roundoff', ledgerDr: left < -1 ? 'Discount Allowed' : 'Round Off', dr: -left, cr: 0 }] : []),
+    ]
+  })
+}

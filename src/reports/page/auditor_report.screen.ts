@@ -1,0 +1,59 @@
+// The registers, one at a time: each voucher with the ledgers against it.
+import { must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
+import { reportPage } from '../../toolkit/page/report-page.ts'
+import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { AuditorReportRow } from '../operations.ts'
+import { isLedgerLine, registerRows, registers } from '../rules/registers.ts'
+import './registers.css'
+
+type Line = AuditorReportRow & { place: number }
+
+const amount = (name: 'debit' | 'credit', head: string): Column<Line> => ({
+  ...{ name, head, kind: 'amount', sum: true, total: money },
+  show: line => (line[name] > 0 ? money(line[name]) : ''),
+})
+
+let newest: object
+const page = reportPage<Line, { reportType: string; fromDate: string; toDate: string }>({
+  filters: {
+    reportType: choice({
+      id: 'reportType',
+      says: 'Report Type',
+      choices: registers.map((name, at): Choice => [String(at + 1), `${name} Register`]),
+      searched: true,
+    }),
+    fromDate: day({ id: 'fromDate', label: 'From Date', begins: '' }),
+    toDate: day({ id: 'toDate', label: 'To Date', begins: '' }),
+  },
+  async read(asked) {
+    newest = asked
+    const { rows, org, fromDate, toDate } = await must('getAuditorReport', asked)
+    if (asked === newest) {
+      const days = [fromDate, toDate].filter(Boolean).map(formatDisplayDate).join(' – ')
+      const title = `${registers[Number(asked.reportType) - 1]} Register`
+      Object.assign(page.list, { title, about: () => days }) // its files are called after the register
+      the('#reportHeader').textContent = `${title} · ${days}`
+    }
+    return registerRows(rows, org).map((row, place) => ({ ...row, place }))
+  },
+  list: {
+    bodyId: 'reportBody',
+    columns: [
+      { name: 'date', head: 'Date' },
+      { name: 'particulars', head: 'Particulars', rest: true },
+      { name: 'voucherType', head: 'Voucher Type' },
+      { name: 'invoiceNo', head: 'Invoice No' },
+      amount('debit', 'Debit'),
+      amount('credit', 'Credit'),
+    ],
+    record: ({ place }) => `line:${place}`,
+    ...{ number: false, ownCreated: true, grows: true, uncounted: isLedgerLine, empty: 'No data found' },
+    look: line => isLedgerLine(line) && 'ledger-line',
+  },
+})
+the('.page-head .figure').outerHTML = '<span class="muted" id="reportHeader"></span>'
+await page.load()

@@ -1,0 +1,52 @@
+// Bills as an accountant books them: the customer on one side, the ledgers on the other.
+import { ownDocumentKeys } from '../../print/page/report-files.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { day } from '../../toolkit/page/report-filters.ts'
+import { reportPage } from '../../toolkit/page/report-page.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import type { TallyExportAnswer } from '../operations.ts'
+import { dashedDay, type SalesLine, salesDocument, salesLines } from '../rules/registers.ts'
+import './registers.css'
+
+type Line = SalesLine & { place: number }
+
+const amount = (name: 'dr' | 'cr', head: string): Column<Line> => ({
+  ...{ name, head, kind: 'amount', sum: true, total: money },
+  show: line => (Number(line[name]) > 0 ? money(line[name]) : ''),
+})
+
+const now = today(new Date())
+let newest: object
+let answer: TallyExportAnswer
+const page = reportPage<Line, { fromDate: string; toDate: string }>({
+  filters: { fromDate: day({ id: 'fromDate', label: 'From', begins: now }), toDate: day({ id: 'toDate', label: 'to', begins: now }) },
+  async read(asked) {
+    newest = asked
+    const read = await must('getTallyExport', asked)
+    if (asked === newest) answer = read
+    return salesLines(read.rows).map((line, place) => ({ ...line, place }))
+  },
+  list: {
+    bodyId: 'reportBody',
+    columns: [
+      { name: 'slNo', head: 'Sl No' },
+      { name: 'date', head: 'Date', value: ({ date }) => dashedDay(date) },
+      { name: 'refNo', head: 'Invoice Number' },
+      { name: 'ledgerDr', head: 'Ledger Dr', rest: true },
+      { name: 'creditLedger', head: 'Ledger Cr' },
+      amount('dr', 'Dr'),
+      amount('cr', 'Cr'),
+    ],
+    record: ({ place }) => `line:${place}`,
+    ...{ number: false, ownCreated: true, grows: true, empty: 'No data found' },
+    look: ({ rowType, isOdd }) => [rowType === 'dr' && 'voucher-line', isOdd && 'banded'].filter(Boolean).join(' '),
+  },
+  ownFiles: true,
+})
+the('.page-head .figure').outerHTML = '<span class="muted">Sales Report</span>'
+ownDocumentKeys(page.list, () => salesDocument(recordsOf(page.list.found()), answer, new Date()), the('.head-tools'))
+await page.load()

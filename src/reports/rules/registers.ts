@@ -1,0 +1,88 @@
+// The registers that an accountant reads: vouchers as ledger lines, in debit and credit.
+import type { ReportDocument } from '../../print/rules/report-document.ts'
+import type { TableRow } from '../../print/rules/table-row.ts'
+import { type Day, dateTimeText } from '../../toolkit/rules/calendar.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { AuditorReportRow, RegisterOrg, TallyExportAnswer, TallyExportRow } from '../operations.ts'
+
+/** By their numbers, from 1. */
+export const registers = [
+  ...['Purchase', 'Asset Purchase', 'Purchase Return', 'Sales', 'Asset Sales', 'Sales Return', 'Expense', 'Other Income', 'Payment'],
+  ...['Receipt', 'Investment', 'Withdrawal', 'Contra', 'Payroll', 'Fees Collection', 'Journal', 'Deposit', 'Deposit Withdrawal'],
+] as const
+
+const gstLedger = /^\s*[CSI]GST (Out|In)put/i
+/** A company without GST has no GST ledgers. */
+export const registerRows = (rows: readonly AuditorReportRow[], { org_gst }: RegisterOrg) =>
+  hasGst(org_gst) ? rows : rows.filter(({ particulars }) => !gstLedger.test(particulars))
+
+/** The ledgers against a voucher's party are told, and not counted. */
+export const isLedgerLine = ({ tot_stat }: AuditorReportRow) => tot_stat === 0
+
+export interface SalesLine extends TallyExportRow {
+  /** Bills take turns in how they look. */
+  isOdd: boolean
+}
+
+/** Every line with the day and number of its bill. */
+export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
+  let bill = -1
+  let current: Pick<TallyExportRow, 'date' | 'refNo'> = {}
+  return rows.map(row => {
+    if (row.rowType === 'dr') {
+      bill++
+      current = { date: row.date, refNo: row.refNo }
+    }
+    return { ...row, date: row.date || current.date, refNo: row.refNo || current.refNo, isOdd: bill % 2 !== 0 }
+  })
+}
+
+export const dashedDay = (day: Day | undefined) => String(day ?? '').replace(/^(\d{4})-(\d\d)-(\d\d)$/, '$3-$2-$1')
+
+export function salesDocument(
+  lines: readonly SalesLine[],
+  { org, fromDate, toDate }: TallyExportAnswer,
+  now: Date,
+): { document: ReportDocument; name: string } {
+  const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'amount' as const } : '-')
+  const total = (side: 'dr' | 'cr') => ({ text: toPaise(lines.reduce((sum, line) => sum + (Number(line[side]) || 0), 0)), format: 'amount' as const })
+  const about = [org.org_addr, org.org_gst && `GSTIN - ${org.org_gst}`, [org.org_phone, org.org_email].filter(Boolean).join('\u00a0\u00a0')]
+  return {
+    name: `Sales_Report_${fromDate}_to_${toDate}`,
+    document: {
+      title: org.org_name || 'SALES REPORT',
+      below: [
+        ...about.filter(line => typeof line === 'string' && line !== ''),
+        `Sales Report | From: ${dashedDay(fromDate)} To: ${dashedDay(toDate)}`,
+        `Generated On: ${dateTimeText(now)}`,
+      ] as string[],
+      columns: [
+        { head: 'Sl No', align: 'center', width: 53 },
+        { head: 'Date', width: 113 },
+        { head: 'Invoice Number', width: 135 },
+        { head: 'Ledger Dr', width: 420 },
+        { head: 'Ledger Cr', width: 225 },
+        { head: 'Dr (₹)', align: 'right', width: 128 },
+        { head: 'Cr (₹)', align: 'right', width: 128 },
+      ],
+      rows: [
+        ...lines.map(
+          (line): TableRow => ({
+            kind: line.rowType === 'dr' ? 'subtotal' : 'normal',
+            cells: [
+              String(line.slNo ?? ''),
+              dashedDay(line.date),
+              line.refNo ?? '',
+              line.ledgerDr ?? '',
+              line.creditLedger ?? '',
+              amount(line.dr),
+              amount(line.cr),
+            ],
+          }),
+        ),
+        { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 5, align: 'right' }, total('dr'), total('cr')] },
+      ],
+    },
+  }
+}
