@@ -1,7 +1,7 @@
 // The accountants' registers: the day book sorted by what its lines are, each with the ledgers against it.
-import { registers } from '../reports/rules/registers.ts'
 import { type Day, slashedDay } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
+import { registers } from '../toolkit/rules/records.ts'
 import type { Database } from './database.ts'
 import { documents, type Kind } from './documents.ts'
 import { type TaxedLine, taxedSales } from './gst.ts'

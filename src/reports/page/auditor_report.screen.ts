@@ -6,8 +6,9 @@ import { reportPage } from '../../toolkit/page/report-page.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { money } from '../../toolkit/rules/inr.ts'
+import { registers } from '../../toolkit/rules/records.ts'
 import type { AuditorReportRow } from '../operations.ts'
-import { isLedgerLine, registerRows, registers } from '../rules/registers.ts'
+import { isLedgerLine, registerRows } from '../rules/registers.ts'
 import './registers.css'
 
 type Line = AuditorReportRow & { place: number }

@@ -6,12 +6,6 @@ import { hasGst } from '../../toolkit/rules/fields.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { AuditorReportRow, RegisterOrg, TallyExportAnswer, TallyExportRow } from '../operations.ts'
 
-/** By their numbers, from 1. */
-export const registers = [
-  ...['Purchase', 'Asset Purchase', 'Purchase Return', 'Sales', 'Asset Sales', 'Sales Return', 'Expense', 'Other Income', 'Payment'],
-  ...['Receipt', 'Investment', 'Withdrawal', 'Contra', 'Payroll', 'Fees Collection', 'Journal', 'Deposit', 'Deposit Withdrawal'],
-] as const
-
 const gstLedger = /^\s*[CSI]GST (Out|In)put/i
 /** A company without GST has no GST ledgers. */
 export const registerRows = (rows: readonly AuditorReportRow[], { org_gst }: RegisterOrg) =>

@@ -6,7 +6,8 @@ import { registerLines, salesRegister } from '../../books/registers.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
-import { registerRows, registers, salesLines } from '../rules/registers.ts'
+import { registers } from '../../toolkit/rules/records.ts'
+import { registerRows, salesLines } from '../rules/registers.ts'
 
 const sumOf = <Row>(rows: readonly Row[], figure: (row: Row) => number) => toPaise(rows.reduce((sum, row) => sum + figure(row), 0))
 

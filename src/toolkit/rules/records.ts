@@ -272,6 +272,11 @@ const all = Object.entries(recordKinds) as [RecordName, RecordKind][]
 export const recordScreens: ReadonlySet<ScreenName | undefined> = new Set(all.flatMap(([, { screen, later }]) => [screen, later?.screen]))
 /** The types of the day book. */
 export const dayBookTypes = all.flatMap(([, { called, later }]) => [called, later?.called].filter(type => type !== undefined))
+/** What accountants read instead, by their numbers from 1. */
+export const registers = [
+  ...['Purchase', 'Asset Purchase', 'Purchase Return', 'Sales', 'Asset Sales', 'Sales Return', 'Expense', 'Other Income', 'Payment'],
+  ...['Receipt', 'Investment', 'Withdrawal', 'Contra', 'Payroll', 'Fees Collection', 'Journal', 'Deposit', 'Deposit Withdrawal'],
+] as const
 
 /** The kind that an entry's source names; some name one only for money that came later. */
 export const kindFrom = (from = '', isLater = false) =>
