@@ -15,11 +15,11 @@ const registerOf: Record<Kind, Register | undefined> = {
   ...{ purchase: 'Purchase', purchaseReturn: 'Purchase Return', sale: 'Sales', salesReturn: 'Sales Return', expense: 'Expense', otherIncome: 'Other Income' },
   ...{ advancePaid: 'Payment', employeeAdvance: 'Payment', prepaid: 'Payment', advanceReceived: 'Receipt', investment: 'Investment' },
   ...{ withdrawal: 'Withdrawal', contra: 'Contra', payroll: 'Payroll', statutory: 'Payroll', journal: 'Journal' },
-  ...{ deposit: 'Deposit', depositWithdrawal: 'Deposit Withdrawal', opening: undefined },
+  ...{ feeBill: 'Fees Collection', deposit: 'Deposit', depositWithdrawal: 'Deposit Withdrawal', opening: undefined },
 }
 const ofAssets: Partial<Record<Register, Register>> = { Purchase: 'Asset Purchase', Sales: 'Asset Sales' }
 /** These say what is owed; the others move money. */
-const owing: ReadonlySet<Kind> = new Set(['purchase', 'purchaseReturn', 'sale', 'salesReturn', 'expense', 'otherIncome', 'payroll', 'statutory'])
+const owing: ReadonlySet<Kind> = new Set(['purchase', 'purchaseReturn', 'sale', 'salesReturn', 'expense', 'otherIncome', 'feeBill', 'payroll', 'statutory'])
 
 /** "Output CGST" of the books is "CGST Output" here. */
 const named = (ledger: string) => ledger.replace(/^(Output|Input) ([CSI]GST)$/, '$2 $1')
