@@ -6,7 +6,7 @@ import { type Checks, faultIn, isOtp, personChecks } from '../../core/rules/logi
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { type ApiReply, explained } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, explained, whyUnsaved } from '../../toolkit/rules/operations.ts'
 import type { Challenged, LoginKind } from '../operations.ts'
 import { openBox, tell } from './box.ts'
 import type { Console } from './console.ts'
@@ -89,7 +89,7 @@ function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?:
     if (!isOtp(otp)) return say('Enter the 6-digit OTP')
     const reply = await asked('makeVerify', () => making.verify(token, otp))
     if (!reply) return
-    if (reply.status !== 200) return say(reply.message || 'Could not create it')
+    if (reply.status !== 200) return say(whyUnsaved(reply.message || 'Could not create it', reply))
     countdown.stop()
     say('')
     making.done(reply, the('#makeDone', element))

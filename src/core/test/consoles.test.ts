@@ -117,10 +117,12 @@ test('without a session nothing is sent, a refused one ends, and the next user s
   await server.books('NIVRA1').update('user_type_mas', { id: 10 }, { locked: 1 })
   expect(await open('auditor', 'NIVRA1')).toEqual({ success: false, message: 'Login has been locked by your customer', locked: true })
 
-  // A token of one console is worth nothing at another.
+  // A token of one console is worth nothing at another, nor is a one-time password for another purpose.
   const { token } = consoles.valid('auditor')!
-  const elsewhere = await fetch(`${server.base}support_listTenants`, { method: 'POST', body: JSON.stringify({ support_token: token, auditor_token: token }) })
-  expect(await elsewhere.json()).toMatchObject({ status: 401 })
+  const ask = async (endpoint: string, fields: object) => (await fetch(server.base + endpoint, { method: 'POST', body: JSON.stringify(fields) })).json()
+  expect(await ask('support_listTenants', { support_token: token, auditor_token: token })).toMatchObject({ status: 401 })
+  const { challenge } = await ask('auditor_forgotSendOtp', { email_id: people.auditor })
+  expect(await consoles.verify('auditor', { challenge, otp: '123456' })).toMatchObject({ success: false })
 
   server.misbehave('auditor_listClients', 401)
   expect([await clients(true), consoles.valid('auditor'), session.getClient()]).toMatchObject([{ status: 401, message: 'Session expired' }, null, null])
