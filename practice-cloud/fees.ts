@@ -4,15 +4,19 @@ import { moveAssets } from '../src/books/balances.ts'
 import { billLines, feeNumber, isSettledLater, saveBill } from '../src/books/bills.ts'
 import type { Database } from '../src/books/database.ts'
 import { deleteBill } from '../src/books/delete-bill.ts'
+import { pending } from '../src/books/money.ts'
+import { groupOf } from '../src/books/settlements.ts'
 import { endOf, stockOn } from '../src/books/stock.ts'
 import { student } from '../src/masters/rules/party.ts'
 import { today } from '../src/toolkit/rules/calendar.ts'
+import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { nameSearch } from '../src/toolkit/rules/names.ts'
-import { done, type Subsystem } from './answers.ts'
+import { done, refuse, type Subsystem } from './answers.ts'
 import { splitIn } from './billing.ts'
 import { listedProduct, withBatch } from './products.ts'
 import { narrowedBy } from './reports.ts'
 import { seedFees } from './seed/school.ts'
+import { open, payMany, payOne, savedMany } from './settlements.ts'
 import { columns } from './tables.ts'
 
 /** Students with the class that they are in. */
@@ -116,6 +120,21 @@ export const fees: Subsystem = {
     },
     insertAccDetedu_desk: async (sent, { db }) => done(undefined, { insertId: await settleBill(db, 'feeBill', sent.acc_id, sent.ent_dt, splitIn(sent)) }),
     updateAccDetedu_desk: async (sent, { db }) => done(undefined, { insertId: await settleBill(db, 'feeBill', sent.acc_id, sent.ed_date, splitIn(sent)) }),
+    getfeepenList_desk: open('feeBill'),
+    getFeeCustomers_desk: async ({ q }, { db }) => done(await found(db, q)),
+    saveFeePayment_desk: payOne('feeBill', 'acc_id', 'cus_id'),
+    saveFeeFullSettlement_desk: (request, { db, user }) => payMany(db, 'feeBill', user.id, request, request.cus_id),
+    /** Of several bills that were settled together it tells what this one got. */
+    async getFeeGroupPaymentData_desk({ group_id, acc_id }, { db }) {
+      const { bills, ...group } = await groupOf(db, 'feeBill', Number(group_id))
+      const own = bills.find(bill => bill.acc_id === Number(acc_id))
+      if (!own) return refuse('This receipt no longer exists')
+      const now = (await pending(db, 'feeBill', { party: group.cus_id })).find(bill => bill.acc_id === own.acc_id)
+      const [party] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ?', group.cus_id)
+      const { in_cash, in_bank, inv_num } = own
+      return done({ ...group, ...party, acc_id: own.acc_id, inv_num, in_cash, in_bank, original_credit: toPaise((now?.final_credit ?? 0) + in_cash + in_bank) })
+    },
+    getFeeFullSettlementGroupData_desk: savedMany('feeBill'),
     getCustomerPendingAmountedu: async ({ cus_id }, { db }) => done(undefined, { final_credit: (await openWith(db, 'feeBill', cus_id)).bills }),
   },
 }

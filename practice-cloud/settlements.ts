@@ -13,7 +13,7 @@ import { columns } from './tables.ts'
 const sumOf = (amounts: number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
 
 /** A list of what is open. `as` gives its fields the names that the list has for them. */
-const open =
+export const open =
   <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
   async ({ fd, td, cus_id, exclude_inv_id }, { db }) => {
     const rows = await pending(db, due, { from: fd, to: td, party: Number(cus_id) || undefined, without: Number(exclude_inv_id) || undefined })
@@ -35,7 +35,7 @@ const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_ban
 })
 
 /** One payment of one document. The request names the document in its own way, and whose it is. */
-const payOne =
+export const payOne =
   (due: Due, id: string, whose: string): Answer =>
   async (request, { db, user }) => {
     const bill = Number(request[id])
@@ -44,7 +44,7 @@ const payOne =
     return done(undefined, { group_id: await settle(db, due, settlement) })
   }
 
-async function payMany(db: Database, due: Due, user: number, request: Request, whose: unknown) {
+export async function payMany(db: Database, due: Due, user: number, request: Request, whose: unknown) {
   const { payments, discounts } = request
   return done(undefined, { group_id: await settle(db, due, { ...received(request, user), cus_id: Number(whose), payments, discounts }) })
 }
@@ -65,7 +65,7 @@ const savedOne =
     return done({ ...data, other_date: group.entry_date, discount: own.discount, original_credit })
   }
 
-const savedMany =
+export const savedMany =
   (due: Due): Answer =>
   async ({ group_id }, { db }) => {
     const group = await groupOf(db, due, Number(group_id))

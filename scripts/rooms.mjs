@@ -25,7 +25,7 @@ const standsOn = {
   capital: ['vouchers'],
   settlements: ['vouchers'],
   payroll: ['settlements'],
-  fees: ['orders', 'billing-addons', 'settlements'],
+  fees: ['orders', 'billing-addons', 'ledgers'],
   ledgers: ['settlements'],
   statements: ['ledgers'],
   bank: ['ledgers'],

@@ -1,6 +1,7 @@
 // What a school bills its students: the catalogue of fees, the bill and its payment. Sales bills have the same operations under other names.
 import type { SaleToSave, SavedInvoice } from '../billing/operations.ts'
-import { type Accepted, type ApiReply, accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { Group, GroupPaymentData, SettlementGroupData } from '../settlements/operations.ts'
+import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
   Catalogue,
@@ -8,6 +9,7 @@ import type {
   OldInvoiceDetails,
   PaymentAnswer,
   PendingAmount,
+  PendingBill,
   SalePayment,
   SaveAnswer,
   SavedHeader,
@@ -47,6 +49,45 @@ const asSale = (saved: SavedInvoice & { sales_type?: number }): SavedInvoice => 
   salesType: saved.salesType ?? saved.sales_type ?? 0,
   ...{ est_stat: 0, gst_price_mode: 0, cus_pr_type: null },
 })
+
+/** What a fee receipt tells of itself. */
+interface Received {
+  cus_id: number
+  in_cash: number
+  in_bank: number
+  entry_date: string
+  org_bank_id: number | string
+  /** Absent keeps the reference that the server has. */
+  bank_ref_no?: string | null
+  remarks?: string | null
+  /** The saved receipt that it replaces. */
+  group_id: number | null
+}
+export interface FeePayment extends Received {
+  acc_id: number
+}
+/** One amount over several fee bills, each named by its number too. */
+export interface FeeSettlement extends Received {
+  mode: 'cash' | 'bank'
+  amount: number
+  payments: { acc_id: number; amount: number; inv_num: string }[]
+}
+/** A saved receipt of one bill, also of one that settled several: as its paper needs it. */
+export interface FeeReceiptGroup extends GroupPaymentData {
+  acc_id?: number
+  inv_num?: string
+  cus_name?: string
+}
+export interface FeePaid {
+  success: boolean
+  group_id?: number
+  error?: string
+}
+const paid = {
+  answer: ({ group_id }: ApiReply): FeePaid => ({ success: true, group_id: Number(group_id) || undefined }),
+  otherwise: (message: string, reply: ApiReply): FeePaid => ({ success: false, error: whyUnsaved(message, reply) }),
+}
+const found = <Data>() => ({ done: succeeded, answer: (reply: ApiReply) => reply as unknown as Group<Data>, otherwise: { success: false } })
 
 export const fees = {
   getBillingDataedu: read<Catalogue, { inv_date?: string }>('getBillingDataedu_desk', {
@@ -101,4 +142,18 @@ export const fees = {
     answer: ({ final_credit }) => ({ success: true, final_credit: Number(final_credit) || 0 }),
     otherwise: { success: false, final_credit: 0 },
   }),
+
+  // What was left open is collected later.
+  getFeepenList: read<PendingBill[], { fd: string; td: string; cus_id: number | null }>('getfeepenList_desk', { otherwise: [] }),
+  getFeeCustomers: read<{ id: number; cus_name: string }[], string>('getFeeCustomers_desk', { send: q => ({ q }), otherwise: [] }),
+  saveFeePayment: write<FeePaid, FeePayment>('saveFeePayment_desk', {
+    send: ({ in_cash, in_bank, org_bank_id, group_id, remarks, ...sent }) => ({
+      ...sent,
+      ...{ in_cash: in_cash || 0, in_bank: in_bank || 0, org_bank_id: org_bank_id || 0, group_id: group_id || null, remarks: remarks || null },
+    }),
+    ...paid,
+  }),
+  saveFeeFullSettlement: write<FeePaid, FeeSettlement>('saveFeeFullSettlement_desk', paid),
+  getFeeGroupPaymentData: read<Group<FeeReceiptGroup>, { group_id: number; acc_id: number }>('getFeeGroupPaymentData_desk', found()),
+  getFeeFullSettlementGroupData: read<Group<SettlementGroupData>, { group_id: number }>('getFeeFullSettlementGroupData_desk', found()),
 }

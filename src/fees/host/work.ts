@@ -1,13 +1,15 @@
 import { contentOfSaved } from '../../billing/host/made-bill.ts'
 import type { SaleToSave, SavedInvoice } from '../../billing/operations.ts'
-import type { WorkOf } from '../../core/host/dispatcher.ts'
+import { paidOf, savedReceipt } from '../../ledgers/host/receipts.ts'
+import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { completing } from '../../trade/host/complete.ts'
+import type { SalePayment } from '../../trade/operations.ts'
 import { fees } from '../operations.ts'
 import { madeFeeBill } from './made-fee-bill.ts'
 import { type FeeKept, feeSaves } from './save-fee-bill.ts'
 
-export const feesWork = (unfinished: Unfinished): WorkOf<typeof fees> => {
+export const feesWork = (unfinished: Unfinished) => {
   const save = unfinished.kind<FeeKept, SaleToSave>('feeBill', {
     screen: 'educationbill',
     made: madeFeeBill,
@@ -21,8 +23,13 @@ export const feesWork = (unfinished: Unfinished): WorkOf<typeof fees> => {
       leave: async () => {},
     }),
   })
+  const receipt = { kind: 'feeBill', word: 'receipt', screen: 'fee_collect' } as const
   return {
-    saveFeeBill: (bill, from) => save({ id: bill.bill.invoiceId, draft: bill.draft, asked: bill }, from, (cloud, record) => feeSaves.save(cloud, record, bill)),
-    saveFeeAccounts: (payment, from) => save({ id: payment.invoiceId, draft: '' }, from, (cloud, record) => feeSaves.pay(cloud, record, payment)),
+    saveFeePayment: savedReceipt(unfinished, 'feeReceipt', fees.saveFeePayment, { ...receipt, documents: ({ acc_id }) => [acc_id] }),
+    saveFeeFullSettlement: savedReceipt(unfinished, 'feeReceipts', fees.saveFeeFullSettlement, { ...receipt, documents: ({ payments }) => paidOf(payments) }),
+    saveFeeBill: (bill: SaleToSave, from: Page) =>
+      save({ id: bill.bill.invoiceId, draft: bill.draft, asked: bill }, from, (cloud, record) => feeSaves.save(cloud, record, bill)),
+    saveFeeAccounts: (payment: SalePayment, from: Page) =>
+      save({ id: payment.invoiceId, draft: '' }, from, (cloud, record) => feeSaves.pay(cloud, record, payment)),
   }
 }

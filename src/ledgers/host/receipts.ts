@@ -50,7 +50,7 @@ interface Kind<Asked> {
   documents: (asked: Asked) => number[]
 }
 
-function saved<Asked extends Receipt, Answer>(
+export function savedReceipt<Asked extends Receipt, Answer>(
   unfinished: Unfinished,
   name: string,
   save: Forwarded<Asked, Answer>,
@@ -77,7 +77,7 @@ function saved<Asked extends Receipt, Answer>(
   )
 }
 
-const paidOf = (payments: { acc_id: number; amount: number }[]) => payments.flatMap(({ acc_id, amount }) => (amount > 0 ? acc_id : []))
+export const paidOf = (payments: { acc_id: number; amount: number }[]) => payments.flatMap(({ acc_id, amount }) => (amount > 0 ? acc_id : []))
 
 export function receipts(unfinished: Unfinished): Record<string, (asked: never, from: Page) => Promise<unknown>> {
   const { saveDebtorPayment, savePurchasePayment, saveCreditorPayment, saveProvisionPayment, savePayablePayment } = settlements
@@ -86,19 +86,19 @@ export function receipts(unfinished: Unfinished): Record<string, (asked: never, 
   const income = { kind: 'otherIncome', word: 'receipt', screen: 'other_receivables' } as const
   const supplier = { word: 'payment', screen: 'creditors', documents: ({ exp_id }: { exp_id: number }) => [exp_id] } as const
   return {
-    saveDebtorPayment: saved(unfinished, 'receipt', saveDebtorPayment, { ...customer, documents: ({ acc_id }) => [acc_id] }),
-    saveFullSettlement: saved(unfinished, 'receipts', billing.saveFullSettlement, { ...customer, documents: ({ payments }) => paidOf(payments) }),
-    savePurchasePayment: saved(unfinished, 'purchasePayment', savePurchasePayment, { ...supplier, kind: 'purchase' }),
-    saveCreditorPayment: saved(unfinished, 'expensePayment', saveCreditorPayment, { ...supplier, kind: 'expense' }),
-    saveProvisionPayment: saved(unfinished, 'provisionPayment', saveProvisionPayment, { ...supplier, kind: 'expense' }),
-    savePayablePayment: saved(unfinished, 'statutoryPayment', savePayablePayment, { ...supplier, kind: 'statutory' }),
-    saveCreditorFullSettlement: saved(unfinished, 'payments', saveCreditorFullSettlement, {
+    saveDebtorPayment: savedReceipt(unfinished, 'receipt', saveDebtorPayment, { ...customer, documents: ({ acc_id }) => [acc_id] }),
+    saveFullSettlement: savedReceipt(unfinished, 'receipts', billing.saveFullSettlement, { ...customer, documents: ({ payments }) => paidOf(payments) }),
+    savePurchasePayment: savedReceipt(unfinished, 'purchasePayment', savePurchasePayment, { ...supplier, kind: 'purchase' }),
+    saveCreditorPayment: savedReceipt(unfinished, 'expensePayment', saveCreditorPayment, { ...supplier, kind: 'expense' }),
+    saveProvisionPayment: savedReceipt(unfinished, 'provisionPayment', saveProvisionPayment, { ...supplier, kind: 'expense' }),
+    savePayablePayment: savedReceipt(unfinished, 'statutoryPayment', savePayablePayment, { ...supplier, kind: 'statutory' }),
+    saveCreditorFullSettlement: savedReceipt(unfinished, 'payments', saveCreditorFullSettlement, {
       ...supplier,
       kind: ({ type }) => (type === 'purchase' ? 'purchase' : 'expense'),
       documents: ({ payments }) => paidOf(payments),
     }),
-    saveOtherReceivablePayment: saved(unfinished, 'incomeReceipt', saveOtherReceivablePayment, { ...income, documents: ({ oi_id }) => [oi_id] }),
-    saveOtherReceivableFullSettlement: saved(unfinished, 'incomeReceipts', saveOtherReceivableFullSettlement, {
+    saveOtherReceivablePayment: savedReceipt(unfinished, 'incomeReceipt', saveOtherReceivablePayment, { ...income, documents: ({ oi_id }) => [oi_id] }),
+    saveOtherReceivableFullSettlement: savedReceipt(unfinished, 'incomeReceipts', saveOtherReceivableFullSettlement, {
       ...income,
       documents: ({ payments }) => paidOf(payments.map(({ oi_id, amount }) => ({ acc_id: oi_id, amount }))),
     }),

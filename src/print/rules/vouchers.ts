@@ -1,7 +1,7 @@
 // Vouchers on paper: two copies on one page, with how they were paid; and journals with their lines.
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
 
 export interface Company {
   org_name?: string
@@ -62,6 +62,8 @@ const style = html`
 @page { margin: 10mm }
 body { margin: 0; font: 13px Arial, Helvetica, sans-serif; color: #000 }
 .page { width: 190mm; margin: 0 auto }
+.page + .page { break-before: page }
+.as-typed { white-space: pre-line }
 .copy { position: relative; padding: 12px; border: 1px solid #000; break-inside: avoid }
 .mark { position: absolute; top: 8px; right: 8px; padding: 2px 8px; border: 1px solid #000; border-radius: 8px; font-size: 10px }
 header { display: flex; align-items: center; min-height: 50px; padding-bottom: 8px; border-bottom: 1px solid #000 }
@@ -83,17 +85,48 @@ footer span { display: block; padding-top: 4px; border-top: 1px solid #000 }
 
 const isPicture = (given: unknown) => typeof given === 'string' && /^(data:image\/|https?:\/\/)/i.test(given)
 
-export function voucherPaper({ document, title, company, number, day, facts, total, payments }: VoucherPaper): Markup {
+/** Two copies on a page; the rows of its table are the voucher's own. */
+const copies = ({ title, company }: Pick<VoucherPaper, 'title' | 'company'>, rows: Markup) => {
   const copy = (mark: string) => html`<section class="copy"><span class="mark">${mark}</span>
     <header>${isPicture(company.org_logo) && html`<img src="${company.org_logo}" alt="">`}<div><h1>${company.org_name}</h1><div>${company.org_addr}</div><div>${company.org_phone}</div></div></header>
-    <h2>${title}</h2><table><tr><th>${number[0]}</th><td>${number[1]}</td><th>Date</th><td>${day ? formatDisplayDate(day) : ''}</td></tr>
-    ${facts.map(([label, text]) => html`<tr><th>${label}</th><td colspan="3">${text}</td></tr>`)}
-    <tr><th>Amount</th><td colspan="3" class="total">${rupees(total)}</td></tr>${payments}</table>
+    <h2>${title}</h2><table>${rows}</table>
     <footer><div><span>Receiver Signature</span></div><div>${isPicture(company.org_signature) && html`<img src="${company.org_signature}" alt="">`}<span>Authorized Signature</span></div></footer></section>`
-  return html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${document}</title><style>${style}</style></head><body><div class="page">${copy(
-    'ORIGINAL',
-  )}<div class="cut"></div>${copy('DUPLICATE')}</div></body></html>`
+  return html`<div class="page">${copy('ORIGINAL')}<div class="cut"></div>${copy('DUPLICATE')}</div>`
 }
+const paper = (document: string, pages: Markup | Markup[]) =>
+  html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${document}</title><style>${style}</style></head><body>${pages}</body></html>`
+const firstRow = ([label, number]: VoucherPaper['number'], day: string) =>
+  html`<tr><th>${label}</th><td>${number}</td><th>Date</th><td>${day ? formatDisplayDate(day) : ''}</td></tr>`
+const wide = (label: string, text: Markup | string) => html`<tr><th>${label}</th><td colspan="3">${text}</td></tr>`
+const totalRow = (total: number) => html`<tr><th>Amount</th><td colspan="3" class="total">${rupees(total)}</td></tr>`
+
+export const voucherPaper = ({ document, number, day, facts, total, payments, ...of }: VoucherPaper): Markup =>
+  paper(document, copies(of, html`${firstRow(number, day)}${facts.map(([label, text]) => wide(label, text))}${totalRow(total)}${payments}`))
+
+/** What was received for one bill. */
+export interface ReceiptVoucher {
+  number: string
+  day: string
+  from: string
+  in_cash: number
+  in_bank: number
+  remarks: string
+}
+
+/** A page for each. */
+export const receiptPapers = (company: Company, receipts: readonly ReceiptVoucher[]): Markup =>
+  paper(
+    receipts.length > 1 ? 'RECEIPT VOUCHERs' : 'RECEIPT VOUCHER',
+    receipts.map(({ number, day, from, in_cash, in_bank, remarks }) =>
+      copies(
+        { title: 'RECEIPT VOUCHER', company },
+        html`${firstRow(['Receipt No', number], day)}${wide('Received From', from)}
+    <tr><th>Cash</th><td>₹ ${in_cash.toFixed(2)}</td><th>Bank</th><td>₹ ${in_bank.toFixed(2)}</td></tr>${totalRow(toPaise(in_cash + in_bank))}${
+      remarks.trim() && wide('Remarks', html`<span class="as-typed">${remarks.trim()}</span>`)
+    }`,
+      ),
+    ),
+  )
 
 export interface JournalPaper {
   company: Company

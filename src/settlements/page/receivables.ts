@@ -6,6 +6,7 @@ export const receivables = {
   beside: [
     ['debtors', 'Sales bills'],
     ['other_receivables', 'Other Receivables'],
+    ['fee_collect', 'Fees Receivable'],
   ],
   party: 'Customer',
   total: 'Total Receivable',

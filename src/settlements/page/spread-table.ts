@@ -27,6 +27,7 @@ const nothing: Share = { amount: 0, discount: 0 }
 export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amount: () => number; discount: () => number }, changed: () => void) {
   let bills: DueBill[] = []
   let shares: Share[] = []
+  let printAgain: ((id: number) => unknown) | undefined
   /** Places of the ticked bills, in the order in which they get something. */
   let order: number[] = []
   let rows: { row: HTMLElement; tick: HTMLInputElement; takes: HTMLElement; open: HTMLElement; drawn: string }[] = []
@@ -65,8 +66,8 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
   function build() {
     const more = bills.slice(rows.length, rows.length + rowsAtOnce)
     const markup = html`${more.map(
-      ({ number, due, date }) =>
-        html`<tr><td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${date}</td><td class="amount">${money(due)}</td><td class="amount"></td><td class="amount"></td></tr>`,
+      ({ number, due, date, share }) =>
+        html`<tr><td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${printAgain && share && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td><td class="amount">${money(due)}</td><td class="amount"></td><td class="amount"></td></tr>`,
     )}`
     body().insertAdjacentHTML('beforeend', markup.text)
     for (const row of [...body().children].slice(rows.length) as HTMLElement[]) {
@@ -97,6 +98,10 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
         build()
         draw()
       })
+      body().addEventListener('click', ({ target }) => {
+        const button = (target as Element).closest('[data-receipt]')
+        if (button) printAgain?.(bills[rows.findIndex(({ row }) => row.contains(button))]!.id)
+      })
       body().addEventListener('change', ({ target }) => {
         const place = rows.findIndex(({ tick }) => tick === target)
         if (place < 0) return
@@ -106,9 +111,10 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
         share()
       })
     },
-    /** Bills that a saved settlement has paid are ticked, and keep what they got until something changes. */
-    show(now: DueBill[]) {
+    /** Bills that a saved settlement has paid are ticked, and keep what they got until something changes. `prints`: they have a paper. */
+    show(now: DueBill[], prints?: typeof printAgain) {
       bills = now
+      printAgain = prints
       shares = bills.map(({ share = nothing }) => share)
       order = bills.flatMap(({ share }, place) => (share ? place : []))
       body().innerHTML = ''
@@ -131,6 +137,7 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
     given,
     /** What goes to the server. */
     parts: (part: keyof Share) => bills.flatMap(({ id }, place) => (shares[place]![part] > 0 ? { acc_id: id, amount: shares[place]![part] } : [])),
+    paid: () => bills.flatMap(({ id, number }, place) => (shares[place]!.amount > 0 ? { id, number, amount: shares[place]!.amount } : [])),
     /** How many are settled and how many stay open, with what. */
     outcome() {
       const left = bills.map((_bill, place) => openOn(place)).filter(open => open > 0)

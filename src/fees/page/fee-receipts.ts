@@ -1,0 +1,53 @@
+// Receipts on paper, for whoever pays: one for each bill, printed as soon as the money is in the books. They stand, whatever their print does.
+import { printPage } from '../../print/page/print-page.ts'
+import { type Company, type ReceiptVoucher, receiptPapers } from '../../print/rules/vouchers.ts'
+import type { SavedPayment } from '../../settlements/page/settlement-popup.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+
+async function print(busy: string, receipts: () => Promise<ReceiptVoucher[]>) {
+  try {
+    const page = await ui.busy(busy, async () => {
+      const found = await receipts()
+      return found.length > 0 && receiptPapers((await must('getOrganisation')) as Company, found)
+    })
+    if (page) await printPage(page)
+  } catch (error) {
+    console.error(error)
+    await ui.alert('Receipt Failed', '', 'error')
+  }
+}
+
+/** One amount stands in cash or in the bank, and a bill gets its own part of it. */
+export const printSaved = ({ name, entry_date, remarks, in_cash, in_bank, bills, group }: SavedPayment) =>
+  bills.length === 1 || (in_cash > 0 && in_bank > 0)
+    ? print(bills.length > 1 ? 'Generating Receipts...' : 'Generating Receipt...', async () => {
+        const read = await Promise.all(bills.map(({ id }) => receiptOf(id, group)))
+        return read.flatMap(receipt => receipt ?? [])
+      })
+    : print('Generating Receipts...', async () =>
+        bills.map(({ number, amount }) => ({
+          ...{ number, day: entry_date, from: name, remarks },
+          ...{ in_cash: in_bank > 0 ? 0 : amount, in_bank: in_bank > 0 ? amount : 0 },
+        })),
+      )
+
+async function receiptOf(acc_id: number, group_id: number): Promise<ReceiptVoucher | undefined> {
+  const { success, data } = await ask('getFeeGroupPaymentData', { group_id, acc_id })
+  if (!success || !data) return void (await ui.alert('Payment Not Found', '', 'error'))
+  const { inv_num = '', cus_name = '', entry_date, remarks, in_cash, in_bank } = data
+  return {
+    number: inv_num,
+    day: String(entry_date ?? '').slice(0, 10),
+    from: cus_name,
+    in_cash: Number(in_cash) || 0,
+    in_bank: Number(in_bank) || 0,
+    remarks: remarks ?? '',
+  }
+}
+
+export const printAgain = (acc_id: number, group_id: number) =>
+  print('Generating Receipt...', async () => {
+    const receipt = await receiptOf(acc_id, group_id)
+    return receipt ? [receipt] : []
+  })

@@ -1,0 +1,60 @@
+// Fee Collection: what students' fee bills have left open, and the receipts for it.
+import { pendingScreen } from '../../settlements/page/pending-list.ts'
+import { receivables, receiving } from '../../settlements/page/receivables.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { compareMoney } from '../../toolkit/rules/inr.ts'
+import { printAgain, printSaved } from './fee-receipts.ts'
+
+await pendingScreen({
+  ...receivables,
+  party: 'Student',
+  words: receiving,
+  kinds: [
+    {
+      async read({ cus_id, fd, td }) {
+        const bills = await must('getFeepenList', { cus_id: cus_id || null, fd: fd || '1970-01-01', td: td || today(new Date()) })
+        const rows = bills.map(({ acc_id, cus_id, cus_name, inv_num, final_credit, doc_date, doc_created_at }) => ({
+          ...{ id: acc_id, whose: cus_id, key: cus_name, name: cus_name, title: inv_num, about: 'Pending Collection' },
+          ...{ due: Number(final_credit), doc_date, doc_created_at },
+        }))
+        return { rows }
+      },
+      find: typed => ask('getFeeCustomers', typed),
+      heads: ['Students', 'Receipt'],
+      noun: 'Invoice(s)',
+      dated: 'Inv',
+      lost: 'Invoice',
+      empty: 'No fees are pending',
+      file: { title: 'Fee Receivable', fileBase: 'Fee_Receivable', docLabel: 'Receipt No.', partyNoun: ['student', 'students'] },
+
+      discount: false,
+      selected: 'invoices',
+      nothing: ['Nothing to settle', 'All invoices already cleared', 'info'],
+      refusesOne(due, paid) {
+        if (compareMoney(paid, due) > 0) return ['Amount Too High!', 'Entered amount cannot be greater than outstanding credit.', 'error']
+        return paid <= 0 ? ['Enter an amount'] : undefined
+      },
+      refusesMany: (amount, spread) =>
+        compareMoney(amount, spread) > 0
+          ? [
+              'Amount Too High!',
+              `₹ ${(amount - spread).toFixed(2)} could not be adjusted. Entered amount cannot be greater than outstanding credit — select more invoices or reduce the amount.`,
+              'error',
+            ]
+          : undefined,
+      async payOne({ id, party, discount: _none, ...payment }) {
+        const { success, error, group_id } = await ask('saveFeePayment', { acc_id: id, cus_id: party, ...payment })
+        return { success, why: error, group: group_id }
+      },
+      async payMany({ discounts: _none, payments: _unnamed, ...settlement }, bills) {
+        const payments = bills.map(({ id, amount, number }) => ({ acc_id: id, amount, inv_num: number }))
+        const { success, error, group_id } = await ask('saveFeeFullSettlement', { ...settlement, payments })
+        return { success, why: error, group: group_id }
+      },
+      paper: { saved: printSaved, again: printAgain },
+      savedOne: (group_id, acc_id) => ask('getFeeGroupPaymentData', { group_id, acc_id }),
+      savedMany: group_id => ask('getFeeFullSettlementGroupData', { group_id }),
+    },
+  ],
+}).open()
