@@ -58,6 +58,9 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
   const note = the('#note')
   let clients: readonly Client[] = []
   let texts: string[] = []
+  /** The list is there. Until then a search waits, and so does an Enter in it. */
+  let isRead = false
+  let isPressed = false
   const tiles = () => grid.children as HTMLCollectionOf<HTMLElement>
 
   const tile = (
@@ -70,6 +73,8 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
     note.innerHTML = html`${text}`.text
   }
   function filter() {
+    isPressed = false
+    if (!isRead) return
     const wanted = search.value.trim().toLowerCase()
     let shown = 0
     const all = tiles()
@@ -111,8 +116,11 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
       if (isEnded(reply)) return
       if (reply.status !== 200) return say(explained(reply.message || 'Could not load clients'))
       clients = reply.data ?? []
+      isRead = true
+      const wasPressed = isPressed
       draw()
       listed?.(clients)
+      if (wasPressed) openFound()
     },
   )
   async function load(refresh: boolean) {
@@ -120,6 +128,7 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
     say('')
     grid.replaceChildren()
     clients = texts = []
+    isRead = false
     the('#count').textContent = ''
     await read(refresh)
   }
@@ -194,6 +203,11 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
 
   const isShown = () => !the('#console').hidden && !topModal()
   const shownTiles = () => [...grid.querySelectorAll<HTMLElement>('.client:not([hidden]) .client-open')]
+  function openFound() {
+    const found = shownTiles()
+    if (found.length === 1) void enter(clientAt(found[0]!)!)
+    else found[0]?.focus()
+  }
   const isOnTile = () => document.activeElement?.matches('.client-open') ?? false
   function move(arrow: Arrow) {
     const all = shownTiles()
@@ -209,11 +223,7 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
     {
       key: 'Enter',
       when: () => isShown() && document.activeElement === search,
-      act() {
-        const found = shownTiles()
-        if (found.length === 1) void enter(clientAt(found[0]!)!)
-        else found[0]?.focus()
-      },
+      act: () => (isRead ? openFound() : void (isPressed = true)),
     },
     { key: 'ArrowDown', when: () => isShown() && document.activeElement === search, act: () => shownTiles()[0]?.focus() },
     ...(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'] as const).map(key => ({ key, when: () => isShown() && isOnTile(), act: () => move(key) })),

@@ -1,6 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import type { PracticeCloud } from '../../../practice-cloud/cloud.ts'
+import { companies } from '../../../practice-cloud/companies.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
@@ -32,7 +33,7 @@ test('an auditor opens a client with three letters, works in it, and leaves noth
   await page.click('#refreshBtn')
   await says(page, '#grid', '<b>Green</b> & Co')
   await page.type('#search', 'zzz')
-  expect([await text(page, '#count'), await text(page, '#note')]).toEqual(['0 of 3 clients', 'No client matches "zzz"'])
+  expect([await text(page, '#count'), await text(page, '#note')]).toEqual([`0 of ${companies.length} clients`, 'No client matches "zzz"'])
   await page.$eval('#search', box => (box as HTMLInputElement).select())
   await page.evaluate(() => (localStorage.nivra_pos_only_mode = '1')) // of the till that he sits at
   await page.keyboard.type('gre')
@@ -113,7 +114,7 @@ test('an owner sees each company’s figures, never those of an earlier reading,
   await page.click('#refreshBtn')
   await page.waitForFunction(() => {
     const sums = [...document.querySelectorAll('.sums')]
-    return sums.length === 3 && sums.every(({ textContent }) => textContent.includes('₹ —'))
+    return sums.length > 0 && sums.every(({ textContent }) => textContent.includes('₹ —'))
   })
   cloud.behave()
   await page.click('.access-btn')
@@ -128,7 +129,7 @@ test('an owner sees each company’s figures, never those of an earlier reading,
 
 test('support creates a company for a customer, sets it up, and is asked for it in no other', async () => {
   const { page, cloud, host, at } = await signedIn('support')
-  expect(await text(page, '#count')).toBe('4 of 4 clients · 3 reachable')
+  expect(await text(page, '#count')).toBe(`${companies.length + 1} of ${companies.length + 1} clients · ${companies.length} reachable`)
   await page.click('.client.down')
   await press(page, 'Alt+N')
   await page.waitForSelector('#makeFirst:focus')
@@ -158,7 +159,9 @@ test('support creates a company for a customer, sets it up, and is asked for it 
   await says(page, '.console-box tbody', '🛡️ Gita Menon')
   expect(await text(page, '.console-box tbody')).toContain(`Created ${code}`)
   await page.keyboard.press('Escape')
-  await page.type('#search', code)
+  cloud.misbehave('support_listTenants', 'far')
+  await page.click('#refreshBtn')
+  await page.type('#search', code) // before the list is there
   await page.keyboard.press('Enter')
   await at('home')
   await page.waitForSelector('#__nivraSupportBar')

@@ -113,7 +113,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
         last = kept?.last ?? null
         if (kept?.tenant?.secure_code && accepted.includes(kept.tenant.mode)) session.resumeClient(kept.tenant)
       } catch (error) {
-        console.error(file, error)
+        console.error(file, (error as Error).name) // its words may quote what is sealed
         for (const mode of consoleKinds) sessions[mode] = null
       }
       isRestored = true
