@@ -61,7 +61,7 @@ async function enterProduct() {
   return time
 }
 
-export async function atTheCounter({ page, origin, cloud, host, windows, opens }: Trial): Promise<Row[]> {
+export async function atTheCounter({ page, origin, cloud, host, windows, opens, stocked }: Trial): Promise<Row[]> {
   const { ask } = host
   await host.ask('saveSettings', { party_last_price_enabled: '1' }, windows.main)
   const bills = await cloud.books().query<{ id: number }>('SELECT id FROM bill_mas WHERE del_flag = 0 ORDER BY id DESC LIMIT 2')
@@ -88,7 +88,10 @@ export async function atTheCounter({ page, origin, cloud, host, windows, opens }
   let isSelling = false
   /** Pays a bill, and scans for the next customer at once. Answers how long that took beside the server's part. */
   async function payAndScan() {
-    if (!isSelling) await open('billing')
+    if (!isSelling) {
+      await open('billing')
+      await stocked() // the server has done with what other rows asked
+    }
     isSelling = true
     await page.evaluate(pickCustomer)
     await scanned()

@@ -24,34 +24,29 @@ export function showHead(bill: Bill) {
   box.addEventListener('blur', settled)
 }
 
-/** Who leafs through saved bills stays on each for less, and would wait behind the catalogue of every day he passes. */
-const LEAFING_MS = 1000
-const stays = () => new Promise(done => setTimeout(done, LEAFING_MS))
-
-/**
- * Fetches the catalogue, from this PC's copy at once and from the server when it answers; that takes longest, so it begins before there is a bill.
- * The bill's side says when another one is needed: for a sale, on another date. A saved bill is corrected with that of its own day: `opened` tells
- * when it is there, and until then the copy does. So does that of the last bill (`kept`).
- */
 /** Fixed assets in place of the goods, for the same parties. */
 export async function withAssets({ assets }: Bill['side']['catalogue'], day: string, { customers }: Catalogue): Promise<Catalogue> {
   return { customers, products: (await assets!(day)).map(asProduct), batches: [] }
 }
 
-export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, opened?: Promise<void>, kept?: Catalogue) {
+/** Who leafs through saved bills stays on each for less, and would wait behind the catalogue of every day he passes. */
+const LEAFING_MS = 1000
+export const stays = () => new Promise(done => setTimeout(done, LEAFING_MS))
+
+/**
+ * Fetches the catalogue: this PC's copy at once, or that of the last bill (`kept`), and the server's own once that is `wanted`, for what is asked
+ * behind it waits for seconds. The bill's side says when another one is needed: for a sale, on another date. A saved bill is corrected with that of
+ * its own day.
+ */
+export function openShelves({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false
+  let shown: Bill | undefined
   let deliver: (fresh: Catalogue) => void
   const delivered = new Promise<Catalogue>(done => (deliver = done))
-  const first =
-    kept ??
-    catalogue.first(
-      day,
-      fresh => deliver(fresh),
-      opened?.then(stays).then(() => !isOther),
-    )
-  if (first === kept) catalogue.fresh(day).then(fresh => deliver(fresh), console.error)
+  const isWanted = wanted.then(() => !isOther)
+  const first = kept ?? catalogue.first(day, fresh => deliver(fresh), isWanted)
+  if (first === kept) void isWanted.then(is => (is ? catalogue.fresh(day).then(deliver, console.error) : undefined))
   else (first as Promise<Catalogue>).catch(() => {}) // heard when the bill is stocked
-  let shown: Bill | undefined
   /** The goods, for when the bill turns back from fixed assets to them. */
   let goods: { day: string; catalogue: Catalogue } | undefined
   async function stock(bill: Bill) {

@@ -9,7 +9,7 @@ import type { Catalogue } from '../operations.ts'
 import { withFigures } from '../rules/line.ts'
 import { type Bill, openBill, ownView } from './bill.ts'
 import { billActions, showActions } from './bill-actions.ts'
-import { billHead, openShelves, showHead } from './bill-head.ts'
+import { billHead, openShelves, showHead, stays } from './bill-head.ts'
 import { installBillKeys } from './bill-keys.ts'
 import { type Company, GRACE_MS, readCompany } from './company.ts'
 import { itemTable, showItemTable } from './item-table.ts'
@@ -76,7 +76,9 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const date = today(new Date())
   let isOpen = () => {}
   const opened = new Promise<void>(done => void (isOpen = done))
-  const shelves = openShelves(side, date, address.has('edit') ? opened : undefined, before?.catalogue)
+  let isWanted = (_when?: Promise<unknown>) => {}
+  const wanted = new Promise<unknown>(done => void (isWanted = done))
+  const shelves = openShelves(side, date, wanted, before?.catalogue)
   const { company, confirmed } = await readCompany(before ? 0 : GRACE_MS, () => void putRight())
   const { facts, inclusive, product, settings } = company
   const own = openBill(side, { date, inclusive: side.fees ? false : address.has('gpm') ? address.get('gpm') === '1' : inclusive }, facts, renew)
@@ -84,6 +86,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   bill.view = view
   const asked = before?.same ? undefined : askedToOpen(address)
   if (asked) bill.opening = opened
+  isWanted(asked && opened.then(stays)) // the document itself isn't kept waiting; the next bill asks at once, for the last one has changed the stock
 
   let productEntry!: ProductBox
   let party!: ReturnType<typeof showPartyBox>
