@@ -59,7 +59,13 @@ const shelf = async (db: Database, which: string) => ({
   products: await db.query(
     `SELECT p.*, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.batch_no, b.expire, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ${which} ORDER BY p.id DESC`,
   ),
-  batches: await db.query('SELECT id AS batch_id, prod_id, cp, prod_price, mrp, barcode, prod_code FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC'),
+  // As on bills, a product code is scanned and typed like a barcode.
+  batches: [
+    ...(await db.query('SELECT id AS batch_id, prod_id, cp, prod_price, mrp, barcode, prod_code FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC')),
+    ...(await db.query(
+      `SELECT id AS batch_id, prod_id, cp, prod_price, mrp, prod_code AS barcode, prod_code FROM prod_batch WHERE del_flag = 0 AND prod_code <> ''`,
+    )),
+  ],
   customers: await db.query('SELECT * FROM cus_mas WHERE (cus_cat = 1 OR id = 1000) AND del_flag = 0 ORDER BY cus_name'),
 })
 
