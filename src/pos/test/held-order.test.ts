@@ -25,7 +25,7 @@ test.each<[string, Partial<Pricing>]>([
     cells.reduce((line, cell, at) => editLine(line, cell, 3.5 + at, pricing).line, newLine(product, 2, batchId, pricing))
   const bill: OnBill = {
     ...newSale,
-    ...{ party: walkIn, customerType: 1, number: '7', salesType: 0, savedId: null, savedDate: '', held: new Map() },
+    ...{ party: walkIn, customerType: 1, number: '7', salesType: 0, savedId: null, savedDate: '', found: '', held: new Map() },
     ...{ date: '2026-12-20', inclusive: pricing.inclusive, estimate: pricing.taxFree, proformaId: 4 },
     ...{ overallDiscount: 12.5, discountReason: 'Regular', note: 'Less sugar', contact: { name: 'Asha', phone: '98450', address: '3rd Cross' } },
     transport: { ...noTransport, vehicle_no: 'KA09' },

@@ -89,6 +89,7 @@ export function openBill<Own extends object, Sent>(
     note: '',
     savedId: null,
     savedDate: '',
+    found: '',
     origins: {},
     held: new Map(),
     ...start,

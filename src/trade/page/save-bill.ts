@@ -3,7 +3,7 @@
 import { ui } from '../../toolkit/page/ui.ts'
 import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { isBookable } from '../../toolkit/rules/inr.ts'
+import { isBookable, money } from '../../toolkit/rules/inr.ts'
 import { isComplete } from '../rules/bill-state.ts'
 import type { Bill, SavedSale } from './bill.ts'
 
@@ -65,10 +65,28 @@ export function needSavable(bill: Bill) {
     throw new NotYet('Cannot Update', `This ${name(bill)} belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`)
 }
 
+/** False when another till has changed it since it was opened here, and the user won't write over that. */
+async function mayReplace(bill: Bill) {
+  const { now, side } = bill
+  if (now.savedId === null || !now.found) return true
+  const saved = await side.read(now.savedId).catch(() => null) // the server has the last word
+  if (!saved || side.fromSaved(saved, bill).found === now.found) return true
+  const { document } = side.words
+  return ui.ask({
+    title: `${document} Changed Elsewhere`,
+    text: `Since you opened it, it was changed on another PC, and comes to ₹ ${money(Number(saved.grand_tot_amt))} there. Open it again to see that. Saving yours replaces it.`,
+    yes: 'Save mine',
+    no: 'Not now',
+    loses: true,
+  })
+}
+
 async function save(bill: Bill): Promise<SavedSale | undefined> {
   const { now, side } = bill
   const wasSaved = now.savedId !== null
   const record = await bill.beforeSave.run(side.record(bill))
+  if (!(await mayReplace(bill))) return
+  bill.change({ found: '' }) // from here on it may be this page's own
   const names = Object.fromEntries(now.lines.map(line => [line.id, line.prod_name]))
   const answer = await ui.busy('Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft: bill.draft }))
   if (!answer.success) {

@@ -21,6 +21,8 @@ export interface BillState {
   savedId: number | null
   /** The date that it was saved with. */
   savedDate: string
+  /** What it said when it was opened, as a text to compare; empty once this page has saved it. */
+  found: string
   /** What it is made of: each is closed once the document stands. */
   origins: Origins
   /** By product, what the saved bill has taken from the stock. */

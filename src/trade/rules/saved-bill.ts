@@ -98,6 +98,13 @@ const asSaved = (line: BillingItem, { tot_price, tot_cgst, tot_sgst }: SavedLine
     ? line
     : { ...line, amount: Number(tot_price), cgstAmount: Number(tot_cgst) || 0, sgstAmount: Number(tot_sgst) || 0 }
 
+/** What would be lost if somebody else's change were written over. */
+const contentOf = ({ customer_id, inv_date, discount_amt, spec_note, items }: SavedBill) =>
+  JSON.stringify([
+    ...[customer_id, inv_date, discount_amt, spec_note],
+    ...items.map(({ prod_id, batch_id, qty, free_qty, price, productDiscount }) => [prod_id, batch_id, qty, free_qty, price, productDiscount]),
+  ])
+
 /** A saved bill as its page holds it. Without a catalogue it is the bill as it was made, to be printed again. */
 export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = false) {
   const inclusive = Number(saved.gst_price_mode) === 1
@@ -108,6 +115,7 @@ export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = f
     party: catalogue.customers.find(({ id }) => Number(id) === Number(saved.customer_id)) ?? saved.customer ?? null,
     savedId: saved.id,
     savedDate: saved.inv_date,
+    found: contentOf(saved),
     number: saved.inv_num,
     date: saved.inv_date,
     inclusive,
