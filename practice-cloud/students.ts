@@ -79,12 +79,12 @@ async function billFees(db: Database, { inv_date, cron_date, students: sent }: R
     if (before.some(({ prod_id }) => ids.includes(prod_id))) return refuse(`${pupil.cus_name} (Roll No. ${pupil.roll_no}) has these fees of this day already`)
     const lines = items.map(({ prod_id, amt }: Request) => {
       const { cgst = 0, sgst = 0, ledg_stat = 1 } = (org?.org_gst && products.get(Number(prod_id))) || {}
-      const tax = { p_tot_cgst: toPaise((amt * cgst) / 100), p_tot_sgst: toPaise((amt * sgst) / 100), taxPercent: cgst + sgst }
-      return { prod_id: Number(prod_id), qty: 1, price: amt, totalPrice: amt, ledg_stat, ...tax }
+      const price = toPaise((amt * 100) / (100 + cgst + sgst)) // a sheet says what is paid, with GST in it
+      const tax = { p_tot_cgst: toPaise((price * cgst) / 100), p_tot_sgst: toPaise((price * sgst) / 100), taxPercent: cgst + sgst }
+      return { prod_id: Number(prod_id), qty: 1, price, totalPrice: price, ledg_stat, ...tax }
     })
     const sum = (field: 'totalPrice' | 'p_tot_cgst' | 'p_tot_sgst') => toPaise(lines.reduce((total: number, line: Request) => total + line[field], 0))
     const [subtotal, cgst, sgst] = [sum('totalPrice'), sum('p_tot_cgst'), sum('p_tot_sgst')]
-    // What a student owes is what the sheet says, so the tax is in it only where it was told: a concession can't be more than the fees.
     const discount = Math.min(Number(concession_amt) || 0, subtotal + cgst + sgst)
     const grandTotal = toRupee(subtotal + cgst + sgst - discount)
     const totals = { discount, discountReason: '', spec_note: note, subtotal, cgst, sgst, grandTotal }

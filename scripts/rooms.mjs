@@ -26,6 +26,7 @@ const standsOn = {
   settlements: ['vouchers'],
   payroll: ['settlements'],
   fees: ['orders', 'billing-addons', 'ledgers'],
+  students: ['fees'],
   ledgers: ['settlements'],
   statements: ['ledgers'],
   bank: ['ledgers'],

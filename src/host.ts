@@ -39,6 +39,7 @@ import type { Served } from './shell/browser.ts'
 import type { Page } from './shell/windows.ts'
 import { statementsWork } from './statements/host/work.ts'
 import { stockWork } from './stock/host/work.ts'
+import { studentsWork } from './students/host/work.ts'
 import { parcel } from './toolkit/host/parcel.ts'
 import { openPictures } from './toolkit/host/pictures.ts'
 import { openUnfinished } from './toolkit/host/unfinished.ts'
@@ -96,6 +97,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...tileMarks(host),
       ...orderEntries(unfinished),
       ...feesWork(unfinished),
+      ...studentsWork(documents, unfinished),
       ...printWork(host, documents, docStamp, kitchen),
       ...ewayWork(host),
       ...stockWork(host, documents, unfinished),

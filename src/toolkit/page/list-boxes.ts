@@ -25,6 +25,10 @@ export interface ListBox<Row> {
   locked?: (row: Row) => string | false
   /** It is chosen, not typed, and says something about another box of the row. */
   choices?: readonly string[]
+  /** What is chosen is an entry of its own: Tab leads there, and it is to be saved. */
+  entered?: true
+  /** Any text, and no figure. */
+  text?: true
   /** What of a typed text may stand in it. */
   clean?: (text: string) => string
   /** It is ticked, which is nothing to be saved: "1" or nothing. What it is called may name the record. */
@@ -51,6 +55,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
   let off = false
   let list: ListTable<Row>
 
+  const isWord = (name: Name) => Boolean(columns[name].text || columns[name].entered)
   const begun = (row: Row) => Object.fromEntries(names.map(name => [name, columns[name].start?.(row) ?? ''])) as Texts
   const textsOf = (row: Row) => typed.get(record(row))?.texts ?? begun(row)
 
@@ -64,22 +69,22 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
   }
 
   const isEntered = ({ row, texts }: { row: Row; texts: Texts }) =>
-    names.some(name => !columns[name].choices && !columns[name].ticked && texts[name] !== begun(row)[name])
+    names.some(name => (!columns[name].choices || columns[name].entered) && !columns[name].ticked && texts[name] !== begun(row)[name])
   saveFirst(() => [...typed.values()].some(isEntered) && 'ask')
   return {
     column: (name: Name): Pick<Column<Row>, 'kind' | 'value' | 'show'> => ({
-      kind: 'count',
-      value: row => parseCurrency(textsOf(row)[name], true),
+      kind: isWord(name) ? 'text' : 'count',
+      value: row => (isWord(name) ? textsOf(row)[name] : parseCurrency(textsOf(row)[name], true)),
       show: row => {
-        const { says, hint, locked, choices, ticked } = columns[name]
+        const { says, hint, locked, choices, ticked, entered, text: isText } = columns[name]
         const text = textsOf(row)[name]
         const why = locked?.(row)
         const marks = html`data-no-unsaved data-box="${name}" aria-label="${says}"${(off || why) && html` disabled`}${why && html` title="${why}"`}`
         if (ticked)
           return html`<input type="checkbox" tabindex="-1" data-no-unsaved data-box="${name}" aria-label="${ticked(row)}"${text && html` checked`}${(off || why) && html` hidden disabled`}>`
         return choices
-          ? html`<select class="cell" tabindex="-1" data-no-search="true" ${marks}>${choices.map(choice => html`<option${choice === text && html` selected`}>${choice}</option>`)}</select>`
-          : html`<input class="cell" inputmode="decimal" autocomplete="off" value="${text}" placeholder="${hint?.(row)}" ${marks}>`
+          ? html`<select class="cell"${!entered && html` tabindex="-1"`} data-no-search="true" ${marks}>${choices.map(choice => html`<option${choice === text && html` selected`}>${choice}</option>`)}</select>`
+          : html`<input class="cell"${!isText && html` inputmode="decimal"`} autocomplete="off" value="${text}" placeholder="${hint?.(row)}" ${marks}>`
       },
     }),
     on(shown: ListTable<Row>) {
@@ -120,6 +125,17 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
     put(row: Row, name: Name, text: string) {
       put(row, name, text)
       list.draw()
+    },
+    /** The same for many records at once. */
+    putAll(rows: readonly Row[], name: Name, textOf: (row: Row) => string) {
+      for (const row of rows) put(row, name, textOf(row))
+      list.draw()
+    },
+    /** Puts texts that belong together, and nothing follows from them. */
+    keep(rows: readonly Row[], textsFor: (row: Row) => Partial<Texts>) {
+      for (const row of rows) typed.set(record(row), { row, texts: { ...textsOf(row), ...textsFor(row) } })
+      list.draw()
+      list.resum()
     },
     /** Empties the boxes of a record that was saved, or all. */
     clear: (row?: Row) => (row ? void typed.delete(record(row)) : typed.clear()),

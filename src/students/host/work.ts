@@ -1,0 +1,45 @@
+import type { UserCloud } from '../../core/host/cloud.ts'
+import { fees } from '../../fees/operations.ts'
+import type { Documents } from '../../print/host/documents.ts'
+import { savedOnce } from '../../toolkit/host/saved-once.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { toPaise, toRupee } from '../../toolkit/rules/inr.ts'
+import { templateOf } from '../../toolkit/rules/sheet-import.ts'
+import { type ClassBill, students } from '../operations.ts'
+import { studentSheet } from '../rules/student-sheet.ts'
+
+const first = ({ students: [pupil] }: ClassBill) => pupil!
+const text = (day: string, student: number, amount: unknown) => JSON.stringify([day.slice(0, 10), Number(student), Number(amount)])
+
+/** One request bills a whole class, wholly or not at all: whether it has arrived, the first student's bill tells. */
+const classOnce = (unfinished: Unfinished) =>
+  savedOnce(
+    unfinished,
+    'classFees',
+    {
+      word: 'fees of this class',
+      screen: 'fee_sheet',
+      amount: ({ students }) => toPaise(students.reduce((sum, { net_total }) => sum + net_total, 0)),
+      form: ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
+      contentOf: asked => text(asked.cron_date, first(asked).stud_id, toRupee(first(asked).net_total)),
+      async like(cloud: UserCloud, asked: ClassBill) {
+        const { stud_id } = first(asked)
+        const listed = await cloud.must(fees.getInvoiceReportedu, { fromDate: asked.cron_date, toDate: asked.cron_date, customerId: stud_id })
+        return listed
+          .filter(({ del_flag }) => !del_flag)
+          .map(({ id, inv_date, grand_tot_amt, created_at }) => ({ id, at: created_at ?? undefined, holds: text(inv_date, stud_id, grand_tot_amt) }))
+      },
+    },
+    students.generateEduBill,
+  )
+
+export const studentsWork = ({ save }: Pick<Documents, 'save'>, unfinished: Unfinished) => ({
+  generateEduBill: classOnce(unfinished),
+  async downloadStudentTemplate() {
+    const { rows, ...sheet } = templateOf(studentSheet, [])
+    const head = { ...sheet, rows: rows.map(cells => ({ cells: cells.map(value => ({ value })) })), frozen: rows.length }
+    const saved = await save({ name: 'student_import_template.xlsx', kind: 'Excel Files' }, file => writeWorkbook(file, head))
+    return saved ? { success: true } : { success: false, canceled: true }
+  },
+})

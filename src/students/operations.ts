@@ -1,0 +1,126 @@
+// How a school is set up: classes, batches and academic years, the students in them, and what each class pays.
+import type { Party, SchoolClass } from '../masters/operations.ts'
+import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+
+export interface ClassRow extends SchoolClass {
+  descr?: string | null
+}
+export interface AcademicYear {
+  id: number
+  academic_year: string
+  from_dt: string
+  to_dt: string
+  active: number
+}
+export type Student = Party & { id: number }
+export interface ClassAndBatch {
+  class_id: number | string
+  batch_id: number | string
+}
+
+/** A student as a workbook brings one in. */
+export type StudentRow = Pick<Party, 'cus_name' | 'cus_phone' | 'cus_addr' | 'cus_email' | 'roll_no' | 'father_name' | 'cus_cat'> & {
+  class_id: number
+  batch_id: number
+  error_description: string
+}
+
+/** How often a fee is charged. */
+export interface FeeFrequency {
+  id: number
+  prod_id: number
+  freq_id: number | string
+  descr: string | null
+}
+/** A fee that a class and batch pays. */
+export interface ClassFee {
+  id: number
+  class_id: number
+  batch_id: number
+  class_name: string
+  batch_name: string
+  prod_name: string
+  freq_id: number
+  prod_Amt: number
+}
+export interface FeeColumn {
+  prod_id: number
+  prod_name: string
+  freq_id: number
+  default_amt: number
+}
+
+/** What a whole class is billed. */
+export interface ClassBill {
+  class_id: string
+  batch_id: string
+  acd_id: string
+  inv_date: string
+  cron_date: string
+  students: {
+    stud_id: number
+    note: string
+    gross_total: number
+    concession_per: number
+    concession_amt: number
+    net_total: number
+    items: { prod_id: number; amt: number }[]
+  }[]
+}
+
+const done = { answer: accepted, otherwise: (message: string, reply: ApiReply): Accepted => refused(whyUnsaved(message, reply)) }
+const byId = (id: number) => ({ id })
+/** A list of names that students carry. An unanswered question never lets one be deleted. */
+const kept = <Row extends object>(word: string, sent: string) => ({
+  save: (how: 'add' | 'update') => write<Accepted, Row>(`${how}${word}_desk`, { send: row => ({ [sent]: row }), ...done }),
+  isTaken: read<boolean, object>(`check${word}Duplicate_desk`, { answer: ({ data }) => data === true, otherwise: false }),
+  inUse: read<{ in_use: boolean }, number>(`check${word}InUse_desk`, { send: byId, otherwise: { in_use: true } }),
+  remove: write<Accepted, number>(`delete${word}_desk`, { send: byId, ...done }),
+})
+const classes = kept<{ id: number | ''; class_name: string; descr: string }>('Class', 'classData')
+const batches = kept<{ id?: number; batch_name: string }>('Batch', 'batchData')
+const years = kept<Omit<AcademicYear, 'id'> & { id: number | '' }>('AcademicYear', 'ayData')
+
+export const students = {
+  addClass: classes.save('add'),
+  updateClass: classes.save('update'),
+  checkClassDuplicate: classes.isTaken,
+  checkClassInUse: classes.inUse,
+  deleteClass: classes.remove,
+  addBatch: batches.save('add'),
+  updateBatch: batches.save('update'),
+  checkBatchDuplicate: batches.isTaken,
+  checkBatchInUse: batches.inUse,
+  deleteBatch: batches.remove,
+  getAcademicYears: read<AcademicYear[]>('getAcademicYears_desk', { otherwise: [] }),
+  addAcademicYear: years.save('add'),
+  updateAcademicYear: years.save('update'),
+  checkAcademicYearDuplicate: years.isTaken,
+  checkAcademicYearInUse: years.inUse,
+  deleteAcademicYear: years.remove,
+
+  getStudentsByBatch: read<Student[], ClassAndBatch>('getStudentsByBatch_desk', { otherwise: [] }),
+  getAllStudents: read<Student[]>('getAllStudents_desk', { otherwise: [] }),
+  checkStudentNameDuplicate: read<boolean, { id: number | ''; cus_name: string }>('checkStudentNameDuplicate_desk', { otherwise: false }),
+  bulkImportStudents: write<Accepted, StudentRow[]>('bulkImportStudents_desk', { send: rows => ({ students: rows }), ...done }),
+  downloadStudentTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
+
+  getFeeProducts: read<{ id: number; prod_name: string }[]>('getFeeProducts_desk', { otherwise: [] }),
+  getProductFrequencies: read<FeeFrequency[]>('getProductFrequencies_desk', { otherwise: [] }),
+  saveProductFrequencies: write<Accepted, (Omit<FeeFrequency, 'id'> & { id: number | null })[]>('saveProductFrequencies_desk', {
+    send: rows => ({ rows }),
+    ...done,
+  }),
+  deleteProductFrequency: write<Accepted, number>('deleteProductFrequency_desk', { send: byId, ...done }),
+
+  getAvailableFeesForClassBatch: read<{ prd_freq_id: number; prod_name: string; freq_id: number }[], ClassAndBatch>('getAvailableFeesForClassBatch_desk', {
+    otherwise: [],
+  }),
+  generateClassFeeMappings: write<Accepted, ClassAndBatch & { items: { prd_freq_id: number; prod_Amt: number }[] }>('generateClassFeeMappings_desk', done),
+  getClassFeeMappings: read<ClassFee[]>('getClassFeeMappings_desk', { otherwise: [] }),
+  updateClassFeeMappingAmount: write<Accepted, { id: number; prod_Amt: number }>('updateClassFeeMappingAmount_desk', done),
+  deleteClassFeeMapping: write<Accepted, number>('deleteClassFeeMapping_desk', { send: byId, ...done }),
+
+  getClassFeeMappingsForGrid: read<FeeColumn[], ClassAndBatch>('getClassFeeMappingsForGrid_desk', { otherwise: [] }),
+  generateEduBill: write<Accepted, ClassBill>('generateEduBill_desk', done),
+}

@@ -1,0 +1,49 @@
+// Which class, which batch, which academic year: chosen on every page that sets up a school's fees.
+import { must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+const kinds = {
+  class: {
+    id: 'classSelect',
+    label: 'Class',
+    none: 'Select Class',
+    read: async () => (await must('getClasses')).map(({ id, class_name }) => ({ id, text: class_name, usual: false })),
+  },
+  batch: {
+    id: 'batchSelect',
+    label: 'Batch',
+    none: 'Select Batch',
+    read: async () => (await must('getBatches')).map(({ id, batch_name }) => ({ id, text: batch_name, usual: false })),
+  },
+  year: {
+    id: 'yearSelect',
+    label: 'Academic Year',
+    none: 'Select Academic Year',
+    read: async () =>
+      (await must('getAcademicYears')).map(({ id, academic_year, active }) => {
+        const usual = Number(active) === 1
+        return { id, text: `${academic_year}${usual ? ' (Active)' : ''}`, usual }
+      }),
+  },
+}
+type Choice = keyof typeof kinds
+
+export const choiceBoxes = (choices: readonly Choice[]) =>
+  html`${choices.map(choice => html`<div><label for="${kinds[choice].id}">${kinds[choice].label}</label><select class="form-select" id="${kinds[choice].id}"></select></div>`)}`
+
+export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[choice].id}`)
+
+/** What was chosen stays, when it is still there; a year that is the active one is chosen by itself. Throws when the list can't be read. */
+export async function fillChoice(choice: Choice, anew = false) {
+  const { none, read } = kinds[choice]
+  const select = selectOf(choice)
+  const rows = await read()
+  const before = anew ? '' : select.value
+  select.innerHTML = html`<option value="">${none}</option>${rows.map(({ id, text }) => html`<option value="${id}">${text}</option>`)}`.text
+  const kept = rows.some(({ id }) => String(id) === before) ? before : ''
+  select.value = kept || String(rows.findLast(({ usual }) => usual)?.id ?? '')
+  return select.value === before
+}
+
+export const textOf = (choice: Choice) => selectOf(choice).selectedOptions[0]?.text ?? ''

@@ -1,0 +1,54 @@
+// The classes of a school.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { recordForm } from '../../toolkit/page/record-form.ts'
+import { recordList } from '../../toolkit/page/record-list.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { ClassRow } from '../operations.ts'
+
+type Boxes = ClassRow & { descr: string }
+
+show(html`<div class="page-head"><h1>Classes</h1><input type="search" id="classSearch" class="form-control list-search" placeholder="Search class..." autocomplete="off"><span class="head-tools"></span></div>
+  <div id="classes"></div>`)
+
+const classes = recordList<ClassRow, Boxes>(the('#classes'), {
+  id: 'class',
+  word: 'Class',
+  title: 'Classes',
+  search: the<HTMLInputElement>('#classSearch'),
+  form: recordForm<Boxes>(
+    [
+      { name: 'id', id: 'class_id', label: '', kind: 'hidden', start: 0, blank: true },
+      { name: 'class_name', label: 'Class Name', wide: 4 },
+      { name: 'descr', label: 'Description', wide: 8 },
+    ],
+    {
+      checks: [
+        ({ class_name }) => !class_name.trim() && { title: 'Required', text: 'Please enter class name', field: 'class_name' },
+        async ({ id, class_name }) =>
+          (await ask('checkClassDuplicate', { id: id || '', class_name: class_name.trim() })) && {
+            title: 'Duplicate',
+            text: 'Class name already exists',
+            field: 'class_name',
+          },
+      ],
+    },
+  ) as never,
+  columns: [
+    { name: 'class_name', head: 'Class' },
+    { name: 'descr', head: 'Description', rest: true },
+  ],
+  empty: 'No classes yet.',
+  read: () => must('getClasses'),
+  async save({ id, class_name, descr }, before) {
+    const record = { id: before ? id : ('' as const), class_name: class_name.trim(), descr: descr.trim() }
+    const { success, message } = await ask(before ? 'updateClass' : 'addClass', record)
+    return success || message || 'The class could not be saved.'
+  },
+  keeps: async ({ id }) => ((await ask('checkClassInUse', id)).in_use ? 'Class already mapped to student(s)' : undefined),
+  async remove({ id }) {
+    const { success, message } = await ask('deleteClass', id)
+    return success || message || 'The class could not be deleted.'
+  },
+})
+await classes.reload()

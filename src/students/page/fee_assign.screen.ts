@@ -1,0 +1,192 @@
+// Which fees a class and batch pays, and how much: chosen step by step, and listed below.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { stepPanels, steppedMarkup } from '../../toolkit/page/form-steps.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { needed } from '../../toolkit/page/needed.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { grouped } from '../../toolkit/rules/list-lines.ts'
+import type { ClassFee } from '../operations.ts'
+import { frequencyName } from '../rules/frequencies.ts'
+import { choiceBoxes, fillChoice, selectOf, textOf } from './class-choices.ts'
+import './students.css'
+
+interface Fee {
+  prd_freq_id: number
+  prod_name: string
+  freq_id: number
+}
+
+show(html`<div class="page-head"><h1>Assign Fees to Class & Batch</h1></div>
+  <form class="sheet fee-steps" id="feeSteps" autocomplete="off" novalidate>${steppedMarkup([
+    { title: 'Select Class & Batch', body: html`<div class="school-choices">${choiceBoxes(['class', 'batch'])}</div>` },
+    { title: 'Select Fees', body: html`<div id="feeChoices"></div>` },
+    { title: 'Set Amounts', body: html`<div id="feeAmounts"></div>` },
+    { title: 'Review & Confirm', body: html`<div id="feeReview"></div>` },
+  ])}<div class="form-foot"><span class="muted" id="feeTotal"></span><button type="button" class="btn btn-quiet" id="stepBack">Back</button><button class="btn btn-primary" id="stepNext"></button></div></form>
+  <div class="page-head"><h2>Assigned Fees</h2><input type="search" id="assignedSearch" class="form-control list-search" placeholder="Search class or batch..." autocomplete="off"></div><section id="assigned"></section>`)
+
+const steps = stepPanels(the('#feeSteps'))
+let fees: Fee[] = []
+let pupils = 0
+const selected = new Set<number>()
+/** As typed; one that is taken out again keeps it. */
+const amounts = new Map<number, string>()
+const chosen = () => fees.filter(({ prd_freq_id }) => selected.has(prd_freq_id))
+const of = () => ({ class_id: selectOf('class').value, batch_id: selectOf('batch').value })
+const amountOf = ({ prd_freq_id }: Fee) => toPaise(Number(amounts.get(prd_freq_id)) || 0)
+const total = () => toPaise(chosen().reduce((sum, fee) => sum + amountOf(fee), 0))
+const tag = (id: number) => html`<span class="badge-soft">${frequencyName(id)}</span>`
+
+function sayTotal() {
+  const texts = ['', `${selected.size} selected`, `Total Amount ₹ ${money(total())}`, '']
+  the('#feeTotal').textContent = texts[steps.now]!
+}
+
+function go(step: number) {
+  steps.show(step)
+  the('#stepBack').hidden = steps.now === 0
+  the('#stepNext').textContent = steps.now === 3 ? 'Confirm & Generate' : 'Next'
+  sayTotal()
+  steps.panels[steps.now]!.querySelector<HTMLElement>('input:not([type=hidden])')?.focus()
+}
+
+/** What a step needs before the next one; true when it is there. */
+const leaves: (() => Promise<unknown>)[] = [
+  async () => {
+    const { class_id, batch_id } = of()
+    if (!class_id || !batch_id) return void (await ui.alert('Required', 'Please select both class and batch'))
+    fees = await ui.busy('Loading fee items...', () => must('getAvailableFeesForClassBatch', of()))
+    selected.clear()
+    amounts.clear()
+    the('#feeChoices').innerHTML = (
+      fees.length === 0
+        ? html`<p class="muted">All configured fees are already assigned to this class & batch.</p>`
+        : html`${fees.map(
+            ({ prd_freq_id, prod_name, freq_id }) =>
+              html`<label class="fee-choice"><input type="checkbox" class="form-check-input" value="${prd_freq_id}" data-no-unsaved> <span>${prod_name}</span> ${tag(freq_id)}</label>`,
+          )}`
+    ).text
+    return true
+  },
+  async () => {
+    if (selected.size === 0) return void (await ui.alert('Select Fees', 'Please select at least one fee item'))
+    the('#feeAmounts').innerHTML = html`${chosen().map(
+      ({ prd_freq_id, prod_name, freq_id }) =>
+        html`<div class="fee-choice"><label for="amount${prd_freq_id}">${prod_name}</label> ${tag(freq_id)}
+          <input class="form-control amount" id="amount${prd_freq_id}" data-fee="${prd_freq_id}" inputmode="decimal" placeholder="0" autocomplete="off" value="${amounts.get(prd_freq_id)}"></div>`,
+    )}`.text
+    return true
+  },
+  async () => {
+    const without = chosen().find(fee => !(amountOf(fee) > 0))
+    if (without) {
+      await ui.alert('Enter Amount', `Please enter a valid amount for "${without.prod_name}"`)
+      return void the(`#amount${without.prd_freq_id}`).focus()
+    }
+    pupils = (await ui.busy('Fetching student count...', () => ask('getStudentsByBatch', of()))).length
+    the('#feeReview').innerHTML = html`<table class="list"><thead><tr><th>Fee</th><th class="amount">Amount</th><th>Frequency</th></tr></thead>
+      <tbody>${chosen().map(fee => html`<tr><td>${fee.prod_name}</td><td class="amount">₹ ${money(amountOf(fee))}</td><td>${frequencyName(fee.freq_id)}</td></tr>`)}</tbody>
+      <tfoot><tr><td>Total</td><td class="amount">₹ ${money(total())}</td><td></td></tr></tfoot></table>
+      <p class="muted">This will create a fee schedule for <b>${pupils} ${pupils === 1 ? 'student' : 'students'}</b> in <b>${textOf('class')}</b> (${textOf('batch')}) based on the selected fees.</p>`.text
+    return true
+  },
+  async () => {
+    const items = chosen().map(fee => ({ prd_freq_id: fee.prd_freq_id, prod_Amt: amountOf(fee) }))
+    const { success, message } = await ui.busy('Generating fee schedule...', () => ask('generateClassFeeMappings', { ...of(), items }))
+    if (!success) return void (await ui.alert('Failed', message || 'Could not generate fee schedule', 'error'))
+    ui.toast('Fee Schedule Created', 'success', `${items.length} fee(s) assigned to ${textOf('class')} (${textOf('batch')})`, 1800)
+    for (const choice of ['class', 'batch'] as const) selectOf(choice).value = ''
+    selected.clear()
+    go(0)
+    await load()
+  },
+]
+const next = once(async () => {
+  try {
+    if (await leaves[steps.now]!()) go(steps.now + 1)
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    await ui.alert('Not Loaded', error.message, 'error')
+  }
+})
+the('#feeSteps').addEventListener('submit', event => {
+  event.preventDefault()
+  void next()
+})
+the('#stepBack').addEventListener('click', () => go(steps.now - 1))
+the('#feeChoices').addEventListener('change', ({ target }) => {
+  const { checked, value } = target as HTMLInputElement
+  if (checked) selected.add(Number(value))
+  else selected.delete(Number(value))
+  sayTotal()
+})
+the('#feeAmounts').addEventListener('input', ({ target }) => {
+  const box = target as HTMLInputElement
+  amounts.set(Number(box.dataset.fee), box.value.replaceAll(',', ''))
+  sayTotal()
+})
+
+// ---- what is assigned
+
+const list = listTable<ClassFee>({
+  into: the('#assigned'),
+  search: the<HTMLInputElement>('#assignedSearch'),
+  record: ({ id }) => `classFee:${id}`,
+  words: ({ class_name, batch_name }) => `${class_name} ${batch_name}`.toLowerCase(),
+  columns: [
+    { name: 'prod_name', head: 'Fee', rest: true },
+    { name: 'freq_id', head: 'Frequency', words: ({ freq_id }) => frequencyName(freq_id), show: ({ freq_id }) => frequencyName(freq_id) },
+    { name: 'prod_Amt', head: 'Amount', kind: 'amount', show: ({ prod_Amt }) => `₹ ${money(prod_Amt)}` },
+  ],
+  actions: [
+    { name: 'edit', label: 'Edit Amount', act: change },
+    { name: 'delete', label: 'Delete', look: 'danger', act: remove },
+  ],
+  staysOpen: () => true,
+  empty: 'No fees assigned yet. Use the wizard above to assign fees to a class & batch.',
+  grows: true,
+})
+const load = () =>
+  list.read(
+    must('getClassFeeMappings').then(rows =>
+      grouped(
+        rows,
+        ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
+        (_key, own) => ({
+          text: html`<b>${own[0]!.class_name}</b> <span class="muted">Batch ${own[0]!.batch_name} · ${own.length} ${own.length === 1 ? 'fee' : 'fees'}</span>`,
+          cells: shown => ({ prod_Amt: `₹ ${money(toPaise(shown.reduce((sum, { prod_Amt }) => sum + Number(prod_Amt), 0)))}` }),
+        }),
+      ),
+    ),
+  )
+
+async function change({ id, prod_name, prod_Amt }: ClassFee) {
+  const typed = await ui.form({
+    title: prod_name,
+    content: html`<label for="newAmount">Amount ₹</label><input class="form-control amount" id="newAmount" inputmode="decimal" value="${prod_Amt}">`,
+    read: popup => ({ amount: Number(the<HTMLInputElement>('#newAmount', popup).value.replaceAll(',', '')) }),
+    yes: 'Save',
+    no: 'Cancel',
+  })
+  if (!typed) return
+  if (!(typed.amount > 0)) return ui.alert('Invalid Amount', 'Please enter a valid amount')
+  const { success, message } = await ui.busy('Updating...', () => ask('updateClassFeeMappingAmount', { id, prod_Amt: toPaise(typed.amount) }))
+  if (!success) return ui.alert('Failed', message || 'Could not update amount', 'error')
+  ui.toast('Updated', 'success', '', 1200)
+  await load()
+}
+async function remove({ id }: ClassFee) {
+  if (!(await ui.ask({ title: 'Are you sure?', text: 'This fee assignment will be removed', yes: 'Yes, delete', no: 'Cancel', icon: 'warning' }))) return
+  const { success, message } = await ui.busy('Deleting...', () => ask('deleteClassFeeMapping', id))
+  if (!success) return ui.alert('Failed', message || 'Could not delete', 'error')
+  ui.toast('Deleted', 'success', '', 1200)
+  await load()
+}
+
+await needed(Promise.all([fillChoice('class'), fillChoice('batch')]))
+go(0)
+await load()

@@ -1,0 +1,105 @@
+// How often each fee is charged. Only fees that have a frequency can be assigned to a class.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { listBoxes } from '../../toolkit/page/list-boxes.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { FeeFrequency } from '../operations.ts'
+import { frequencyName, frequencyOf, offered } from '../rules/frequencies.ts'
+import './students.css'
+
+interface Fee {
+  id: number
+  prod_name: string
+  saved?: FeeFrequency
+}
+
+show(html`<div class="page-head"><h1>Fee Frequencies</h1><span class="muted" id="feeCount"></span><input type="search" id="feeSearch" class="form-control list-search" placeholder="Search fee item..." autocomplete="off">
+    <button type="button" class="btn btn-primary ms-auto" id="saveAllBtn" data-kbd="save">Save all<span class="key">ALT+S</span></button></div><section id="fees" class="grid fee-frequencies"></section>`)
+
+let fees: Fee[] = []
+const boxes = listBoxes<Fee, 'freq' | 'descr'>({
+  record: ({ id }) => `fee:${id}`,
+  last: '#saveAllBtn',
+  columns: {
+    freq: { says: 'Frequency', choices: offered, entered: true, start: ({ saved }) => (saved ? frequencyName(saved.freq_id) : offered[0]) },
+    descr: { says: 'Description', text: true, hint: () => 'Description (optional)', start: ({ saved }) => saved?.descr ?? '' },
+  },
+  changed: () => count(),
+})
+const list = listTable<Fee>({
+  into: the('#fees'),
+  search: the<HTMLInputElement>('#feeSearch'),
+  record: ({ id }) => `fee:${id}`,
+  columns: [
+    { name: 'prod_name', head: 'Fee' },
+    { name: 'freq', head: 'Frequency', ...boxes.column('freq') },
+    { name: 'descr', head: 'Description', rest: true, ...boxes.column('descr') },
+    {
+      name: 'saved',
+      head: '',
+      words: ({ saved }) => (saved ? 'Saved' : ''),
+      show: ({ saved }) => (saved ? html`<span class="good"><i class="bi bi-check2"></i> Saved</span>` : ''),
+    },
+  ],
+  actions: [{ name: 'delete', label: 'Delete', look: 'danger', when: ({ saved }) => saved !== undefined, act: remove }],
+  look: row => boxes.isTyped(row) && 'current',
+  empty: 'No fees yet — add them under Services, as income.',
+  grows: true,
+})
+boxes.on(list)
+
+function count() {
+  const [saved, typed] = [fees.filter(fee => fee.saved).length, boxes.typed().length]
+  const parts = [`${fees.length} fee item${fees.length === 1 ? '' : 's'}`, `${saved} saved`, typed > 0 && `${typed} unsaved change${typed === 1 ? '' : 's'}`]
+  the('#feeCount').textContent = fees.length > 0 ? parts.filter(Boolean).join(' · ') : ''
+}
+
+/** Of what can't be read nothing is saved: a second setting would be made. */
+async function load() {
+  try {
+    const [items, set] = await Promise.all([must('getFeeProducts'), must('getProductFrequencies')])
+    const byFee = new Map(set.map(row => [Number(row.prod_id), row]))
+    fees = items.map(({ id, prod_name }) => ({ id, prod_name, saved: byFee.get(Number(id)) }))
+    boxes.clear()
+    list.show(fees, { anew: true })
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    fees = []
+    list.unread(error.message)
+  }
+  count()
+}
+
+const save = once(async () => {
+  const rows = fees.flatMap(fee => {
+    const { freq, descr } = boxes.textsOf(fee)
+    const freq_id = frequencyOf(freq)
+    return freq_id ? { id: fee.saved?.id ?? null, prod_id: fee.id, freq_id, descr } : []
+  })
+  if (rows.length === 0) return ui.alert('Nothing to Save', 'Select a frequency for at least one item before saving.', 'info')
+  const { success, message } = await ui.busy('Saving changes...', () => ask('saveProductFrequencies', rows))
+  if (!success) return ui.alert('Failed', message || 'Could not save changes', 'error')
+  await load()
+  ui.toast('Saved', 'success', `${rows.length} fee item${rows.length === 1 ? '' : 's'} updated successfully`, 1500)
+})
+
+async function remove(fee: Fee) {
+  const text = `Remove the saved frequency setting for "${fee.prod_name}"?`
+  if (!(await ui.ask({ title: 'Are you sure?', text, yes: 'Yes, remove', no: 'Cancel', icon: 'warning' }))) return
+  const { success, message } = await ui.busy('Removing...', () => ask('deleteProductFrequency', fee.saved!.id))
+  if (!success) return ui.alert('Failed', message || 'Could not remove setting', 'error')
+  boxes.clear(fee)
+  fees = fees.map(other => (other === fee ? { id: fee.id, prod_name: fee.prod_name } : other))
+  list.show(fees)
+  count()
+  ui.toast('Removed', 'success', '', 1200)
+}
+
+the('#saveAllBtn').addEventListener('click', () => void save())
+addKeys([{ key: 'Alt+S', label: 'Save all', when: () => !topModal(), act: () => void save() }])
+await load()

@@ -1,0 +1,62 @@
+// The students of a school that bills fees. Other companies keep customers and suppliers.
+import { partyForm } from '../../masters/page/party-form.ts'
+import { partyFile } from '../../masters/rules/party.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { needed } from '../../toolkit/page/needed.ts'
+import { recordPage } from '../../toolkit/page/record-page.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { orgTypes } from '../../toolkit/rules/screens.ts'
+import type { Student } from '../operations.ts'
+
+const { org_type } = await needed(must('getOrganisation'))
+if (Number(org_type) !== orgTypes.education) go('customer')
+
+const form = partyForm({ pupil: true, classed: true, needs: ['cus_addr'] })
+const columns = (gst: boolean): Column<Student>[] => [
+  { name: 'cus_name', head: 'Student Name', rest: true },
+  { name: 'roll_no', head: 'Roll No' },
+  { name: 'class_name', head: 'Class' },
+  { name: 'father_name', head: 'Father’s Name' },
+  { name: 'cus_phone', head: 'Phone' },
+  { name: 'cus_addr', head: 'Address' },
+  ...(gst ? [{ name: 'gst_num', head: 'GSTIN' }] : []),
+]
+
+const page = recordPage<Student>({
+  title: 'Student Master',
+  ids: { form: 'customerForm', create: 'createCustomer', save: 'saveCustomerBtn', cancel: 'cancelCustomerEditBtn' },
+  texts: {
+    create: 'New student',
+    record: 'Student',
+    empty: 'No students yet',
+    deleting: 'Deleting student...',
+    notSaved: 'Failed to save student',
+    delete: 'This student will be deleted',
+    deleted: 'Student deleted successfully',
+    titles: { agree: 'Yes, delete', notSaved: 'Error', notDeleted: 'Error' },
+  },
+  form: { ...form, collect: form.party } as never,
+  lists: [
+    {
+      tab: 'STUDENT LIST',
+      tabId: 'listTabText',
+      pane: 'salesCustomerList',
+      search: 'salesSearchInput',
+      body: 'salesCustomerTableBody',
+      file: () => partyFile({ gst: false, school: true }) as never,
+    },
+  ],
+  list: { columns: columns(true), record: ({ id }) => `party:${id}` },
+  gate: async action => action(), // a student is corrected without the password
+  load: () => must('getCustomers_stud'),
+  save: async (student, isNew) => (await ask(isNew ? 'addCustomer' : 'updateCustomer', student)) || ask('getLastCustomerSaveMessage'),
+  keep: async ({ id }, doing) =>
+    doing === 'delete' && (await ask('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Student already mapped to accounts' } : undefined,
+  remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The student could not be deleted',
+})
+
+const { gst } = await needed(form.begin())
+for (const list of page.lists) list.setColumns(columns(gst))
+await page.reload()
+await page.openNamed()

@@ -1,0 +1,58 @@
+// The fees of a class, student by student: what a row comes to, and what a concession in percent is in rupees.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
+import type { ClassBill, FeeColumn, Student } from '../operations.ts'
+
+/** What stands in a row's boxes: a text for each fee, by its id, and these. */
+export type FeeTexts = Record<string, string>
+export const feeBox = ({ prod_id }: Pick<FeeColumn, 'prod_id'>) => `fee${prod_id}`
+
+const amountIn = (text = '') => toPaise(Number(parseCurrency(text, true)) || 0)
+const paise = (amount: number) => Math.round(amount * 100)
+
+/** Halves go up: 0.5 % of 201 is 1.01. */
+export const partOf = (gross: number, percent: number) => Math.round((paise(gross) * paise(percent)) / 10_000) / 100
+export const percentOf = (gross: number, amount: number) => (gross > 0 ? Math.round((paise(amount) * 10_000) / paise(gross)) / 100 : 0)
+
+export const grossOf = (texts: FeeTexts, fees: readonly FeeColumn[]) => toPaise(fees.reduce((sum, fee) => sum + amountIn(texts[feeBox(fee)]), 0))
+
+export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {
+  const gross = grossOf(texts, fees)
+  const concession = amountIn(texts.amt)
+  return { gross, concession, net: Math.max(toPaise(gross - concession), 0) }
+}
+
+const shown = (amount: number) => (amount ? amount.toFixed(2) : '')
+
+/** What typing into one box of a concession puts into the other; `warning` says what was too much. */
+export function concession(texts: FeeTexts, name: string, fees: readonly FeeColumn[]): { per: string; amt: string; warning?: string } | undefined {
+  const gross = grossOf(texts, fees)
+  if (name === 'per') {
+    const typed = amountIn(texts.per)
+    if (typed > 100) return { per: '100', amt: shown(gross), warning: 'Concession % cannot be more than 100' }
+    return { per: texts.per ?? '', amt: shown(partOf(gross, typed)) }
+  }
+  if (name !== 'amt') return
+  const typed = amountIn(texts.amt)
+  if (typed > gross)
+    return { per: shown(percentOf(gross, gross)), amt: gross.toFixed(2), warning: `Concession cannot be more than the fee (max ₹${gross.toFixed(2)})` }
+  return { per: shown(percentOf(gross, typed)), amt: texts.amt ?? '' }
+}
+
+/** Who has a fee above 0. */
+export const toBill = (rows: readonly [student: Student, texts: FeeTexts][], fees: readonly FeeColumn[]): ClassBill['students'] =>
+  rows.flatMap(([{ id }, texts]) => {
+    const items = fees.map(fee => ({ prod_id: fee.prod_id, amt: amountIn(texts[feeBox(fee)]) })).filter(({ amt }) => amt > 0)
+    const { gross, concession, net } = sumsOf(texts, fees)
+    return items.length === 0
+      ? []
+      : {
+          stud_id: id,
+          note: texts.note ?? '',
+          gross_total: gross,
+          concession_per: amountIn(texts.per),
+          concession_amt: concession,
+          net_total: net,
+          items,
+        }
+  })

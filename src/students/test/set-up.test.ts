@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { disagreements } from '../../books/agree.ts'
+import { pending } from '../../books/money.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+
+test('a class is set up from its first student to its fees, which are billed once though the answer got lost', async () => {
+  const { page, cloud, origin } = await openScreen('batch_students', { company: 'NIVRA4' })
+  const db = cloud.books('NIVRA4')
+  const choose = async (choices: Record<string, string>) => {
+    for (const [id, text] of Object.entries(choices)) {
+      await page.waitForFunction(
+        (id, text) => [...(document.getElementById(id) as HTMLSelectElement).options].some(option => option.text === text),
+        {},
+        id,
+        text,
+      )
+      await page.$eval(
+        `#${id}`,
+        (box, text) => {
+          const select = box as HTMLSelectElement
+          select.value = [...select.options].find(option => option.text === text)!.value
+          select.dispatchEvent(new Event('change', { bubbles: true }))
+        },
+        text,
+      )
+    }
+  }
+  const agree = async (text: string) => {
+    await page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
+    await page.click('.swal2-confirm')
+    await page.waitForFunction(text => !document.querySelector('.swal2-popup')?.textContent?.includes(text), {}, text)
+  }
+
+  // One who comes from another state stays so, whatever is corrected here.
+  await choose({ classSelect: 'Class 6', batchSelect: '2026-27' })
+  await page.waitForSelector('#studentRows tr[data-rk]')
+  const [far] = await db.query<{ id: number; cus_name: string }>('SELECT id, cus_name FROM cus_mas WHERE cus_cat = 3 AND tax_type = 1')
+  await page.hover(`[data-rk="student:${far!.id}"]`)
+  await page.locator(`[data-rk="student:${far!.id}"] ::-p-text(Edit)`).click()
+  await page.click('#father_name', { clickCount: 3 })
+  await page.keyboard.type('Joseph')
+  await press(page, 'Alt+S')
+  await page.waitForFunction(() => (document.querySelector('#studentCancel') as HTMLElement).hidden)
+  expect((await db.query('SELECT father_name, tax_type, batch_id FROM cus_mas WHERE id = ?', far!.id))[0]).toEqual({
+    ...{ father_name: 'Joseph', tax_type: 1, batch_id: 2 },
+  })
+
+  // Two fees for them, with amounts.
+  await page.goto(`${origin}/fee_assign`)
+  await choose({ classSelect: 'Class 6', batchSelect: '2026-27' })
+  await page.click('#stepNext')
+  await page.waitForSelector('#feeChoices label')
+  for (const fee of ['Tuition Fee', 'Computer Lab Fee']) await page.locator(`#feeChoices label ::-p-text(${fee})`).click()
+  await page.click('#stepNext')
+  await page.waitForSelector('#feeAmounts input')
+  for (const [place, amount] of ['1000', '590'].entries()) await (await page.$$('#feeAmounts input'))[place]!.type(amount)
+  await page.click('#stepNext')
+  await page.waitForSelector('#feeReview ::-p-text(5 students)')
+  await page.click('#stepNext')
+  await page.waitForSelector('#assigned ::-p-text(Class 6)')
+
+  await page.goto(`${origin}/fee_sheet`)
+  await choose({ classSelect: 'Class 6', batchSelect: '2026-27' })
+  await page.click('#loadSheetBtn')
+  await page.waitForSelector('#feeSheet input[data-box=per]')
+  await page.type('#feeSheet input[data-box=per]', '10')
+  expect(await page.$eval('#feeSheet input[data-box=amt]', box => (box as HTMLInputElement).value)).toBe('159.00')
+  const [first] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE class_id = 8 AND batch_id = 2 ORDER BY cus_name, id')
+  const owed = async () => (await pending(db, 'feeBill', { party: first!.id })).map(({ final_credit }) => final_credit)
+  const before = await owed()
+  cloud.misbehave('generateEduBill_desk', 'lost', 1)
+  await press(page, 'Alt+S')
+  await agree('5 student')
+  await agree('Failed')
+  await press(page, 'Alt+S')
+  await agree('5 student')
+  await page.waitForSelector('.say-toast ::-p-text(billed successfully)')
+  expect(await owed()).toEqual([...before, 1431])
+  expect(await disagreements(db)).toEqual([])
+})

@@ -1,0 +1,132 @@
+// A short list that users keep themselves, below the form that adds to it: on a page, or in a pop-up of the page that offers its records.
+//
+//   const batches = recordPopup({ id: 'batch', word: 'Batch', form, columns, read: () => must('getBatches'), … })
+//   await batches()   // ends when the pop-up has closed
+import type { Column } from '../rules/columns.ts'
+import { html } from '../rules/html.ts'
+import { addElement, the } from './dom.ts'
+import { along, focusFlow, formStops } from './focus-flow.ts'
+import { addKeys } from './keys.ts'
+import { listTable } from './list-table.ts'
+import { isOpen, topModal } from './modals.ts'
+import { once } from './once.ts'
+import { openModal } from './open-modal.ts'
+import type { Editor } from './record-page.ts'
+import { ui } from './ui.ts'
+
+export interface RecordList<R extends { id: number }, Entry> {
+  /** Begins the ids of its form, buttons and rows. */
+  id: string
+  /** "Batch" */
+  word: string
+  form: Editor<R, Entry>
+  columns: Column<R>[]
+  empty: string
+  read: () => Promise<readonly R[]>
+  /** `before` is the one that is changed. Answers true, or the words of a refusal. */
+  save: (entry: Entry, before?: R) => Promise<true | string>
+  /** Why one can't be deleted. */
+  keeps?: (record: R) => Promise<string | undefined>
+  remove: (record: R) => Promise<true | string>
+  /** The records are others now. */
+  changed?: () => unknown
+  /** On a page: the name of the list, which is searched in this box. */
+  title?: string
+  search?: HTMLInputElement
+  /** The form waits for something else to be chosen. */
+  isLocked?: () => boolean
+}
+
+export function recordList<R extends { id: number }, Entry>(root: HTMLElement, options: RecordList<R, Entry>) {
+  const { id, word, form, columns, empty, title, search } = options
+  const name = word.toLowerCase()
+  root.innerHTML = html`<form class="sheet mb-2" id="${id}Form" autocomplete="off" novalidate><div class="inner">${form.markup}</div>
+    <div class="form-foot"><button type="button" class="btn btn-quiet" id="${id}Cancel" hidden>Cancel</button><button class="btn btn-primary" id="${id}Save" data-hint="ALT+S"></button></div></form>
+    <section id="${id}List"></section>`.text
+  form.placed?.()
+  const element = the<HTMLFormElement>(`#${id}Form`, root)
+  let editing: R | undefined
+
+  function open(record?: R) {
+    editing = record
+    if (record) form.fill(record)
+    else form.reset()
+    the(`#${id}Save`, root).textContent = `${record ? 'Update' : 'Add'} ${word}`
+    the(`#${id}Cancel`, root).hidden = !record
+  }
+
+  const list = listTable<R>({
+    into: the(`#${id}List`, root),
+    ...(title && { title, tools: the('.head-tools') }),
+    search,
+    bodyId: `${id}Rows`,
+    columns,
+    record: row => `${id}:${row.id}`,
+    actions: [
+      {
+        name: 'edit',
+        label: 'Edit',
+        act(row) {
+          open(row)
+          form.focus()
+        },
+      },
+      { name: 'delete', label: 'Delete', look: 'danger', act: remove },
+    ],
+    empty,
+  })
+  const reload = () => list.read(options.read())
+
+  async function remove(row: R) {
+    const why = await ui.busy(`Checking ${name}...`, async () => options.keeps?.(row))
+    if (why) return ui.alert('Not Allowed', why)
+    if (!(await ui.ask({ title: 'Are you sure?', text: `This ${name} will be deleted`, yes: 'Yes, delete', no: 'Cancel', icon: 'warning' }))) return
+    const answer = await ui.busy(`Deleting ${name}...`, () => options.remove(row))
+    if (answer !== true) return ui.alert('Not Deleted', answer, 'error')
+    if (editing?.id === row.id) open()
+    ui.toast('Deleted', 'success', `${word} deleted successfully`, 1300)
+    await Promise.all([reload(), options.changed?.()])
+  }
+
+  const save = once(async () => {
+    if (options.isLocked?.()) return
+    const entry = form.collect()
+    if (!(await form.approved(entry))) return
+    const isNew = editing === undefined
+    const answer = await ui.busy('Please wait...', () => options.save(entry, editing))
+    if (answer !== true) return ui.alert('Not Saved', answer, 'error')
+    open()
+    ui.toast(isNew ? 'Added' : 'Updated', 'success', `${word} ${isNew ? 'added' : 'updated'} successfully`, 1300)
+    await Promise.all([reload(), options.changed?.()])
+    form.focus()
+  })
+  element.addEventListener('submit', event => {
+    event.preventDefault()
+    void save()
+  })
+  the(`#${id}Cancel`, root).addEventListener('click', () => open())
+  focusFlow(`#${id}Form`, [{ at: 'input, select', Enter: along(formStops) }])
+  const isHere = () => (topModal() ? topModal()!.contains(root) : !root.closest('.modal'))
+  addKeys([{ key: 'Alt+S', label: 'Save', group: `This ${name}`, when: isHere, act: () => element.requestSubmit() }])
+  open()
+  return { list, reload, open, form: element }
+}
+
+/** The same in a pop-up, which is built when it is first opened. */
+export function recordPopup<R extends { id: number }, Entry>(title: string, options: RecordList<R, Entry>) {
+  let built: (ReturnType<typeof recordList<R, Entry>> & { modal: HTMLElement }) | undefined
+  function build() {
+    const modal =
+      addElement(html`<div class="modal" id="${options.id}Modal" tabindex="-1" aria-labelledby="${options.id}Title"><div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content">
+      <div class="modal-header"><h2 class="modal-title" id="${options.id}Title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+      <div class="modal-body"></div></div></div></div>`)
+    return { modal, ...recordList(the('.modal-body', modal), options) }
+  }
+  return async () => {
+    built ??= build()
+    if (isOpen(built.modal.id)) return
+    built.open()
+    void built.reload()
+    await openModal(built.modal)
+  }
+}
