@@ -23,37 +23,38 @@ const lists: Record<BankKind, { kinds: readonly Kind[]; amount: 'in_bank' | 'amo
   payable: { kinds: ['statutory'], amount: 'amount', says: 'narration AS label' },
 }
 
+const tableOf = (kind: Kind) => (documents[kind] as { money?: string }).money ?? documents[kind].header
+/** The tables that hold the rows of a list. */
+const tablesOf = (kinds: readonly Kind[]) => [...new Set(kinds.map(tableOf))]
+/** Rows of a list's second table are counted from here, for the list knows them by one id. */
+const APART = 1_000_000_000
+
 const list =
   ({ kinds, amount, says }: (typeof lists)[BankKind]): Answer =>
   async ({ fromDate, toDate }, { db }) => {
-    const rows = kinds.map(kind => `SELECT * FROM ${entriesOf[kind]} ${kind}`).join(' UNION ALL ')
-    if (!rows) return done([])
+    const tables = tablesOf(kinds)
+    const rows = kinds
+      .map(kind => `SELECT ${kind}.*, row_id + ${tables.indexOf(tableOf(kind)) * APART} AS id FROM ${entriesOf[kind]} ${kind}`)
+      .join(' UNION ALL ')
     return done(
       await db.query(
-        `SELECT row_id AS id, bank AS ${amount}, bank_ref_no, match_stat, day AS txn_date, group_id, ${says} FROM (${rows}) e
-         WHERE bank > 0 AND day >= ? AND day <= ? ORDER BY day, row_id`,
+        `SELECT id, bank AS ${amount}, bank_ref_no, match_stat, day AS txn_date, group_id, ${says} FROM (${rows}) e
+         WHERE bank > 0 AND day >= ? AND day <= ? ORDER BY day, id`,
         fromDate || '0000-01-01',
         toDate || '9999-12-31',
       ),
     )
   }
 
-/** The tables that hold the rows of a list. */
-const tablesOf = (type: string) => [
-  ...new Set((lists[type as BankKind]?.kinds ?? []).map(kind => (documents[kind] as { money?: string }).money ?? documents[kind].header)),
-]
 const mark =
   (flag: 0 | 1): Answer =>
   async ({ parts, ref }, { db }) => {
-    for (const { type, id } of (parts ?? []) as { type: string; id: number }[])
-      for (const table of tablesOf(type)) {
-        const found = await db.update(
-          table,
-          { id: Number(id), ...(flag && { del_flag: 0 }) },
-          { match_stat: flag, ...(flag && { bank_ref_no: String(ref ?? '') }) },
-        )
-        if (flag && !found) return refuse('This entry no longer exists')
-      }
+    for (const { type, id } of (parts ?? []) as { type: BankKind; id: number }[]) {
+      const table = tablesOf(lists[type]?.kinds ?? [])[Math.floor(Number(id) / APART)]
+      const where = { id: Number(id) % APART, ...(flag && { del_flag: 0 }) }
+      const found = table && (await db.update(table, where, { match_stat: flag, ...(flag && { bank_ref_no: String(ref ?? '') }) }))
+      if (flag && !found) return refuse('This entry no longer exists')
+    }
     return done()
   }
 
