@@ -74,7 +74,7 @@ const sayEntry = (line: LineNow) => {
     return html`<i class="bi bi-exclamation-triangle warn"></i>${labels}<span class="second warn">Its entry was corrected or deleted since</span>`
   if (offer)
     return html`<i class="bi bi-link-45deg"></i>${offer.entry.label}<span class="second">${dmy(offer.entry.date ?? '')} · ${scores[offer.score].says}</span>`
-  return html`<span class="muted">${isKnown ? 'Nothing fits' : ''}</span>`
+  return html`<span class="muted">${isKnown ? 'No sure match' : ''}</span>`
 }
 
 const statement = listTable<LineNow>({
@@ -99,7 +99,12 @@ const statement = listTable<LineNow>({
   empty: 'No bank statement yet. Click Upload Statement and choose the Excel file from your bank.',
   unfound: 'No lines for this filter',
 })
-const openLine = (line: LineNow) => drawer.open(line)
+/** What a line is matched with is among the entries: Enter waits for them. */
+let reading: Promise<unknown> | undefined
+async function openLine(line: LineNow) {
+  await reading
+  drawer.open(now.lines.find(({ id }) => id === line.id) ?? line)
+}
 const cursor = listCursor(statement, {
   active: () => !drawer.isOpen(),
   leave: () => the('#uploadBtn').focus(),
@@ -341,11 +346,13 @@ if (store.lines.length > 0 && store.range) [from.value, to.value] = [store.range
 draw()
 if (kept?.isLost)
   void ui.alert('Statement Lost', "What this PC had kept of the bank's statement can't be read. It was set aside; please upload the statement again.")
-await reread()
-if (store.lines.length > 0 && isKnown) {
+reading = (async () => {
+  await reread()
+  if (store.lines.length === 0 || !isKnown) return
   if ((await ask('tellMatches')) > 0) await reread()
   await matchKnown()
-  const line = back && now.lines.find(({ id }) => id === back.line)
-  if (line) openLine(line)
-  else if (document.activeElement === document.body) pointToNext()
-}
+})()
+const line = back && now.lines.find(({ id }) => id === back.line)
+if (line) await openLine(line)
+else if (!the<HTMLInputElement>('#lineSearch').value) pointToNext()
+await reading

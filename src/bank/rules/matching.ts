@@ -128,7 +128,10 @@ export function suggestionsFor(entries: readonly Entry[], { lines, pending }: St
   for (const entry of open(entries)) {
     const left = pending(entry)
     const at = place(entry.dir, left)
-    if (left > EPS) byAmount.set(at, [...(byAmount.get(at) ?? []), { entry, left }])
+    if (left <= EPS) continue
+    const alike = byAmount.get(at)
+    if (alike) alike.push({ entry, left })
+    else byAmount.set(at, [{ entry, left }])
   }
   return lines.flatMap((line): Suggestion[] => {
     const fits = line.state === 'open' ? byAmount.get(place(line.type, line.amount)) : undefined
