@@ -122,13 +122,18 @@ const browser = await openBrowser({ headless: true, args: ['--app=data:text/html
 mkdirSync(pictures, { recursive: true })
 let faults = 0
 
-async function work(_: unknown, at: number) {
+/** Those of schools are looked at in one. */
+const isSchools = (name: keyof typeof screens) => screens[name].only?.includes('education') ?? false
+const queues = [names.filter(name => !isSchools(name)), names.filter(isSchools)] as const
+
+async function work(names: (keyof typeof screens)[], company: string, at: number) {
   const { page, origin, close } = await openNivra({
     browser,
     hidden,
     file: files,
     origin: `https://s${at}.nivra.localhost`,
     as: 1,
+    company,
     cloud: await practiceCloud(),
   })
   await page.emulateFocusedPage(true)
@@ -155,6 +160,9 @@ async function work(_: unknown, at: number) {
   }
   await close()
 }
-await Promise.all(Array.from({ length: Math.min(windows, names.length) }, work))
+await Promise.all([
+  ...Array.from({ length: Math.min(windows, queues[0].length) }, (_, at) => work(queues[0], 'NIVRA1', at)),
+  ...(queues[1].length > 0 ? [work(queues[1], 'NIVRA4', windows)] : []),
+])
 await Promise.all([browser.close(), hidden.close()])
 process.exitCode = faults === 0 ? 0 : 1

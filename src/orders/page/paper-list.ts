@@ -14,20 +14,27 @@ import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
+import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import type { PaperFilter, PaperRow, SavedPaper } from '../operations.ts'
 import { asBill, isWhole, type Made, printedAs } from '../rules/saved-paper.ts'
 
 /** As it was saved. What the server doesn't tell of it, the company's lists know. */
-async function payloadOf(saved: SavedPaper, id: number, inclusive: boolean): Promise<InvoiceData | null> {
+async function payloadOf(saved: SavedPaper, id: number, inclusive: boolean, fees?: true): Promise<InvoiceData | null> {
   const bill = asBill(saved, id, inclusive)
   const lists = isWhole(saved)
     ? undefined
-    : await Promise.all([cachedFirst('getBillingData', { inv_date: saved.inv_date }, undefined, 'getBillingData'), must('getOrganisation')])
+    : await Promise.all([
+        fees
+          ? must('getBillingDataedu', { inv_date: saved.inv_date })
+          : cachedFirst('getBillingData', { inv_date: saved.inv_date }, undefined, 'getBillingData'),
+        must('getOrganisation'),
+      ])
   const content = lists ? saleFromSaved(bill, lists[0], !hasGst(lists[1].org_gst)) : saleFromSaved(bill)
   if (!content.party) return null
   const billed = { userId: saved.created_usr ?? 0, customerType: Number(content.party.cus_pr_type) || 0, totals: savedTotals(bill, content.lines) }
-  return printPayload({ ...content, party: content.party }, billed, { terms: '', soldUnits: true })
+  const payload = printPayload({ ...content, party: content.party }, billed, { terms: '', soldUnits: true })
+  return fees ? { ...payload, org_new_stat: 1, salesType: content.salesType } : payload
 }
 
 interface Printed<Saved> {
@@ -36,16 +43,18 @@ interface Printed<Saved> {
   inclusive: (saved: Saved, usual: boolean) => boolean
   gone: string
   failed: string
+  /** A school's. */
+  fees?: true
 }
 
 /** A saved one, on paper or as a PDF. */
 export const printing =
-  <Saved extends SavedPaper>({ docType, read, inclusive, gone, failed }: Printed<Saved>, forcePdf: boolean) =>
+  <Saved extends SavedPaper>({ docType, read, inclusive, gone, failed, fees }: Printed<Saved>, forcePdf: boolean) =>
   async ({ id }: PaperRow) => {
     try {
       const made = await ui.busy(forcePdf ? 'Generating PDF...' : 'Printing...', async () => {
         const [saved, settings] = await Promise.all([read(id), readSettings()])
-        const payload = saved && settings && (await payloadOf(saved, id, inclusive(saved, settings.gstPriceMode)))
+        const payload = saved && settings && (await payloadOf(saved, id, inclusive(saved, settings.gstPriceMode), fees))
         if (!payload) return { isGone: settings !== null }
         const terms_rtf = await (docType === 'DC' ? termsOf(settings) : quotationTermsOf(settings))
         return { templateId: settings.template_id, payload: { ...payload, ...printedAs(docType, saved.inv_num), terms_rtf } }
@@ -68,13 +77,30 @@ interface PaperList<Row extends PaperRow> {
   /** Said in the place of the actions. */
   off: string
   edit: (row: Row) => unknown
+  /** Whether it can still be edited. */
+  isOpen?: (row: Row) => boolean
+  /** Where it opens, and new ones are made. */
+  screen?: ScreenName
   actions: RowAction<Row>[]
   create: string
   /** What the Sales page is opened for. */
   makes: Made
 }
 
-export const paperList = <Row extends PaperRow>({ kind, search, read, columns, empty, off, edit, actions, create, makes }: PaperList<Row>) =>
+export const paperList = <Row extends PaperRow>({
+  kind,
+  search,
+  read,
+  columns,
+  empty,
+  off,
+  edit,
+  isOpen,
+  screen = 'billing',
+  actions,
+  create,
+  makes,
+}: PaperList<Row>) =>
   reportPage<Row, PaperFilter>({
     filters: {
       fromDate: day({ id: 'fromDate', label: 'From', begins: '' }),
@@ -91,8 +117,8 @@ export const paperList = <Row extends PaperRow>({ kind, search, read, columns, e
       words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n'),
       name: ({ cus_name }) => cus_name,
       empty,
-      actions: [{ name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit }, ...actions],
+      actions: [{ name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', when: isOpen, act: edit }, ...actions],
     },
     open: { label: 'Edit', act: edit },
-    create: { label: create, act: () => go('billing', { makes }) },
+    create: { label: create, act: () => go(screen, { makes }) },
   })

@@ -14,7 +14,7 @@ export async function payloadOf(bill: SaleBill, settings: Settings, printing: Om
 }
 
 /** The later layouts have no words for fees. */
-export const templateFor = ({ side }: Pick<SaleBill, 'side'>, chosen: string) => (side.fees && Number(chosen) > 6 ? '1' : chosen)
+export const templateFor = ({ side }: { side: { fees?: true } }, chosen: string) => (side.fees && Number(chosen) > 6 ? '1' : chosen)
 
 /** With what the customer owes beside it, as the page's own button prints it. */
 export async function printWithBalance(bill: SaleBill) {

@@ -118,11 +118,11 @@ const pages = {
   studentcreate: { title: 'Students', kind: 'master', group: 'School', menu: 66, only: ['education'] },
   student_management: { title: 'Classes & Fee Set-up', kind: 'master', group: 'School', menu: 67, only: ['education'] },
 
-  class_master: { title: 'Classes', kind: 'master' },
-  batch_students: { title: 'Batch & Students', kind: 'master' },
-  fee_frequency: { title: 'Fee Frequencies', kind: 'master' },
-  fee_assign: { title: 'Assign Fees', kind: 'master' },
-  fee_sheet: { title: 'Fee Sheet', kind: 'entry' },
+  class_master: { title: 'Classes', kind: 'master', only: ['education'] },
+  batch_students: { title: 'Batch & Students', kind: 'master', only: ['education'] },
+  fee_frequency: { title: 'Fee Frequencies', kind: 'master', only: ['education'] },
+  fee_assign: { title: 'Assign Fees', kind: 'master', only: ['education'] },
+  fee_sheet: { title: 'Fee Sheet', kind: 'entry', only: ['education'] },
 
   payroll: { title: 'Payroll', kind: 'entry', group: 'Staff', menu: 20, dates: ['payroll_date', 'payroll_payment_date'], document: true },
   employee: { title: 'Employees', kind: 'master', group: 'Staff', menu: 21 },

@@ -1,0 +1,100 @@
+// The saved fee bills of a period: found again, corrected, copied, printed and cancelled.
+import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { readSettings, termsOf } from '../../print/page/bill-settings.ts'
+import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
+import { templateFor } from '../../print/page/open-bill.ts'
+import { templateAside } from '../../print/page/template-aside.ts'
+import { printPayload } from '../../print/rules/print-payload.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { day, party } from '../../toolkit/page/report-filters.ts'
+import { reportPage } from '../../toolkit/page/report-page.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { addDays, formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
+import { savedTotals } from '../../trade/rules/saved-bill.ts'
+import type { FeeReportFilter, FeeReportRow } from '../operations.ts'
+
+const edit = ({ id }: FeeReportRow) => guardEditDelete(() => go('educationbill', { edit: id }))
+const duplicate = ({ id, inv_num }: FeeReportRow) => go('educationbill', { duplicate: id, ...(inv_num && { dupNo: inv_num }) })
+
+const cancel = ({ id }: FeeReportRow): Promise<unknown> =>
+  guardEditDelete(async () => {
+    const isPaid = await must('checkSalesAccAdjustededu', id).catch((error: Error) => error)
+    if (isPaid instanceof Error) return ui.alert('Cannot Delete', isPaid.message, 'error')
+    if (isPaid) return ui.alert('Cannot Delete', 'Payment adjusted. Not able to delete. Contact admin.')
+    const question = {
+      title: 'Are you sure?',
+      text: 'Do you really want to delete this Receipt?',
+      yes: 'Yes, delete it',
+      no: 'Cancel',
+      icon: 'warning' as const,
+    }
+    if (!(await ui.ask(question))) return
+    const { success, message } = await ui.busy('Deleting…', () => ask('markInvoiceDeletededu', { invoiceId: id }))
+    if (success) ui.toast('Deleted!', 'success', 'Receipt deleted successfully.', 1500)
+    else await ui.alert('Error', message, 'error')
+    await page.load()
+  })
+
+/** As it was made: with the total that was billed. What the server doesn't tell of it, the company's lists know. */
+async function payloadOf(invoiceId: number) {
+  const [saved, settings] = await Promise.all([must('getInvoiceById_edu', { invoiceId }), readSettings()])
+  if (!settings) return
+  if (!saved) throw new Unanswered('Invoice not found')
+  const isWhole = Boolean(saved.customer) && saved.items.every(({ prod_name, tot_price }) => prod_name && tot_price != null)
+  const bill = isWhole ? saleFromSaved(saved) : saleFromSaved(saved, await must('getBillingDataedu', { inv_date: saved.inv_date }))
+  if (!bill.party) throw new Unanswered('Invoice not found')
+  const billed = { userId: saved.created_usr ?? 0, customerType: 0, totals: savedTotals(saved, bill.lines) }
+  const payload = printPayload({ ...bill, party: bill.party }, billed, { terms: await termsOf(settings), soldUnits: false })
+  return { template: templateFor({ side: { fees: true } }, settings.template_id), payload: { ...payload, org_new_stat: 1, salesType: bill.salesType } }
+}
+async function pdf({ id }: FeeReportRow) {
+  try {
+    const made = await ui.busy('Generating PDF...', () => payloadOf(id))
+    if (made) await InvoiceDirectPrint.printInvoice(made.template, made.payload, { forcePdf: true })
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    await ui.alert('Error', error.message === 'Invoice not found' ? error.message : 'Failed to generate PDF', 'error')
+  }
+}
+
+const now = today(new Date())
+const page = reportPage<FeeReportRow, FeeReportFilter>({
+  filters: {
+    fromDate: day({ id: 'fromDate', label: 'From', begins: addDays(now, -29) }),
+    toDate: day({ id: 'toDate', label: 'to', begins: now }),
+    customerId: party({
+      id: 'customerSearch',
+      hint: 'All students',
+      says: 'Student',
+      find: typed => ask('getCustomersBySearchedu', typed),
+      name: ({ cus_name }) => cus_name,
+    }),
+  },
+  read: filter => must('getInvoiceReportedu', filter),
+  search: 'invoiceSearch',
+  list: {
+    bodyId: 'invoiceTableBody',
+    columns: [
+      { name: 'inv_date', head: 'Date', kind: 'date' },
+      { name: 'inv_num', head: 'Receipt No' },
+      { name: 'cus_name', head: 'Student', party: true, rest: true },
+      { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
+    ],
+    record: ({ id }) => `fees:${id}`,
+    off: ({ del_flag }) => Number(del_flag) !== 0 && 'Cancelled',
+    words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n'),
+    name: ({ cus_name }) => cus_name,
+    empty: 'No invoices found',
+    actions: [
+      { name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit },
+      { name: 'duplicate', label: 'Duplicate', icon: 'bi-copy', act: duplicate },
+      { name: 'cancel', label: 'Cancel', icon: 'bi-x-circle', look: 'danger', act: cancel },
+      { name: 'pdf', label: 'PDF', icon: 'bi-file-earmark-pdf', act: pdf, aside: templateAside },
+    ],
+  },
+  open: { label: 'Edit', act: edit },
+  create: { label: 'New Fee Bill', act: () => go('educationbill') },
+})
+await page.load()

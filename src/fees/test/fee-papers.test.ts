@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { InvoiceData } from '../../print/rules/document.ts'
+import { openDesk } from './desk.ts'
+
+interface Printing {
+  InvoiceDirectPrint: { printInvoice: (template: string, data: InvoiceData) => Promise<{ success: boolean }> }
+  printed: [template: string, data: InvoiceData][]
+}
+/** What would go to the printer stays on the page. */
+const catchPaper = () => {
+  const own = window as unknown as Printing
+  own.printed = []
+  own.InvoiceDirectPrint.printInvoice = async (template, data) => {
+    own.printed.push([template, data])
+    return { success: true }
+  }
+}
+
+test('a proforma becomes a fee bill, which is printed again with the total that was billed', async () => {
+  const desk = await openDesk()
+  const { page, db, origin } = desk
+  const printed = async (count: number) => {
+    await page.waitForFunction(count => (window as unknown as Printing).printed.length === count, {}, count)
+    return page.evaluate(() => (window as unknown as Printing).printed.at(-1)!)
+  }
+  await page.waitForSelector('#customerSearch')
+  await page.evaluate(catchPaper)
+  await desk.student('Meghana Rao')
+  // Line by line their tax is a paisa less than on their sum.
+  for (const fee of ['Computer Lab', 'Annual Day']) await desk.fee(fee, 4.38)
+  await desk.fee('School Bag', 4.38)
+  await desk.press('F6')
+  const [, proforma] = await printed(1)
+  expect([proforma.docType, proforma.org_new_stat, proforma.invoiceNo]).toEqual(['PROFORMA', 1, expect.stringContaining('FPI/')])
+
+  const row = '#reportTableBody tr[data-rk]'
+  await page.goto(`${origin}/proforma_edu`)
+  await page.waitForSelector(row)
+  const [{ id }] = (await db.query('SELECT id FROM performa_mas')) as [{ id: number }]
+  await page.goto(`${origin}/educationbill?performaEdit=${id}`)
+  await page.waitForFunction(() => document.querySelectorAll('#billingTableBody tr').length === 3)
+  await desk.pay('d')
+  const bill = await desk.last()
+  expect((await db.query('SELECT bill_hardware_id FROM performa_mas'))[0]).toEqual({ bill_hardware_id: bill.id })
+  expect(bill.grand_tot_amt).toBe(16)
+
+  await page.goto(`${origin}/fees_report`)
+  await page.waitForSelector('#invoiceTableBody tr[data-rk]')
+  await page.evaluate(catchPaper)
+  await page.click('#invoiceTableBody tr[data-rk] .row-more')
+  await page.locator('.row-menu ::-p-text(PDF)').click()
+  const [, again] = await printed(1)
+  expect([again.invoiceNo, again.totals.roundedGrandTotal, again.customer.class_name]).toEqual([bill.inv_num, 16, 'Class 2'])
+  expect(await desk.wrong()).toEqual([])
+})

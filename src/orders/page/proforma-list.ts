@@ -1,0 +1,76 @@
+// The proformas that were saved: for goods, or for a school's fees.
+import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { PaperRow } from '../operations.ts'
+import { proformaMode } from '../rules/saved-paper.ts'
+import { paperList, printing } from './paper-list.ts'
+
+/** `bill_hardware_id`: the bill that was made of it. */
+type ProformaRow = PaperRow & { bill_hardware_id?: number | string | null }
+
+export function proformaList({ fees }: { fees?: true } = {}) {
+  const screen = fees ? 'educationbill' : 'billing'
+  const series = fees ? { checktable: 2 } : {}
+  /** One for fees that was billed stays as it is. */
+  const isOpen = ({ bill_hardware_id }: ProformaRow) => !fees || !(Number(bill_hardware_id) > 0)
+  const edit = (row: ProformaRow) => isOpen(row) && guardEditDelete(() => go(screen, { performaEdit: row.id }))
+
+  const cancel = ({ id }: ProformaRow): Promise<unknown> =>
+    guardEditDelete(async () => {
+      const saved = await must('getPerformaById', { invoiceId: id, ...series })
+      if (Number(saved?.sales_type) === 1) return ui.alert('Cannot Delete', 'Asset Sales cannot be deleted. Kindly contact the administrator for assistance.')
+      const question = {
+        title: 'Are you sure?',
+        text: 'Do you really want to delete this invoice?',
+        yes: 'Yes, delete it',
+        no: 'Cancel',
+        icon: 'warning' as const,
+      }
+      if (!(await ui.ask(question))) return
+      const { success, message } = await ui.busy('Deleting…', () => ask('markPerformaDeleted', { invoiceId: id, ...series }))
+      if (!success) return ui.alert('Error', message, 'error')
+      ui.toast('Deleted!', 'success', 'Proforma deleted successfully.')
+      await page.load()
+    })
+
+  const page = paperList<ProformaRow>({
+    kind: 'proforma',
+    search: 'proformaSearch',
+    read: filter => must('getPerformaReport', { ...filter, ...series }),
+    columns: [
+      { name: 'inv_date', head: 'Date', kind: 'date' },
+      { name: 'inv_num', head: 'Proforma No' },
+      { name: 'cus_name', head: fees ? 'Student' : 'Customer', party: true, rest: true },
+      { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
+    ],
+    empty: 'No invoices found',
+    off: 'Cancelled',
+    edit,
+    isOpen,
+    screen,
+    actions: [
+      { name: 'cancel', label: 'Cancel', icon: 'bi-x-circle', look: 'danger', act: cancel },
+      {
+        name: 'pdf',
+        label: 'PDF',
+        icon: 'bi-file-earmark-pdf',
+        act: printing(
+          {
+            docType: 'PROFORMA',
+            read: invoiceId => must('getPerformaById', { invoiceId, ...series }),
+            inclusive: fees ? () => false : proformaMode,
+            fees,
+            gone: 'Performa Invoice not found',
+            failed: 'Failed to generate PDF',
+          },
+          true,
+        ),
+      },
+    ],
+    create: 'New Proforma',
+    makes: 'proforma',
+  })
+  return page.load()
+}

@@ -1,0 +1,3 @@
+import { proformaList } from './proforma-list.ts'
+
+await proformaList({ fees: true })
