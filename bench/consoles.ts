@@ -60,7 +60,7 @@ export function manyClients(trial: Trial, blank: Measure): Row[] {
         await asSupport()
         return asBefore(async () => {
           await page.goto(`${origin}/support`)
-          await page.waitForSelector('.client')
+          await page.waitForSelector('.client:nth-child(1000)') // whoever presses Enter has looked for it
           await page.focus('.client-open')
           return trial.leads('Enter', '.tile')
         })

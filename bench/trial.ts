@@ -74,13 +74,17 @@ export async function openTrial({ busy }: { busy?: boolean } = {}) {
     /** Milliseconds from a key until an element of the page that it leads to is there. */
     async leads(key: KeyInput, ready: string) {
       const { identifier } = await page.evaluateOnNewDocument(noteWhenReady, ready)
-      const pressed = await page.evaluate(() => performance.timeOrigin + performance.now())
+      // The window's name goes with it from page to page.
+      await page.evaluate(() => {
+        const note = () => void (window.name = String(performance.timeOrigin + performance.now()))
+        addEventListener('keydown', note, { capture: true, once: true })
+      })
       const led = page.waitForNavigation()
       await page.keyboard.press(key)
       await led
-      const at = await page.waitForFunction(() => window.readyAt && performance.timeOrigin + window.readyAt)
+      const time = await page.waitForFunction(() => window.readyAt && performance.timeOrigin + window.readyAt - Number(window.name))
       await page.removeScriptToEvaluateOnNewDocument(identifier)
-      return ((await at.jsonValue()) as number) - pressed
+      return time.jsonValue() as Promise<number>
     },
     /** The page has its heavy list, fresh from the server, and has come to rest. */
     async stocked() {

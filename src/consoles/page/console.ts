@@ -23,6 +23,9 @@ import './consoles.css'
 const lists = { support: 'supportListTenants', auditor: 'auditorListClients', owner: 'ownerListClients' } as const
 const openings = { support: 'supportOpenTenant', auditor: 'auditorOpenClient', owner: 'ownerOpenClient' } as const
 
+/** The largest window shows fewer tiles. */
+const IN_SIGHT = 80
+
 interface Own {
   /** Below the name of a company, on its tile. */
   extras?: (client: Client) => Markup
@@ -76,19 +79,27 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
     isPressed = false
     if (!isRead) return
     const wanted = search.value.trim().toLowerCase()
+    if (wanted) drawOthers()
     let shown = 0
     const all = tiles()
-    for (let place = 0; place < texts.length; place++) {
-      const isFound = texts[place]!.includes(wanted)
+    for (const [place, text] of texts.entries()) {
+      const isFound = text.includes(wanted)
       if (isFound) shown++
-      if (all[place]!.hidden === isFound) all[place]!.hidden = !isFound
+      if (all[place]?.hidden === isFound) all[place].hidden = !isFound
     }
     const isEmpty = clients.length === 0 && none !== undefined
     the('#count').textContent = isEmpty ? '' : `${shown} of ${clients.length} ${many}${countMore?.(clients) ?? ''}`
     say(isEmpty ? html`<b>${none.title}</b><p>${none.hint}</p>` : shown === 0 ? `${noMatch} "${search.value.trim()}"` : '')
   }
+  /** Those that fill the window stand first. */
+  let drawOthers = () => {}
   function draw() {
-    grid.innerHTML = html`${clients.map(tile)}`.text
+    grid.innerHTML = html`${clients.slice(0, IN_SIGHT).map(tile)}`.text
+    drawOthers = () => {
+      drawOthers = () => {}
+      grid.insertAdjacentHTML('beforeend', html`${clients.slice(IN_SIGHT).map(tile)}`.text)
+    }
+    requestAnimationFrame(() => setTimeout(() => drawOthers()))
     texts = clients.map(searched)
     filter()
   }
@@ -126,6 +137,7 @@ export function openConsole(profile: Profile, { extras, look = () => '', help = 
   async function load(refresh: boolean) {
     the('#finding').hidden = false
     say('')
+    drawOthers = () => {}
     grid.replaceChildren()
     clients = texts = []
     isRead = false

@@ -35,7 +35,7 @@ async function readAll(clients: readonly Client[]) {
   const now = ++run
   known.clear()
   for (const client of clients) draw(client)
-  const isShown = (client: Client) => !console.tiles()[clients.indexOf(client)]!.hidden
+  const isShown = (client: Client) => console.tiles()[clients.indexOf(client)]?.hidden === false
   const queue = [...clients.filter(isShown), ...clients.filter(client => !isShown(client))]
   async function work() {
     for (let client = queue.shift(); client; client = queue.shift()) {

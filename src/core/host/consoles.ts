@@ -27,6 +27,8 @@ const USUAL_SECONDS = 28_800
 const PATIENCE_MS = 30_000
 /** The first page doesn't wait longer for a server that is silent. */
 const START_MS = 2000
+/** What is open is noted down a moment later. */
+const SOON_MS = 500
 /** So long a list of clients is shown again without asking. */
 const LIST_MS = 10 * 60_000
 
@@ -63,7 +65,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
         console.error(file, error)
       }
     })
-  session.onChange(() => void keep())
+  session.onChange(() => void setTimeout(keep, SOON_MS).unref()) // the page that opens now comes first
 
   async function call(mode: ConsoleKind, endpoint: string, payload: object = {}, patience = PATIENCE_MS): Promise<ApiReply> {
     const held = valid(mode)
@@ -95,7 +97,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
     end,
     valid,
     /** Ends when the file says how things stand. */
-    saved: () => writing(async () => {}),
+    saved: keep,
 
     /** What was open when Nivra ended. A client opens again only when the server has accepted the session: its key would work on, whoever has lost the right to it. */
     async restore() {
@@ -147,13 +149,14 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
     },
     /** Makes a client the company of this PC, as the server lets this user work there: it decides at each opening. */
     async open(mode: ConsoleKind, endpoint: string, secure_code: string, isNew?: true) {
+      const alone = valid(mode) && windows.alone().then(() => true, console.error) // while the server is asked
       const reply = await call(mode, endpoint, { secure_code })
       const login = reply.data as (LoggedIn & { secure_code: string; org_name: string | null }) | undefined
       const held = valid(mode)
       if (held && (isNew || reply.locked)) lists.delete(held) // it says otherwise
       if (reply.status !== 200 || !login) return { success: false, message: reply.message || 'Could not open client', locked: reply.locked === true }
       try {
-        await windows.alone()
+        if (!(await alone)) throw new Error('Other windows are still open')
         const { user_id, user_type, desk_auth_key } = login
         session.enterClient(
           { user_id, user_type, desk_auth_key },
