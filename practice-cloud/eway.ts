@@ -103,9 +103,10 @@ const travels = {
     table: 'bill_mas',
     bill: ['ewb_no', 'ewb_valid_till', 'ewb_pdf_url', 'ewb_date'],
     async read(db, id) {
-      const inv = (await findBill(db, 'sale', id)) as unknown as Request
+      const trade = (await db.find('edu_bill_mas', { id, del_flag: 0 })).length > 0 ? 'feeBill' : 'sale' // no id is given twice
+      const inv = (await findBill(db, trade, id)) as unknown as Request
       const [org, cus] = [await company(db), await party(db, inv.cus_id)]
-      return { inv, cus, org, items: await billLines(db, 'sale', id), from: ofCompany(org), to: ofParty(cus), taxType: cus.tax_type }
+      return { inv, cus, org, items: await billLines(db, trade, id), from: ofCompany(org), to: ofParty(cus), taxType: cus.tax_type }
     },
   },
 } satisfies Record<string, Travels>

@@ -120,6 +120,9 @@ export const fees: Subsystem = {
     },
     insertAccDetedu_desk: async (sent, { db }) => done(undefined, { insertId: await settleBill(db, 'feeBill', sent.acc_id, sent.ent_dt, splitIn(sent)) }),
     updateAccDetedu_desk: async (sent, { db }) => done(undefined, { insertId: await settleBill(db, 'feeBill', sent.acc_id, sent.ed_date, splitIn(sent)) }),
+    async saveEwayDetails({ invoiceId, eway_no: ewb_no, valid_till: ewb_date }, { db }) {
+      return (await db.update('edu_bill_mas', { id: Number(invoiceId), del_flag: 0 }, { ewb_no, ewb_date })) ? done() : refuse('This bill no longer exists')
+    },
     getfeepenList_desk: open('feeBill'),
     getFeeCustomers_desk: async ({ q }, { db }) => done(await found(db, q)),
     saveFeePayment_desk: payOne('feeBill', 'acc_id', 'cus_id'),

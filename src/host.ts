@@ -96,7 +96,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...held.work,
       ...tileMarks(host),
       ...orderEntries(unfinished),
-      ...feesWork(unfinished),
+      ...feesWork(unfinished, host),
       ...studentsWork(documents, unfinished),
       ...printWork(host, documents, docStamp, kitchen),
       ...ewayWork(host),

@@ -1,7 +1,7 @@
 // What a school bills its students: the catalogue of fees, the bill and its payment. Sales bills have the same operations under other names.
 import type { SaleToSave, SavedInvoice } from '../billing/operations.ts'
 import type { Group, GroupPaymentData, SettlementGroupData } from '../settlements/operations.ts'
-import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
   Catalogue,
@@ -15,6 +15,7 @@ import type {
   SavedHeader,
   SplitRow,
 } from '../trade/operations.ts'
+import { einvoiceFile, ewayFile } from './rules/e-documents.ts'
 import { type FeeInvoice, feeInvoice } from './rules/fee-invoice.ts'
 
 /** A saved fee bill as lists show it. */
@@ -142,6 +143,26 @@ export const fees = {
     answer: ({ final_credit }) => ({ success: true, final_credit: Number(final_credit) || 0 }),
     otherwise: { success: false, final_credit: 0 },
   }),
+
+  // Its files for the tax portals: the server tells what they are made of, the host writes them.
+  'generate-einvoice-json': read<object | null, number>('getEinvoiceData', {
+    send: invoiceId => ({ invoiceId }),
+    done: both,
+    answer: ({ data }) => (data ? einvoiceFile(data as Parameters<typeof einvoiceFile>[0]) : null),
+    otherwise: null,
+  }),
+  'generate-eway-json': read<object | null, number>('getEwayData', {
+    send: invoiceId => ({ invoiceId }),
+    done: both,
+    answer: ({ data }) => (data ? ewayFile(data as Parameters<typeof ewayFile>[0]) : null),
+    otherwise: null,
+  }),
+  saveFeeFile: local<{ success: boolean; name?: string }, { portal: 'einvoice' | 'ewaybill'; invoiceId: number }>('read', { success: false }),
+  /** What the portal gave the bill for its way. `pdf`: its paper, as a data URL. */
+  'save-eway-details': write<
+    { success: boolean },
+    { eway_no: string; valid_till: string; transporter_id: string; distance: string; pdf: string; invoiceId: number }
+  >('saveEwayDetails', { done: both, answer: () => ({ success: true }), otherwise: { success: false } }),
 
   // What was left open is collected later.
   getFeepenList: read<PendingBill[], { fd: string; td: string; cus_id: number | null }>('getfeepenList_desk', { otherwise: [] }),

@@ -1,15 +1,17 @@
 import { contentOfSaved } from '../../billing/host/made-bill.ts'
 import type { SaleToSave, SavedInvoice } from '../../billing/operations.ts'
+import type { Host } from '../../core/host/host.ts'
 import { paidOf, savedReceipt } from '../../ledgers/host/receipts.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { completing } from '../../trade/host/complete.ts'
 import type { SalePayment } from '../../trade/operations.ts'
 import { fees } from '../operations.ts'
+import { eDocuments } from './e-documents.ts'
 import { madeFeeBill } from './made-fee-bill.ts'
 import { type FeeKept, feeSaves } from './save-fee-bill.ts'
 
-export const feesWork = (unfinished: Unfinished) => {
+export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'desktop'>) => {
   const save = unfinished.kind<FeeKept, SaleToSave>('feeBill', {
     screen: 'educationbill',
     made: madeFeeBill,
@@ -25,6 +27,7 @@ export const feesWork = (unfinished: Unfinished) => {
   })
   const receipt = { kind: 'feeBill', word: 'receipt', screen: 'fee_collect' } as const
   return {
+    saveFeeFile: eDocuments(host),
     saveFeePayment: savedReceipt(unfinished, 'feeReceipt', fees.saveFeePayment, { ...receipt, documents: ({ acc_id }) => [acc_id] }),
     saveFeeFullSettlement: savedReceipt(unfinished, 'feeReceipts', fees.saveFeeFullSettlement, { ...receipt, documents: ({ payments }) => paidOf(payments) }),
     saveFeeBill: (bill: SaleToSave, from: Page) =>

@@ -4,6 +4,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { publishState } from '../../trade/page/published.ts'
+import { offerEDocuments } from './e-documents.ts'
 import { feeBill } from './fee-bill.ts'
 
 await openTradePage(feeBill, {
@@ -11,6 +12,7 @@ await openTradePage(feeBill, {
   start(bill) {
     showAssetSwitch(bill as never, { goods: 'Revenue', assets: 'Capital', ofGoods: 'Revenue Sale', ofAssets: 'Capital Sale' })
     showPartSale(bill)
+    offerEDocuments(bill)
     publishState(bill, {
       salesType: 'salesType',
       existingDCId: 'challanId',
