@@ -60,7 +60,6 @@ export async function bankOfAYear(large: Trial): Promise<Row[]> {
     await page.keyboard.press('Enter')
     return page.evaluate(() => window.untilNext)
   }
-  const { id } = JSON.parse(texts[0]!).data[0]
   let turn = 0
   return [
     {
@@ -73,11 +72,7 @@ export async function bankOfAYear(large: Trial): Promise<Row[]> {
     {
       what: 'From "Yes, Match" until the next line waits for Enter',
       go: match,
-      against: {
-        what: 'the answer to updateBankRef',
-        go: async () => (await atCloud(large, 'updateBankRef', { parts: [{ type: 'sales', id }], ref: 'BENCH' })).took,
-      },
-      limit: 1.5,
+      limit: 50,
       goes: 9,
     },
     {

@@ -202,8 +202,9 @@ function drawBooks() {
   ).text
 }
 
+const stand = () => void (now = standing(store, isKnown ? entries : undefined))
 function draw() {
-  now = standing(store, isKnown ? entries : undefined)
+  stand()
   offers = new Map(isKnown ? suggestionsFor(entries, now).map(offer => [offer.line.id, offer]) : [])
   drawLines()
   drawBooks()
@@ -243,9 +244,13 @@ const drawer = matchDrawer({
   known: () => ({ now, entries, allocations: store.allocations }),
   async changed(answer, line, isMatched) {
     isWhole = true
-    take(answer)
+    if (answer.store) store = answer.store
+    stand()
+    drawLines()
     if (isMatched) pointToNext(line)
     else cursor.start(`line:${line.id}`)
+    await new Promise(done => setTimeout(done)) // the next line is there before the long list of the books
+    draw()
     await reread()
   },
   closed: line => cursor.start(`line:${line.id}`),

@@ -134,15 +134,15 @@ export function matchDrawer({
 
     const { now, entries } = known()
     const candidates = candidatesFor(line!, entries, now)
-    const textOf = ({ entry: { label, ref, date } }: Candidate) => `${label} ${ref} ${dmy(date ?? '')}`.toLowerCase()
+    let texts: string[] | undefined // made once, at the first letter
+    const textOf = ({ entry: { label, ref, date }, pending }: Candidate) => `${label} ${ref} ${dmy(date ?? '')} ${pending}`.toLowerCase()
     const box = the<HTMLInputElement>('#matchPick')
     picker = suggest<Candidate>(box, {
-      rows: typed =>
-        candidates.filter(
-          candidate =>
-            !picks.some(({ entry }) => entry === candidate.entry) &&
-            (textOf(candidate).includes(typed.toLowerCase()) || String(candidate.pending).includes(typed)),
-        ),
+      rows(typed) {
+        const text = typed.toLowerCase()
+        if (text) texts ??= candidates.map(textOf)
+        return candidates.filter(({ entry }, at) => (!text || texts![at]!.includes(text)) && !picks.some(pick => pick.entry === entry))
+      },
       text: () => '',
       line: ({ entry, pending, isSameSide }) =>
         html`${entry.label} <b>₹${money(pending)}</b>${pending < entry.amount - EPS && ` (of ₹${money(entry.amount)})`} <small>${about(entry.ref && `Ref: ${entry.ref}`, dmy(entry.date ?? ''), !isSameSide && '⇄ other side')}</small>`,
