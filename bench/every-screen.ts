@@ -81,6 +81,7 @@ function notice() {
   navigation.onnavigate = () => void (window.left = true)
   window.noticed = new Promise(tell => {
     window.print = () => tell(true)
+    HTMLInputElement.prototype.click = () => tell(true) // chooses a file
     for (const sign of ['focusin', 'select']) addEventListener(sign, () => tell(true), { once: true })
     const own = ({ target }: MutationRecord) => !(target as Element).closest?.('.action-buttons, #shortcutPanel')
     new MutationObserver(seen => seen.some(own) && tell(true)).observe(document.body, { subtree: true, childList: true, attributes: true })
@@ -93,7 +94,11 @@ async function byKey(page: Page, open: () => Promise<unknown>) {
     rows.map(row => [(row as HTMLElement).dataset.key!, row.firstChild!.textContent] as const),
   )
   const acts = async (key: string) => {
-    await page.evaluate(notice)
+    const isThere = await page.evaluate(notice).then(
+      () => true,
+      () => false, // the key before led away, after a while
+    )
+    if (!isThere) return false
     await press(page, key.replace('Ctrl', 'Control'))
     return page.evaluate(() => window.noticed).catch(() => true) // another page
   }
