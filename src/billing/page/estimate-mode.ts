@@ -5,7 +5,7 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { inMode, type OrderLine } from '../rules/order-lines.ts'
+import { inMode, type OrderLine, taxedAgain } from '../rules/order-lines.ts'
 import type { SaleBill } from './sale.ts'
 
 export function showEstimateMode(bill: SaleBill) {
@@ -16,7 +16,7 @@ export function showEstimateMode(bill: SaleBill) {
   const banner = the('#estimateModeBanner')
   bill.whenChanged(({ estimate }) => void (banner.hidden = !estimate))
 
-  /** Lines that were there before keep their GST; only those of a sales order follow the switch. */
+  /** Lines that were there before an estimate keep their GST; only those of a sales order follow the switch both ways. */
   function applyEstimateModeToSoLines() {
     const lines: OrderLine[] = bill.now.lines
     if (lines.some(line => line.__soGst)) bill.change({ lines: lines.map(line => inMode(line, bill.now.estimate, bill.pricing())) })
@@ -25,6 +25,10 @@ export function showEstimateMode(bill: SaleBill) {
   function toggleEstimateMode() {
     bill.change({ estimate: !bill.now.estimate })
     applyEstimateModeToSoLines()
+    if (!bill.now.estimate) {
+      const products = new Map(bill.catalogue.products.map(product => [product.id, product]))
+      bill.change({ lines: bill.now.lines.map(line => taxedAgain(line, products.get(line.id), bill.pricing())) })
+    }
     const name = bill.now.estimate ? 'Estimated Mode' : 'Normal Mode'
     ui.toast(name, 'info', `${name} — Active.`)
     the(bill.view.product).focus() // a barcode that is scanned now belongs there

@@ -1,4 +1,5 @@
-// Lines that came from a sales order. They follow estimate mode, and get back what the order promised.
+// What estimate mode does to lines that are on the bill. Those of a sales order follow it, and get back what the order promised.
+import type { Product } from '../../masters/operations.ts'
 import { type BillingItem, type Pricing, withFigures } from '../../trade/rules/line.ts'
 
 const promised = ['qty', 'prod_price', 'productDiscount'] as const
@@ -18,4 +19,10 @@ export function inMode(line: OrderLine, estimate: boolean, pricing: Pricing): Or
   const rated = withFigures({ ...line, cgst: before.cgst, sgst: before.sgst }, pricing)
   if (promised.some(field => line[field] !== before[field])) return rated
   return { ...rated, ...Object.fromEntries(figures.map(field => [field, before[field]])) }
+}
+
+/** What an estimate left untaxed has its product's GST again: else a tax invoice would go out, and be declared, without any. */
+export function taxedAgain(line: OrderLine, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
+  if (line.__soGst || pricing.taxFree || !product || line.cgst || line.sgst) return line
+  return withFigures({ ...line, cgst: Number(product.cgst) || 0, sgst: Number(product.sgst) || 0 }, pricing)
 }

@@ -25,8 +25,10 @@ test('an estimate has its own number and no GST on what is added; opened again i
   expect(await text('h1')).toBe('Estimate')
 
   const number = await text('#invoiceNo')
+  const estimated = Number(await text('#roundedGrandTotal'))
   await press()
   expect([await text('h1'), await text('#invoiceNo')]).toEqual(['Sales Bill', number])
+  expect(Number(await text('#roundedGrandTotal'))).toBeGreaterThan(estimated) // a tax invoice has GST
 })
 
 test('a line of an order gets back what the order promised', () => {
