@@ -89,6 +89,13 @@ test('the portal takes the month as a file, with taxes by its own rule', async (
   expect(portalErrors(file)).toEqual([expect.stringContaining('comes twice'), expect.stringContaining('more than 16')])
 })
 
+test('an estimate stays out of the return, but not the GST that one has charged', async () => {
+  const { db, sell } = await emptyShop()
+  for (const good of ['rice', 'charger'] as const) await db.update('bill_mas', { id: await sell('C', [[good, 1, 1000]]) }, { est_stat: 1 })
+  const { sales, series } = await gstWorkbook(db, { from: day, to: day })
+  expect([consumerRows(sales, []).map(({ rate }) => rate), series.invoices[0]!.total, await disagreements(db)]).toEqual([[18], 1, []])
+})
+
 test('a GSTIN that is added late moves bills to B2B; tax is shared to the paisa, and a series goes on from 9 to 10', async () => {
   const { db, sell, takeBack } = await emptyShop()
   for (let bill = 0; bill < 10; bill++)

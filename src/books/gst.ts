@@ -69,8 +69,9 @@ const soldIn = (bills: string, lines: string, accounts: string, which: string) =
   JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0
   LEFT JOIN prod_mas p ON p.id = l.prod_id AND b.sales_type = 0 LEFT JOIN block_sub i ON i.id = l.prod_id AND b.sales_type = 1
   WHERE b.del_flag = 0${which} AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id, l.id`
-/** Estimates are no bills. */
-const sold = soldIn('bill_mas', 'bill_det', 'acc_mas', ' AND b.est_stat = 0')
+/** Estimates are no bills, unless one charges GST, for it was switched on when goods were on the bill already: what is collected is declared. */
+const isDeclared = '(b.est_stat = 0 OR b.tot_cgst + b.tot_sgst > 0)'
+const sold = soldIn('bill_mas', 'bill_det', 'acc_mas', ` AND ${isDeclared}`)
 const fees = soldIn('edu_bill_mas', 'edu_bill_det', 'edu_acc_mas', '')
 
 /** The rate is that of the bill's line, whatever the product's is today. */
@@ -80,7 +81,7 @@ const returned = `SELECT CASE WHEN h.group_id > 0 THEN h.group_id ELSE h.id END 
     l.qty, l.tot_price AS taxable, l.tot_cgst AS cgst, l.tot_sgst AS sgst
   FROM sales_return_mas h JOIN sales_return_acc a ON a.sales_rt_id = h.id AND a.del_flag = 0 JOIN bill_mas b ON b.id = h.inv_id JOIN cus_mas c ON c.id = h.cus_id
   JOIN sales_return_sub l ON l.sales_rt_id = h.id AND l.del_flag = 0 LEFT JOIN prod_mas p ON p.id = l.prod_id
-  WHERE h.del_flag = 0 AND b.est_stat = 0 AND h.salesrt_date BETWEEN ? AND ? ORDER BY h.salesrt_date, doc, h.id, l.id`
+  WHERE h.del_flag = 0 AND ${isDeclared} AND h.salesrt_date BETWEEN ? AND ? ORDER BY h.salesrt_date, doc, h.id, l.id`
 
 /** What suppliers charged, assets too. */
 const bought = `SELECT b.id AS doc, b.id AS entry, b.inv_num AS number, b.inv_date AS day, a.inv_amt AS value, '' AS against, ${buyer}, ${good('i.item_name')},
@@ -270,13 +271,13 @@ function seriesOf(papers: readonly Paper[]): PaperSeries[] {
 /** Bills that were deleted were issued all the same. A return can't be withdrawn, and a bill taken off it is no note. */
 export async function papersIssued(db: Database, { from, to }: Span) {
   const bills = await db.query<Paper>(
-    "SELECT inv_num AS number, del_flag FROM bill_mas WHERE est_stat = 0 AND inv_num <> '' AND inv_date BETWEEN ? AND ? ORDER BY inv_date, id",
+    `SELECT b.inv_num AS number, b.del_flag FROM bill_mas b WHERE ${isDeclared} AND b.inv_num <> '' AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id`,
     from,
     to,
   )
   const notes = await db.query<Paper>(
     `SELECT h.sales_return_inv_num AS number, 0 AS del_flag FROM sales_return_mas h JOIN bill_mas b ON b.id = h.inv_id
-     WHERE h.del_flag = 0 AND b.est_stat = 0 AND h.sales_return_inv_num <> '' AND h.salesrt_date BETWEEN ? AND ? ORDER BY h.salesrt_date, h.id`,
+     WHERE h.del_flag = 0 AND ${isDeclared} AND h.sales_return_inv_num <> '' AND h.salesrt_date BETWEEN ? AND ? ORDER BY h.salesrt_date, h.id`,
     from,
     to,
   )
