@@ -1,25 +1,16 @@
 // The accountants' registers: the day book sorted by what its lines are, each with the ledgers against it.
 import { type Day, slashedDay } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
-import { registers } from '../toolkit/rules/records.ts'
+import { bookedKinds, type Register, registers } from '../toolkit/rules/records.ts'
 import type { Database } from './database.ts'
-import { documents, type Kind } from './documents.ts'
+import { kinds as allKinds, documents } from './documents.ts'
 import { type TaxedLine, taxedSales } from './gst.ts'
 import { documentsIn } from './ledgers.ts'
 import { namesOf } from './statements.ts'
 
-type Register = (typeof registers)[number]
-
-/** Where documents of a kind stand; what is paid later is a receipt or a payment. */
-const registerOf: Record<Kind, Register | undefined> = {
-  ...{ purchase: 'Purchase', purchaseReturn: 'Purchase Return', sale: 'Sales', salesReturn: 'Sales Return', expense: 'Expense', otherIncome: 'Other Income' },
-  ...{ advancePaid: 'Payment', employeeAdvance: 'Payment', prepaid: 'Payment', advanceReceived: 'Receipt', investment: 'Investment' },
-  ...{ withdrawal: 'Withdrawal', contra: 'Contra', payroll: 'Payroll', statutory: 'Payroll', journal: 'Journal' },
-  ...{ feeBill: 'Fees Collection', deposit: 'Deposit', depositWithdrawal: 'Deposit Withdrawal', opening: undefined },
-}
 const ofAssets: Partial<Record<Register, Register>> = { Purchase: 'Asset Purchase', Sales: 'Asset Sales' }
-/** These say what is owed; the others move money. */
-const owing: ReadonlySet<Kind> = new Set(['purchase', 'purchaseReturn', 'sale', 'salesReturn', 'expense', 'otherIncome', 'feeBill', 'payroll', 'statutory'])
+/** Their documents move money; the others say what is owed. */
+const ofMoney: readonly Register[] = ['Receipt', 'Payment', 'Investment', 'Withdrawal', 'Deposit', 'Deposit Withdrawal']
 
 /** "Output CGST" of the books is "CGST Output" here. */
 const named = (ledger: string) => ledger.replace(/^(Output|Input) ([CSI]GST)$/, '$2 $1')
@@ -41,13 +32,13 @@ export async function registerLines(db: Database, number: number, span: { from: 
   if (!register) return []
   const nameOf = await namesOf(db)
   const later = { Receipt: 1, Payment: -1 }[register as string]
-  const kinds = (Object.keys(registerOf) as Kind[]).filter(kind => {
-    const own = registerOf[kind]
+  const kinds = allKinds.filter(kind => {
+    const own = bookedKinds[kind].register
     return own && (own === register || ofAssets[own] === register || (later !== undefined && 'money' in documents[kind] && documents[kind].flow === later))
   })
   const found = (await documentsIn(db, span, { kinds })).filter(({ entry: { kind, entry, opens }, postings }) => {
     if (entry) return later !== undefined
-    const own = registerOf[kind]!
+    const own = bookedKinds[kind].register!
     const isOfAssets = ofAssets[own] !== undefined && postings.some(({ ledger }) => ledger === 'block' || ledger === 'gain')
     return opens > 0 && (isOfAssets ? ofAssets[own] : own) === register // an old debt that was opened was neither sold nor bought
   })
@@ -60,7 +51,7 @@ export async function registerLines(db: Database, number: number, span: { from: 
     })
     const { flow } = documents[entry.kind]
     if (!flow) return postings.map(posting => line(named(nameOf(posting)), posting.debit, 1))
-    const side = owing.has(entry.kind) && !entry.entry ? flow : -flow // 1: the party is debited
+    const side = !entry.entry && !ofMoney.includes(register) ? flow : -flow // 1: the party is debited
     const against = new Map<string, number>()
     for (const posting of postings) {
       // What an asset lost stands on the party's side.

@@ -62,8 +62,15 @@ interface Later {
   settles?: 'sale' | 'fee' | 'purchase' | 'expense' | 'other_income'
 }
 
-/** A kind that the books post: `called` is its type in the day book. */
-type Booked = Opened & Posted & Naming & { called: string; numberedById?: true; later?: Later }
+/** What accountants read instead of the day book, by their numbers from 1. */
+export const registers = [
+  ...['Purchase', 'Asset Purchase', 'Purchase Return', 'Sales', 'Asset Sales', 'Sales Return', 'Expense', 'Other Income', 'Payment'],
+  ...['Receipt', 'Investment', 'Withdrawal', 'Contra', 'Payroll', 'Fees Collection', 'Journal', 'Deposit', 'Deposit Withdrawal'],
+] as const
+export type Register = (typeof registers)[number]
+
+/** A kind that the books post: `called` is its type in the day book. Money for it that comes later stands under Receipt or Payment. */
+type Booked = Opened & Posted & Naming & { called: string; register: Register | null; numberedById?: true; later?: Later }
 type Unbooked = Opened & Partial<Posted> & { called?: undefined }
 
 const advance = {
@@ -86,6 +93,7 @@ export const records = {
     screen: 'billing',
     rk: 'sales',
     called: 'SALE',
+    register: 'Sales',
     source: 'acc_det',
     id: 'inv_id',
     invs_type: 1,
@@ -102,6 +110,7 @@ export const records = {
   feeBill: {
     screen: 'educationbill',
     called: 'Fees Collection',
+    register: 'Fees Collection',
     source: 'edu_acc_det',
     id: 'edu_inv_id',
     head: 'Fees Collection',
@@ -111,6 +120,7 @@ export const records = {
     screen: 'purchaseorder',
     rk: 'purchase',
     called: 'PURCHASE',
+    register: 'Purchase',
     source: 'pur_acc_det',
     id: 'inv_id',
     invs_type: 2,
@@ -122,6 +132,7 @@ export const records = {
     screen: 'expense',
     rk: 'expense',
     called: 'Expense',
+    register: 'Expense',
     source: 'exp_det',
     id: 'exp_id',
     ref: 'Exp',
@@ -133,6 +144,7 @@ export const records = {
     screen: 'other_income',
     rk: 'other-income',
     called: 'OTHER_INCOME',
+    register: 'Other Income',
     source: 'other_income',
     ref: 'INC',
     numberedById: true,
@@ -140,14 +152,15 @@ export const records = {
     head: ({ plain }) => plain || 'Other Income',
     later: { called: 'Other Income Payment', voucher: 'Receipt', screen: 'other_receivables', settles: 'other_income' },
   },
-  advanceReceived: { ...advance, called: 'ADVANCE_RECEIVED' },
-  advancePaid: { ...advance, called: 'ADVANCE_PAID' },
-  prepaid: { ...advance, called: 'PREPAID_EXPENSE' },
-  employeeAdvance: { ...advance, called: 'Employee_Advance' },
+  advanceReceived: { ...advance, called: 'ADVANCE_RECEIVED', register: 'Receipt' },
+  advancePaid: { ...advance, called: 'ADVANCE_PAID', register: 'Payment' },
+  prepaid: { ...advance, called: 'PREPAID_EXPENSE', register: 'Payment' },
+  employeeAdvance: { ...advance, called: 'Employee_Advance', register: 'Payment' },
   contra: {
     screen: 'contra',
     rk: 'contra',
     called: 'CONTRA',
+    register: 'Contra',
     source: 'contra_mas',
     ref: 'Contra',
     numberedById: true,
@@ -157,6 +170,7 @@ export const records = {
     screen: 'journal_entry',
     rk: 'journal',
     called: 'JOURNAL',
+    register: 'Journal',
     source: 'journal',
     id: 'jv_id',
     head: ({ plain }) => `Journal — ${plain || 'Entry'}`,
@@ -165,6 +179,7 @@ export const records = {
     screen: 'investment',
     rk: 'investment',
     called: 'INVESTMENT',
+    register: 'Investment',
     source: 'invest_mas',
     ref: 'INV',
     voucher: 'Investment Entry',
@@ -173,6 +188,7 @@ export const records = {
   withdrawal: {
     screen: 'withdrawal',
     called: 'WITHDRAWAL',
+    register: 'Withdrawal',
     source: 'withdrawal_mas',
     ref: 'WDL',
     onceRef: 'WD',
@@ -182,6 +198,7 @@ export const records = {
   deposit: {
     screen: 'deposit',
     called: 'DEPOSIT',
+    register: 'Deposit',
     source: 'deposit_mas',
     ref: 'DEP',
     voucher: 'Deposit',
@@ -190,6 +207,7 @@ export const records = {
   depositWithdrawal: {
     screen: 'deposit_withdrawal',
     called: 'DEPOSIT_WITHDRAWAL',
+    register: 'Deposit Withdrawal',
     source: 'deposit_withdrawal_mas',
     ref: 'DWL',
     voucher: 'Deposit Withdrawal',
@@ -199,6 +217,7 @@ export const records = {
     screen: 'opening_balance',
     opensBare: true,
     called: 'OPENING',
+    register: null,
     source: 'opening_mas',
     ref: 'OPN',
     voucher: 'Opening Balance',
@@ -209,6 +228,7 @@ export const records = {
     rk: 'sales-return',
     opensWith: 'editReturn',
     called: 'SALES_RETURN',
+    register: 'Sales Return',
     source: 'sales_return_acc',
     id: 'sales_return_id',
     head: ({ isSchool }) => (isSchool ? 'Fees Return Refund' : 'Sales Return Refund'),
@@ -218,6 +238,7 @@ export const records = {
     rk: 'purchase-return',
     opensWith: 'editReturn',
     called: 'PURCHASE_RETURN',
+    register: 'Purchase Return',
     source: 'purchase_return_acc',
     id: 'purchase_return_id',
     head: 'Purchase Return Refund',
@@ -226,6 +247,7 @@ export const records = {
     screen: 'payroll',
     opensBare: true,
     called: 'PAYROLL',
+    register: 'Payroll',
     source: 'payroll',
     ref: 'PAY',
     numberedById: true,
@@ -237,6 +259,7 @@ export const records = {
   statutory: {
     screen: 'statutory',
     called: 'Statutory Due',
+    register: 'Payroll',
     source: 'payable_det',
     ref: 'Due',
     head: ({ plain }) => plain || 'Statutory Payments',
@@ -265,18 +288,13 @@ export type BookedName = { [K in RecordName]: (typeof records)[K] extends { call
 export type RecordKind = Opened &
   Partial<Posted> & { called?: string; id?: IdField; invs_type?: 1 | 2; ref?: string; onceRef?: string; numberedById?: true; later?: Later }
 export const recordKinds: Record<RecordName, RecordKind> = records
-export const bookedKinds: Record<BookedName, RecordKind & { called: string; source: string }> = records
+export const bookedKinds: Record<BookedName, RecordKind & { called: string; source: string; register: Register | null }> = records
 const all = Object.entries(recordKinds) as [RecordName, RecordKind][]
 
 /** The screens on which entries of ledgers and day book open. */
 export const recordScreens: ReadonlySet<ScreenName | undefined> = new Set(all.flatMap(([, { screen, later }]) => [screen, later?.screen]))
 /** The types of the day book. */
 export const dayBookTypes = all.flatMap(([, { called, later }]) => [called, later?.called].filter(type => type !== undefined))
-/** What accountants read instead, by their numbers from 1. */
-export const registers = [
-  ...['Purchase', 'Asset Purchase', 'Purchase Return', 'Sales', 'Asset Sales', 'Sales Return', 'Expense', 'Other Income', 'Payment'],
-  ...['Receipt', 'Investment', 'Withdrawal', 'Contra', 'Payroll', 'Fees Collection', 'Journal', 'Deposit', 'Deposit Withdrawal'],
-] as const
 
 /** The kind that an entry's source names; some name one only for money that came later. */
 export const kindFrom = (from = '', isLater = false) =>
