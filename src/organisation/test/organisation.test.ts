@@ -135,7 +135,7 @@ test('a new organisation travels with its logo as a file; PAN, numbers and PIN a
   expect(await cloud.books().query(org)).toMatchObject([{}, exports])
 })
 
-test('godowns and who works from them are saved at once; schools have none', async () => {
+test('godowns and who works from them are saved at once; schools have none, nor logins for e-way bills', async () => {
   const { page, cloud } = await edited()
   await page.click('[data-part=godowns]')
   await page.waitForSelector('#godownContainer .record-card')
@@ -170,5 +170,5 @@ test('godowns and who works from them are saved at once; schools have none', asy
     list.dispatchEvent(new Event('change', { bubbles: true }))
   })
   await page.waitForSelector('#organisationForm', { visible: true })
-  expect(await page.$$eval('.subtabs > [hidden]', tabs => tabs.length)).toBe(3)
+  expect(await page.$$eval('.subtabs > [hidden]', tabs => tabs.map(tab => (tab as HTMLElement).dataset.part))).toEqual(['godowns', 'userGodowns', 'gstPortalLogins'])
 })
