@@ -34,14 +34,14 @@ async function type(page: Page, modal: string, vehicle: string) {
 }
 
 test('a bill is paid, gets its e-way bill, and the next one has what was scanned meanwhile', async () => {
-  const { page, cloud, db, row, open, party, add, generate, press, told, text } = await openCounter()
+  const { page, cloud, db, row, open, party, add, generate, press, told } = await openCounter()
   await open('billing')
   await party('Malabar')
   await add('Syska', 2)
   await generate()
   await press('j')
   await press('w')
-  cloud.misbehave('einvoice/generateEwaybill', 'far', 1)
+  cloud.misbehave('einvoice/generateEwaybill', 'slow', 1)
   await type(page, '#vehicleModal', 'ka 09 b 1207')
   await page.waitForSelector('.swal2-popup[data-loading] ::-p-text(Generating the E-Way Bill)')
   await scan(page, '8900010329592')
@@ -51,7 +51,13 @@ test('a bill is paid, gets its e-way bill, and the next one has what was scanned
   expect(made).toMatchObject({ vehicle_no: 'KA09B1207', distance: '380', ewaySupplyType: 'O', ewb_no: expect.stringMatching(/^\d{12}$/) })
   expect(await told()).toContain(`EWB No : ${made.ewb_no}`)
   await page.waitForSelector('::-p-text(1 scanned, waiting for the customer)')
+})
 
+test('a saved bill is registered, and a correction keeps what the tax office gave', async () => {
+  const { page, db, row, open, generate, told, text } = await openCounter()
+  const [{ id }] = (await db.query(`SELECT MAX(b.id) AS id FROM bill_mas b JOIN cus_mas c ON c.id = b.cus_id WHERE c.gst_num <> ''`)) as [{ id: number }]
+  const made = { ewb_no: '181000000001', ewb_date: '2026-12-24 10:00:00', vehicle_no: 'KA09B1207' }
+  await db.update('bill_mas', { id }, made)
   await open(`billing?edit=${id}`)
   await page.waitForSelector('#billingTableBody tr')
   expect(await text('#showEwbNo')).toBe(made.ewb_no)
@@ -60,8 +66,8 @@ test('a bill is paid, gets its e-way bill, and the next one has what was scanned
   const { irn } = await row(id)
   expect(await told()).toContain(irn)
   expect(await text('#showIrn')).toBe(irn)
-  await generate() // a correction keeps what the tax office gave
-  expect(await row(id)).toMatchObject({ irn, ewb_no: made.ewb_no, vehicle_no: 'KA09B1207' })
+  await generate()
+  expect(await row(id)).toMatchObject({ irn, ...made })
 })
 
 test('a refusal names the products to correct, and the login that was typed is asked for again', async () => {
