@@ -170,5 +170,9 @@ test('godowns and who works from them are saved at once; schools have none, nor 
     list.dispatchEvent(new Event('change', { bubbles: true }))
   })
   await page.waitForSelector('#organisationForm', { visible: true })
-  expect(await page.$$eval('.subtabs > [hidden]', tabs => tabs.map(tab => (tab as HTMLElement).dataset.part))).toEqual(['godowns', 'userGodowns', 'gstPortalLogins'])
+  expect(await page.$$eval('.subtabs > [hidden]', tabs => tabs.map(tab => (tab as HTMLElement).dataset.part))).toEqual([
+    'godowns',
+    'userGodowns',
+    'gstPortalLogins',
+  ])
 })
