@@ -107,7 +107,8 @@ export const billingAddons: Subsystem = {
       if (bill?.cus_id !== 1000) return refuse('Only a bill of the walk-in customer can be moved')
       const cus_id = Number(new_cus_id)
       await db.update('bill_mas', { id: Number(inv_id) }, { cus_id })
-      for (const linked of ['acc_mas', 'exp_mas']) await db.update(linked, { inv_id: Number(inv_id), cus_id: 1000 }, { cus_id })
+      for (const linked of ['acc_mas', 'exp_mas', 'sales_return_mas', 'sales_return_acc'])
+        await db.update(linked, { inv_id: Number(inv_id), cus_id: 1000 }, { cus_id })
       return done()
     },
     getInvoiceList_desk: async (_request, { db }) => done(await listed(db, 'sale')),

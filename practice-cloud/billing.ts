@@ -72,7 +72,10 @@ export const billing: Subsystem = {
   },
 
   answers: {
-    generateInvoice_desk: async ({ data }, { db }) => done(await saveBill(db, 'sale', data)),
+    async generateInvoice_desk({ data }, { db }) {
+      if (await hasReturns(db, data.invoiceId)) return refuse('Goods of this invoice were returned')
+      return done(await saveBill(db, 'sale', data))
+    },
     async getLastInvoiceNumber_desk({ cus_id, invDate }, { db }) {
       const b2cSeriesOn = (await numbering(db))?.b2c_series_on ? 1 : 0
       return done({ invoiceNumber: await billNumber(db, invDate || today(new Date()), { customerId: cus_id ?? undefined }), b2cSeriesOn })

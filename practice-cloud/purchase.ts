@@ -114,6 +114,7 @@ export const purchase: Subsystem = {
     },
 
     async generatepurchase_invoice_desk({ data: { autoInvNum, ...sent } }, { db, user }) {
+      if (await wentBack(db, sent.invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
       const numbered = autoInvNum && !sent.invoiceId && { invNum: await nextPurchase(db, sent.invDate) }
       return done(undefined, await saveBill(db, 'purchase', { ...sent, ...numbered, created_usr: user.id } as SentBill))
     },

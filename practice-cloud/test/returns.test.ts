@@ -48,6 +48,8 @@ test('what comes back mirrors the sale in stock, ledgers and what the customer o
   expect([await owes(), await balances()]).toEqual([owed, before])
   expect((await must('getDebtorsList_desk', { cus_id: customer })).data.map((row: { inv_id: number }) => row.inv_id)).not.toContain(bill.id)
   expect(await disagreements(db)).toEqual([])
+  // Another till may have had the bill open since before they came back.
+  await expect(sell({ party: customer, lines: [[atta, 1, 100, 5]] }, bill.id)).rejects.toThrow('were returned')
 })
 
 test('nothing comes back twice; a corrected return counts its own goods, and a paid bill leaves the customer a credit', async () => {
