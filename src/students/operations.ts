@@ -1,6 +1,7 @@
 // How a school is set up: classes, batches and academic years, the students in them, and what each class pays.
 import type { Party, SchoolClass } from '../masters/operations.ts'
 import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import type { PlannedStudent } from './rules/fee-plan.ts'
 
 export interface ClassRow extends SchoolClass {
   descr?: string | null
@@ -68,6 +69,18 @@ export interface ClassBill {
   }[]
 }
 
+export interface PlanOf {
+  class_id: string
+  acd_id: string
+  period_type: string
+}
+/** What isn't planned yet names its student as lists do. */
+export interface ClassPlan {
+  success: boolean
+  edu_bill_id?: number
+  data: (Partial<PlannedStudent> & { id?: number; cus_name?: string })[]
+}
+
 const done = { answer: accepted, otherwise: (message: string, reply: ApiReply): Accepted => refused(whyUnsaved(message, reply)) }
 const byId = (id: number) => ({ id })
 /** A list of names that students carry. An unanswered question never lets one be deleted. */
@@ -122,5 +135,15 @@ export const students = {
   deleteClassFeeMapping: write<Accepted, number>('deleteClassFeeMapping_desk', { send: byId, ...done }),
 
   getClassFeeMappingsForGrid: read<FeeColumn[], ClassAndBatch>('getClassFeeMappingsForGrid_desk', { otherwise: [] }),
+  /** A class's plan for a period, with every student of the class. `edu_bill_id` is 0 as long as there is none. */
+  getStudentsByClass: read<ClassPlan, PlanOf>('getStudentsByClass', {
+    done: ({ success }) => success === true,
+    answer: reply => reply as unknown as ClassPlan,
+    otherwise: { success: false, data: [] },
+  }),
+  saveJoinStudent: write<
+    Accepted,
+    PlanOf & { edu_bill_id: number; inv_date: string; cron_date: string; students: (PlannedStudent & { total_amount: number })[] }
+  >('saveJoinStudent', { done: ({ success }) => success === true, ...done }),
   generateEduBill: write<Accepted, ClassBill>('generateEduBill_desk', done),
 }

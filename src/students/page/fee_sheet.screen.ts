@@ -20,7 +20,7 @@ import { frequencyName } from '../rules/frequencies.ts'
 import { choiceBoxes, fillChoice, selectOf } from './class-choices.ts'
 import './students.css'
 
-show(html`<div class="page-head"><h1>Fee Sheet</h1><input type="search" id="sheetSearch" class="form-control list-search" placeholder="Search student..." autocomplete="off"></div>
+show(html`<div class="page-head"><h1>Fee Sheet</h1><input type="search" id="sheetSearch" class="form-control list-search" placeholder="Search student..." autocomplete="off"><a class="btn btn-quiet" href="/join_student">Class Fee Plan</a></div>
   <form class="sheet school-choices" id="sheetOf" autocomplete="off" novalidate>${choiceBoxes(['class', 'batch', 'year'])}<div><label for="receiptDate">Receipt Date</label><input type="date" class="form-control" id="receiptDate"></div>
     <div class="school-files"><button class="btn btn-quiet" id="loadSheetBtn">Load</button>
     <button type="button" class="btn btn-primary" id="generateBtn" data-kbd="save" disabled>Generate<span class="key">ALT+S</span></button></div></form>

@@ -3,6 +3,7 @@ import { student } from '../../masters/rules/party.ts'
 import { studentLike } from '../../masters/rules/student.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import type { Student } from '../operations.ts'
+import { copied, newFee, type PlannedStudent, planned } from '../rules/fee-plan.ts'
 import { concession, sumsOf, toBill } from '../rules/fee-sheet.ts'
 import { studentLines, studentSheet } from '../rules/student-sheet.ts'
 
@@ -64,4 +65,28 @@ test('students from the sample workbook: its headings stand in row 15, and each 
     [18, 'Invalid Email, Duplicate Student In Excel, Duplicate Roll No In Excel'],
   ])
   expect(lines[1]!.student).toMatchObject({ cus_email: 'ravi@mail.test', class_id: 3, batch_id: 1, cus_cat: student })
+})
+
+const plannedFor = (amount: number, changes: Partial<PlannedStudent> = {}): PlannedStudent => ({
+  ...{ edu_stud_id: 1, student_id: 7, student_name: 'Asha Rao', concession_amt: 0, concession_per: 0, note: '' },
+  ...{ fees: [{ ...newFee(), detail_id: 5, product_id: 1, amount }], ...changes },
+})
+test.each([
+  ['more than the fees', plannedFor(500, { concession_amt: '700' }), undefined, { concession_amt: 500, concession_per: 100, total: 0 }],
+  ['a percentage', plannedFor(1000, { concession_per: '10' }), 'per', { concession_amt: 100, concession_per: '10', total: 900 }],
+  ['no fees', plannedFor(0, { concession_amt: 50 }), undefined, { concession_amt: 0, concession_per: 0, total: 0 }],
+] as const)('a concession in a plan: %s', (_what, student, typed, expected) => {
+  expect(planned(student, typed)).toEqual(expected)
+})
+
+test('a copied plan has lines of its own, and the others keep their names', () => {
+  const [first, second] = copied([plannedFor(1000, { concession_amt: 250, note: 'staff' }), plannedFor(0, { student_id: 8, student_name: 'Ravi' })])
+  expect(first!.fees[0]!.detail_id).toBe(5)
+  expect(second).toMatchObject({
+    student_id: 8,
+    student_name: 'Ravi',
+    note: 'staff',
+    concession_amt: 250,
+    fees: [{ detail_id: 0, product_id: 1, amount: 1000 }],
+  })
 })

@@ -122,6 +122,7 @@ const pages = {
   batch_students: { title: 'Batch & Students', kind: 'master', only: ['education'] },
   fee_frequency: { title: 'Fee Frequencies', kind: 'master', only: ['education'] },
   fee_assign: { title: 'Assign Fees', kind: 'master', only: ['education'] },
+  join_student: { title: 'Class Fee Plan', kind: 'entry', only: ['education'] },
   fee_sheet: { title: 'Fee Sheet', kind: 'entry', only: ['education'] },
 
   payroll: { title: 'Payroll', kind: 'entry', group: 'Staff', menu: 20, dates: ['payroll_date', 'payroll_payment_date'], document: true },

@@ -1,0 +1,50 @@
+// What a class is to pay in a period, student by student. A plan posts nothing.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { partOf, percentOf } from './fee-sheet.ts'
+
+export interface PlannedFee {
+  /** Its saved line; 0 for a new one. */
+  detail_id: number
+  /** 0 until one is picked. */
+  product_id: number
+  product_name: string
+  amount: number | string
+}
+export interface PlannedStudent {
+  edu_stud_id: number
+  /** 0 for one who was only typed. */
+  student_id: number
+  student_name: string
+  fees: PlannedFee[]
+  concession_amt: number | string
+  concession_per: number | string
+  note: string
+}
+
+export const newFee = (): PlannedFee => ({ detail_id: 0, product_id: 0, product_name: '', amount: 0 })
+export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => toPaise(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
+
+/** The concession in both ways, as far as the fees bear it, and what is left to pay. `typed`: the percentage was, and stays as it stands. */
+export function planned(student: PlannedStudent, typed?: 'per') {
+  const gross = grossOf(student)
+  const wanted = typed ? partOf(gross, Number(student.concession_per) || 0) : Number(student.concession_amt) || 0
+  const concession_amt = Math.min(toPaise(wanted), gross)
+  const isCut = wanted > gross
+  return {
+    concession_amt,
+    concession_per: typed && !isCut ? student.concession_per : percentOf(gross, concession_amt),
+    total: toPaise(gross - concession_amt),
+  }
+}
+
+/** All but the first get its fees, concession and note. Lines that are copied are new ones. */
+export const copied = ([first, ...others]: readonly PlannedStudent[]): PlannedStudent[] =>
+  first
+    ? [
+        first,
+        ...others.map(other => {
+          const student = { ...other, fees: first.fees.map(fee => ({ ...fee, detail_id: 0 })), note: first.note, concession_amt: first.concession_amt }
+          return { ...student, concession_per: planned(student).concession_per }
+        }),
+      ]
+    : []
