@@ -175,6 +175,8 @@ test('a customer typed, goods scanned and Alt+Q pressed before the page can take
 
 test('Alt+S leads to what is missing, and to a product that is on no line yet; a name typed like a scan is looked for', async () => {
   const { page, alt, at, told, press, scan, type, bill } = await openCounter()
+  await page.waitForSelector('#shortcutPanel ::-p-text(Generate)')
+  expect(await page.$$eval('#shortcutPanel [data-key]', rows => rows.filter(row => row.textContent!.startsWith('Generate')).length)).toBe(2) // the bill, and the DC
   await alt('s')
   expect(await told()).toBe('This bill can’t be saved yet: Please fill:CustomerAt least one item')
   await at('#customerSearch')

@@ -51,13 +51,13 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
   const save = sayMissing(bill, productBox)
   const inLine = () => table.here !== undefined
   const thisBill: KeyRow[] = [
-    {
-      key: 'Alt+S',
+    ...['Alt+S', 'Alt+G'].map(key => ({
+      key,
       label: 'Generate',
       says: `Save the ${kind}${payments ? ' and take the payment' : ''}`,
       when: () => !topModal() && rendered(the(generate)),
       act: save,
-    },
+    })),
     { key: 'Alt+C', label: words.party, act: { seek: toParty } },
     { key: 'Alt+I', label: words.product ?? 'Product', act: { seek: toProduct } },
     { key: 'Alt+A', label: 'Add line', act: '#addItemBtn' },
