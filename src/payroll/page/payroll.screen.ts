@@ -126,6 +126,8 @@ const payments = wagePayments({
     void loadPendingDates()
   },
 })
+/** The wages come first: nothing else is asked for before they stand there. */
+const others = reading.then(() => Promise.all([payments.load(), loadPendingDates(), auto.load()]))
 const settings = onDemand(() => ({ open: autoSettings({ read: auto.load, saved: fills => (fills ? auto.catchUp() : void auto.load()) }) }))
 const sheets = payrollSheets(() => {
   void wages.load()
@@ -140,7 +142,7 @@ the('#payImportBtn').addEventListener('click', sheets.bringIn)
 function go(chosen: Section) {
   showSection(chosen)
   if (chosen === 'entry') entryDate.focus()
-  else payments.focus()
+  else void reading.then(payments.focus)
 }
 for (const tab of document.querySelectorAll<HTMLElement>('[data-section]')) tab.addEventListener('click', () => go(tab.dataset.section as Section))
 const isEntry = () => section === 'entry' && !topModal()
@@ -161,8 +163,7 @@ addKeys([
 
 nameDays()
 showSection(row && named.has('group_id') ? 'payment' : 'entry')
-const all = Promise.all([reading, payments.load(), loadPendingDates(), auto.load()])
 if (row && isEntry()) void wages.show(row.emp_id)
 else entryDate.focus()
-await all
+await others
 auto.begin()

@@ -87,7 +87,7 @@ export function wagesGrid({
     bodyId: 'payrollRows',
     record,
     number: false,
-    grows: true,
+    grows: 20, // each has six boxes
     search,
     words: ({ emp_name }) => emp_name.toLowerCase(),
     name: ({ emp_name }) => emp_name,
@@ -137,6 +137,9 @@ export function wagesGrid({
 
   function sum() {
     list.resum()
+    tell()
+  }
+  function tell() {
     const rows = lines.map(amountsOf)
     const back = rows.filter(({ rfd }) => rfd > 0)
     const kept = totalsOf(back).rfd
@@ -150,7 +153,7 @@ export function wagesGrid({
     if (!isAgain) boxes.clear()
     lines = rows
     list.show(rows, { anew: !isAgain })
-    sum()
+    tell()
   }
 
   const entry = dayEntry<Line[]>({
@@ -182,7 +185,7 @@ export function wagesGrid({
     for (const [place, line] of lines.entries()) line.stored = rows[place]
     boxes.clear()
     list.draw()
-    sum()
+    tell()
     saved(day)
   })
 

@@ -66,7 +66,8 @@ export interface ListTableOptions<Row> {
   empty: string
   /** Said when there are records, but none that is looked for. */
   unfound?: string
-  grows?: boolean
+  /** Rows that take long to build: so many come first, the others right after them. */
+  grows?: boolean | number
   /** What a row is, as classes. */
   look?: (row: Row) => string | false | undefined
   /** Gets the rows that are new or have changed, for what markup alone can't show. */
@@ -159,7 +160,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
   const shownColumns = () => columns.filter(({ fileOnly }) => !fileOnly)
   /** All of them: one too many would take room of its own. */
   const across = () => before + shownColumns().length + Number(actions.length > 0)
-  const isLong = () => grows || narrowing !== undefined || sort !== undefined || view.folds
+  const rowsAtFirst = typeof grows === 'number' ? grows : rowsAtOnce
+  const isLong = () => grows !== false || narrowing !== undefined || sort !== undefined || view.folds
   const leaves = ({ spare, tax }: Column<Row>) => [spare && 'spare', tax && 'tax'].filter(Boolean).join(' ')
   const side = (column: Column<Row>) => [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', leaves(column)].filter(Boolean).join(' ')
 
@@ -321,7 +323,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     if (into.hidden) return void rows.show([])
     const pages = Math.max(1, Math.ceil(view.visible.length / pageSize()))
     const page = Math.max(0, Math.min(Math.floor(place / pageSize()), pages - 1))
-    const many = Math.max(isLong() ? rowsAtOnce : rowsAPage, stays && isLong() ? end - first : 0)
+    const many = Math.max(isLong() ? rowsAtFirst : rowsAPage, stays && isLong() ? end - first : 0)
     first = page * pageSize()
     end = Math.min(first + many, view.visible.length)
     created = createdAt()
