@@ -1,6 +1,7 @@
 // The order beside the tiles: lines, sums, discount and note. It shows the bill of the page and changes that; figures are the bill's own.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { warnCap } from '../../frame/page/number-boxes.ts'
+import { takeTyped } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -152,6 +153,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
   body.addEventListener('click', ({ target }) => {
     const element = target as Element
     if (!element.closest('tr')) return
+    if (element.closest('button')) takeTyped()
     const place = placeOf(element)
     const line = bill.now.lines[place]!
     point(keyOf(line))

@@ -2,6 +2,7 @@
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { kotPrinters } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { takeTyped } from '../../toolkit/page/controls.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -44,6 +45,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch }: { toSearch: (
 
   const hold = once(async () => {
     if (bill.isSaving || bill.isClosed) return
+    takeTyped()
     await bill.added()
     if (bill.now.lines.length === 0) return closeEmptied()
     if (bill.now.savedId !== null) return ui.alert('Save Draft', 'This invoice is already saved — use Update Invoice instead.', 'info')

@@ -61,6 +61,30 @@ test('what was cooked and is not wanted any more is told before the bill is made
   await expect.poll(tickets).toEqual(['1', 'CANCEL'])
 })
 
+test('a typed quantity counts though the cursor is still in its box: for one more, for the kitchen, and for the bill', async () => {
+  const { page, tap, next, answer, resume, pay, cloud, db } = await openCounter()
+  const type = async (pieces: string) => {
+    const box = (await page.waitForSelector('.order [data-cell=qty]'))!
+    await box.evaluate(box => (box as HTMLInputElement).select())
+    await page.keyboard.type(pieces)
+  }
+  await tap('Masala Dosa')
+  await type('3')
+  await page.click('.order [data-by="1"]')
+  await type('5')
+  await page.keyboard.press('F6')
+  await answer('Print KOT & Hold')
+  await next()
+  expect(cloud.log.find(({ endpoint }) => endpoint === 'posHoldSave_desk')!.request.entry.kotted).toEqual({ 1: 5 })
+  await resume()
+  await type('7')
+  await page.click('.order [data-by="1"]')
+  await type('6')
+  await page.click('#posGenerateBtn')
+  await pay()
+  expect(await db.query('SELECT grand_tot_amt AS billed, qty FROM bill_mas b JOIN bill_det d ON d.bill_mas_id = b.id')).toEqual([{ billed: 567, qty: 6 }])
+})
+
 test('with the line cut the kitchen hears of an order within three seconds', async () => {
   const { page, tap, next, answer, cloud, tickets, held } = await openCounter()
   await tap('Masala Dosa')

@@ -40,6 +40,14 @@ export function focusQuietly(control: HTMLElement) {
   setTimeout(() => publish({ __kbnavProgrammaticFocus: false }), 200)
 }
 
+/** What is being typed takes effect now. Of a box that keeps the cursor, as it does when a key saves, the browser would tell only later. */
+export function takeTyped() {
+  const box = document.activeElement
+  if (!(box instanceof HTMLInputElement)) return
+  box.blur()
+  focusQuietly(box)
+}
+
 /** Takes the cursor out of a box. In a pop-up it stays there, for Esc closes one only from inside it. */
 export function leaveBox(box: Element | null) {
   const modal = box?.closest<HTMLElement>('.modal')

@@ -1,5 +1,6 @@
 // Saving the bill on the screen: one save at a time, and the user is told how it ended.
 
+import { takeTyped } from '../../toolkit/page/controls.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -31,6 +32,7 @@ async function isWanted(bill: Bill) {
 
 /** Answers whether the bill was saved. */
 export async function saveBill(bill: Bill): Promise<boolean> {
+  if (!bill.isSaving && !bill.isClosed) takeTyped()
   if (bill.isSaving || bill.isClosed || !isComplete(bill.now) || bill.side.face?.(bill.now).only || !(await isWanted(bill))) return false
   bill.isSaving = true
   ui.stepOn()
