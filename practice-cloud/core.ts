@@ -4,6 +4,7 @@ import { hashed, isPassword } from '../src/core/host/password.ts'
 import { settingSentAs } from '../src/core/rules/settings.ts'
 import { managers } from '../src/organisation/rules/lists.ts'
 import { done, isText, refuse, type Subsystem } from './answers.ts'
+import { noteLogin } from './history.ts'
 import { columns } from './tables.ts'
 
 /** The password of every user of the practice companies. */
@@ -58,6 +59,7 @@ export const core: Subsystem = {
       const accepted = isText(otp) && (await db.update('user_mas', { id: user_id, otp }, { otp: null, desk_auth_key }))
       if (!accepted) return refuse('Invalid OTP', 401)
       const [user] = await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user_id)
+      await noteLogin(db, Number(user_id))
       return done(user)
     },
   },

@@ -1,64 +1,267 @@
-// Who made and changed what. Every write of a user leaves a row; lists, the audit trail and edit logs read them.
-import { among, type Database, type Row } from '../src/books/database.ts'
-import { storedTime } from '../src/toolkit/rules/calendar.ts'
-import { done, type Subsystem } from './answers.ts'
-import { fieldsOf, kinds, readParticulars } from './particulars.ts'
+// Who made and changed what: one entry for each request that changed something, and a version of each record that it saved, as people read it, with
+// the names of that moment. Lists, papers, the audit trail and edit logs read them. Nothing changes or deletes them.
+import { among, type Database, type Value } from '../src/books/database.ts'
+import { managers } from '../src/organisation/rules/lists.ts'
+import { hasEditLog } from '../src/reports/rules/audit.ts'
+import { changesBetween, type Particulars } from '../src/reports/rules/versions.ts'
+import { addDays, type Day, indiaClock, storedTime } from '../src/toolkit/rules/calendar.ts'
+import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
+import { fieldsOf, type Held, kinds, readParticulars, readRecords } from './particulars.ts'
 import { columns } from './tables.ts'
 
 /** What is kept to be faster, and what nobody may read again. */
-const kept = ['stock_worth', 'portal_login', 'portal_paper']
+const untold = ['stock_worth', 'portal_login', 'portal_paper', 'audit', 'version']
 
-/** A company's database for a user's request: what it changes leaves its row. */
-export function noted(db: Database, by: number): Database {
-  const note = (what: string, row_id: number, before?: Row, after?: Row) =>
-    db.insert('history', {
-      what,
-      row_id,
-      at: storedTime(new Date()),
-      by,
-      before: before ? JSON.stringify(before) : null,
-      after: after ? JSON.stringify(after) : null,
-    })
-  async function change(table: string, where: object, write: () => Promise<number>) {
-    const before = kept.includes(table) ? [] : await db.find(table, where)
-    const count = await write()
-    for (const row of before) await note(table, Number(row.id), row, (await db.find(table, { id: row.id }))[0])
-    return count
+/** Of which kind a table's rows tell something, and the column that names the record. */
+const links = new Map<string, { kind: string; column: string }>()
+for (const [kind, { table, lines, beside = {} }] of Object.entries(kinds)) {
+  links.set(table, { kind, column: 'id' })
+  if (lines) links.set(lines.table, { kind, column: lines.head })
+  for (const [other, column] of Object.entries(beside)) links.set(other, { kind, column })
+}
+
+/** What requests are called that save no record. Others book stock and ledgers behind one. */
+const called: [endpoint: RegExp, module: string, act: string, says: string][] = [
+  [/^logout_desk$/, 'Login', 'Logged Out', 'Logged out'],
+  [/^deleteDemoData$/, 'Company', 'Deleted', 'Demo data deleted'],
+  [/^save.*(Payment|Settlement)/, 'Payments', 'Payment Saved', 'Payment saved'],
+  [/^apply.*SetOff/, 'Payments', 'Applied', 'Set off'],
+  [/^import/, 'Import', 'Imported', 'Imported'],
+  [/^saveSettings$/, 'Settings', 'Updated', 'Settings changed'],
+]
+/** Modules of tables that have no versions. */
+const modules: Record<string, string> = {
+  ...{ user_mas: 'Users', menu_access: 'Users', org_mas: 'Organisation', org_bank: 'Organisation', fy_mas: 'Financial Years', tax_mas: 'Taxes' },
+  ...{ payroll: 'Payroll', payable_mas: 'Statutory', deposit_mas: 'Deposits', withdrawal_mas: 'Withdrawals', opening_mas: 'Openings' },
+}
+
+interface Entry {
+  module: string
+  act: string
+  msg: string
+  info?: string[]
+  chg?: string[]
+  /** The record and the version that came of it. */
+  saved?: { kind: string; row_id: number; life: number; v: number }
+  isStep?: boolean
+}
+
+async function note(db: Database, by: number, { saved, info = [], chg = [], isStep, ...entry }: Entry) {
+  const [user] = await db.query<{ name: string }>("SELECT CONCAT(f_name, ' ', l_name) AS name FROM user_mas WHERE id = ?", by)
+  const now = indiaClock(new Date())
+  await db.insert('audit', {
+    ...{ ...entry, ...saved, day: now.slice(0, 10), time: now.slice(11, 19), usr_id: by, usr: user?.name.trim() ?? '', src: 'Desktop' },
+    ...{ info: JSON.stringify(info), chg: JSON.stringify(chg), lvl: isStep ? 'step' : '' },
+  })
+}
+export const noteLogin = (db: Database, by: number) => note(db, by, { module: 'Login', act: 'Logged In', msg: 'Logged in' })
+
+interface Touched {
+  kind: string
+  id: number
+  /** What it held before this request; nothing when the request makes it. */
+  before?: Held
+}
+
+/** A company's database for one request of a user. */
+export function watched(db: Database, { id: by }: User) {
+  const records = new Map<string, Touched>()
+  const tables = new Set<string>()
+
+  /** Reads what records hold, before they are changed. */
+  async function touch(db: Database, kind: string, ids: number[]) {
+    const fresh = [...new Set(ids)].filter(id => id > 0 && !records.has(`${kind}:${id}`))
+    const held = await readRecords(db, kinds[kind]!, fresh)
+    for (const id of fresh) if (held.has(id)) records.set(`${kind}:${id}`, { kind, id, before: held.get(id) })
   }
-  return {
+  async function look(db: Database, table: string, where: object) {
+    const link = links.get(table)
+    tables.add(table)
+    if (link && Object.keys(where).length > 0)
+      await touch(
+        db,
+        link.kind,
+        (await db.find<Request>(table, where)).map(row => Number(row[link.column])),
+      )
+  }
+  const watching = (db: Database): Database => ({
     ...db,
     async insert(table, row) {
+      const link = links.get(table)
+      tables.add(table)
+      if (link && link.column !== 'id') await touch(db, link.kind, [Number((row as Request)[link.column])])
       const id = await db.insert(table, row)
-      if (!kept.includes(table)) await note(table, id, undefined, (await db.find(table, { id }))[0])
+      if (link?.column === 'id') records.set(`${link.kind}:${id}`, { kind: link.kind, id })
       return id
     },
-    update: (table, where, changes) => change(table, where, () => db.update(table, where, changes)),
-    add: (table, where, amounts) => change(table, where, () => db.add(table, where, amounts)),
-    remove: (table, where) => change(table, where, () => db.remove(table, where)),
-    transaction: work => db.transaction(db => work(noted(db, by))),
+    async update(table, where, changes) {
+      await look(db, table, where)
+      return db.update(table, where, changes)
+    },
+    /** Sums that follow from documents: no particulars of a record. */
+    add(table, where, amounts) {
+      tables.add(table)
+      return db.add(table, where, amounts)
+    },
+    async remove(table, where) {
+      await look(db, table, where)
+      return db.remove(table, where)
+    },
+    transaction: work => db.transaction(db => work(watching(db))),
+  })
+
+  async function keep({ kind, id, before }: Touched, after: Held | undefined) {
+    const isGone = !after || after.isGone
+    const wasThere = before !== undefined && !before.isGone
+    if (isGone && !wasThere) return
+    const chg = wasThere && !isGone ? changesBetween(before.holds, after.holds) : []
+    if (wasThere && !isGone && chg.length === 0) return
+    const act = isGone ? 'Deleted' : wasThere ? 'Updated' : 'Created'
+    const [last] = await db.query<{ life: number; v: number }>('SELECT life, v FROM version WHERE kind = ? AND row_id = ? ORDER BY id DESC LIMIT 1', kind, id)
+    const life = (last?.life ?? 1) + (last && !before ? 1 : 0) // ids come back after the demo data is deleted
+    const version = { kind, row_id: id, life }
+    let v = last && before ? last.v : 0
+    if (before && !last) await db.insert('version', { ...version, v: ++v, act: 'Original', holds: JSON.stringify(before.holds) })
+    const { title, holds } = (isGone ? before : after)!
+    const [user] = await db.query<{ name: string }>("SELECT CONCAT(f_name, ' ', l_name) AS name FROM user_mas WHERE id = ?", by)
+    await db.insert('version', { ...version, v: ++v, at: storedTime(new Date()), usr_id: by, usr: user?.name.trim() ?? '', act, holds: JSON.stringify(holds) })
+    return { act, title, holds, chg, saved: { ...version, v } }
+  }
+
+  return {
+    db: watching(db),
+    /** The request has done its work. */
+    async end(endpoint: string) {
+      const changed = []
+      for (const kind of new Set([...records.values()].map(({ kind }) => kind))) {
+        const own = [...records.values()].filter(record => record.kind === kind)
+        const held = await readRecords(
+          db,
+          kinds[kind]!,
+          own.map(({ id }) => id),
+        )
+        for (const record of own) {
+          const kept = await keep(record, held.get(record.id))
+          if (kept) changed.push(kept)
+        }
+      }
+      const written = [...tables].filter(table => !untold.includes(table))
+      const [, module, act, says] = called.find(([pattern]) => pattern.test(endpoint)) ?? []
+      const [first] = changed
+      if (first) {
+        const { name } = kinds[first.saved.kind]!
+        const more = changed.length > 1 ? ` and ${changed.length - 1} more` : ''
+        const facts = first.holds.filter(([label, value]) => value && /^(Date|Customer|Supplier|Party|Total|Amount)$/.test(label))
+        const info = facts.map(([label, value]) => `${label === 'Total' ? 'Amount' : label}: ${value}`)
+        await note(db, by, { module: name, act: act ?? first.act, msg: `${name} ${first.title}${more}`, info, chg: first.chg, saved: first.saved })
+      } else if (module) await note(db, by, { module, act: act!, msg: says! })
+      else if (written.length > 0) {
+        const own = written.flatMap(table => modules[table] ?? [])[0]
+        const words = endpoint.replace(/_desk$/, '').replace(/([a-z])([A-Z])/g, (_, end, begin) => `${end} ${begin.toLowerCase()}`)
+        const msg = words.charAt(0).toUpperCase() + words.slice(1)
+        const act = /^(delete|remove)/i.test(endpoint) ? 'Deleted' : 'Saved'
+        await note(db, by, { module: own ?? 'Books', act, msg, isStep: !own })
+      }
+    },
   }
 }
 
+/** When and by whom records were made, as far as the books tell. */
+export async function madeBy(db: Database, table: string, ids: readonly unknown[]) {
+  const kind = links.get(table)?.kind ?? ''
+  const rows = await db.query<{ row_id: number; at: string; usr_id: number }>(
+    `SELECT row_id, at, usr_id FROM version WHERE kind = ? AND act = 'Created' AND row_id IN ${among(ids)} ORDER BY id`,
+    kind,
+  )
+  return new Map(rows.map(row => [row.row_id, row]))
+}
+
+/** So many days are told at once. */
+const DAYS = 92
+
 export const history: Subsystem = {
-  tables: { history: columns({ whole: 'row_id by', text: 'what at before after' }) },
-  indexes: { history: ['row_id'] },
+  tables: {
+    audit: columns({ whole: 'usr_id row_id life v', text: 'day time usr src module act msg info chg kind lvl' }),
+    version: columns({ whole: 'row_id life v usr_id', text: 'kind at usr act holds' }),
+  },
+  indexes: { audit: ['day'], version: ['row_id'] },
 
   async seed() {},
 
+  only: { getAuditTrail_desk: managers, getAuditEditLog_desk: managers },
   answers: {
     async getCreatedInfo_desk({ module, ids }, { db }) {
       const kind = kinds[module]
       if (!kind) return done({ rows: {} })
-      const found = await db.query<{ id: number; at: string | null; by: string }>(
-        `SELECT r.id, COALESCE(h.at, r.${kind.made}) AS at, COALESCE(u.f_name, '') AS "by" FROM ${kind.table} r
-         LEFT JOIN history h ON h.row_id = r.id AND h.what = '${kind.table}' AND h."before" IS NULL LEFT JOIN user_mas u ON u.id = COALESCE(h."by", r.created_usr)
-         WHERE r.id IN ${among(ids)}`,
+      const made = await madeBy(db, kind.table, ids)
+      const found = await db.query<{ id: number; at: string | null; created_usr: number }>(
+        `SELECT r.id, r.${kind.made} AS at, r.created_usr FROM ${kind.table} r WHERE r.id IN ${among(ids)}`,
       )
-      return done({ rows: Object.fromEntries(found.filter(({ at }) => at).map(({ id, at, by }) => [id, { at, by }])) })
+      const users = new Map((await db.query<{ id: number; f_name: string }>('SELECT id, f_name FROM user_mas')).map(user => [user.id, user.f_name]))
+      const told = found.map(({ id, at, created_usr }) => {
+        const first = made.get(id)
+        return [id, { at: first?.at ?? at, by: users.get(first?.usr_id ?? created_usr) ?? '' }] as const
+      })
+      return done({ rows: Object.fromEntries(told.filter(([, { at }]) => at)) })
     },
     async getDeepFilterData_desk({ module, ids }, { db }) {
       const kind = kinds[module]
       return done(kind ? { fields: fieldsOf(kind), rows: await readParticulars(db, kind, ids) } : { fields: [], rows: {} })
+    },
+
+    async getAuditTrail_desk({ fromDate, toDate, module, action, userId, search, includeSteps, page = 1, pageSize = 100, upTo }, { db }) {
+      const to: Day = String(toDate || indiaClock(new Date()).slice(0, 10))
+      const earliest = addDays(to, 1 - DAYS)
+      const from: Day = fromDate > earliest ? String(fromDate) : earliest
+      const span = `day >= ? AND day <= ?${includeSteps ? '' : " AND lvl = ''"}`
+      const text = String(search ?? '').toLowerCase()
+      const wanted: [condition: string, ...values: Value[]][] = [
+        ...(module ? [['module = ?', String(module)] as [string, Value]] : []),
+        ...(action ? [['act = ?', String(action)] as [string, Value]] : []),
+        ...(userId ? [['usr_id = ?', Number(userId)] as [string, Value]] : []),
+        ...(upTo ? [['id <= ?', Number(upTo)] as [string, Value]] : []),
+        ...(text ? [['(INSTR(LOWER(msg), ?) > 0 OR INSTR(LOWER(info), ?) > 0 OR INSTR(LOWER(chg), ?) > 0)', text, text, text] as [string, ...Value[]]] : []),
+      ]
+      const where = [span, ...wanted.map(([condition]) => condition)].join(' AND ')
+      const values = [from, to, ...wanted.flatMap(([, ...own]) => own)]
+      const [{ total }] = (await db.query<{ total: number }>(`SELECT COUNT(*) AS total FROM audit WHERE ${where}`, ...values)) as [{ total: number }]
+      const size = Math.min(Math.max(Number(pageSize) || 100, 1), 500)
+      const rows = await db.query<Request>(
+        `SELECT * FROM audit WHERE ${where} ORDER BY id DESC LIMIT ${size} OFFSET ${Math.max(Math.floor(Number(page)) - 1, 0) * size}`,
+        ...values,
+      )
+      const lives = await db.query<{ kind: string; row_id: number; life: number }>(
+        `SELECT kind, row_id, MAX(life) AS life FROM version WHERE row_id IN ${among(rows.map(({ row_id }) => row_id))} GROUP BY kind, row_id`,
+      )
+      const isLast = ({ kind, row_id, life }: Request) => lives.some(last => last.kind === kind && last.row_id === row_id && last.life === life)
+      const named = await db.query<{ module: string; usr_id: number; usr: string }>(`SELECT DISTINCT module, usr_id, usr FROM audit WHERE ${span}`, from, to)
+      return done({
+        rows: rows.map(row => ({
+          ...{ id: row.id, date: row.day, time: row.time, user: row.usr, src: row.src, mod: row.module, act: row.act, msg: row.msg },
+          ...{ info: JSON.parse(row.info), chg: JSON.parse(row.chg) },
+          ...(row.kind && hasEditLog(row.kind) && isLast(row) && { rk: `${row.kind}:${row.row_id}`, v: row.v }),
+          ...(row.lvl && { lvl: row.lvl }),
+        })),
+        ...{ total, fromDate: from, toDate: to, truncated: Boolean(fromDate) && fromDate < earliest },
+        modules: [...new Set(named.map(row => row.module))].sort(),
+        users: [...new Map(named.map(row => [row.usr_id, { id: row.usr_id, name: row.usr }])).values()],
+      })
+    },
+    async getAuditEditLog_desk({ rk }, { db }) {
+      const [name = '', id] = String(rk).split(':')
+      const kind = hasEditLog(name) ? kinds[name] : undefined
+      if (!kind || !(Number(id) > 0)) return refuse('This record has no edit log')
+      const all = await db.query<Request>('SELECT * FROM version WHERE kind = ? AND row_id = ? ORDER BY id', name, Number(id))
+      const versions = all.filter(({ life }) => life === all.at(-1)!.life)
+      const held = (await readRecords(db, kind, [Number(id)])).get(Number(id))
+      const holds = versions.at(-1) && (JSON.parse(versions.at(-1)!.holds) as Particulars)
+      return done({
+        title: `${kind.name} ${held?.title || holds?.[0]?.[1] || id}`,
+        versions: versions.map(({ v, at, act, usr, holds }) => {
+          const clock = at ? indiaClock(new Date(`${at.replace(' ', 'T')}Z`)) : ''
+          return { v, d: clock.slice(0, 10), t: clock.slice(11, 16), act, user: usr ?? '', src: at ? 'Desktop' : '', f: JSON.parse(holds) }
+        }),
+      })
     },
   },
 }

@@ -6,6 +6,7 @@ import { documents } from '../src/books/documents.ts'
 import { splitOf } from '../src/books/money.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { madeBy } from './history.ts'
 import { shown } from './organisation.ts'
 
 const nameOf = async (db: Database, id: unknown) => {
@@ -17,8 +18,8 @@ const fullName = (user: { f_name: string; l_name: string } | undefined) => (user
 /** When and by whom a record was made, as far as the books tell. */
 async function made(db: Database, table: string, row: Request | undefined) {
   if (!row) return {}
-  const [first] = await db.query<{ at: string; by: number }>('SELECT at, "by" FROM history WHERE what = ? AND row_id = ? AND "before" IS NULL', table, row.id)
-  return { created_at: first?.at ?? row.created_at ?? row.create_date, created_by_name: fullName(await nameOf(db, first?.by ?? row.created_usr)) }
+  const first = (await madeBy(db, table, [row.id])).get(Number(row.id))
+  return { created_at: first?.at ?? row.created_at ?? row.create_date, created_by_name: fullName(await nameOf(db, first?.usr_id ?? row.created_usr)) }
 }
 
 /** What was received for a bill, and what reduced it. */

@@ -22,7 +22,7 @@ import { fees } from './fees.ts'
 import { frame } from './frame.ts'
 import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
-import { history, noted } from './history.ts'
+import { history, watched } from './history.ts'
 import { investorMaster } from './investors.ts'
 import { journals } from './journals.ts'
 import { masters } from './masters.ts'
@@ -144,7 +144,10 @@ export async function answer(books: Books | undefined, endpoint: string, request
       : []
     if (!user) return refuse('Please log in again', 401)
     if (only[endpoint] && !only[endpoint].includes(user.user_type)) return refuse('You are not allowed to do this', 403)
-    return answers[endpoint]!(own, { ...outside, db: noted(db, user.id), user, code })
+    const watch = watched(db, user)
+    const reply = await answers[endpoint]!(own, { ...outside, db: watch.db, user, code })
+    if (reply.success) await watch.end(endpoint)
+    return reply
   })
 }
 

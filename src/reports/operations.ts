@@ -1,6 +1,7 @@
 // Reports whose figures are worked out here, from what the server knows of movements.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { both, local, read } from '../toolkit/rules/operations.ts'
+import type { Particulars } from './rules/versions.ts'
 
 /** One party's advances in a period. */
 export interface AdvanceReportRow {
@@ -101,7 +102,69 @@ export interface AuditorReportRow {
 }
 export type AuditorReportAnswer = Register<AuditorReportRow> & { reportName?: string }
 
+/** What somebody did: a save, a deletion, a login. */
+export interface AuditEntry {
+  id: number
+  date: Day
+  /** "15:05:30" */
+  time: string
+  user: string
+  src: string
+  mod: string
+  act: string
+  msg: string
+  /** "Amount: 500" */
+  info: string[]
+  /** "Discount: 5 → 10", or in words. */
+  chg: string[]
+  /** The record that came of it, and its version then. */
+  rk?: string
+  v?: number
+  /** "step": booked behind a save. */
+  lvl?: string
+}
+export interface AuditFor {
+  fromDate: string
+  toDate: string
+  module: string
+  action: string
+  userId: string
+  search: string
+  includeSteps: boolean
+  page: number
+  pageSize: number
+  /** The newest entry of the first page: what came since is no part of the list. */
+  upTo?: number
+}
+export interface AuditTrail {
+  rows: AuditEntry[]
+  total: number
+  modules: string[]
+  users: { id: number; name: string }[]
+  fromDate: Day
+  toDate: Day
+  truncated: boolean
+}
+export interface EditLogVersion {
+  v: number
+  /** Empty: what the record held before its first change that was kept. */
+  d: string
+  t: string
+  act: string
+  user: string
+  src: string
+  f: Particulars
+}
+export interface EditLog {
+  title?: string
+  versions?: EditLogVersion[]
+}
+
+const noTrail: AuditTrail = { rows: [], total: 0, modules: [], users: [], fromDate: '', toDate: '', truncated: false }
+
 export const reports = {
+  getAuditTrail: read<AuditTrail, AuditFor>('getAuditTrail_desk', { otherwise: noTrail }),
+  getAuditEditLog: read<EditLog, { rk: string }>('getAuditEditLog_desk', { otherwise: {} }),
   getTallyExport: read<TallyExportAnswer, { fromDate: string; toDate: string }>('getTallyExport_desk', { otherwise: { rows: [], org: {} } }),
   getAuditorReport: read<AuditorReportAnswer, { reportType: string; fromDate: string; toDate: string }>('getAuditorReport_desk', {
     otherwise: { rows: [], org: {} },

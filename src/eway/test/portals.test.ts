@@ -124,7 +124,7 @@ test('a refusal says what is wrong; the login shows nowhere', async () => {
   const refused = await portals.generate('sale')({ invoiceId, ewbUsername: 'who', ewbPassword: secret } as never)
   expect(refused.message).toContain('(108) • Check the login — ')
   expect(JSON.stringify([refused, ...said.flatMap(({ mock }) => mock.calls)])).not.toContain(secret)
-  expect(JSON.stringify(await db.query('SELECT * FROM history'))).not.toContain(secret)
+  expect(JSON.stringify([await db.query('SELECT * FROM audit'), await db.query('SELECT * FROM version')])).not.toContain(secret)
 
   expect(await portals.register({ invoiceId, gstUsername: 'shree_api', gstPassword: storedLogin })).toMatchObject({ success: false })
   await must('saveGstPortalCreds_desk', { org_id: 1, ewb: { username: 'shree_api', password: practicePassword }, einv: { same_as_ewb: true } })
@@ -136,5 +136,5 @@ test('a refusal says what is wrong; the login shows nowhere', async () => {
   const wrong = await portals.register({ invoiceId, gstUsername: 'shree_api', gstPassword: storedLogin })
   expect(wrong.message).toBe('Invalid HSN code(s) (2176) • Check product HSN codes — Syska LED Bulb 9 W: HSN 12')
   expect(sent('einvoice/generate').at(-1)).toMatchObject({ gstPassword: storedLogin })
-  expect(JSON.stringify(await db.query('SELECT * FROM history'))).not.toContain(practicePassword)
+  expect(JSON.stringify([await db.query('SELECT * FROM audit'), await db.query('SELECT * FROM version')])).not.toContain(practicePassword)
 })

@@ -155,7 +155,6 @@ test('two bills printed at once each say who made them, and when; without print 
   const db = cloud.books()
   await db.insert('bill_mas', { inv_num: 'A/1', inv_date: '2026-11-11', created_at: '2026-11-11 06:37:00', created_usr: 2, cus_id: 5 })
   await db.insert('bill_mas', { inv_num: 'A/2', inv_date: '2026-11-12', created_at: '2026-11-12', created_usr: 3, cus_id: 5 })
-  await db.update('history', { what: 'bill_mas' }, { at: null, by: null })
   await Promise.all(['A/1', 'A/2'].map(invoiceNo => ask('print-invoice', aBill({ invoiceNo, directPrint: true, dine_info: { table: invoiceNo } }))))
   const [first, second] = papers()
     .toSorted((a, b) => a.indexOf('A/1') - b.indexOf('A/1'))

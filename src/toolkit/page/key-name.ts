@@ -9,6 +9,15 @@ export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key: typed, code }
   return `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${name === ' ' ? 'Space' : name}`
 }
 
-const faces: Record<string, string> = { PageUp: 'PgUp', PageDown: 'PgDn', Escape: 'Esc', Delete: 'Del', ArrowUp: '↑', ArrowDown: '↓', ArrowRight: '→' }
+const faces: Record<string, string> = {
+  PageUp: 'PgUp',
+  PageDown: 'PgDn',
+  Escape: 'Esc',
+  Delete: 'Del',
+  ArrowUp: '↑',
+  ArrowDown: '↓',
+  ArrowLeft: '←',
+  ArrowRight: '→',
+}
 /** As it stands on the keyboard. */
 export const shownKey = (name: string) => name.replace(/\w+$/, last => faces[last] ?? last)

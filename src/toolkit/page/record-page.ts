@@ -9,6 +9,7 @@ import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
 import { once } from './once.ts'
+import { tellOpenRecord } from './open-record.ts'
 import type { Fault } from './record-form.ts'
 import type { RowAction } from './row-menu.ts'
 import { dropTypedAhead } from './type-ahead.ts'
@@ -226,6 +227,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
 
   function begin(record?: R) {
     editing = record
+    tellOpenRecord(record && options.list.record(record))
     record ? form.fill(record) : form.reset()
     the(`#${ids.save}`).textContent = [record ? 'Update' : 'Add', texts.record].filter(Boolean).join(' ')
     the(`#${ids.cancel}`).textContent = record ? 'Cancel' : (texts.clear ?? '')

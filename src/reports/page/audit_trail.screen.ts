@@ -1,0 +1,210 @@
+// Every save, edit and deletion, with who did it and when; from each to the versions of its record.
+import { sendModel } from '../../print/page/export-model.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { type Choice, choice, day } from '../../toolkit/page/report-filters.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
+import { screenAt } from '../../toolkit/rules/screens.ts'
+import type { AuditEntry, AuditFor, AuditTrail } from '../operations.ts'
+import { actions, auditModel, dayLabel, factsOf, isWayBack, lookOf, partsOfChange, shortTime, summaryOf } from '../rules/audit.ts'
+import { editLog, editLogMarkup } from './edit-log.ts'
+import { watermark } from './watermark.ts'
+import '../../toolkit/page/report-page.css'
+import './audit-trail.css'
+
+const now = today(new Date())
+const all = (text: string): Choice => ['', text]
+const boxes = {
+  fromDate: day({ id: 'fromDate', label: 'From', begins: now }),
+  toDate: day({ id: 'toDate', label: 'To', begins: now }),
+  module: choice({ id: 'moduleFilter', says: 'Module', choices: [all('All modules')] }),
+  action: choice({ id: 'actionFilter', says: 'Action', choices: [all('All actions'), ...actions.map((act): Choice => [act, act])] }),
+  userId: choice({ id: 'userFilter', says: 'User', choices: [all('All users')] }),
+}
+
+show(html`<section id="trailView"><div class="page-head"><h1>Audit Trail</h1><span class="muted">Every save, edit and delete, with who did it and when.</span>
+    <div class="head-tools"><button type="button" class="btn btn-quiet" id="excelBtn" title="Export Excel (Alt+E)"><i class="bi bi-file-earmark-spreadsheet"></i> Excel <span class="key">ALT+E</span></button></div></div>
+  <div class="filters">${Object.values(boxes).map(({ markup }) => markup)}
+    <input type="search" class="form-control list-search" id="auditSearch" placeholder="Invoice no, product, change…" aria-label="Search" autocomplete="off">
+    <label class="form-check" title="Accounts & stock postings behind each save"><input type="checkbox" class="form-check-input" id="includeSteps"> System steps</label>
+    <button type="button" class="btn btn-quiet" id="searchBtn" title="Search (Alt+G)"><i class="bi bi-search"></i> Search</button></div>
+  <p class="muted" id="auditSummary"></p>
+  <div class="report-list" id="auditList"></div>
+  <p class="load-more"><button type="button" class="btn btn-quiet" id="moreBtn" hidden>Load more</button></p></section>${editLogMarkup}`)
+
+const search = the<HTMLInputElement>('#auditSearch')
+const more = the<HTMLButtonElement>('#moreBtn')
+const inTrail = () => !the('#trailView').hidden
+
+// ---- the entries
+
+const badge = (act: string) => html`<span class="badge-soft ${lookOf(act)}" title="${act}">${act}</span>`
+const who = ({ user, src }: AuditEntry) => [user || 'Unknown user', src].filter(Boolean).join(' · ')
+const list = listTable<AuditEntry>({
+  into: the('#auditList'),
+  number: false,
+  columns: [
+    { name: 'time', head: 'Time', value: ({ time }) => shortTime(time) },
+    { name: 'act', head: 'Action', show: ({ act }) => badge(act) },
+    { name: 'mod', head: 'Module' },
+    {
+      name: 'msg',
+      head: 'What',
+      rest: true,
+      show: ({ msg, rk, v, chg }) =>
+        html`${msg}${rk && html` <span class="version" title="Open Edit Log (Enter)"><i class="bi bi-clock-history"></i> v${v}</span>`}${chg.length > 0 && html`<span class="second">${chg.map(change => html`<span class="change">${change}</span>`)}</span>`}`,
+    },
+    { name: 'user', head: 'Who', value: who },
+  ],
+  record: ({ id }) => `audit:${id}`,
+  look: ({ lvl }) => lvl === 'step' && 'step',
+  grows: true,
+  empty: 'No activity recorded for these filters.',
+})
+const cursor = listCursor(list, { active: inTrail, leave: () => search.focus(), search, open: { label: 'Open Edit Log', act: open } })
+
+let entries: AuditEntry[] = []
+/** What was last searched for: further pages and the workbook go by it, whatever the boxes say now. */
+let asked: AuditFor | undefined
+let total = 0
+
+function draw() {
+  const rows: Entry<AuditEntry>[] = []
+  for (const entry of entries) {
+    const before = rows.at(-1) as AuditEntry | undefined
+    if (entry.date !== before?.date) {
+      const count = entries.filter(({ date }) => date === entry.date).length
+      rows.push(new Line<AuditEntry>('head', dayLabel(entry.date, now), () => ({ user: `${count} ${count === 1 ? 'entry' : 'entries'}` })))
+    }
+    rows.push(entry)
+  }
+  list.show(rows)
+  more.hidden = entries.length >= total
+}
+function offer(box: typeof boxes.module, id: string, choices: Choice[]) {
+  const chosen = box.value()
+  const text = the<HTMLSelectElement>(id).selectedOptions[0]?.text ?? chosen
+  box.offer(choices.some(([value]) => value === chosen) || !chosen ? choices : [...choices, [chosen, text]]) // it stays, whatever there is now
+}
+
+function arrived(answer: AuditTrail | Unanswered, wanted: AuditFor) {
+  if (answer instanceof Unanswered) {
+    entries = wanted.page === 1 ? [] : entries
+    the('#auditSummary').textContent = ''
+    more.hidden = wanted.page === 1
+    return wanted.page === 1 ? list.unread(answer.message) : void ui.toast('The next entries could not be read', 'error', answer.message)
+  }
+  asked = wanted
+  entries = wanted.page === 1 ? answer.rows : [...entries, ...answer.rows]
+  total = answer.total
+  the('#auditSummary').textContent = summaryOf(answer)
+  offer(
+    boxes.module,
+    '#moduleFilter',
+    answer.modules.map((name): Choice => [name, name]),
+  )
+  offer(
+    boxes.userId,
+    '#userFilter',
+    answer.users.map(({ id, name }): Choice => [String(id), name]),
+  )
+  draw()
+}
+const read = latest(
+  async (wanted: AuditFor) => ({
+    wanted,
+    answer: await must('getAuditTrail', wanted).catch((error: unknown) => {
+      if (error instanceof Unanswered) return error
+      throw error
+    }),
+  }),
+  ({ answer, wanted }) => arrived(answer, wanted),
+)
+async function run() {
+  const [fromDate, toDate] = [boxes.fromDate.value(), boxes.toDate.value()]
+  if (fromDate && toDate && fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
+  running = read({
+    ...{ fromDate, toDate, module: boxes.module.value(), action: boxes.action.value(), userId: boxes.userId.value() },
+    ...{ search: search.value.trim(), includeSteps: the<HTMLInputElement>('#includeSteps').checked, page: 1, pageSize: 100 },
+  })
+  await running
+}
+/** What was done meanwhile would push old entries onto the next page. */
+const loadMore = once(async () => asked && read({ ...asked, page: asked.page + 1, upTo: asked.upTo ?? entries[0]?.id }))
+
+for (const box of [boxes.module, boxes.action, boxes.userId]) box.placed(run)
+the('#includeSteps').addEventListener('change', run)
+the('#searchBtn').addEventListener('click', run)
+more.addEventListener('click', loadMore)
+
+let running: Promise<unknown> | undefined
+leaveBoxes('.filters :is(input, select)', async () => {
+  await running
+  if (document.activeElement === document.body) cursor.start()
+})
+
+// ---- one of them
+
+function open(entry: AuditEntry) {
+  if (entry.rk) return log.open(entry.rk, entry.v)
+  const facts: [string, unknown][] = [
+    ['When', `${entry.date.split('-').reverse().join('-')} ${shortTime(entry.time)}`],
+    ['User', entry.user || 'Unknown user'],
+    ['Source', entry.src],
+    ['Module', entry.mod],
+    ['Action', badge(entry.act)],
+    ...factsOf(entry),
+  ]
+  const changes = entry.chg.map(change => {
+    const parts = partsOfChange(change)
+    return html`<tr>${parts ? parts.map(part => html`<td>${part}</td>`) : html`<td colspan="3">${change}</td>`}</tr>`
+  })
+  return ui.alert(
+    entry.msg || 'Entry',
+    html`<dl class="facts">${facts.filter(([, value]) => value).map(([label, value]) => html`<dt>${label}</dt><dd>${value as string}</dd>`)}</dl>${
+      changes.length > 0 && html`<table class="list"><thead><tr><th>Field</th><th>Before</th><th>After</th></tr></thead><tbody>${changes}</tbody></table>`
+    }`,
+    'info',
+  )
+}
+list.body.addEventListener('click', ({ target }) => {
+  const entry = list.rowOf((target as Element).closest<HTMLElement>('tr[data-place]'))
+  if (entry) void open(entry)
+})
+
+async function toExcel() {
+  if (entries.length === 0 || !asked) return ui.alert('Nothing to export', 'Search first, then export.', 'info')
+  await sendModel(auditModel(entries, asked.fromDate, asked.toDate, watermark()), 'xlsx')
+}
+the('#excelBtn').addEventListener('click', toExcel)
+addKeys([
+  { key: 'Alt+G', label: 'Run Search', when: inTrail, act: () => void run() },
+  { key: 'Alt+F', label: 'Search Box', when: inTrail, act: '#auditSearch' },
+  { key: 'Alt+E', label: 'Export Excel', when: inTrail, act: () => void toExcel() },
+  { key: 'Enter', when: () => document.activeElement === search, act: () => void run().then(() => cursor.start()) },
+])
+
+// ---- from a record, and back to it
+
+const address = new URLSearchParams(location.search)
+const back = address.get('back') ?? ''
+const hasWayBack = isWayBack(back) && screenAt(back.split('?')[0]!) !== undefined
+const log = editLog(fromTrail => {
+  if (!fromTrail && hasWayBack) return location.assign(`/${back}`)
+  const marked = entries.length > 0 && !document.querySelector('#auditList tr.current')
+  if (marked) cursor.start()
+})
+publish({ AuditEditLog: { open: log.open, isOpen: log.isOpen } })
+const rk = address.get('rk')
+if (rk) void log.open(rk, Number(address.get('v')) || 0, false)
+await run()

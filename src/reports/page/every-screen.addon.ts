@@ -1,0 +1,21 @@
+// From a saved record to its edit log, and back with Alt+B.
+import { mayOpen } from '../../frame/page/menu.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { openRecord } from '../../toolkit/page/open-record.ts'
+import { hasEditLog } from '../rules/audit.ts'
+
+const own = () => {
+  const record = openRecord()
+  return record && hasEditLog(record) && document.querySelector('#sidebarMenu') && mayOpen('audit_trail') ? record : undefined
+}
+addKeys([
+  {
+    key: 'Alt+O',
+    label: 'Edit Log',
+    says: 'Edit Log of this record',
+    group: 'Go to',
+    when: () => own() !== undefined,
+    act: () => go('audit_trail', { rk: own()!, back: `${document.body.dataset.screen}${location.search}` }),
+  },
+])

@@ -1,0 +1,92 @@
+// The audit trail in words: times, days, facts and changes, and the workbook of what is listed.
+import type { TableModel } from '../../print/rules/statement-model.ts'
+import { addDays, type Day, isDay, months } from '../../toolkit/rules/calendar.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { AuditEntry, EditLogVersion } from '../operations.ts'
+import { changesBetween, inShort } from './versions.ts'
+
+export const actions = [
+  ...['Created', 'Generated', 'Updated', 'Deleted', 'Payment Saved', 'Payment Updated', 'Saved', 'Cancelled', 'Imported', 'Applied'],
+  ...['Logged In', 'Logged Out'],
+]
+
+/** "3:05 PM"; what is no time stays as it is. */
+export function shortTime(time: string) {
+  const [hour, minute = '0'] = time.split(':')
+  if (!time || Number.isNaN(Number(hour))) return time
+  return `${Number(hour) % 12 || 12}:${minute.padStart(2, '0')} ${Number(hour) < 12 ? 'AM' : 'PM'}`
+}
+const dashed = (day: string) => day.slice(0, 10).split('-').reverse().join('-')
+/** "29-Sep-26" */
+export const shortDay = (day: string) => (day ? `${Number(day.slice(8, 10))}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(2, 4)}` : '')
+
+const weekdays = new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: 'UTC' })
+export const dayLabel = (day: Day, today: Day) =>
+  [day === today ? 'Today' : day === addDays(today, -1) ? 'Yesterday' : isDay(day) && weekdays.format(new Date(day)), dashed(day)].filter(Boolean).join(' · ')
+
+/** How an action looks. */
+export const lookOf = (act: string) =>
+  /^Logged/.test(act)
+    ? 'off'
+    : /Deleted|Cancelled/.test(act)
+      ? 'bad'
+      : /^(Created|Generated|Imported)$/.test(act)
+        ? 'good'
+        : /Updated|Changed|Reassigned|Saved/.test(act)
+          ? 'info'
+          : 'warn'
+
+export const factsOf = ({ info }: Pick<AuditEntry, 'info'>) =>
+  info.flatMap((fact): [string, string][] => {
+    const at = fact.indexOf(': ')
+    if (at < 0) return []
+    const [label, value] = [fact.slice(0, at), fact.slice(at + 2)]
+    if (label === 'Amount' && value && !Number.isNaN(Number(value))) return [[label, `₹${money(value)}`]]
+    return [[label, label === 'Date' && /^\d{4}-\d\d-\d\d/.test(value) ? dashed(value) : value]]
+  })
+
+/** "GST %: 12 → 18" as field, before and after; nothing of what is told in words. */
+export const partsOfChange = (change: string) => /^(.*?): (.*?) → (.*)$/s.exec(change)?.slice(1) as [string, string, string] | undefined
+
+export const summaryOf = ({ total, fromDate, toDate, truncated }: { total: number; fromDate: Day; toDate: Day; truncated: boolean }) =>
+  `${total} ${total === 1 ? 'entry' : 'entries'} · ${dashed(fromDate)} to ${dashed(toDate)}${truncated ? ' (showing the latest 92 days — narrow the dates to see older entries)' : ''}`
+
+export function auditModel(entries: readonly AuditEntry[], from: string, to: string, watermarkPng: string): TableModel {
+  const heads: [string, number][] = [
+    ...([
+      ['Date', 11],
+      ['Time', 9],
+      ['Module', 18],
+      ['Action', 12],
+      ['Description', 42],
+      ['Details', 42],
+      ['User', 16],
+      ['Source', 11],
+    ] as [string, number][]),
+  ]
+  const details = (entry: AuditEntry) => [...factsOf(entry).map(fact => fact.join(': ')), ...entry.chg].join('\n')
+  return {
+    ...{ type: 'table', title: 'Audit Trail', orientation: 'landscape', rowLines: true, watermarkPng },
+    period: from === to ? shortDay(from) : `${shortDay(from)} to ${shortDay(to)}`,
+    columns: heads.map(([label, width]) => ({ label, width, align: 'left' })),
+    rows: entries.map(entry => ({
+      cells: [dashed(entry.date), shortTime(entry.time), entry.mod, entry.act, entry.msg, details(entry), entry.user, entry.src].map(text => ({ text })),
+    })),
+    fileBase: `Audit_Trail_${from}_to_${to}`,
+  }
+}
+
+// ---- the edit log
+
+export const madeAt = ({ d, t }: EditLogVersion) => (d ? `${shortDay(d)} ${shortTime(t)}` : 'Before audit started')
+
+/** What a version changed, against the one before it. */
+export const changeText = (version: EditLogVersion, before: EditLogVersion | undefined) =>
+  before ? inShort(changesBetween(before.f, version.f)) : version.act === 'Original' ? 'Values before auditing started' : 'First version'
+
+/** A way back to one of Nivra's own screens, as an address; anything else is none. */
+export const isWayBack = (back: string) => /^[\w-]+(\?[^#<>"']*)?$/.test(back)
+
+const logged = 'sales purchase product party contra expense other-income investment advance purchase-order sales-order journal'.split(' ')
+/** Of a record's key: "sales:17". */
+export const hasEditLog = (rk: string) => logged.includes(rk.split(':')[0]!)

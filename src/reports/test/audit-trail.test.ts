@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+import { dayLabel, factsOf, isWayBack, partsOfChange, shortTime, summaryOf } from '../rules/audit.ts'
+import { changesBetween, inShort, type Particulars, sideBySide } from '../rules/versions.ts'
+
+test('what differs between two versions is told in words, and stands side by side in the order of the newer one', () => {
+  const older: Particulars = [
+    ['A', '1'],
+    ['X', '5'],
+    ['Item: Ink', '1'],
+    ['Item: Cap', '1'],
+    ['B', '2'],
+  ]
+  const newer: Particulars = [
+    ['A', '1'],
+    ['B', ''],
+    ['Item: Pen', '3'],
+    ['Item: Cap', '2'],
+    ['C', ''],
+  ]
+  expect(changesBetween(older, newer)).toEqual(['X cleared', 'Ink removed', 'Cap changed', 'B: 2 → —', 'Pen added', 'C set'])
+  expect([inShort(['a', 'b', 'c', 'd', 'e', 'f']), inShort([])]).toEqual(['a · b · c · d · +2 more', 'No changes'])
+  expect(
+    sideBySide(
+      [
+        ['A', '1'],
+        ['X', '5'],
+        ['B', '2'],
+      ],
+      [
+        ['A', '1'],
+        ['B', '2'],
+      ],
+    ),
+  ).toEqual([
+    { label: 'A', was: '1', is: '1' },
+    { label: 'X', was: '5', is: undefined },
+    { label: 'B', was: '2', is: '2' },
+  ])
+})
+
+test('times, days, facts and changes read as people write them; only own screens are a way back', () => {
+  expect(['00:00', '12:05:09', '15:5', '3', '', 'noon'].map(shortTime)).toEqual(['12:00 AM', '12:05 PM', '3:05 PM', '3:00 AM', '', 'noon'])
+  expect(['2026-09-29', '2026-09-28', '2026-09-27'].map(day => dayLabel(day, '2026-09-29'))).toEqual([
+    'Today · 29-09-2026',
+    'Yesterday · 28-09-2026',
+    'Sunday · 27-09-2026',
+  ])
+  expect(factsOf({ info: ['Amount: 175300', 'Amount: n/a', 'Date: 2026-09-29 10:00', 'nothing'] })).toEqual([
+    ['Amount', '₹1,75,300.00'],
+    ['Amount', 'n/a'],
+    ['Date', '29-09-2026'],
+  ])
+  expect([partsOfChange('GST %: 12 → 18'), partsOfChange('Pen added')]).toEqual([['GST %', '12', '18'], undefined])
+  expect(summaryOf({ total: 1, fromDate: '2026-09-29', toDate: '2026-09-30', truncated: false })).toBe('1 entry · 29-09-2026 to 30-09-2026')
+  expect(['billing?edit=17', 'product', '../x', 'https://x', 'a?b=<'].map(isWayBack)).toEqual([true, true, false, false, false])
+})
+
+test('an auditor finds what became of a contra, sees it beside what it was, and comes from the contra itself too', async () => {
+  const { page, origin } = await openScreen('contra?edit=1')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#contra_desc')!.value === 'Cash of the week')
+  await page.type('#contra_desc', ' 51')
+  await press(page, 'Alt+S')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#contra_desc')!.value === '')
+
+  await page.goto(`${origin}/audit_trail`)
+  await page.waitForSelector('#auditList .version')
+  expect(await page.$eval('#auditList tr[data-place] .rest', cell => cell.textContent)).toMatch(/week 51\s+v2.*Cash of the week → Cash of the week 51/)
+  await press(page, 'ArrowDown')
+  await page.$eval('#auditList .version', row => (row as HTMLElement).click())
+  await page.waitForSelector('#editLog tr.current ::-p-text(Updated)')
+  for (const key of ['ArrowDown', 'ArrowUp', 'Enter']) await press(page, key)
+  await page.waitForSelector('#differences .changed')
+  expect(await page.$$eval('#differences .changed td', cells => cells.map(({ textContent }) => textContent))).toEqual([
+    ...['Description', 'Cash of the week', 'Description', 'Cash of the week 51'],
+  ])
+  for (const key of ['Alt+B', 'Alt+B']) await press(page, key)
+  await page.waitForSelector('#trailView:not([hidden])')
+
+  await page.goto(`${origin}/contra?edit=1`)
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#contra_desc')!.value !== '')
+  await Promise.all([page.waitForNavigation(), press(page, 'Alt+O')])
+  await page.waitForSelector('#editLog tr.current')
+  await Promise.all([page.waitForNavigation(), press(page, 'Alt+B')])
+  expect(page.url()).toBe(`${origin}/contra?edit=1`)
+})
