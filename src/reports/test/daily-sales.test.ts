@@ -35,6 +35,8 @@ test('there is a column for every day of the calendar', () => {
 test('a product’s sales of the month come to what was billed, and a report that can’t be read is no empty one', async () => {
   const { page, cloud } = await openScreen('daily_sales_report')
   await page.waitForSelector('.list tbody td:nth-last-child(2)')
+  const isSeen = (head: Element) => document.elementFromPoint(head.getBoundingClientRect().x + 9, head.getBoundingClientRect().y + 9) === head
+  expect(await page.$eval('.list thead th:nth-last-child(2)', isSeen)).toBe(true) // over the days that scroll below it
   const total = () => page.$$eval('.list tbody tr', rows => rows.reduce((sum, row) => sum + Number(row.lastElementChild!.textContent!.replaceAll(',', '')), 0))
   const [most] = await cloud.books().query<{ value: number; product: number }>(
     `SELECT SUM(l.tot_price) AS value, l.prod_id AS product FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
