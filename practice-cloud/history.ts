@@ -6,7 +6,7 @@ import { hasEditLog } from '../src/reports/rules/audit.ts'
 import { changesBetween, type Particulars } from '../src/reports/rules/versions.ts'
 import { addDays, type Day, indiaClock, storedTime } from '../src/toolkit/rules/calendar.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
-import { fieldsOf, type Held, kinds, readParticulars, readRecords } from './particulars.ts'
+import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, readParticulars, readRecords } from './particulars.ts'
 import { columns } from './tables.ts'
 
 /** What is kept to be faster, and what nobody may read again. */
@@ -67,6 +67,8 @@ interface Touched {
 export function watched(db: Database, { id: by }: User) {
   const records = new Map<string, Touched>()
   const tables = new Set<string>()
+  /** Money rows, with what they held before. */
+  const paid = new Map<string, { table: string; id: number; before?: HeldMoney }>()
 
   /** Reads what records hold, before they are changed. */
   async function touch(db: Database, kind: string, ids: number[]) {
@@ -77,6 +79,10 @@ export function watched(db: Database, { id: by }: User) {
   async function look(db: Database, table: string, where: object) {
     const link = links.get(table)
     tables.add(table)
+    if (moneyTables.has(table)) {
+      const ids = (await db.find<Request>(table, where)).map(({ id }) => Number(id)).filter(id => !paid.has(`${table}:${id}`))
+      for (const [id, before] of ids.length > 0 ? await readMoney(db, table, ids) : []) paid.set(`${table}:${id}`, { table, id, before })
+    }
     if (link && Object.keys(where).length > 0)
       await touch(
         db,
@@ -91,6 +97,7 @@ export function watched(db: Database, { id: by }: User) {
       tables.add(table)
       if (link && link.column !== 'id') await touch(db, link.kind, [Number((row as Request)[link.column])])
       const id = await db.insert(table, row)
+      if (moneyTables.has(table)) paid.set(`${table}:${id}`, { table, id })
       if (link?.column === 'id') records.set(`${link.kind}:${id}`, { kind: link.kind, id })
       return id
     },
@@ -128,6 +135,26 @@ export function watched(db: Database, { id: by }: User) {
     return { act, title, holds, chg, saved: { ...version, v } }
   }
 
+  /** What became of payments whose document this request doesn't save. How a new one was paid is a step of its save. */
+  async function payments(): Promise<Entry | undefined> {
+    const moved = []
+    for (const { table, id, before } of paid.values()) {
+      const after = (await readMoney(db, table, [id])).get(id)
+      const [was, is] = [before, after].map(held => (held && !held.isGone ? held : undefined))
+      const chg = was && is ? changesBetween(was.holds, is.holds) : []
+      if (was && is ? chg.length > 0 : was || is?.isLater) moved.push({ was, is, chg, ...(is ?? was)! })
+    }
+    const [first] = moved
+    if (!first) return
+    const act = moved.every(({ was }) => !was) ? 'Payment Saved' : moved.some(({ is }) => is) ? 'Payment Updated' : 'Deleted'
+    const amount = moved.reduce((sum, { amount }) => sum + amount, 0)
+    return {
+      ...{ module: 'Payments', act, msg: `Payment ${first.title}${moved.length > 1 ? ` and ${moved.length - 1} more` : ''}` },
+      info: [...(first.party ? [`Party: ${first.party}`] : []), `Amount: ${amount.toFixed(2)}`],
+      chg: moved.flatMap(({ chg, title }) => (moved.length > 1 ? chg.map(change => `${title}, ${change}`) : chg)),
+    }
+  }
+
   return {
     db: watching(db),
     /** The request has done its work. */
@@ -148,11 +175,13 @@ export function watched(db: Database, { id: by }: User) {
       const written = [...tables].filter(table => !untold.includes(table))
       const [, module, act, says] = called.find(([pattern]) => pattern.test(endpoint)) ?? []
       const [first] = changed
-      if (first) {
+      const payment = first ? undefined : await payments()
+      if (payment) await note(db, by, payment)
+      else if (first) {
         const { name } = kinds[first.saved.kind]!
         const more = changed.length > 1 ? ` and ${changed.length - 1} more` : ''
         const facts = first.holds.filter(([label, value]) => value && /^(Date|Customer|Supplier|Party|Total|Amount)$/.test(label))
-        const info = facts.map(([label, value]) => `${label === 'Total' ? 'Amount' : label}: ${value}`)
+        const info = facts.map(([label, value]) => (/Total|Amount/.test(label) ? `Amount: ${value.replaceAll(',', '')}` : `${label}: ${value}`))
         await note(db, by, { module: name, act: act ?? first.act, msg: `${name} ${first.title}${more}`, info, chg: first.chg, saved: first.saved })
       } else if (module) await note(db, by, { module, act: act!, msg: says! })
       else if (written.length > 0) {

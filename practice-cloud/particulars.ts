@@ -1,5 +1,6 @@
 // What a record holds, kind by kind, under the names that people have for it. The list filter asks for it; the audit trail tells changes by it.
 import { among, type Database, inOneText, type Value } from '../src/books/database.ts'
+import { documents } from '../src/books/documents.ts'
 import type { Particulars } from '../src/reports/rules/versions.ts'
 import type { DetailField } from '../src/toolkit/operations.ts'
 import { formatDisplayDate } from '../src/toolkit/rules/calendar.ts'
@@ -47,6 +48,17 @@ const current = (price: string, label: string): Particular => ({
   ...{ key: price, label, type: 'number' },
   value: `(SELECT b.${price} FROM prod_batch b WHERE b.id = (SELECT MAX(n.id) FROM prod_batch n WHERE n.prod_id = r.id AND n.del_flag = 0))`,
 })
+const account = (column: string, label: string): Particular => ({
+  ...{ key: column, label, type: 'text' },
+  value: `COALESCE((SELECT b.org_bank_name FROM org_bank b WHERE b.id = r.${column}), 'Cash')`,
+})
+/** How a voucher was paid at first. */
+const split = (table: string, link: string, ...parts: string[]) =>
+  ['Cash', 'Bank', ...parts].map((label): Particular => {
+    const column = `in_${label.toLowerCase()}`
+    const value = `(SELECT SUM(d.${column}) FROM ${table} d WHERE d.${link} = r.id AND d.entry_stat = 0 AND d.del_flag = 0)`
+    return { key: column, label, type: 'number', value }
+  })
 const head: Particular = { key: 'head', label: 'Head', type: 'text', value: '(SELECT p.p_name FROM per_mas p WHERE p.id = r.per_sub_id)' }
 
 /** `assets`: the column that says that the lines are fixed assets. */
@@ -169,7 +181,7 @@ export const kinds: Record<string, Kind> = {
   purchase: {
     name: 'Purchase',
     title: 'r.inv_num',
-    shown: bill('Supplier'),
+    shown: [...bill('Supplier'), total, sum('discount_amt', 'Discount'), text('spec_note', 'Note')],
     lines: linesOf('pur_order_det', 'pur_order_mas', 'purchase_type'),
     table: 'pur_order_mas',
     made: 'created_at',
@@ -204,6 +216,7 @@ export const kinds: Record<string, Kind> = {
       sum('cgst', 'CGST'),
       sum('sgst', 'SGST'),
       text('exp_descr', 'Description'),
+      ...split('exp_det', 'exp_id', 'Credit', 'Provision'),
     ],
     table: 'exp_mas',
     made: 'exp_date',
@@ -220,7 +233,10 @@ export const kinds: Record<string, Kind> = {
   advance: {
     name: 'Advance',
     title: 'r.adv_no',
-    shown: [text('adv_no', 'Number'), day('adv_date', 'Date'), party('Party'), sum('adv_amt', 'Amount'), text('description', 'Description')],
+    shown: [
+      ...[text('adv_no', 'Number'), day('adv_date', 'Date'), party('Party'), sum('adv_amt', 'Amount'), text('description', 'Description')],
+      ...split('adv_det', 'adv_id'),
+    ],
     table: 'adv_pay',
     made: 'adv_date',
     particulars: [],
@@ -237,7 +253,10 @@ export const kinds: Record<string, Kind> = {
   contra: {
     name: 'Contra',
     title: 'r.contra_desc',
-    shown: [day('contra_date', 'Date'), sum('contra_amt', 'Amount'), text('contra_desc', 'Description'), text('bank_ref_no', 'Reference')],
+    shown: [
+      ...[day('contra_date', 'Date'), sum('contra_amt', 'Amount'), account('from_bank', 'From'), account('to_bank', 'To')],
+      ...[text('contra_desc', 'Description'), text('bank_ref_no', 'Reference')],
+    ],
     table: 'contra_mas',
     made: 'contra_date',
     particulars: [],
@@ -245,7 +264,10 @@ export const kinds: Record<string, Kind> = {
   'other-income': {
     name: 'Other Income',
     title: 'r.inc_descr',
-    shown: [day('other_date', 'Date'), party('Party'), sum('other_amt', 'Amount'), sum('cgst', 'CGST'), sum('sgst', 'SGST'), text('inc_descr', 'Description')],
+    shown: [
+      ...[day('other_date', 'Date'), party('Party'), sum('other_amt', 'Amount'), sum('cgst', 'CGST'), sum('sgst', 'SGST'), text('inc_descr', 'Description')],
+      ...split('other_income_det', 'other_id', 'Credit'),
+    ],
     table: 'other_income',
     made: 'other_date',
     particulars: [],
@@ -312,4 +334,42 @@ export async function readRecords(db: Database, { table, title, shown = [], part
     holds.push([alike ? `${label} #${alike + 1}` : label, counted + money(line.amount)]) // a product may stand on two lines
   }
   return found
+}
+
+/** How a document was paid at first, or what was paid for it later. */
+export interface HeldMoney extends Held {
+  party: string
+  amount: number
+  isLater: boolean
+}
+export const moneyTables = new Map(Object.values(documents).flatMap(kind => ('money' in kind ? [[kind.money, kind] as const] : [])))
+
+export async function readMoney(db: Database, table: string, ids: readonly number[]) {
+  const { header, link, party, number, narration } = moneyTables.get(table)!
+  const rows = await db.query<Record<string, Value>>(
+    `SELECT m.*, ${number ?? narration} AS title, ${party ? `(SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party})` : "''"} AS party,
+     (SELECT b.org_bank_name FROM org_bank b WHERE b.id = m.org_bank_id) AS account FROM ${table} m JOIN ${header} h ON h.id = m.${link} WHERE m.id IN ${among(ids)}`,
+  )
+  return new Map(
+    rows.map((row): [number, HeldMoney] => {
+      const isLater = row.entry_stat === 1
+      const figure = (column: string) => (Number(row[column]) ? money(row[column]) : '')
+      const holds: Particulars = [
+        ['Cash', figure('in_cash')],
+        ['Bank', figure('in_bank')],
+        ['Account', Number(row.in_bank) ? String(row.account ?? '') : ''],
+        ['Reference', String(row.bank_ref_no ?? '')],
+        ...(isLater
+          ? ([
+              ['Date', formatDisplayDate(row.entry_date)],
+              ['Discount', figure('discount')],
+              ['Set-off', figure('setoff')],
+            ] as Particulars)
+          : []),
+        ...(isLater ? [] : ([['Credit', figure('in_credit')]] as Particulars)),
+      ]
+      const amount = Number(row.in_cash) + Number(row.in_bank)
+      return [Number(row.id), { title: String(row.title ?? ''), party: String(row.party ?? ''), isGone: row.del_flag === 1, holds, amount, isLater }]
+    }),
+  )
 }

@@ -1,5 +1,6 @@
 // Who changed what, down to the single value.
 import { expect, test } from 'vitest'
+import { today } from '../../src/toolkit/rules/calendar.ts'
 import type { Request } from '../answers.ts'
 import { openTill } from './till.ts'
 
@@ -44,7 +45,7 @@ test('a bill keeps what it held before each change, also before the first; steps
   ])
 
   expect((await ask('deleteInvoice_desk', { invoiceId: 0 })).success).toBe(false)
-  expect((await trail()).total).toBe(2)
+  expect((await trail()).total).toBe(3) // the bill, the change of the other, and of how that was paid
   expect((await ask('getAuditTrail_desk', {}, 5)).status).toBe(403)
 
   await must('deleteDemoData')
@@ -53,4 +54,23 @@ test('a bill keeps what it held before each change, also before the first; steps
   expect(after.rows.map(({ msg }: Request) => msg)).toContain('Demo data deleted')
   const again = Number(after.rows[0].rk.slice(6))
   expect((await log(again)).versions).toMatchObject([{ v: 1, act: 'Created' }])
+})
+
+test('who makes cash of a bill into credit, or changes what a customer has paid later, is found by it', async () => {
+  const { must, sell } = await openTill({ onBoth: true })
+  const newest = async (): Promise<Request> => (await must('getAuditTrail_desk')).data.rows[0]
+  const bill = { party: 1001, lines: [[1, 20, 100, 5]] as [number, number, number, number][] }
+  const { id, number } = await sell({ ...bill, cash: 2100 })
+  expect(await newest()).toMatchObject({ act: 'Created', info: expect.arrayContaining(['Amount: 2100.00']) })
+  await sell({ ...bill, cash: 100 }, id)
+  expect(await newest()).toMatchObject({ mod: 'Payments', act: 'Payment Updated', msg: `Payment ${number}`, user: 'Asha Rao' })
+  expect((await newest()).chg).toEqual(['Cash: 2,100.00 → 100.00', 'Credit: — → 2,000.00'])
+
+  const { data: bills } = await must('getDebtorsList_desk', { cus_id: 1001 })
+  const { acc_id } = bills.find(({ inv_num }: Request) => inv_num === number)
+  const payment = { acc_id, cus_id: 1001, entry_date: today(new Date()), in_cash: 500, in_bank: 0 }
+  const { group_id } = await must('saveDebtorPayment_desk', payment)
+  expect(await newest()).toMatchObject({ act: 'Payment Saved', msg: `Payment ${number}`, info: [expect.stringMatching(/^Party: ./), 'Amount: 500.00'] })
+  await must('saveDebtorPayment_desk', { ...payment, group_id, in_cash: 300 })
+  expect(await newest()).toMatchObject({ act: 'Payment Updated', chg: ['Cash: 500.00 → 300.00'] })
 })
