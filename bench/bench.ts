@@ -19,6 +19,7 @@ import { byTouch, closeRestaurant } from './pos.ts'
 import { goodsThatComeBack } from './returns.ts'
 import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
+import { feesOfASchool } from './school.ts'
 import { stockAndLabels } from './stock.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
@@ -41,6 +42,7 @@ export interface Row extends Measure {
 
 const trial = await openTrial()
 const large = await openTrial({ busy: true })
+const school = await openTrial({ company: 'NIVRA4' })
 
 /** In the same window: a heavy page that was open there slows both. */
 const blankIn = ({ opens }: Trial) => ({ what: 'a blank page', go: () => opens('blank', 'input:focus') })
@@ -119,6 +121,7 @@ const rows: Row[] = [
   ...entries(large),
   ...goodsOnTheirWay(trial),
   ...wagesOfADay(trial, large, blankIn(trial)),
+  ...feesOfASchool(school, trial),
   ...monthForTheTaxOffice(large),
   ...manyClients(trial, blankIn(trial)),
   ...(await openingParties(large)),
@@ -158,7 +161,7 @@ for (const row of rows.filter(({ what }) => wanted.test(what))) {
   console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}`)
   table.push(line)
 }
-await Promise.all([trial.close(), large.close(), closeRestaurant()])
+await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant()])
 console.table(table)
 const [busy] = loadavg()
 if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)

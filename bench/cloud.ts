@@ -2,7 +2,7 @@
 import { practiceCloud } from '../practice-cloud/cloud.ts'
 
 const cloud = await practiceCloud({ busy: process.argv[2] === 'busy' })
-const { query, find, insert, update, add, remove } = cloud.books()
+const { query, find, insert, update, add, remove } = cloud.books(process.argv[3])
 /** Customers whose books lie elsewhere. */
 const customers = (count: number) => {
   for (let at = 0; at < count; at++) {

@@ -22,8 +22,8 @@ declare global {
 type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'close'> & { books: () => Database; customers: (count: number) => Promise<void> }
 
 /** The practice cloud in its own process. */
-async function openCloud(busy = false): Promise<Cloud> {
-  const server = fork('build/cloud.mjs', busy ? ['busy'] : [], { serialization: 'advanced' })
+async function openCloud(busy: boolean, company: string): Promise<Cloud> {
+  const server = fork('build/cloud.mjs', [busy ? 'busy' : '', company], { serialization: 'advanced' })
   const waiting: ((answer: never) => void)[] = []
   const opened = new Promise<string>(done => waiting.push(done))
   server.on('message', ({ id, answer }: { id: number; answer: never }) => waiting[id]!(answer))
@@ -50,12 +50,12 @@ async function openCloud(busy = false): Promise<Cloud> {
   }
 }
 
-export async function openTrial({ busy }: { busy?: boolean } = {}) {
+export async function openTrial({ busy = false, company = 'NIVRA1' } = {}) {
   const pages = pageFiles('build/page')
   const hidden = openHidden(pages)
   const browser = await openBrowser({ headless: true })
   const file = (path: string) => (path === '/blank' ? blank : pages(path))
-  const nivra = await openNivra({ browser, hidden, file, origin: 'https://bench.nivra.localhost', as: 1, cloud: await openCloud(busy) })
+  const nivra = await openNivra({ browser, hidden, file, origin: 'https://bench.nivra.localhost', as: 1, company, cloud: await openCloud(busy, company) })
   const { page, origin } = nivra
   await page.emulateFocusedPage(true)
 
