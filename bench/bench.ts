@@ -1,6 +1,7 @@
 // The speed table: what Nivra's users wait for, beside what this PC can do at best. `npm run bench` prints it. A screen that matters adds a row.
 import { cpus, loadavg } from 'node:os'
 import type { KeyInput } from 'puppeteer-core'
+import { forTheAuditor } from './audit.ts'
 import { bankOfAYear } from './bank.ts'
 import { ownShareOfStatements, yearsOfBooks } from './books.ts'
 import { manyClients } from './consoles.ts'
@@ -126,6 +127,7 @@ const rows: Row[] = [
   ...manyClients(trial, blankIn(trial)),
   ...(await openingParties(large)),
   ...(await bankOfAYear(large)),
+  ...forTheAuditor(large, blankIn(large)),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */

@@ -31,8 +31,10 @@ export interface TallyDocuments {
 // biome-ignore lint/suspicious/noControlCharactersInRegex: Tally takes none of them
 const control = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g
 /** Nothing beyond ASCII: Tally reads other files in another code page. */
-const escaped = (value: unknown) =>
-  String(value ?? '')
+function escaped(value: unknown) {
+  const text = String(value ?? '')
+  if (/^[\w .,:@%/()-]*$/.test(text)) return text // most are plain
+  return text
     .replace(control, '')
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')
@@ -40,6 +42,7 @@ const escaped = (value: unknown) =>
     .replaceAll('"', '&quot;')
     .replaceAll("'", '&apos;')
     .replace(/[^\0-~]/gu, letter => `&#${letter.codePointAt(0)};`)
+}
 const element = (name: string, value: unknown) => `<${name}>${escaped(value)}</${name}>`
 const optional = (name: string, value: unknown) => (value ? element(name, value) : '')
 const list = (name: string, ...inside: string[]) => `<${name}>${inside.join('')}</${name}>`
@@ -109,35 +112,34 @@ function ledgerBook() {
   const parties = new Map<string, string>()
   const owners = new Map<string, string>()
 
-  function add(name: string, content: string) {
-    const named = `<LEDGER NAME="${escaped(name)}" RESERVEDNAME=""><NAME.LIST TYPE="String">${element('NAME', name)}</NAME.LIST>`
-    if (!masters.has(name)) masters.set(name, message(`${named}${content}</LEDGER>`))
+  function add(name: string, content: () => string) {
+    const named = () => `<LEDGER NAME="${escaped(name)}" RESERVEDNAME=""><NAME.LIST TYPE="String">${element('NAME', name)}</NAME.LIST>`
+    if (!masters.has(name)) masters.set(name, message(`${named()}${content()}</LEDGER>`))
     return name
   }
   const plain = (bills: string) => element('ISBILLWISEON', bills) + element('AFFECTSSTOCK', 'No')
 
   return {
     masters,
-    gap: (name: Gap) => add(name, element('PARENT', gaps[name]) + plain('No')),
+    gap: (name: Gap) => add(name, () => element('PARENT', gaps[name]) + plain('No')),
     duty: (side: Kind['duty'], duty: Duty) =>
-      add(`${side} ${duty}`, element('PARENT', 'Duties & Taxes') + element('TAXTYPE', 'GST') + element('GSTDUTYHEAD', duties[duty]) + plain('No')),
+      add(`${side} ${duty}`, () => element('PARENT', 'Duties & Taxes') + element('TAXTYPE', 'GST') + element('GSTDUTYHEAD', duties[duty]) + plain('No')),
     rated(side: Kind['rated'], rate: number) {
       const label = rateText(rate)
-      const half = rate > 0 ? rateText(rate / 2) : '0'
-      const details = [
-        ['Central Tax', half],
-        ['State Tax', half],
-        ['Integrated Tax', label],
-        ['Cess', '0'],
-      ].map(([head, taxed]) =>
-        list('RATEDETAILS.LIST', element('GSTRATEDUTYHEAD', head), element('GSTRATEVALUATIONTYPE', 'Based on Value'), element('GSTRATE', taxed)),
-      )
-      const taxability = element('APPLICABLEFROM', since) + element('TAXABILITY', rate > 0 ? 'Taxable' : 'Exempt')
-      const everywhere = list('STATEWISEDETAILS.LIST', '<STATENAME>&#4; Any</STATENAME>', ...details)
-      return add(
-        `${side} @ ${label}%`,
-        `${element('PARENT', `${side} Accounts`)}${plain('No')}<GSTAPPLICABLE>&#4; Applicable</GSTAPPLICABLE>${element('GSTTYPEOFSUPPLY', 'Goods')}${list('GSTDETAILS.LIST', taxability, everywhere)}`,
-      )
+      return add(`${side} @ ${label}%`, () => {
+        const half = rate > 0 ? rateText(rate / 2) : '0'
+        const details = [
+          ['Central Tax', half],
+          ['State Tax', half],
+          ['Integrated Tax', label],
+          ['Cess', '0'],
+        ].map(([head, taxed]) =>
+          list('RATEDETAILS.LIST', element('GSTRATEDUTYHEAD', head), element('GSTRATEVALUATIONTYPE', 'Based on Value'), element('GSTRATE', taxed)),
+        )
+        const taxability = element('APPLICABLEFROM', since) + element('TAXABILITY', rate > 0 ? 'Taxable' : 'Exempt')
+        const everywhere = list('STATEWISEDETAILS.LIST', '<STATENAME>&#4; Any</STATENAME>', ...details)
+        return `${element('PARENT', `${side} Accounts`)}${plain('No')}<GSTAPPLICABLE>&#4; Applicable</GSTAPPLICABLE>${element('GSTTYPEOFSUPPLY', 'Goods')}${list('GSTDETAILS.LIST', taxability, everywhere)}`
+      })
     },
     party(party: TallyParty, group: string) {
       const id = String(party.id)
@@ -152,8 +154,7 @@ function ledgerBook() {
       const [state, gstin, pin] = [stateOf(party), gstinOf(party), String(party.pin ?? '')]
       const lines = [party.addr, [party.city, pin].filter(Boolean).join(' - ')].map(line => (line ?? '').trim()).filter(Boolean)
       const address = lines.length > 0 ? `<ADDRESS.LIST TYPE="String">${lines.map(line => element('ADDRESS', line)).join('')}</ADDRESS.LIST>` : ''
-      return add(
-        name,
+      return add(name, () =>
         [
           element('PARENT', group) + plain('Yes') + address,
           `<MAILINGNAME.LIST TYPE="String">${element('MAILINGNAME', base)}</MAILINGNAME.LIST>`,
