@@ -5,6 +5,7 @@ import { managers } from '../src/organisation/rules/lists.ts'
 import { hasEditLog } from '../src/reports/rules/audit.ts'
 import { changesBetween, type Particulars } from '../src/reports/rules/versions.ts'
 import { addDays, type Day, indiaClock, storedTime } from '../src/toolkit/rules/calendar.ts'
+import { money } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, readParticulars, readRecords } from './particulars.ts'
 import { columns } from './tables.ts'
@@ -13,7 +14,9 @@ import { columns } from './tables.ts'
 const untold = ['stock_worth', 'portal_login', 'portal_paper', 'audit', 'version']
 
 /** Of which kind a table's rows tell something, and the column that names the record. */
-const links = new Map<string, { kind: string; column: string }>()
+const links = new Map<string, { kind: string; column: string; which?: (row: Request) => boolean }>([
+  ['stock_mas', { kind: 'product', column: 'prod_id', which: ({ kind }) => kind === 'opening' }],
+])
 for (const [kind, { table, lines, beside = {} }] of Object.entries(kinds)) {
   links.set(table, { kind, column: 'id' })
   if (lines) links.set(lines.table, { kind, column: lines.head })
@@ -23,17 +26,41 @@ for (const [kind, { table, lines, beside = {} }] of Object.entries(kinds)) {
 /** What requests are called that save no record. Others book stock and ledgers behind one. */
 const called: [endpoint: RegExp, module: string, act: string, says: string][] = [
   [/^logout_desk$/, 'Login', 'Logged Out', 'Logged out'],
+  [/^deletePartyOpening/, 'Openings', 'Deleted', 'Opening balance deleted'],
   [/^deleteDemoData$/, 'Company', 'Deleted', 'Demo data deleted'],
   [/^save.*(Payment|Settlement)/, 'Payments', 'Payment Saved', 'Payment saved'],
   [/^apply.*SetOff/, 'Payments', 'Applied', 'Set off'],
   [/^import/, 'Import', 'Imported', 'Imported'],
   [/^saveSettings$/, 'Settings', 'Updated', 'Settings changed'],
 ]
-/** Modules of tables that have no versions. */
-const modules: Record<string, string> = {
-  ...{ user_mas: 'Users', menu_access: 'Users', org_mas: 'Organisation', org_bank: 'Organisation', fy_mas: 'Financial Years', tax_mas: 'Taxes' },
-  ...{ payroll: 'Payroll', payable_mas: 'Statutory', deposit_mas: 'Deposits', withdrawal_mas: 'Withdrawals', opening_mas: 'Openings' },
+/** Tables that have no versions: what the trail calls them, and by what people know a row. */
+const modules: Record<string, [module: string, title?: string]> = {
+  ...{
+    user_mas: ['Users', 'f_name'],
+    user_type_mas: ['Users'],
+    menu_access: ['Users'],
+    org_mas: ['Organisation'],
+    org_bank: ['Organisation', 'org_bank_name'],
+  },
+  ...{ fy_mas: ['Financial Years', 'fy'], tax_mas: ['Taxes'], godown_mas: ['Godowns', 'godown_name'], low_stock_mas: ['Stock'] },
+  ...{ payroll: ['Payroll'], payroll_auto: ['Payroll'], emp_profile: ['Employee'], payable_mas: ['Statutory', 'name'], opening_mas: ['Openings'] },
+  ...{ deposit_mas: ['Deposits', 'depositor_name'], deposit_withdrawal_mas: ['Deposits', 'withdraw_descr'], withdrawal_mas: ['Withdrawals', 'owner_name'] },
+  ...{ investor_mas: ['Investors', 'investor_name'], owner_fund_mas: ['Investors', 'fund_name'], reserve_fund_mas: ['Reserve Funds', 'fund_name'] },
+  ...{ reserve_fund: ['Reserve Funds'], per_mas: ['Ledgers', 'p_name'], per_sub: ['Ledgers', 'per_sub_name'], income_mas: ['Ledgers', 'income_name'] },
+  ...{
+    block_sub: ['Fixed Assets', 'item_name'],
+    waranty_return_mas: ['Warranty Returns'],
+    production_entry: ['Production'],
+    edu_bill_mas: ['Fees', 'inv_num'],
+  },
 }
+/** Their money. */
+const figures = { amt: 'Amount', fund_amt: 'Amount', amount: 'Amount', in_cash: 'Cash', in_bank: 'Bank', interest: 'Interest', invest_perc: 'Share' }
+const figuresOf = (row: Request) =>
+  Object.entries(figures).flatMap(([column, label]): Particulars => (column in row ? [[label, Number(row[column]) ? money(row[column]) : '']] : []))
+/** What is written behind a save, and what is no entry of the books. */
+const isPosting = (table: string) =>
+  /^(per_mas_trans|stock_(mas|use_mas|worth)|(pur_|edu_)?acc_(mas|det)|(sales|purchase)_return_acc|block_mas|money_group|(sticky|pos|ecom)_.*)$/.test(table)
 
 interface Entry {
   module: string
@@ -69,6 +96,8 @@ export function watched(db: Database, { id: by }: User) {
   const tables = new Set<string>()
   /** Money rows, with what they held before. */
   const paid = new Map<string, { table: string; id: number; before?: HeldMoney }>()
+  /** Of each table that has no versions the row that was made or deleted, or else the first that was changed. */
+  const others = new Map<string, { before?: Request; now: Request }>()
 
   /** Reads what records hold, before they are changed. */
   async function touch(db: Database, kind: string, ids: number[]) {
@@ -76,18 +105,23 @@ export function watched(db: Database, { id: by }: User) {
     const held = await readRecords(db, kinds[kind]!, fresh)
     for (const id of fresh) if (held.has(id)) records.set(`${kind}:${id}`, { kind, id, before: held.get(id) })
   }
-  async function look(db: Database, table: string, where: object) {
+  async function look(db: Database, table: string, where: object, changes: object = {}) {
     const link = links.get(table)
     tables.add(table)
+    if (Object.keys(where).length === 0) return
+    if (modules[table] && (!others.has(table) || 'del_flag' in changes)) {
+      const [before] = await db.find<Request>(table, where)
+      if (before) others.set(table, { before, now: { ...before, ...changes } })
+    }
     if (moneyTables.has(table)) {
       const ids = (await db.find<Request>(table, where)).map(({ id }) => Number(id)).filter(id => !paid.has(`${table}:${id}`))
       for (const [id, before] of ids.length > 0 ? await readMoney(db, table, ids) : []) paid.set(`${table}:${id}`, { table, id, before })
     }
-    if (link && Object.keys(where).length > 0)
+    if (link)
       await touch(
         db,
         link.kind,
-        (await db.find<Request>(table, where)).map(row => Number(row[link.column])),
+        (await db.find<Request>(table, where)).filter(link.which ?? (() => true)).map(row => Number(row[link.column])),
       )
   }
   const watching = (db: Database): Database => ({
@@ -95,14 +129,15 @@ export function watched(db: Database, { id: by }: User) {
     async insert(table, row) {
       const link = links.get(table)
       tables.add(table)
-      if (link && link.column !== 'id') await touch(db, link.kind, [Number((row as Request)[link.column])])
+      if (link && link.column !== 'id' && (link.which?.(row as Request) ?? true)) await touch(db, link.kind, [Number((row as Request)[link.column])])
       const id = await db.insert(table, row)
+      if (modules[table] && (others.get(table)?.before ?? true)) others.set(table, { now: row as Request })
       if (moneyTables.has(table)) paid.set(`${table}:${id}`, { table, id })
       if (link?.column === 'id') records.set(`${link.kind}:${id}`, { kind: link.kind, id })
       return id
     },
     async update(table, where, changes) {
-      await look(db, table, where)
+      await look(db, table, where, changes)
       return db.update(table, where, changes)
     },
     /** Sums that follow from documents: no particulars of a record. */
@@ -111,7 +146,7 @@ export function watched(db: Database, { id: by }: User) {
       return db.add(table, where, amounts)
     },
     async remove(table, where) {
-      await look(db, table, where)
+      await look(db, table, where, { del_flag: 1 })
       return db.remove(table, where)
     },
     transaction: work => db.transaction(db => work(watching(db))),
@@ -139,15 +174,17 @@ export function watched(db: Database, { id: by }: User) {
   async function payments(): Promise<Entry | undefined> {
     const moved = []
     for (const { table, id, before } of paid.values()) {
+      if (tables.has(moneyTables.get(table)!.header)) continue
       const after = (await readMoney(db, table, [id])).get(id)
       const [was, is] = [before, after].map(held => (held && !held.isGone ? held : undefined))
       const chg = was && is ? changesBetween(was.holds, is.holds) : []
-      if (was && is ? chg.length > 0 : was || is?.isLater) moved.push({ was, is, chg, ...(is ?? was)! })
+      const counts = was && is ? chg.length > 0 : (is ?? was)?.isLater && (is ?? was)!.amount > 0 // a journal settles without money
+      if (counts) moved.push({ table, was, is, chg, ...(is ?? was)! })
     }
     const [first] = moved
     if (!first) return
     const act = moved.every(({ was }) => !was) ? 'Payment Saved' : moved.some(({ is }) => is) ? 'Payment Updated' : 'Deleted'
-    const amount = moved.reduce((sum, { amount }) => sum + amount, 0)
+    const amount = moved.reduce((sum, { table, amount }) => sum + (table === first.table ? amount : 0), 0) // a set-off stands on both sides
     return {
       ...{ module: 'Payments', act, msg: `Payment ${first.title}${moved.length > 1 ? ` and ${moved.length - 1} more` : ''}` },
       info: [...(first.party ? [`Party: ${first.party}`] : []), `Amount: ${amount.toFixed(2)}`],
@@ -174,22 +211,29 @@ export function watched(db: Database, { id: by }: User) {
       }
       const written = [...tables].filter(table => !untold.includes(table))
       const [, module, act, says] = called.find(([pattern]) => pattern.test(endpoint)) ?? []
+      const payment = await payments()
+      if (payment) await note(db, by, act === 'Applied' ? { ...payment, act, msg: payment.msg.replace('Payment', 'Set-off') } : payment)
       const [first] = changed
-      const payment = first ? undefined : await payments()
-      if (payment) await note(db, by, payment)
-      else if (first) {
+      if (first) {
         const { name } = kinds[first.saved.kind]!
         const more = changed.length > 1 ? ` and ${changed.length - 1} more` : ''
         const facts = first.holds.filter(([label, value]) => value && /^(Date|Customer|Supplier|Party|Total|Amount)$/.test(label))
         const info = facts.map(([label, value]) => (/Total|Amount/.test(label) ? `Amount: ${value.replaceAll(',', '')}` : `${label}: ${value}`))
-        await note(db, by, { module: name, act: act ?? first.act, msg: `${name} ${first.title}${more}`, info, chg: first.chg, saved: first.saved })
-      } else if (module) await note(db, by, { module, act: act!, msg: says! })
+        const own = act === 'Imported' ? act : first.act
+        await note(db, by, { module: name, act: own, msg: `${name} ${first.title}${more}`, info, chg: first.chg, saved: first.saved })
+      } else if (payment) return
+      else if (module) await note(db, by, { module, act: act!, msg: says! })
       else if (written.length > 0) {
-        const own = written.flatMap(table => modules[table] ?? [])[0]
+        const table = written.find(table => modules[table])
+        const [own = 'Books', title = ''] = table ? modules[table]! : []
+        const { before, now = {} } = others.get(table ?? '') ?? {}
         const words = endpoint.replace(/_desk$/, '').replace(/([a-z])([A-Z])/g, (_, end, begin) => `${end} ${begin.toLowerCase()}`)
-        const msg = words.charAt(0).toUpperCase() + words.slice(1)
-        const act = /^(delete|remove)/i.test(endpoint) ? 'Deleted' : 'Saved'
-        await note(db, by, { module: own ?? 'Books', act, msg, isStep: !own })
+        const msg = [words.charAt(0).toUpperCase() + words.slice(1), now[title]].filter(Boolean).join(': ')
+        const isStep = written.every(table => isPosting(table) || links.has(table) || moneyTables.has(table))
+        const held = figuresOf(now)
+        const info = held.filter(([, value]) => value).map(([label, value]) => `${label}: ${label === 'Amount' ? value.replaceAll(',', '') : value}`)
+        const act = /^(delete|remove)/i.test(endpoint) ? 'Deleted' : /^(add|insert)/.test(endpoint) ? 'Created' : /^update/.test(endpoint) ? 'Updated' : 'Saved'
+        await note(db, by, { module: own, act, msg, info, chg: before ? changesBetween(figuresOf(before), held) : [], isStep })
       }
     },
   }

@@ -121,6 +121,10 @@ export const kinds: Record<string, Kind> = {
       current('ret_sel_price', 'Retail price'),
       current('dis_sel_price', 'Distributor price'),
       current('wh_sel_price', 'Wholesale price'),
+      {
+        ...{ key: 'opening', label: 'Opening stock', type: 'number' },
+        value: "(SELECT SUM(s.qty) FROM stock_mas s WHERE s.prod_id = r.id AND s.kind = 'opening' AND s.del_flag = 0)",
+      },
     ],
     table: 'prod_mas',
     made: 'create_date',
@@ -207,7 +211,7 @@ export const kinds: Record<string, Kind> = {
   },
   expense: {
     name: 'Expense',
-    title: 'r.exp_descr',
+    title: "COALESCE(NULLIF(r.exp_descr, ''), (SELECT p.p_name FROM per_mas p WHERE p.id = r.per_sub_id))",
     shown: [
       day('exp_date', 'Date'),
       head,
@@ -225,7 +229,7 @@ export const kinds: Record<string, Kind> = {
   investment: {
     name: 'Investment',
     title: 'r.investor_name',
-    shown: [day('invest_date', 'Date'), text('investor_name', 'Investor'), sum('in_cash', 'Cash'), sum('in_bank', 'Bank')],
+    shown: [day('invest_date', 'Date'), text('investor_name', 'Investor'), sum('in_cash', 'Cash'), sum('in_bank', 'Bank'), sum('opening_amt', 'Opening')],
     table: 'invest_mas',
     made: 'invest_date',
     particulars: [text('invest_descr', 'Description')],
@@ -263,7 +267,7 @@ export const kinds: Record<string, Kind> = {
   },
   'other-income': {
     name: 'Other Income',
-    title: 'r.inc_descr',
+    title: "COALESCE(NULLIF(r.inc_descr, ''), (SELECT i.income_name FROM income_mas i WHERE i.id = r.inc_id))",
     shown: [
       ...[day('other_date', 'Date'), party('Party'), sum('other_amt', 'Amount'), sum('cgst', 'CGST'), sum('sgst', 'SGST'), text('inc_descr', 'Description')],
       ...split('other_income_det', 'other_id', 'Credit'),
@@ -345,9 +349,9 @@ export interface HeldMoney extends Held {
 export const moneyTables = new Map(Object.values(documents).flatMap(kind => ('money' in kind ? [[kind.money, kind] as const] : [])))
 
 export async function readMoney(db: Database, table: string, ids: readonly number[]) {
-  const { header, link, party, number, narration } = moneyTables.get(table)!
+  const { header, link, party, number = 'NULL', narration = 'NULL', paysFor = 'NULL' } = moneyTables.get(table)!
   const rows = await db.query<Record<string, Value>>(
-    `SELECT m.*, ${number ?? narration} AS title, ${party ? `(SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party})` : "''"} AS party,
+    `SELECT m.*, COALESCE(${number}, NULLIF(${narration}, ''), ${paysFor}) AS title, ${party ? `(SELECT c.cus_name FROM cus_mas c WHERE c.id = h.${party})` : "''"} AS party,
      (SELECT b.org_bank_name FROM org_bank b WHERE b.id = m.org_bank_id) AS account FROM ${table} m JOIN ${header} h ON h.id = m.${link} WHERE m.id IN ${among(ids)}`,
   )
   return new Map(
@@ -368,8 +372,11 @@ export async function readMoney(db: Database, table: string, ids: readonly numbe
           : []),
         ...(isLater ? [] : ([['Credit', figure('in_credit')]] as Particulars)),
       ]
-      const amount = Number(row.in_cash) + Number(row.in_bank)
-      return [Number(row.id), { title: String(row.title ?? ''), party: String(row.party ?? ''), isGone: row.del_flag === 1, holds, amount, isLater }]
+      const amount = ['in_cash', 'in_bank', 'discount', 'setoff'].reduce((sum, column) => sum + Number(row[column] ?? 0), 0)
+      return [
+        Number(row.id),
+        { title: String(row.title ?? row.party ?? ''), party: String(row.party ?? ''), isGone: row.del_flag === 1, holds, amount, isLater },
+      ]
     }),
   )
 }

@@ -73,4 +73,20 @@ test('who makes cash of a bill into credit, or changes what a customer has paid 
   expect(await newest()).toMatchObject({ act: 'Payment Saved', msg: `Payment ${number}`, info: [expect.stringMatching(/^Party: ./), 'Amount: 500.00'] })
   await must('saveDebtorPayment_desk', { ...payment, group_id, in_cash: 300 })
   expect(await newest()).toMatchObject({ act: 'Payment Updated', chg: ['Cash: 500.00 → 300.00'] })
+
+  await must('saveDebtorPayment_desk', { ...payment, in_cash: 4000 }) // the rest becomes an advance, in an entry of its own
+  expect((await must('getAuditTrail_desk')).data.rows.slice(0, 2)).toMatchObject([
+    { mod: 'Advance', act: 'Created' },
+    { mod: 'Payments', act: 'Payment Saved' },
+  ])
+})
+
+test('what a user saves is no system step, whatever it is: opening stock, investors, godowns', async () => {
+  const { must, db } = await openTill()
+  const newest = async (): Promise<Request> => (await must('getAuditTrail_desk')).data.rows[0]
+  await must('addInvestor_desk', { name: 'Ravi', perc: '10' })
+  expect(await newest()).toMatchObject({ mod: 'Investors', act: 'Created', msg: 'Add investor: Ravi' })
+  await db.insert('app_settings', { name: 'opening_stock_enabled', value: '1' })
+  await must('saveOpeningStockBulk_desk', { rows: [{ prod_id: 1, qty: 7 }] })
+  expect(await newest()).toMatchObject({ mod: 'Product', act: 'Updated', chg: [expect.stringMatching(/^Opening stock: .* → 7.00$/)] })
 })
