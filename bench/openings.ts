@@ -1,13 +1,10 @@
 // What a large shop brings along: 10,000 parties to be opened, typed one by one or read from a workbook.
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { pageFiles } from '../src/frame/host/pages.ts'
-import { openApart } from '../src/shell/apart.ts'
-import { readSheet, writeWorkbook } from '../src/toolkit/host/workbooks.ts'
+import { writeWorkbook } from '../src/toolkit/host/workbooks.ts'
 import type { Row } from './bench.ts'
 import { atCloud, plainServer } from './road.ts'
 import type { Trial } from './trial.ts'
-import { untilPreviewed } from './workbook.ts'
+import { untilPreview } from './workbook.ts'
 
 const endpoint = 'get_import_simple_desk'
 const asked = { type: 'debtors' }
@@ -16,7 +13,6 @@ export async function openingParties(large: Trial): Promise<Row[]> {
   const { page, folder, opens } = large
   const box = '#tableBody input:focus'
   const file = join(folder, 'openings.xlsx')
-  const apart = openApart(pageFiles('build/page'))
   const open = async () => void (page.url().endsWith('/opening_import') || (await opens('opening_import', box)))
   async function write() {
     const names = JSON.parse((await atCloud(large, endpoint, asked)).text).data as { cus_name: string }[]
@@ -24,7 +20,6 @@ export async function openingParties(large: Trial): Promise<Row[]> {
     await writeWorkbook(file, { name: 'Debtors', widths: [40, 14], frozen: 1, rows })
   }
   let turn = 0
-  let written: Promise<void> | undefined
   const plain = await plainServer(large.browser, (await atCloud(large, endpoint, asked)).text)
   return [
     {
@@ -43,29 +38,6 @@ export async function openingParties(large: Trial): Promise<Row[]> {
       limit: 16,
       goes: 9,
     },
-    {
-      what: 'A workbook of 10,000 opening balances until its preview',
-      async go() {
-        await open()
-        const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('#btnUpload')])
-        const previewed = page.evaluate(untilPreviewed)
-        await chooser.accept([file])
-        const time = await previewed
-        await page.click('#previewModal .btn-close')
-        await page.waitForSelector('#previewModal', { hidden: true })
-        return time
-      },
-      against: {
-        what: 'reading its cells',
-        async go() {
-          await (written ??= write())
-          const from = performance.now()
-          await readSheet(apart, readFileSync(file).toString('base64'))
-          return performance.now() - from
-        },
-      },
-      limit: 2,
-      goes: 5,
-    },
+    untilPreview(large, file, { what: 'A workbook of 10,000 opening balances until its preview', button: '#btnUpload', write, open }),
   ]
 }

@@ -11,7 +11,7 @@ import type { Trial } from './trial.ts'
 const ROWS = 5000
 
 /** Runs in the page. */
-export const untilPreviewed = () =>
+const untilPreviewed = () =>
   new Promise<number>(done => {
     const from = performance.now()
     const watch = new MutationObserver(() => {
@@ -22,24 +22,19 @@ export const untilPreviewed = () =>
     watch.observe(document, { childList: true, subtree: true })
   })
 
-export function productWorkbook({ page, folder, opens, stocked }: Trial): Row {
-  const file = join(folder, 'products.xlsx')
-  async function write() {
-    const workbook = new exceljs.Workbook()
-    const sheet = workbook.addWorksheet('Products')
-    sheet.addRow(['Product Name', 'HSN Code', 'UOM', 'Cost Price', 'Product Price', 'Tax', 'Barcode'])
-    for (let row = 1; row <= ROWS; row++) sheet.addRow([`Workbook product ${row}`, '11081400', 'PCS', 40, 62.5, '5%', ''])
-    await workbook.xlsx.writeFile(file)
-    await opens('product', 'input:focus')
-    await stocked()
-    await page.click('[data-pane=allProducts]')
-  }
-  let written: Promise<void> | undefined
+/** From a chosen file until the page shows what it would bring in, beside reading the file alone. */
+export function untilPreview(
+  { page }: Trial,
+  file: string,
+  { what, button, write, open }: { what: string; button: string; write: () => Promise<void>; open?: () => unknown },
+): Row {
   const apart = openApart(pageFiles('build/page'))
+  let written: Promise<void> | undefined
   return {
-    what: `A workbook of ${ROWS} products until its preview, 100,000 products`,
+    what,
     async go() {
-      const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('.head-tools ::-p-text(Import)')])
+      await open?.()
+      const [chooser] = await Promise.all([page.waitForFileChooser(), page.click(button)])
       await new Promise(done => setTimeout(done, 1000)) // nobody finds a file sooner
       const previewed = page.evaluate(untilPreviewed)
       await chooser.accept([file])
@@ -60,4 +55,24 @@ export function productWorkbook({ page, folder, opens, stocked }: Trial): Row {
     limit: 2,
     goes: 5,
   }
+}
+
+export function productWorkbook(large: Trial): Row {
+  const { page, folder, opens, stocked } = large
+  const file = join(folder, 'products.xlsx')
+  async function write() {
+    const workbook = new exceljs.Workbook()
+    const sheet = workbook.addWorksheet('Products')
+    sheet.addRow(['Product Name', 'HSN Code', 'UOM', 'Cost Price', 'Product Price', 'Tax', 'Barcode'])
+    for (let row = 1; row <= ROWS; row++) sheet.addRow([`Workbook product ${row}`, '11081400', 'PCS', 40, 62.5, '5%', ''])
+    await workbook.xlsx.writeFile(file)
+    await opens('product', 'input:focus')
+    await stocked()
+    await page.click('[data-pane=allProducts]')
+  }
+  return untilPreview(large, file, {
+    what: `A workbook of ${ROWS} products until its preview, 100,000 products`,
+    button: '.head-tools ::-p-text(Import)',
+    write,
+  })
 }

@@ -1,4 +1,5 @@
 // The owners' money, loans and deposits, reserve funds, and what a company brings along from before.
+import type { InvestOpening } from '../books/openings.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { keptNames, type NameAnswer, type Named } from '../toolkit/rules/name-master.ts'
 import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
@@ -141,23 +142,11 @@ export interface OpeningLedger {
   fund_id?: number
 }
 
-export interface OpeningInvestRow {
-  op_id: number
-  invest_type: number
-  invest_type_name: string
-  investor_id: number
-  investor_name: string
-  op_date: Day
-  amt: number
-  os_amt: number
-  invest_descr: string
-  locked: string
-}
 export interface OpeningInvest {
   types: { id: number; invest_type_name: string }[]
   investors: { id: number; investor_name: string }[]
   names: string[]
-  rows: OpeningInvestRow[]
+  rows: InvestOpening[]
 }
 
 export interface OpeningParty {

@@ -1,4 +1,5 @@
 // Wages, what is owed to the state, and the attendance of the staff app.
+import type { WagesDue } from '../books/payroll.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Schedule } from './rules/schedule.ts'
@@ -11,14 +12,6 @@ export interface DayOfWages {
   rows: (WageRow & { emp_name: string })[]
 }
 
-/** What an employee is owed for a day. */
-export interface WagesDue {
-  emp_id: number
-  emp_name: string
-  total: number
-  paid: number
-  pending: number
-}
 export interface WagesPayment {
   emp_id: number
   payroll_date: Day

@@ -1,4 +1,5 @@
 // One payment of an employee's wages, and those that were made before, which can be corrected there.
+import type { WagesDue } from '../../books/payroll.ts'
 import { settlementPopup, type Terms } from '../../settlements/page/settlement-popup.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -10,7 +11,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, toPaise } from '../../toolkit/rules/inr.ts'
-import type { StoredPayment, WagesDue } from '../operations.ts'
+import type { StoredPayment } from '../operations.ts'
 
 const common = {
   discount: false,
