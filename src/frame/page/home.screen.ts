@@ -142,7 +142,8 @@ async function applyUser() {
 const load = () => Promise.allSettled([showFigures(), showProfitLoss(), showStock(), showReserve(), applyBusiness()])
 
 async function deleteDemoData() {
-  if (!(await ui.ask({ title: 'Are you sure?', text: 'Do you really want to delete Data?', yes: 'Yes, delete it', no: 'Cancel', loses: true }))) return
+  const text = html`Do you really want to delete Data?<br><b>All bills, purchases, payments and balances go</b>, also those that you have entered yourself. They can’t be brought back.`
+  if (!(await ui.ask({ title: 'Are you sure?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true }))) return
   const { success } = await ask('delete-data-for-demo')
   if (!success) return ui.alert('Failed!', 'Failed to delete Data', 'error')
   void ui.toast('Deleted!', 'success', 'Data Deleted Successfully')
