@@ -7,7 +7,7 @@ import type { EwayMade } from '../operations.ts'
 import { type EwayData, shownTime } from '../rules/documents.ts'
 import { missingDetails } from '../rules/transport.ts'
 import { type EwayKind, idIn } from './kinds.ts'
-import { type Login, type PortalLogin, portalLogin } from './portal-login.ts'
+import { hasGstin, type Login, mayRegister, type PortalLogin, portalLogin } from './portal-login.ts'
 import { showEwayError } from './refused.ts'
 import { type VehiclePopup, vehiclePopup } from './vehicle-popup.ts'
 
@@ -110,7 +110,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       save: (details, stateName) => kind.saveWay(id, details, stateName),
     })
     if (!isSaved) return notDone
-    if (data.document.eway_bill_no || !(await isEnabled())) return { success: true, saved: true }
+    if (data.document.eway_bill_no || !(await isEnabled()) || !(await hasGstin())) return { success: true, saved: true }
     return sendOut(id)
   }
 
@@ -128,7 +128,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
     },
     download,
     async generate(asked: number): Promise<FlowEnd> {
-      const data = await load(asked)
+      const data = (await mayRegister()) && (await load(asked))
       if (!data) return notDone
       const { id } = data.document
       if (await isThere(data)) return { success: false, already: true }

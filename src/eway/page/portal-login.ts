@@ -1,12 +1,13 @@
 // The login that a portal wants. One that is stored goes out by itself; the pop-up opens when there is none, or when it wasn't taken.
 import { nameOf, storedLogin } from '../../organisation/rules/portal-login.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import './eway.css'
@@ -36,6 +37,19 @@ interface LoginPopup {
 
 /** The user name of the stored one. */
 export const storedName = async (kind: LoginPopup['kind']) => nameOf((await ask('getGstPortalCreds')).data, kind)
+
+/** The tax office gives logins only to a GSTIN. Of a company that can't be read the portal decides. */
+export async function hasGstin() {
+  const org = await must('getOrganisation').catch(() => undefined)
+  return !org || hasGst(org.org_gst) || hasGst(org.org_gst_display)
+}
+
+/** Said before anything is typed in vain. */
+export async function mayRegister() {
+  const may = await hasGstin()
+  if (!may) await ui.alert('No GSTIN', 'E-way bills and e-invoices need the company’s GSTIN. Enter it under Organisation, or turn them off under Settings.')
+  return may
+}
 
 /** A stored login that got no answer for so long is shown, for another one may be quicker. */
 const PATIENCE_MS = 90_000

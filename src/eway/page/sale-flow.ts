@@ -18,7 +18,7 @@ import { type EwayData, shownTime } from '../rules/documents.ts'
 import { transportOf, vehicleNumber, wayOfBill } from '../rules/transport.ts'
 import { downloadPaper, ewayFlow, sayMade } from './flow.ts'
 import type { EwayKind } from './kinds.ts'
-import { type PortalLogin, portalLogin } from './portal-login.ts'
+import { mayRegister, type PortalLogin, portalLogin } from './portal-login.ts'
 import { showEwayError } from './refused.ts'
 
 /** What is typed into a small form of the page; the form is made once. */
@@ -134,7 +134,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   }
 
   const register = step(async () => {
-    if (!(await isSaved())) return
+    if (!(await isSaved()) || !(await mayRegister())) return
     const invoiceId = id()
     const reply = await einvoiceLogin().send(
       'Registering the invoice…',

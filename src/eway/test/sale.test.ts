@@ -89,3 +89,20 @@ test('a refusal names the products to correct, and the login that was typed is a
   await page.waitForSelector('#dcEwayStatus .ewb-status')
   expect([await text('#deEwbPassword'), cloud.log.filter(({ endpoint }) => endpoint === 'einvoice/generateDCEwaybill').length]).toEqual(['', 2])
 })
+
+test('a company without a GSTIN is told so before it types a vehicle or a login; how its goods travel is saved', async () => {
+  const { page, db, row, open, told } = await openCounter({ stored: false })
+  await db.update('org_mas', { id: 1 }, { org_gst: '' })
+  const [{ id }] = (await db.query("SELECT MAX(id) AS id FROM bill_mas WHERE ewb_no = '' AND irn = ''")) as [{ id: number }]
+  await open(`billing?edit=${id}`)
+  await page.waitForSelector('#billingTableBody tr')
+  for (const key of ['F7', 'F8'] as const) {
+    await page.keyboard.press(key)
+    expect(await told()).toMatch(/^No GSTIN/)
+  }
+  await page.keyboard.press('F9')
+  await type(page, '#vehicleModal', 'KA09B1207')
+  await page.waitForSelector('#vehicleModal', { hidden: true })
+  expect((await row(id)).vehicle_no).toBe('KA09B1207')
+  expect(await page.$('#ewayLoginModal.show')).toBeNull()
+})
