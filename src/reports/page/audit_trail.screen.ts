@@ -102,6 +102,7 @@ function arrived(answer: AuditTrail | Unanswered, wanted: AuditFor) {
     entries = wanted.page === 1 ? [] : entries
     the('#auditSummary').textContent = ''
     more.hidden = wanted.page === 1
+    if (wanted.page === 1) list.show([]) // what stood there was for other filters
     return wanted.page === 1 ? list.unread(answer.message) : void ui.toast('The next entries could not be read', 'error', answer.message)
   }
   asked = wanted

@@ -9,7 +9,7 @@ import { listTable } from '../../toolkit/page/list-table.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { EditLogVersion } from '../operations.ts'
 import { changeText, madeAt } from '../rules/audit.ts'
-import { type Pair, sideBySide } from '../rules/versions.ts'
+import { movedPair, type Pair, sideBySide, type VersionPair } from '../rules/versions.ts'
 
 export const editLogMarkup = html`
   <section id="logView" hidden><div class="page-head"><button type="button" class="btn btn-quiet" data-back title="Back (Alt+B)">Back <span class="key">ALT+B</span></button>
@@ -30,7 +30,7 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
   let versions: EditLogVersion[] = []
   /** At most two, the one marked first before the other. */
   let marked: number[] = []
-  let pair: [older: number, newer: number] = [-1, 0]
+  let pair: VersionPair = [-1, 0]
   let isFromTrail = true
 
   function turn(to: View) {
@@ -105,15 +105,15 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
       html`<b>Version : ${version.v}</b><span>Activity : ${version.act}</span><span>Username : ${version.user || '—'}</span><span>Date & Time : ${madeAt(version)}</span>`
     the('#versionHeads').innerHTML =
       html`<div>${older ? facts(older) : html`<b>Version : —</b><span>No earlier version — this is the first one.</span>`}</div><div>${facts(newer)}</div>`.text
-    the<HTMLButtonElement>('#olderBtn').disabled = pair[0] < 0 || pair[1] < 1
-    the<HTMLButtonElement>('#newerBtn').disabled = pair[1] === versions.length - 1
+    the<HTMLButtonElement>('#olderBtn').disabled = !movedPair(pair, -1, versions.length)
+    the<HTMLButtonElement>('#newerBtn').disabled = !movedPair(pair, 1, versions.length)
     const rows = sideBySide(older?.f ?? [], newer.f)
     differences.show(only.checked && older ? rows.filter(isChanged) : rows, { anew: true })
   }
   function move(by: number) {
-    const [older, newer] = [pair[0] + by, pair[1] + by]
-    if (newer >= versions.length || older < -1 || older >= newer) return
-    pair = [older, newer]
+    const moved = movedPair(pair, by, versions.length)
+    if (!moved) return
+    pair = moved
     drawPair()
   }
   only.addEventListener('change', drawPair)

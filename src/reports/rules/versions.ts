@@ -41,3 +41,13 @@ export function sideBySide(older: Particulars, newer: Particulars): Pair[] {
 /** The first few, and how many more there are. */
 export const inShort = (changes: readonly string[]) =>
   changes.length === 0 ? 'No changes' : [...changes.slice(0, 4), ...(changes.length > 4 ? [`+${changes.length - 4} more`] : [])].join(' · ')
+
+/** Places of two versions; -1: the newer one is the first, and nothing stands beside it. */
+export type VersionPair = [older: number, newer: number]
+
+/** The next pair with the same distance; nothing where there is none. */
+export function movedPair([older, newer]: VersionPair, by: number, count: number): VersionPair | undefined {
+  const moved: VersionPair = [older + by, newer + by]
+  const isPair = moved[0] >= 0 || (moved[0] === -1 && moved[1] === 0)
+  return isPair && moved[1] < count ? moved : undefined
+}

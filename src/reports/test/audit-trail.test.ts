@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { dayLabel, factsOf, isWayBack, partsOfChange, shortTime, summaryOf } from '../rules/audit.ts'
-import { changesBetween, inShort, type Particulars, sideBySide } from '../rules/versions.ts'
+import { changesBetween, inShort, movedPair, type Particulars, sideBySide } from '../rules/versions.ts'
 
 test('what differs between two versions is told in words, and stands side by side in the order of the newer one', () => {
   const older: Particulars = [
@@ -40,6 +40,20 @@ test('what differs between two versions is told in words, and stands side by sid
   ])
 })
 
+test('two versions move on together, and only the first stands alone', () => {
+  const moves = (
+    [
+      [[0, 1], -1],
+      [[-1, 0], -1],
+      [[-1, 0], 1],
+      [[0, 2], -1],
+      [[0, 2], 1],
+      [[1, 3], 1],
+    ] as const
+  ).map(([[a, b], by]) => movedPair([a, b], by, 4))
+  expect(moves).toEqual([[-1, 0], undefined, [0, 1], undefined, [1, 3], undefined])
+})
+
 test('times, days, facts and changes read as people write them; only own screens are a way back', () => {
   expect(['00:00', '12:05:09', '15:5', '3', '', 'noon'].map(shortTime)).toEqual(['12:00 AM', '12:05 PM', '3:05 PM', '3:00 AM', '', 'noon'])
   expect(['2026-09-29', '2026-09-28', '2026-09-27'].map(day => dayLabel(day, '2026-09-29'))).toEqual([
@@ -58,7 +72,7 @@ test('times, days, facts and changes read as people write them; only own screens
 })
 
 test('an auditor finds what became of a contra, sees it beside what it was, and comes from the contra itself too', async () => {
-  const { page, origin } = await openScreen('contra?edit=1')
+  const { page, origin, cloud } = await openScreen('contra?edit=1')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#contra_desc')!.value === 'Cash of the week')
   await page.type('#contra_desc', ' 51')
   await press(page, 'Alt+S')
@@ -77,6 +91,9 @@ test('an auditor finds what became of a contra, sees it beside what it was, and 
   ])
   for (const key of ['Alt+B', 'Alt+B']) await press(page, key)
   await page.waitForSelector('#trailView:not([hidden])')
+  cloud.misbehave('getAuditTrail_desk', 'refuse')
+  await press(page, 'Alt+G')
+  await page.waitForSelector('#auditList ::-p-text(could not be read)') // instead of entries that other filters have found
 
   await page.goto(`${origin}/contra?edit=1`)
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#contra_desc')!.value !== '')
