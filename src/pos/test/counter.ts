@@ -13,7 +13,8 @@ export async function openCounter({ cloud, as = 1 }: { cloud?: PracticeCloud; as
   await page.waitForFunction(() => document.querySelector('#posCustomerBtn')?.textContent?.includes('Walk-in'))
 
   const text = (selector: string) => page.$eval(selector, element => element.textContent!.trim())
-  const tap = (name: string) => page.$eval(`.dish-pick[title="${name}"]`, tile => (tile as HTMLElement).click())
+  /** The last tiles come a moment after the first. */
+  const tap = async (name: string) => (await page.waitForSelector(`.dish-pick[title="${name}"]`))!.evaluate(tile => (tile as HTMLElement).click())
   const lines = () =>
     page.$$eval('.order tbody tr', rows =>
       rows.map(row => `${row.querySelector<HTMLInputElement>('[data-cell=qty]')!.value} ${row.querySelector('.wide')!.textContent}`),
