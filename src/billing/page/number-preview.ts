@@ -1,6 +1,7 @@
 // The number that a new bill is expected to get. The server gives the real one when it saves the bill.
 import { ask } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { askAgain } from '../../trade/page/number-box.ts'
 import type { SaleBill } from './sale.ts'
 
 const isOrdinary = ({ salesType, estimate }: SaleBill['now']) => salesType === 0 && !estimate
@@ -21,8 +22,9 @@ export function previewNumber(bill: SaleBill) {
     hasPartySeries = b2cSeriesOn === 1
     return (hasPartySeries && invoiceNumber) || usual
   }
+  const again = askAgain(() => bill.now.savedId === null && show())
   const show = latest(next, number => {
-    if (!number) return
+    if (!number) return isOff && again()
     isOff = false
     if (bill.now.savedId === null) bill.change({ number })
   })

@@ -93,6 +93,14 @@ test('a copy is a new bill; nothing of the first one changes', async () => {
   expect(await till.wrong()).toEqual([])
 })
 
+test('a bill that begins while the line is cut has its number once the line is back', async () => {
+  const { page, cloud, text } = await openTill()
+  cloud.misbehave('getLastInvoiceNumber_desk', 'drop')
+  await page.reload({ waitUntil: 'networkidle0' })
+  cloud.behave()
+  await expect.poll(() => text('#invoiceNo'), { timeout: 8000 }).toMatch(/\d/)
+})
+
 test('parties without a GSTIN show the number of their own series, when the company keeps one', async () => {
   const till = await openTill()
   const { page, db, cloud } = till

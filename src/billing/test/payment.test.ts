@@ -207,6 +207,16 @@ test('a company without a bank account is paid in cash; a part by bank waits unt
   expect([await money(till), await till.wrong()]).toMatchObject([[{ in_cash: 288, in_bank: 0, in_credit: 0 }], []])
 })
 
+test('accounts that could not be read don’t hold up who pays in cash', async () => {
+  const till = await openTill()
+  till.cloud.misbehave('getOrgBanksnew_desk', 'refuse')
+  await till.page.reload()
+  await bill(till, 'Ganesh', 10)
+  till.cloud.behave()
+  await till.pay({ cash: 288 })
+  expect(await money(till)).toMatchObject([{ in_cash: 288 }])
+})
+
 test('what is missing or refused is said, and the payment is saved once', async () => {
   const till = await openTill()
   const { page, cloud } = till

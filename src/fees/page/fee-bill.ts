@@ -8,14 +8,16 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
+import { askAgain } from '../../trade/page/number-box.ts'
 import type { Side } from '../../trade/page/side.ts'
 import { feeMoney } from '../rules/fee-money.ts'
 
 /** The server gives the real number when it saves the bill. */
 function previewNumber(bill: SaleBill) {
+  const again = askAgain(() => bill.now.savedId === null && show())
   const show = latest(
     () => ask(bill.now.salesType === 1 ? 'getlastinvoicenumberblock' : 'getlastinvoicenumber_edu'),
-    number => number && bill.now.savedId === null && bill.change({ number }),
+    number => (number ? bill.now.savedId === null && bill.change({ number }) : again()),
   )
   bill.whenChanged((now, before) => now.salesType !== before.salesType && now.savedId === null && void show())
   void show()

@@ -1,5 +1,6 @@
 // The number box of a document whose number the user may give: until then it shows the one that the server would give.
 import { latest } from '../../toolkit/page/latest.ts'
+import { atEnd } from '../../toolkit/page/lifetime.ts'
 import type { Bill } from './bill.ts'
 
 export interface Offered {
@@ -19,4 +20,14 @@ export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<
   )
   bill.whenChanged((now, before) => now.date !== before.date && isFree() && void show())
   void show()
+}
+
+/** Where only the server numbers, a bill waits for its number: what got no answer is asked again until there is one. */
+export function askAgain(show: () => unknown) {
+  let soon: ReturnType<typeof setTimeout> | undefined
+  atEnd(() => clearTimeout(soon))
+  return () => {
+    clearTimeout(soon)
+    soon = setTimeout(show, 1500)
+  }
 }
