@@ -195,7 +195,10 @@ const save = once(async () => {
   ui.toast('Saved Successfully', 'success', 'The data has been saved successfully.')
 })
 the('#savePlanBtn').addEventListener('click', () => void save())
-addKeys([{ key: 'Alt+S', label: 'Save', when: () => !topModal() && students.length > 0, act: () => void save() }])
+addKeys([
+  { key: 'Alt+S', label: 'Save', when: () => !topModal() && students.length > 0, act: () => void save() },
+  { key: 'Alt+2', label: 'Permanent from', act: '#cron_date' },
+])
 
 await needed(Promise.all([fillChoice('year'), fillChoice('class'), must('getFeeProducts').then(found => void (products = found))]))
 draw()

@@ -16,6 +16,7 @@ test('a class is planned student by student, and the plan is there when the page
     })
     await page.waitForSelector('#planRows [data-total]')
   }
+  await page.waitForSelector('.sc-row ::-p-text(Permanent from)')
   await choose()
   await page.click('#planRows [data-box=amount]')
   await page.keyboard.type('1000')
