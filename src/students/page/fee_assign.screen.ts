@@ -2,10 +2,13 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { stepPanels, steppedMarkup } from '../../toolkit/page/form-steps.ts'
-import { listTable } from '../../toolkit/page/list-table.ts'
+import { listBoxes } from '../../toolkit/page/list-boxes.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { grouped } from '../../toolkit/rules/list-lines.ts'
@@ -132,53 +135,104 @@ the('#feeAmounts').addEventListener('input', ({ target }) => {
 
 // ---- what is assigned
 
-const list = listTable<ClassFee>({
+/** Rows whose amount is being changed. */
+const changing = new Set<number>()
+const isChanging = ({ id }: ClassFee) => changing.has(id)
+const record = ({ id }: ClassFee) => `classFee:${id}`
+const boxes = listBoxes<ClassFee, 'amount'>({
+  record,
+  columns: { amount: { says: 'Amount', start: ({ prod_Amt }) => String(prod_Amt) } },
+  last: '#assignedSearch',
+  ways: cursor => ({
+    ArrowDown: () => cursor.rows(1),
+    ArrowUp: () => cursor.rows(-1),
+    'Alt+S': () => saveHere(),
+    Enter: () => saveHere(),
+    Escape: cancel,
+  }),
+})
+const list: ListTable<ClassFee> = listTable<ClassFee>({
   into: the('#assigned'),
   search: the<HTMLInputElement>('#assignedSearch'),
-  record: ({ id }) => `classFee:${id}`,
+  record,
   words: ({ class_name, batch_name }) => `${class_name} ${batch_name}`.toLowerCase(),
+  number: false,
   columns: [
     { name: 'prod_name', head: 'Fee', rest: true },
-    { name: 'freq_id', head: 'Frequency', words: ({ freq_id }) => frequencyName(freq_id), show: ({ freq_id }) => frequencyName(freq_id) },
-    { name: 'prod_Amt', head: 'Amount', kind: 'amount', show: ({ prod_Amt }) => `₹ ${money(prod_Amt)}` },
+    { name: 'freq_id', head: 'Frequency', words: ({ freq_id }) => frequencyName(freq_id), show: ({ freq_id }) => tag(freq_id) },
+    {
+      name: 'prod_Amt',
+      head: 'Amount',
+      kind: 'amount',
+      show: row => (isChanging(row) ? html`<span class="new-amount">₹ ${boxes.column('amount').show!(row)}</span>` : `₹ ${money(row.prod_Amt)}`),
+    },
   ],
   actions: [
-    { name: 'edit', label: 'Edit Amount', act: change },
-    { name: 'delete', label: 'Delete', look: 'danger', act: remove },
+    { name: 'edit', label: 'Edit Amount', when: row => !isChanging(row), act: change },
+    { name: 'delete', label: 'Delete', look: 'danger', when: row => !isChanging(row), act: remove },
+    { name: 'save', label: 'Save', when: isChanging, act: row => save(row) },
+    { name: 'cancel', label: 'Cancel', when: isChanging, act: cancel },
   ],
-  staysOpen: () => true,
+  look: row => isChanging(row) && 'changing',
   empty: 'No fees assigned yet. Use the wizard above to assign fees to a class & batch.',
   grows: true,
 })
+boxes.on(list)
+const cursor = listCursor(list, { search: the<HTMLInputElement>('#assignedSearch') })
+
+/** Each class and batch stands under a head of its own, with all its fees. */
 const load = () =>
   list.read(
     must('getClassFeeMappings').then(rows =>
       grouped(
         rows,
         ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
-        (_key, own) => ({
-          text: html`<b>${own[0]!.class_name}</b> <span class="muted">Batch ${own[0]!.batch_name} · ${own.length} ${own.length === 1 ? 'fee' : 'fees'}</span>`,
-          cells: shown => ({ prod_Amt: `₹ ${money(toPaise(shown.reduce((sum, { prod_Amt }) => sum + Number(prod_Amt), 0)))}` }),
-        }),
+        (_key, own) => {
+          const { class_name, batch_name } = own[0]!
+          const sum = toPaise(own.reduce((sum, { prod_Amt }) => sum + Number(prod_Amt), 0))
+          return {
+            text: html`<span class="fee-group">${circle(class_name)}<b>${class_name}</b> <span class="muted">Batch ${batch_name} · Total ₹ ${money(sum)}</span>
+              <span class="badge-soft">${own.length} ${own.length === 1 ? 'fee' : 'fees'}</span></span>`,
+            cells: () => ({}),
+          }
+        },
+        { folds: false },
       ),
     ),
   )
 
-async function change({ id, prod_name, prod_Amt }: ClassFee) {
-  const typed = await ui.form({
-    title: prod_name,
-    content: html`<label for="newAmount">Amount ₹</label><input class="form-control amount" id="newAmount" inputmode="decimal" value="${prod_Amt}">`,
-    read: popup => ({ amount: Number(the<HTMLInputElement>('#newAmount', popup).value.replaceAll(',', '')) }),
-    yes: 'Save',
-    no: 'Cancel',
-  })
-  if (!typed) return
-  if (!(typed.amount > 0)) return ui.alert('Invalid Amount', 'Please enter a valid amount')
-  const { success, message } = await ui.busy('Updating...', () => ask('updateClassFeeMappingAmount', { id, prod_Amt: toPaise(typed.amount) }))
+async function change(row: ClassFee) {
+  changing.add(row.id)
+  list.draw()
+  await null // the new box groups its figure first: that would end the selection
+  the(`[data-rk="${record(row)}"] [data-box]`, list.body).focus()
+}
+/** Closes every row, as the list was read last. */
+function cancel() {
+  const row = list.rowOf(document.activeElement)
+  changing.clear()
+  boxes.clear()
+  list.draw()
+  if (row) cursor.start(record(row))
+}
+const save = once(async (row: ClassFee) => {
+  const amount = toPaise(Number(boxes.textsOf(row).amount.replaceAll(',', '')))
+  if (!(amount > 0)) {
+    await ui.alert('Invalid Amount', 'Please enter a valid amount')
+    return the(`[data-rk="${record(row)}"] [data-box]`, list.body).focus()
+  }
+  const { success, message } = await ui.busy('Updating...', () => ask('updateClassFeeMappingAmount', { id: row.id, prod_Amt: amount }))
   if (!success) return ui.alert('Failed', message || 'Could not update amount', 'error')
+  changing.delete(row.id)
+  boxes.clear(row)
   ui.toast('Updated', 'success', '', 1200)
   await load()
-}
+  const open = list.body.querySelector<HTMLElement>('[data-box]')
+  if (open) open.focus()
+  else cursor.start(record(row))
+})
+const saveHere = () => void save(list.rowOf(document.activeElement)!)
+
 async function remove({ id }: ClassFee) {
   if (!(await ui.ask({ title: 'Are you sure?', text: 'This fee assignment will be removed', yes: 'Yes, delete', no: 'Cancel', icon: 'warning' }))) return
   const { success, message } = await ui.busy('Deleting...', () => ask('deleteClassFeeMapping', id))

@@ -60,12 +60,37 @@ test('a class is set up from its first student to its fees, which are billed onc
   await page.click('#stepNext')
   await page.waitForSelector('#assigned ::-p-text(Class 6)')
 
+  // Two amounts are changed in the list; the first one's save leaves the other as it was typed.
+  const row = async (fee: string) => {
+    const [{ id } = { id: 0 }] = await db.query<{ id: number }>(
+      `SELECT f.id FROM class_fee f JOIN prd_freq q ON q.id = f.prd_freq_id JOIN prod_mas p ON p.id = q.prod_id
+       WHERE f.class_id = 8 AND f.batch_id = 2 AND f.del_flag = 0 AND p.prod_name = ?`,
+      fee,
+    )
+    return `#assigned [data-rk="classFee:${id}"]`
+  }
+  const [tuition, lab] = [await row('Tuition Fee'), await row('Computer Lab Fee')]
+  for (const [fee, amount] of [
+    [lab, '600'],
+    [tuition, '1100'],
+  ]) {
+    await page.hover(fee!)
+    await page.click(`${fee} [data-action=edit]`)
+    await page.keyboard.type(amount!)
+  }
+  await page.keyboard.press('Enter')
+  await page.waitForSelector(`${tuition} ::-p-text(1,100.00)`)
+  expect(await page.$eval(`${lab} input`, box => box.value)).toBe('600')
+  await page.click(`${lab} [data-action=cancel]`)
+  await page.waitForSelector(`${lab} ::-p-text(590.00)`)
+  await page.waitForSelector('#assigned .head ::-p-text(Total ₹ 1,690.00)')
+
   await page.goto(`${origin}/fee_sheet`)
   await choose({ classSelect: 'Class 6', batchSelect: '2026-27' })
   await page.click('#loadSheetBtn')
   await page.waitForSelector('#feeSheet input[data-box=per]')
   await page.type('#feeSheet input[data-box=per]', '10')
-  expect(await page.$eval('#feeSheet input[data-box=amt]', box => (box as HTMLInputElement).value)).toBe('159.00')
+  expect(await page.$eval('#feeSheet input[data-box=amt]', box => (box as HTMLInputElement).value)).toBe('169.00')
   const [first] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE class_id = 8 AND batch_id = 2 ORDER BY cus_name, id')
   const owed = async () => (await pending(db, 'feeBill', { party: first!.id })).map(({ final_credit }) => final_credit)
   const before = await owed()
@@ -76,6 +101,6 @@ test('a class is set up from its first student to its fees, which are billed onc
   await press(page, 'Alt+S')
   await agree('5 student')
   await page.waitForSelector('.say-toast ::-p-text(billed successfully)')
-  expect(await owed()).toEqual([...before, 1431])
+  expect(await owed()).toEqual([...before, 1521])
   expect(await disagreements(db)).toEqual([])
 })

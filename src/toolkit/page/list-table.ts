@@ -259,7 +259,7 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
       .slice(from)
       .map(
         column => html`<td class="${side(column)}">${figure(column)}</td>`,
-      )}${actions.length > 0 && html`<td class="row-actions">${key !== undefined && groupButtons(key)}</td>`}</tr>`
+      )}${actions.length > 0 && (key === undefined ? html`<td></td>` : html`<td class="row-actions">${groupButtons(key)}</td>`)}</tr>`
     return [`${line.kind} ${key ?? line.text}`, markup]
   }
   const groupButtons = (key: string) =>

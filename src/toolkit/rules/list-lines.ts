@@ -24,11 +24,12 @@ export const isLine = <Row>(entry: Entry<Row>): entry is Line<Row> => entry inst
 export const recordsOf = <Row>(entries: readonly Entry<Row>[]) =>
   entries.some(isLine) ? entries.filter((entry): entry is Row => !isLine(entry)) : (entries as readonly Row[])
 
-/** Puts records into groups that fold. Groups stand in the order of their first records, and records keep theirs. */
+/** Puts records into groups, which fold unless told otherwise. Groups stand in the order of their first records, and records keep theirs. */
 export function grouped<Row>(
   rows: readonly Row[],
   keyOf: (row: Row) => string,
   head: (key: string, rows: readonly Row[]) => Pick<Line<Row>, 'text' | 'cells'>,
+  { folds = true } = {},
 ) {
   const groups = new Map<string, Row[]>()
   for (const row of rows) {
@@ -40,7 +41,7 @@ export function grouped<Row>(
   const entries: Entry<Row>[] = []
   for (const [key, group] of groups) {
     const { text, cells } = head(key, group)
-    entries.push(new Line('head', text, cells, 0, key))
+    entries.push(new Line('head', text, cells, 0, folds ? key : undefined))
     for (const row of group) entries.push(row)
   }
   return entries
