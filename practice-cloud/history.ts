@@ -6,6 +6,7 @@ import { hasEditLog } from '../src/reports/rules/audit.ts'
 import { changesBetween, type Particulars } from '../src/reports/rules/versions.ts'
 import { addDays, type Day, indiaClock, storedTime } from '../src/toolkit/rules/calendar.ts'
 import { money } from '../src/toolkit/rules/inr.ts'
+import { screens } from '../src/toolkit/rules/screens.ts'
 import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, readParticulars, readRecords } from './particulars.ts'
 import { columns } from './tables.ts'
@@ -249,6 +250,11 @@ export async function madeBy(db: Database, table: string, ids: readonly unknown[
   return new Map(rows.map(row => [row.row_id, row]))
 }
 
+/** Managers, and whoever else finds the trail in the menu: auditors do. */
+const mayRead = async (db: Database, { user_type }: User) =>
+  managers.includes(user_type) || (await db.find('menu_access', { user_type, menu_id: screens.audit_trail.menu, stat: 1 })).length > 0
+const notAllowed = refuse('You are not allowed to do this', 403)
+
 /** So many days are told at once. */
 const DAYS = 92
 
@@ -261,7 +267,6 @@ export const history: Subsystem = {
 
   async seed() {},
 
-  only: { getAuditTrail_desk: managers, getAuditEditLog_desk: managers },
   answers: {
     async getCreatedInfo_desk({ module, ids }, { db }) {
       const kind = kinds[module]
@@ -282,7 +287,8 @@ export const history: Subsystem = {
       return done(kind ? { fields: fieldsOf(kind), rows: await readParticulars(db, kind, ids) } : { fields: [], rows: {} })
     },
 
-    async getAuditTrail_desk({ fromDate, toDate, module, action, userId, search, includeSteps, page = 1, pageSize = 100, upTo }, { db }) {
+    async getAuditTrail_desk({ fromDate, toDate, module, action, userId, search, includeSteps, page = 1, pageSize = 100, upTo }, { db, user }) {
+      if (!(await mayRead(db, user))) return notAllowed
       const to: Day = String(toDate || indiaClock(new Date()).slice(0, 10))
       const earliest = addDays(to, 1 - DAYS)
       const from: Day = fromDate > earliest ? String(fromDate) : earliest
@@ -320,7 +326,8 @@ export const history: Subsystem = {
         users: [...new Map(named.map(row => [row.usr_id, { id: row.usr_id, name: row.usr }])).values()],
       })
     },
-    async getAuditEditLog_desk({ rk }, { db }) {
+    async getAuditEditLog_desk({ rk }, { db, user }) {
+      if (!(await mayRead(db, user))) return notAllowed
       const [name = '', id] = String(rk).split(':')
       const kind = hasEditLog(name) ? kinds[name] : undefined
       if (!kind || !(Number(id) > 0)) return refuse('This record has no edit log')

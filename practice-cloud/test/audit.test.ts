@@ -46,7 +46,8 @@ test('a bill keeps what it held before each change, also before the first; steps
 
   expect((await ask('deleteInvoice_desk', { invoiceId: 0 })).success).toBe(false)
   expect((await trail()).total).toBe(3) // the bill, the change of the other, and of how that was paid
-  expect((await ask('getAuditTrail_desk', {}, 5)).status).toBe(403)
+  const auditor = 6
+  expect([(await ask('getAuditTrail_desk', {}, 5)).status, (await ask('getAuditTrail_desk', {}, auditor)).status]).toEqual([403, 200])
 
   await must('deleteDemoData')
   await sell({ party: 1001, lines: [[1, 1, 50, 5]], cash: 53 })
