@@ -2,6 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { hidePassword } from '../../toolkit/page/secret-box.ts'
@@ -70,10 +71,19 @@ export function userForm(reload: () => Promise<unknown>) {
     the('#usrType').parentElement!.title = isMe ? ownType : ''
   }
 
+  const typed = () =>
+    Object.fromEntries(Object.entries(form.collect()).map(([name, text]) => [name, name === 'password' ? text : text.trim()])) as unknown as UserToSave
+  const faultOf = (user: UserToSave) => userFault(user, editing !== undefined)
+  const onward = along(formStops)
+  // Enter leads through the boxes, and saves from a typed one once all is there.
+  focusFlow('#usrForm', [
+    { at: '#usrType, [data-for=usrType]', Enter: onward },
+    { at: 'input', Enter: (from, within) => (faultOf(typed()) ? onward(from, within) : void box<HTMLFormElement>('usrForm').requestSubmit()) },
+  ])
+
   const save = once(async () => {
-    const typed = form.collect()
-    const user = Object.fromEntries(Object.entries(typed).map(([name, text]) => [name, name === 'password' ? text : text.trim()])) as unknown as UserToSave
-    const fault = userFault(user, editing !== undefined)
+    const user = typed()
+    const fault = faultOf(user)
     if (fault) {
       await ui.alert(fault.title)
       return form.box(fault.field).focus()

@@ -64,10 +64,7 @@ function next(stops: string, from: HTMLElement, within: HTMLElement) {
 }
 
 /** The next of the stops in the order of the page, and from the last the first. */
-export const along =
-  (stops: string): Way =>
-  (from, within) =>
-    next(stops, from, within)
+export const along = (stops: string) => (from: HTMLElement, within: HTMLElement) => next(stops, from, within)
 
 /** The fields of a form, and what saves it. Enter passes by what stands beside them, for the few who need it. */
 export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
