@@ -138,13 +138,15 @@ test('a company without a GSTIN enters that of its supplier on the way, and pays
   await db.update('org_mas', {}, { org_gst: '' })
   await page.goto(`${origin}/purchaseorder`)
   await page.waitForSelector('.sc-row[data-key=F3]')
-  await page.keyboard.press('F3')
+  await page.type('#customerSearch', 'Nandi Mills', { delay: 100 })
+  await page.keyboard.press('F3') // who was looked for is entered
   await page.waitForSelector('#customerQuickModal.show')
-  for (const [box, text] of Object.entries({ cus_name: 'Nandi Mills', cus_addr: 'Mill Road', gst_num: '29AAGFD5540B1ZX' })) await page.type(`#q_${box}`, text)
+  for (const [box, text] of Object.entries({ cus_addr: 'Mill Road', gst_num: '29AAGFD5540B1ZX' })) await page.type(`#q_${box}`, text)
   await page.click('#saveCustomerBtn')
   await page.waitForSelector('#customerQuickModal', { hidden: true })
   await till.add('Maggi', 10)
   expect([await till.text('#customerDetails'), await till.text('#roundedGrandTotal')]).toEqual([expect.stringContaining('GST: 29AAGFD5540B1ZX'), '519.00'])
+  expect(await till.text('#customerSearch')).toBe('Nandi Mills')
 })
 
 const day = '2026-12-01'

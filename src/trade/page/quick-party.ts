@@ -9,6 +9,7 @@ import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { phone } from '../../toolkit/rules/fields.ts'
 import type { Bill } from './bill.ts'
 
 /** `picked` goes on to the goods, as after a pick from the list. */
@@ -31,7 +32,13 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
     await bill.setParty(saved.party)
   }
 
-  const create = async () => take(await opened().create())
+  /** Who was looked for and isn't there yet: a name, or a phone number. */
+  function wanted(): Partial<Party> {
+    const typed = the<HTMLInputElement>(bill.view.party).value.trim()
+    if (typed === bill.now.party?.cus_name) return {}
+    return /^[\d\s+-]*$/.test(typed) ? { cus_phone: phone.clean(typed) } : { cus_name: typed }
+  }
+  const create = async () => take(await opened().create(wanted()))
   async function edit() {
     const { party } = bill.now
     if (!party) return ui.alert(`No ${word}`, `Please select a ${word.toLowerCase()} first`)
