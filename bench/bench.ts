@@ -122,7 +122,7 @@ const rows: Row[] = [
   ...entries(large),
   ...goodsOnTheirWay(trial),
   ...wagesOfADay(trial, large, blankIn(trial)),
-  ...feesOfASchool(school, trial),
+  ...feesOfASchool(school, trial, blankIn(school)),
   ...monthForTheTaxOffice(large),
   ...manyClients(trial, blankIn(trial)),
   ...(await openingParties(large)),

@@ -1,6 +1,6 @@
 // The first days of a school's year: thousands of students, and their fees still open.
-import type { Row } from './bench.ts'
-import { atCloud, plainServer } from './road.ts'
+import type { Measure, Row } from './bench.ts'
+import { atCloud } from './road.ts'
 import type { Trial } from './trial.ts'
 
 const unseen = 1_000_000
@@ -16,8 +16,8 @@ async function copies({ cloud }: Trial, table: string, from: number, many: numbe
   )
 }
 
-export function feesOfASchool(school: Trial, shop: Trial): Row[] {
-  const { cloud, browser } = school
+export function feesOfASchool(school: Trial, shop: Trial, blank: Measure): Row[] {
+  const { cloud } = school
   const db = cloud.books()
   const number = async (sql: string) => Object.values((await db.query<Record<string, number>>(sql))[0]!)[0]!
 
@@ -63,9 +63,10 @@ export function feesOfASchool(school: Trial, shop: Trial): Row[] {
     return took
   }
 
-  let owed: ReturnType<typeof plainServer> | undefined
-  /** 20,000 open bills, and their list from a server that does nothing else. */
-  const bills = () =>
+  const openBills = () => atCloud(school, 'getfeepenList_desk', { fd: '1970-01-01', td: '2999-12-31' })
+  let owed: Promise<void> | undefined
+  /** 20,000 open bills. */
+  const owe = () =>
     (owed ??= (async () => {
       await enrol()
       const open = await number('SELECT MAX(acc_id) FROM edu_acc_det WHERE in_credit > 0 AND entry_stat = 0 AND del_flag = 0')
@@ -75,9 +76,7 @@ export function feesOfASchool(school: Trial, shop: Trial): Row[] {
       await copies(school, 'edu_bill_mas', bill, 20_000, { cus_id, inv_num: "'FEE' || (90000 + n)" })
       await copies(school, 'edu_acc_mas', open, 20_000, { cus_id, inv_id: `${unseen} + n` })
       await copies(school, 'edu_acc_det', money, 20_000, { cus_id, acc_id: `${unseen} + n` })
-      const { text } = await atCloud(school, 'getfeepenList_desk', { fd: '1970-01-01', td: '2999-12-31' })
-      if (JSON.parse(text).data.length < 20_000) throw new Error('The bills are not open')
-      return plainServer(browser, text)
+      if (JSON.parse((await openBills()).text).data.length < 20_000) throw new Error('The bills are not open')
     })())
 
   return [
@@ -94,7 +93,13 @@ export function feesOfASchool(school: Trial, shop: Trial): Row[] {
     {
       what: 'Opening fee_collect until its first student, 20,000 open bills',
       go: () => school.opens('fee_collect', '.pending-list [data-fold]'),
-      against: { what: 'the same answer from a plain server', go: async () => (await bills())() },
+      against: {
+        what: "a blank page and the cloud's answer",
+        async go() {
+          await owe()
+          return (await blank.go()) + (await openBills()).took
+        },
+      },
       limit: 2,
       goes: 5,
     },
