@@ -1,5 +1,5 @@
 // Whether the wages of several employees are paid in cash or by bank, and from which account.
-import { ask } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
@@ -13,7 +13,9 @@ export interface HowPaid {
 }
 
 export async function askHowPaid({ amount, many, day }: { amount: number; many: number; day: string }): Promise<HowPaid | undefined> {
-  const banks = await ask('getOrgBanksnew')
+  const read = await must('getOrgBanksnew').catch(() => undefined)
+  const banks = read ?? []
+  const isCashOnly = read?.length === 0
   const isActive = ({ bank_active }: (typeof banks)[number]) => Number(bank_active) === 1
   const usual = banks.find(isActive) ?? banks[0]
   const hasList = banks.length > 1
@@ -35,15 +37,17 @@ export async function askHowPaid({ amount, many, day }: { amount: number; many: 
           html`<option value="${bank.id}"${bank === usual && html` selected`}>${bank.org_bank_name} - ${bank.org_acc_no}${isActive(bank) && ' (active)'}</option>`,
       )}</select></label>`
     }
-    <small><b>Enter / B</b> = Full by Bank${hasList ? ' (selected account)' : ' (active bank account)'} · <b>C</b> = Full by Cash · <b>Esc</b> = Cancel</small></div>`
+    <small>${isCashOnly ? html`<b>Enter / C</b>` : html`<b>Enter / B</b> = Full by Bank${hasList ? ' (selected account)' : ' (active bank account)'} · <b>C</b>`} = Full by Cash · <b>Esc</b> = Cancel</small></div>`
   document.addEventListener('change', keep)
   const free = addKeys([
-    { key: 'B', layer: 'popup', when: letters, act: press('confirm') },
-    { key: 'C', layer: 'popup', when: letters, act: press('deny') },
+    { key: 'B', layer: 'popup', when: () => letters() && !isCashOnly, act: press('confirm') },
+    { key: 'C', layer: 'popup', when: letters, act: press(isCashOnly ? 'confirm' : 'deny') },
     { key: 'Enter', layer: 'popup', when: () => isAsked() && inList(), act: press('confirm') },
   ])
-  const way = await ui.choose({ title: 'Pay selected salaries?', text, yes: 'Full by Bank', other: 'Full by Cash', no: 'Cancel' })
+  const buttons = isCashOnly ? { yes: 'Full by Cash' } : { yes: 'Full by Bank', other: 'Full by Cash' }
+  const way = await ui.choose({ title: 'Pay selected salaries?', text, ...buttons, no: 'Cancel' })
   free()
   document.removeEventListener('change', keep)
-  return way && { byBank: way === 'yes', ...(way === 'yes' && { account }) }
+  const byBank = way === 'yes' && !isCashOnly
+  return way && { byBank, ...(byBank && { account }) }
 }

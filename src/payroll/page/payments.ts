@@ -125,7 +125,7 @@ export function wagePayments({
     const payroll_date = date.value
     const way = await askHowPaid({ amount: sum(chosen, open), many: chosen.length, day: payroll_date })
     if (!way) return
-    if (way.byBank && !way.account) return ui.alert('Bank Required', 'There is no bank account yet. Enter it under Organisation.')
+    if (way.byBank && !way.account) return ui.alert('Bank Required', 'The bank accounts could not be read. Try again, or pay in cash.')
     const refused = await ui.busy('Paying…', async () => {
       const org_bank_id = way.account ?? (await ask('getActiveBank')) ?? ''
       const failed: string[] = []

@@ -59,6 +59,25 @@ test('the wages of a day are corrected, ticked and paid by keys alone; what is h
   expect((await paid()).map(({ emp_id }) => emp_id)).toEqual([3])
 })
 
+test('a company without a bank account pays its wages in cash, by Enter', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  const db = cloud.books()
+  await db.update('org_bank', {}, { del_flag: 1 })
+  await page.goto(`${origin}/payroll`)
+  await (await page.waitForSelector('[data-rk="wages:2"] [data-box=gross]'))!.click()
+  await page.keyboard.type('1000\n')
+  await press(page, 'Alt+S')
+  await page.waitForSelector('.say-toast ::-p-text(Payroll saved successfully)')
+  await press(page, 'Alt+L')
+  await page.waitForSelector('[data-rk="pay:2"] input:focus')
+  await press(page, 'Space')
+  await press(page, 'Alt+S')
+  await page.waitForSelector('#bulkPaid')
+  await press(page, 'Enter')
+  await page.waitForSelector('.say-toast ::-p-text(Bulk Paid by Cash)')
+  expect((await wagesPayments(db, "h.pay_date > '2026-12-02'")).map(({ emp_id, in_cash, in_bank }) => [emp_id, in_cash, in_bank])).toEqual([[2, 1000, 0]])
+})
+
 test('a day typed and Enter at once lead to the first box of that day; what is typed there is not lost without a word', async () => {
   const { page, cloud, host, windows } = await openScreen('payroll')
   const [last] = await cloud.books().query<{ day: string }>('SELECT MAX(pay_date) AS day FROM payroll')
