@@ -85,8 +85,10 @@ const form: Editor<Contra, ContraEntry> = {
     bank_ref_no: BankRef.forSave('contra_bank', amount()),
   }),
   async approved({ contra_stat, contra_bank_id, to_bank_id, contra_amt }) {
-    const text =
-      !contra_bank_id || !(contra_amt > 0) || (contra_stat === '2' && !to_bank_id)
+    const hasNoBank = known.size === 0 && (await must('getOrgBanksnew').catch(() => undefined))?.length === 0
+    const text = hasNoBank
+      ? 'There is no bank account yet. Enter it under Organisation.'
+      : !contra_bank_id || !(contra_amt > 0) || (contra_stat === '2' && !to_bank_id)
         ? 'Fill all fields correctly'
         : contra_bank_id === to_bank_id
           ? 'From bank and To bank cannot be same.'

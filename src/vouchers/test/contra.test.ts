@@ -21,3 +21,12 @@ test('money moves between two banks; both ledgers tell it, and a second bank is 
   ])
   expect(await disagreements(db)).toEqual([])
 })
+
+test('a company without a bank account is told that it needs one', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  await cloud.books().update('org_bank', {}, { del_flag: 1 })
+  await page.goto(`${origin}/contra`)
+  await page.locator('#contra_amt').fill('2500')
+  await page.locator('#saveBtn').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(There is no bank account yet)')
+})
