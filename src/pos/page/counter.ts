@@ -79,10 +79,11 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
 
   async function generate() {
     await bill.added()
-    const { party, lines } = bill.now
+    const { party, lines, date } = bill.now
     if (isComplete(bill.now)) return void bill.generate()
     if (!party) await ui.alert('Select Customer', 'Please select a customer first.', 'info')
     else if (lines.length === 0) await ui.alert('No Items', 'Add at least one product to the bill.', 'info')
+    else if (date) await ui.alert('Generate Invoice', 'The server has not given this bill its number yet. It is being asked again.', 'info')
     else await ui.alert('Generate Invoice', 'Invoice number / date is missing.', 'info')
   }
 
