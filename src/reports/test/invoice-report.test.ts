@@ -12,6 +12,9 @@ test('a saved bill is found without the mouse, by customer or amount, and opened
     `SELECT b.id, b.inv_num, b.grand_tot_amt FROM bill_mas b JOIN cus_mas c ON c.id = b.cus_id
      WHERE c.cus_name = 'Kaveri Super Market' AND b.est_stat = 0 ORDER BY b.inv_date DESC, b.id DESC LIMIT 1`,
   )
+  await page.type('#customerSearch', 'nobody')
+  await page.keyboard.press('Tab')
+  expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('') // all bills don't stand under a name
   await page.keyboard.down('Alt')
   await page.keyboard.press('f')
   await page.keyboard.up('Alt')

@@ -139,6 +139,7 @@ export function pendingScreen({ kinds, beside = [], party: whom, searches, ends,
   const page = reportPage<OpenEntry, PendingFilter>({
     filters: {
       cus_id: party({
+        narrows: true,
         id: 'customerSearch',
         hint: whom,
         says: whom,

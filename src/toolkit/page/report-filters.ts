@@ -83,12 +83,15 @@ export function party<Found extends { id: number }>({
   says,
   find,
   name,
+  narrows = false,
 }: {
   id: string
   hint: string
   says: string
   find: (typed: string) => Promise<readonly Found[]>
   name: (found: Found) => string
+  /** The page looks for what is typed itself: it stays, also when nobody is chosen. */
+  narrows?: boolean
 }): ReportFilter<number | null> & { choose: (found: Found) => void } {
   let chosen: number | null = null
   let take: (found: Found) => void
@@ -109,6 +112,11 @@ export function party<Found extends { id: number }>({
       box.addEventListener('input', () => {
         chosen = null
         if (!box.value.trim()) void changed()
+      })
+      box.addEventListener('blur', () => {
+        if (narrows || chosen !== null || !box.value.trim() || document.activeElement === box) return
+        list.settle('') // nobody was chosen: the report is everybody's, and the box says so
+        void changed()
       })
       addKeys([{ key: 'Alt+F', label: says, act: `#${id}` }])
     },
