@@ -59,8 +59,10 @@ test('a product is entered, sold and corrected on the bill; entered again it is 
     db.query('SELECT cp, prod_price FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE prod_name = ? ORDER BY b.id', 'Amul Butter 500 g')
   expect(await batches()).toEqual([{ cp: 200, prod_price: 300 }])
 
+  await page.focus('#productSearch')
+  await page.keyboard.sendCharacter('amul butter 500 g') // what was looked for is entered
   await page.keyboard.press('F4')
-  await fill({ q_prod_name: 'amul butter 500 g', q_hsn_code: '0405' })
+  await fill({ q_hsn_code: '0405' })
   await choose('q_uom_id', 'Pkt')
   await choose('q_tax_id', '12')
   await page.click('[data-step-next]')

@@ -279,8 +279,8 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       part.showPrices(editing)
     },
 
-    /** An empty form for a new product. */
-    reset() {
+    /** An empty form for a new product, of which the name may be known. */
+    reset(name = '') {
       editing = undefined
       withBatch = false
       limit = ''
@@ -291,6 +291,9 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       requireIdentity()
       lock(false)
       steps?.first()
+      if (!name || facts.namedByIdentity) return
+      form.box('prod_name').value = name
+      part.nameChanged()
     },
 
     /** After a product was added: the next one often differs little, so only what must be its own is emptied. */

@@ -103,9 +103,9 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
 
   return {
     /** For a new product. Ends when the pop-up has closed, as the others do. */
-    async create() {
+    async create(name?: string) {
       if (isOpen(modal.id)) return
-      begin('new', form.reset)
+      begin('new', () => form.reset(name))
       await open()
     },
 

@@ -67,7 +67,8 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (bill.now.salesType === 1) return createAsset()
     if (bill.side.fees) return createFee()
     entered = bought = undefined
-    await opened().create()
+    const typed = productBox.entry.product ? '' : productBox.typed()
+    await opened().create(/\D/.test(typed) ? typed : '') // a name that was looked for in vain; digits are a code
     if (entered) productBox.take(entered)
     use(the(bought === undefined ? bill.view.product : `[data-field=prod_price][data-index="${bought}"]`))
   }
