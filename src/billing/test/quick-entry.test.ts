@@ -103,6 +103,7 @@ test('a customer is entered and corrected on the bill, which is then theirs', as
 
   await db.update('cus_mas', { cus_name: 'Ravi Stores' }, { p_class: 'A' }) // as workbooks have it
   await page.click('[data-edit-party]')
+  await page.waitForSelector('#customerQuickModal', { visible: true }) // its boxes still hold what was typed for the new customer
   await page.waitForFunction(() => (document.querySelector('#q_cus_name') as HTMLInputElement).value === 'Ravi Stores')
   await page.type('#q_cus_phone', '9845012345', { delay: 10 })
   await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
