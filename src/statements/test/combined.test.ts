@@ -22,7 +22,7 @@ test('both sides of the statements are equal; the cursor opens a ledger, which c
     await page.keyboard.press('ArrowDown')
   }
   await page.keyboard.press('Enter')
-  await page.waitForFunction(() => document.querySelector('#bsVoucherClosingBalanceDebit')?.textContent !== '')
+  await page.waitForFunction(() => document.querySelector('#bsVoucherClosingBalanceDebit')?.textContent)
   expect(await page.$eval('#bsVoucherClosingBalanceDebit', cell => cell.textContent)).toBe(`${shown} Dr`)
   await page.keyboard.down('Alt')
   await page.keyboard.press('b')
