@@ -74,11 +74,15 @@ interface Entry {
   isStep?: boolean
 }
 
-async function note(db: Database, by: number, { saved, info = [], chg = [], isStep, ...entry }: Entry) {
+async function nameOf(db: Database, by: number) {
   const [user] = await db.query<{ name: string }>("SELECT CONCAT(f_name, ' ', l_name) AS name FROM user_mas WHERE id = ?", by)
+  return user?.name.trim() ?? ''
+}
+
+async function note(db: Database, by: number, { saved, info = [], chg = [], isStep, ...entry }: Entry) {
   const now = indiaClock(new Date())
   await db.insert('audit', {
-    ...{ ...entry, ...saved, day: now.slice(0, 10), time: now.slice(11, 19), usr_id: by, usr: user?.name.trim() ?? '', src: 'Desktop' },
+    ...{ ...entry, ...saved, day: now.slice(0, 10), time: now.slice(11, 19), usr_id: by, usr: await nameOf(db, by), src: 'Desktop' },
     ...{ info: JSON.stringify(info), chg: JSON.stringify(chg), lvl: isStep ? 'step' : '' },
   })
 }
@@ -153,6 +157,7 @@ export function watched(db: Database, { id: by }: User) {
     transaction: work => db.transaction(db => work(watching(db))),
   })
 
+  let maker: Promise<string> | undefined // of all versions of this request
   async function keep({ kind, id, before }: Touched, after: Held | undefined) {
     const isGone = !after || after.isGone
     const wasThere = before !== undefined && !before.isGone
@@ -166,8 +171,8 @@ export function watched(db: Database, { id: by }: User) {
     let v = last && before ? last.v : 0
     if (before && !last) await db.insert('version', { ...version, v: ++v, act: 'Original', holds: JSON.stringify(before.holds) })
     const { title, holds } = (isGone ? before : after)!
-    const [user] = await db.query<{ name: string }>("SELECT CONCAT(f_name, ' ', l_name) AS name FROM user_mas WHERE id = ?", by)
-    await db.insert('version', { ...version, v: ++v, at: storedTime(new Date()), usr_id: by, usr: user?.name.trim() ?? '', act, holds: JSON.stringify(holds) })
+    const usr = await (maker ??= nameOf(db, by))
+    await db.insert('version', { ...version, v: ++v, at: storedTime(new Date()), usr_id: by, usr, act, holds: JSON.stringify(holds) })
     return { act, title, holds, chg, saved: { ...version, v } }
   }
 

@@ -85,7 +85,8 @@ test('a new company enters its organisation once, whatever gets lost, and its fi
   cloud.misbehave('selfRegCompleteOnboarding_desk', 'drop', 1)
   await page.keyboard.press('Enter')
   await says(page, 'Network error')
-  expect(await page.$$eval('#skipBankBtn, #backBtn', buttons => buttons.map(button => button.checkVisibility()))).toEqual([false, false])
+  const visible = () => page.$$eval('#skipBankBtn, #backBtn', buttons => buttons.map(button => button.checkVisibility()))
+  await expect.poll(visible).toEqual([false, false]) // the message of the first try stands until the second has its own
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => location.pathname === '/home')
 

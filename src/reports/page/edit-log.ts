@@ -123,7 +123,7 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
   // ---- in and out
 
   const read = latest(
-    (rk: string, _v: number) =>
+    (rk: string) =>
       must('getAuditEditLog', { rk }).catch((error: unknown) => {
         if (error instanceof Unanswered) return error
         throw error
@@ -141,7 +141,7 @@ export function editLog(left: (fromTrail: boolean) => unknown) {
     for (const title of document.querySelectorAll('[data-title]')) title.textContent = ''
     log.show([], { anew: true })
     turn('log')
-    await read(rk, v)
+    await read(rk)
     const asked = versions.find(version => version.v === v) ?? versions.at(-1)
     if (asked && view === 'log') cursor.start(keyOf(asked))
   }

@@ -34,7 +34,6 @@ show(html`<div class="page-head"><h1>Assign Fees to Class & Batch</h1></div>
 
 const steps = stepPanels(the('#feeSteps'))
 let fees: Fee[] = []
-let pupils = 0
 const selected = new Set<number>()
 /** As typed; one that is taken out again keeps it. */
 const amounts = new Map<number, string>()
@@ -90,7 +89,7 @@ const leaves: (() => Promise<unknown>)[] = [
       await ui.alert('Enter Amount', `Please enter a valid amount for "${without.prod_name}"`)
       return void the(`#amount${without.prd_freq_id}`).focus()
     }
-    pupils = (await ui.busy('Fetching student count...', () => ask('getStudentsByBatch', of()))).length
+    const { length: pupils } = await ui.busy('Fetching student count...', () => must('getStudentsByBatch', of()))
     the('#feeReview').innerHTML = html`<table class="list"><thead><tr><th>Fee</th><th class="amount">Amount</th><th>Frequency</th></tr></thead>
       <tbody>${chosen().map(fee => html`<tr><td>${fee.prod_name}</td><td class="amount">₹ ${money(amountOf(fee))}</td><td>${frequencyName(fee.freq_id)}</td></tr>`)}</tbody>
       <tfoot><tr><td>Total</td><td class="amount">₹ ${money(total())}</td><td></td></tr></tfoot></table>

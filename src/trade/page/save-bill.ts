@@ -71,7 +71,7 @@ export function needSavable(bill: Bill) {
 async function mayReplace(bill: Bill) {
   const { now, side } = bill
   if (now.savedId === null || !now.found) return true
-  const saved = await side.read(now.savedId).catch(() => null) // the server has the last word
+  const saved = await side.read(now.savedId) // one that can't be read isn't written over
   if (!saved || side.fromSaved(saved, bill).found === now.found) return true
   const { document } = side.words
   return ui.ask({
