@@ -14,8 +14,8 @@ function hear(facts: Partial<Told>) {
   for (const follow of followers) follow()
 }
 addEventListener('nivra:told', event => hear((event as CustomEvent<Partial<Told>>).detail))
-// Something may have been said while the page was on its way.
-if (written && window.parent === window) addEventListener('load', () => requestIdleCallback(async () => hear(await ask('getTold'))))
+// Something may have been said while the page was on its way. A page behind another window is hardly ever idle: it asks all the same.
+if (written && window.parent === window) addEventListener('load', () => requestIdleCallback(async () => hear(await ask('getTold')), { timeout: 2000 }))
 
 /** Acts on what is known now, and on each change. Bare screens, such as the login, are told nothing. */
 export function whenTold<Name extends keyof Told>(name: Name, act: (fact: Told[Name] | undefined) => void) {
