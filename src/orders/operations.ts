@@ -92,6 +92,8 @@ export interface RouteToSave extends Placed {
 export interface OrderItem {
   prod_id: number
   qty: number
+  /** Promised on top of that. */
+  free_qty?: number
   price: number
   mrp: number
   /** Of the whole line, in rupees. */

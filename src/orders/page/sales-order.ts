@@ -10,6 +10,7 @@ import type { Bill } from '../../trade/page/bill.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
 import { shownStock } from '../../trade/page/line-entry.ts'
 import type { Side } from '../../trade/page/side.ts'
+import { hasFree } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import type { SavedOrder } from '../operations.ts'
 import { asBill, newOrder, type OrderRecord, type OrderState, orderFromSaved, orderRecord } from '../rules/order.ts'
@@ -62,13 +63,24 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
     neverAboveMrp: true,
   }),
   columns(bill) {
-    const { place, product, qty, unit, mrp, priceAfter, price, percent, discount, namedTax, amount } = columnsOf(bill)
+    const { place, product, qty, unit, free, mrp, priceAfter, price, percent, discount, namedTax, amount } = columnsOf(bill)
     const stocked = {
       ...unit,
       width: 84,
       show: (line: BillingItem) => html`<span class="muted unit">${isService(line) ? '-' : soldBy(line).uom}</span>${stockOf(bill, line)}`,
     }
-    return [place, product, qty, stocked, ...(bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]), percent, discount, namedTax, amount]
+    return [
+      place,
+      product,
+      qty,
+      stocked,
+      ...(hasFree(bill.now) ? [free] : []),
+      ...(bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]),
+      percent,
+      discount,
+      namedTax,
+      amount,
+    ]
   },
   joins: 'product',
   order: 'newest',

@@ -38,6 +38,7 @@ export const orderRecord = (now: BillState & OrderState, totals: BillTotals, tax
   items: now.lines.map(line => ({
     prod_id: line.id,
     qty: line.qty,
+    free_qty: line.free_qty,
     mrp: line.mrp,
     price: line.prod_price,
     productDiscount: line.productDiscount,
@@ -93,6 +94,7 @@ function promised(item: OrderItem, product: Product, pricing: Pricing): OrderLin
   const line = withFigures(
     {
       ...fresh,
+      free_qty: Number(item.free_qty) || 0,
       prod_price: Number(item.price) || fresh.prod_price,
       mrp: Number(item.mrp) || fresh.mrp,
       discPercentage: Number(item.disc_percentage) || 0,

@@ -153,6 +153,7 @@ test('lines of an order come as they were promised', () => {
   const item = { prod_id: 1, qty: 2, price: 118, mrp: 0, discount_prod: 0, disc_percentage: 0, tot_price: 199.99, tot_cgst: 18, tot_sgst: 18 } as OrderItem
   const of = (...items: OrderItem[]) => billLines({ items }, [product], pricing)
   expect(of(item).lines[0]).toMatchObject({ prod_price: 118, mrp: 160, amount: 199.99, totalAmount: 235.99 })
+  expect(of({ ...item, free_qty: 1 }).lines[0]).toMatchObject({ qty: 2, free_qty: 1, totalAmount: 235.99 })
   expect(of({ ...item, tot_price: 236 }).lines[0]).toMatchObject({ amount: 200, cgstAmount: 18, totalAmount: 236 }) // kept with its tax
   expect(of(item, item, { ...item, prod_id: 7 })).toMatchObject({ lines: [{ qty: 2 }, { qty: 2 }], lost: ['Product 7'] })
   expect([overallOf(70, [{ ...item, discount_prod: 20 }]), overallOf('20.00', [{ ...item, discount_prod: 20 }])]).toEqual([50, 0])

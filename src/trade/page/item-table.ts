@@ -2,7 +2,7 @@
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type BillState, betweenStates } from '../rules/bill-state.ts'
+import { type BillState, betweenStates, hasFree } from '../rules/bill-state.ts'
 import type { BillingItem, LineCell } from '../rules/line.ts'
 import { shownOrder } from '../rules/lines.ts'
 import { type Bill, ownView } from './bill.ts'
@@ -13,7 +13,7 @@ export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"
 /** What decides which columns there are and how every row reads. */
 const looks = ({ now, pricing }: Bill) => {
   const { inclusive, mrpPricing, untaxed } = pricing()
-  return `${betweenStates(now)} ${inclusive} ${mrpPricing} ${untaxed}`
+  return `${betweenStates(now)} ${hasFree(now)} ${inclusive} ${mrpPricing} ${untaxed}`
 }
 
 export type ItemTable = ReturnType<typeof showItemTable>

@@ -32,5 +32,8 @@ export interface BillState {
 /** Whether the bill's tax is IGST. */
 export const betweenStates = ({ party }: Pick<BillState, 'party'>) => Number(party?.tax_type) === 1
 
+/** Goods were promised on top of what is paid: they show, whoever may give any. */
+export const hasFree = ({ lines }: Pick<BillState, 'lines'>) => lines.some(({ free_qty }) => free_qty > 0)
+
 /** What a bill needs before it can be saved or printed. */
 export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number.trim() && date && lines.length > 0)
