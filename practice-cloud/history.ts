@@ -53,6 +53,8 @@ const modules: Record<string, [module: string, title?: string]> = {
     waranty_return_mas: ['Warranty Returns'],
     production_entry: ['Production'],
     edu_bill_mas: ['Fees', 'inv_num'],
+    dining_table_mas: ['Tables', 'table_name'],
+    dining_area_mas: ['Tables', 'area_name'],
   },
 }
 /** Their money. */

@@ -15,6 +15,7 @@ import { contra } from './contra.ts'
 import { core } from './core.ts'
 import { dashboard } from './dashboard.ts'
 import { depositBooks } from './deposits.ts'
+import { dining } from './dining.ts'
 import { employeeBooks } from './employees.ts'
 import { eway } from './eway.ts'
 import { expenses } from './expenses.ts'
@@ -107,6 +108,7 @@ export const subsystems: Subsystem[] = [
   bankBooks,
   tally,
   counter,
+  dining,
   statutoryBooks,
   payrollBooks,
   staffApp,

@@ -1,7 +1,8 @@
 // The counter by touch: what sells most, orders that are put aside, and the numbers of the kitchen's tickets.
 import type { KotRequest } from '../print/rules/ticket.ts'
-import { type Accepted, accepted, aside, both, cached, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, aside, both, cached, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { HeldOrder } from './rules/held-order.ts'
+import type { BulkRun, DineInSettings, DiningArea, DiningTable } from './rules/tables.ts'
 
 /** An order as the server lists it, for every counter. */
 export interface HeldRow {
@@ -95,8 +96,42 @@ export const heldOrderAction = {
   }),
 }
 
+type Seats = Pick<DiningTable, 'area' | 'seats' | 'kind'>
+export interface Listed<Data> extends Accepted {
+  data?: Data
+}
+/** A save that answers the whole list as it is then. */
+const listed = <Data, Args>(endpoint: string) =>
+  write<Listed<Data>, Args>(endpoint, {
+    done: both,
+    answer: ({ data }: ApiReply) => ({ success: true, data: data as Data }),
+    otherwise: refused,
+  })
+const stored = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: both, answer: accepted, otherwise: refused })
+
+/** Where guests sit. Managers change it, everybody sees it. */
+const tables = {
+  listDiningTables: read<DiningTable[]>('listDiningTables_desk', { done: both, otherwise: [] }),
+  listDiningAreas: read<DiningArea[]>('listDiningAreas_desk', { done: both, otherwise: [] }),
+  readDineInSettings: read<DineInSettings>('readDineInSettings_desk', {
+    done: both,
+    otherwise: { dine_in_enabled: true, multi_party: false, role: { manager: false } },
+  }),
+  /** `sort_order` 0: the server finds it a place. */
+  storeDiningTable: stored<Omit<DiningTable, 'id'> & { id?: number }>('storeDiningTable_desk'),
+  removeDiningTable: stored<{ id: number }>('removeDiningTable_desk'),
+  /** `skipped`: names that the area had already. */
+  createDiningTablesBulk: listed<{ added: number; skipped: string[]; tables: DiningTable[] }, BulkRun & Seats>('createDiningTablesBulk_desk'),
+  /** All tables of one area. */
+  storeDiningTableOrder: stored<{ ids: number[] }>('storeDiningTableOrder_desk'),
+  storeDiningArea: listed<DiningArea[], { id?: number; area_name: string; price_amt: number }>('storeDiningArea_desk'),
+  removeDiningArea: listed<DiningArea[], { id: number }>('removeDiningArea_desk'),
+  storeDineInSettings: stored<Partial<Pick<DineInSettings, 'dine_in_enabled' | 'multi_party'>>>('storeDineInSettings_desk'),
+}
+
 export const pos = {
   ...heldOrderAction,
+  ...tables,
   /** By product, on how many lines of bills it stood in 90 days. */
   getPosProductRank: cached<{ prod_id: number; total_count: number | string | null }[]>('getPosProductRank', { keeps: 600_000, otherwise: [] }),
   getTileMarks: local<TileMarks>('read', { favourites: [], counts: [] }),

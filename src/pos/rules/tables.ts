@@ -1,0 +1,82 @@
+// Where a restaurant seats its guests: tables, counters and rooms, each in an area with a price of its own.
+import { sameName } from '../../toolkit/rules/name-master.ts'
+
+export const kinds = { table: 'Table', counter: 'Counter', room: 'Room' } as const
+export type TableKind = keyof typeof kinds
+
+export interface DiningTable {
+  id: number
+  table_name: string
+  /** The area's name: a table knows it by that and not by an id. */
+  area: string
+  seats: number
+  kind: TableKind
+  /** Its place within the area, from 1. */
+  sort_order: number
+  /** 1: guests are seated there. */
+  stat: number
+}
+
+export interface DiningArea {
+  id: number
+  area_name: string
+  /** What every item costs more there; older records say it in `price_pct`, in rupees too. */
+  price_amt?: number | string | null
+  price_pct?: number | string | null
+  tables: number
+}
+
+export interface DineInSettings {
+  /** Tables show at the counter. */
+  dine_in_enabled: boolean
+  /** Several parties share a table, each with a bill of its own. */
+  multi_party: boolean
+  /** `manager`: may change tables, areas and these switches. */
+  role: { manager: boolean }
+}
+
+export const firstArea = 'Main Hall'
+export const extraOf = ({ price_amt, price_pct }: Pick<DiningArea, 'price_amt' | 'price_pct'>) => Number(price_amt ?? price_pct) || 0
+/** "+₹10", "+₹12.5" */
+export const extraText = (extra: number) => `+₹${Number(extra.toFixed(2))}`
+export const highestExtra = 9999.99
+
+export const areaOf = <Area extends Pick<DiningArea, 'area_name'>>(areas: readonly Area[], name: string) =>
+  areas.find(({ area_name }) => sameName(area_name, name))
+
+export const mostSeats = 99
+/** Whatever was typed: "4.7" are 4 seats, "" is one. */
+export const seatsOf = (typed: string | number) => Math.min(Math.max(Math.trunc(Number(typed)) || 1, 1), mostSeats)
+
+/** The chairs that a table is drawn with: half of them above it, at a counter all below. */
+export function chairsOf({ seats, kind }: Pick<DiningTable, 'seats' | 'kind'>) {
+  if (kind === 'counter') return { above: 0, below: Math.min(seats, 8) }
+  const drawn = Math.min(seats, 12)
+  return { above: Math.ceil(drawn / 2), below: Math.floor(drawn / 2) }
+}
+
+/** Tables under their areas, in the order in which these come. */
+export const byArea = <Table extends Pick<DiningTable, 'area'>>(tables: readonly Table[]) => {
+  const groups = new Map<string, Table[]>()
+  for (const table of tables) groups.set(table.area, [...(groups.get(table.area) ?? []), table])
+  return [...groups].map(([area, tables]) => ({ area, tables }))
+}
+
+export interface BulkRun {
+  prefix: string
+  /** As typed: a range may be typed backwards. */
+  from: string | number
+  to: string | number
+  area: string
+}
+
+/** The names of a run of tables, and which of them its area has already; or why there is none. */
+export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pick<DiningTable, 'table_name' | 'area'>[]) {
+  const ends = [from, to].map(end => Math.trunc(Number(end)) || 0)
+  const [first, last] = [Math.min(...ends), Math.max(...ends)]
+  if (first < 1 || last > 999_999) return { error: 'Enter a valid number range.' }
+  if (last - first + 1 > 200) return { error: 'At most 200 tables at once.' }
+  const names = Array.from({ length: last - first + 1 }, (_, place) => `${prefix.trimStart()}${first + place}`)
+  const known = new Set(tables.filter(table => sameName(table.area, area || firstArea)).map(({ table_name }) => table_name.toLowerCase()))
+  return { names, there: names.filter(name => known.has(name.toLowerCase())) }
+}
