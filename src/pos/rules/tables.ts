@@ -50,8 +50,9 @@ export const seatsOf = (typed: string | number) => Math.min(Math.max(Math.trunc(
 
 /** The chairs that a table is drawn with: half of them above it, at a counter all below. */
 export function chairsOf({ seats, kind }: Pick<DiningTable, 'seats' | 'kind'>) {
-  if (kind === 'counter') return { above: 0, below: Math.min(seats, 8) }
-  const drawn = Math.min(seats, 12)
+  const most = Math.max(seats, 1)
+  if (kind === 'counter') return { above: 0, below: Math.min(most, 8) }
+  const drawn = Math.min(most, 12)
   return { above: Math.ceil(drawn / 2), below: Math.floor(drawn / 2) }
 }
 
