@@ -12,6 +12,7 @@ const standsOn = {
   billing: ['trade'],
   print: ['billing'],
   gst: ['print'],
+  filing: ['gst'],
   eway: ['print'],
   stock: ['eway'],
   'billing-addons': ['print'],

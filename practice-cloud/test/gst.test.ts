@@ -3,12 +3,12 @@ import { disagreements } from '../../src/books/agree.ts'
 import type { Database } from '../../src/books/database.ts'
 import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows, papersIssued, soldByRate } from '../../src/books/gst.ts'
 import { heads } from '../../src/books/heads.ts'
-import { build, returnTotals } from '../../src/gst/rules/return-json.ts'
+import { returnTotals } from '../../src/gst/rules/return-json.ts'
 import { startYear, today, yearLabel } from '../../src/toolkit/rules/calendar.ts'
 import { groupsOf } from '../../src/toolkit/rules/groups.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
 import { portalErrors } from '../gst-portal.ts'
-import { emptyShop, handMonth } from './hand-month.ts'
+import { emptyShop, handMonth, handReturn } from './hand-month.ts'
 
 const day = today(new Date())
 const year = yearLabel(startYear(day))
@@ -61,20 +61,7 @@ test('a month comes out as it was reckoned by hand', async () => {
 })
 
 test('the portal takes the month as a file, with taxes by its own rule', async () => {
-  const { db, sales, returns, series } = await handMonth()
-  const [org] = await db.query<{ org_gst: string }>('SELECT org_gst FROM org_mas')
-  const issued = (natureOfDocument: string, own: typeof series.invoices) =>
-    own.map(({ from, to, total, cancelled }) => ({ natureOfDocument, srNoFrom: from, srNoTo: to, totalNumber: total, cancelled }))
-  const file = build({
-    b2b: { org, rows: invoiceRows(sales) },
-    b2cs: { rows: consumerRows(sales, returns) },
-    cdnr: { rows: noteRows(returns) },
-    hsn: { rows: hsnRows(sales, returns, true) },
-    hsnB2c: { rows: hsnRows(sales, returns, false) },
-    docs: { rows: [...issued('Invoices', series.invoices), ...issued('Credit Note', series.creditNotes)] },
-    fromDate: day,
-    toDate: day,
-  })
+  const file = await handReturn()
   expect(portalErrors(file)).toEqual([])
   expect(returnTotals(file)).toMatchObject({ iamt: 21_600.51, camt: 90.76, samt: 90.76 })
   expect(file.b2b!.map(({ inv }) => inv.map(({ inum, val, itms }) => [inum, val, itms.length]))).toEqual([

@@ -4,8 +4,9 @@ import { saveAccounts, settleBill } from '../../src/books/accounts.ts'
 import { rebook } from '../../src/books/balances.ts'
 import { saveBill } from '../../src/books/bills.ts'
 import { deleteBill } from '../../src/books/delete-bill.ts'
-import { gstWorkbook } from '../../src/books/gst.ts'
+import { consumerRows, gstWorkbook, hsnRows, invoiceRows, noteRows } from '../../src/books/gst.ts'
 import { ofBills, refund, returnable, saveReturn } from '../../src/books/returns.ts'
+import { build } from '../../src/gst/rules/return-json.ts'
 import type { BillLine } from '../../src/returns/operations.ts'
 import { back, returnRecord } from '../../src/returns/rules/return-lines.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
@@ -103,4 +104,22 @@ export async function handMonth() {
   const sixth = await sell('A', [['charger', 2, 1000]])
   expect([await takeBack([sixth, first], [1, 0, 1]), await takeBack([third], [0, 1])]).toEqual([2360, 10])
   return { ...shop, ...(await gstWorkbook(db, { from: day, to: day })) }
+}
+
+/** Its GSTR-1. */
+export async function handReturn() {
+  const { db, sales, returns, series } = await handMonth()
+  const [org] = await db.query<{ org_gst: string }>('SELECT org_gst FROM org_mas')
+  const issued = (natureOfDocument: string, own: typeof series.invoices) =>
+    own.map(({ from, to, total, cancelled }) => ({ natureOfDocument, srNoFrom: from, srNoTo: to, totalNumber: total, cancelled }))
+  return build({
+    b2b: { org, rows: invoiceRows(sales) },
+    b2cs: { rows: consumerRows(sales, returns) },
+    cdnr: { rows: noteRows(returns) },
+    hsn: { rows: hsnRows(sales, returns, true) },
+    hsnB2c: { rows: hsnRows(sales, returns, false) },
+    docs: { rows: [...issued('Invoices', series.invoices), ...issued('Credit Note', series.creditNotes)] },
+    fromDate: day,
+    toDate: day,
+  })
 }

@@ -177,14 +177,20 @@ export const countsOf = ({ b2b, b2cs = [], cdnr, hsn, doc_issue }: Gstr1Return) 
   series: countIn(doc_issue?.doc_det, ({ docs }) => docs),
 })
 
-/** What is declared, less what notes take back. */
-export function returnTotals({ b2b = [], b2cs = [], cdnr = [] }: Gstr1Return) {
-  const items = (papers: readonly Paper[], sign: number) => papers.flatMap(({ itms }) => itms.map(({ itm_det }) => ({ ...itm_det, sign })))
-  const all = [
+/** All that is declared, line by line; what notes take back has the sign -1. */
+export function suppliesIn({ b2b = [], b2cs = [], cdnr = [] }: Gstr1Return) {
+  const items = (papers: readonly Paper[], sign: 1 | -1) => papers.flatMap(({ itms }) => itms.map(({ itm_det }) => ({ ...itm_det, sign })))
+  return [
     ...b2b.flatMap(({ inv }) => items(inv, 1)),
-    ...b2cs.map(row => ({ ...row, sign: 1 })),
+    ...b2cs.map(row => ({ ...row, sign: 1 as const })),
     ...cdnr.flatMap(({ nt }) => nt.flatMap(note => items([note], note.ntty === 'D' ? 1 : -1))),
   ]
-  const sum = (name: 'txval' | keyof Tax) => r2(all.reduce((total, row) => total + row.sign * (row[name] ?? 0), 0))
+}
+
+export function suppliesTotal(supplies: ReturnType<typeof suppliesIn>) {
+  const sum = (name: 'txval' | keyof Tax) => r2(supplies.reduce((total, row) => total + row.sign * (row[name] ?? 0), 0))
   return { txval: sum('txval'), iamt: sum('iamt'), camt: sum('camt'), samt: sum('samt'), csamt: sum('csamt') }
 }
+
+/** What is declared, less what notes take back. */
+export const returnTotals = (file: Gstr1Return) => suppliesTotal(suppliesIn(file))

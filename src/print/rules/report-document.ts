@@ -123,14 +123,22 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
   )
 }
 
+/** A text that a spreadsheet program would take for a formula stays a text. */
+const asText = (value: string, changes: RegExp) => (changes.test(value) ? `="${value.replaceAll('"', '""')}"` : value)
+const inQuotes = (text: string) => `"${text.replaceAll('"', '""')}"`
+
 /**
  * Comma-separated, each line ended by a line feed; the mark in front tells Excel that it is Unicode. What a spreadsheet program would take for a formula or
  * cut the zeros of stays a text.
  */
 export function reportCsv(lines: (string | number)[][]) {
   const field = (value: string | number) => {
-    const text = typeof value === 'string' && /^[=+@-]|^0\d/.test(value) ? `="${value.replaceAll('"', '""')}"` : String(value)
-    return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+    const text = typeof value === 'string' ? asText(value, /^[=+@-]|^0\d/) : String(value)
+    return /[",\r\n]/.test(text) ? inQuotes(text) : text
   }
   return `\ufeff${lines.map(line => `${line.map(field).join(',')}\n`).join('')}`
 }
+
+/** The same for other programs than Excel: every text in quotes, and as it is, unless it is a formula. */
+export const quotedCsv = (lines: readonly (string | number)[][]) =>
+  `\ufeff${lines.map(line => line.map(value => (typeof value === 'string' ? inQuotes(asText(value, /^[=+@-]/)) : value)).join(',')).join('\r\n')}`

@@ -4,7 +4,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import { listModel, ownModel } from '../rules/list-model.ts'
 import { pendingModel } from '../rules/pending-model.ts'
-import { reportCsv, reportPageMarkup } from '../rules/report-document.ts'
+import { quotedCsv, reportCsv, reportPageMarkup } from '../rules/report-document.ts'
 import type { TableModel } from '../rules/statement-model.ts'
 import { cellOf } from '../rules/table-row.ts'
 
@@ -90,4 +90,5 @@ test('spreadsheet programs take texts as texts, whatever they look like', () => 
   expect(text).toContain(`mso-number-format: '0\\.00'">5.00</td>`)
   expect(text).toMatch(/sdnum="1033;0;@"[^>]*>=1\+1<.* sdval="5" sdnum="1033;0;0.00"/)
   expect(reportCsv([['=1+1', '0012', 'Rao, "Anand"', 'A\rB', -5]])).toBe('\ufeff"=""=1+1""","=""0012""","Rao, ""Anand""","A\rB",-5\n')
+  expect(quotedCsv([['=1+1', '0012', 'Rao, "Anand"', '', -5], ['31-08-2026']])).toBe('\ufeff"=""=1+1""","0012","Rao, ""Anand""","",-5\r\n"31-08-2026"')
 })

@@ -1,0 +1,113 @@
+// What goes into GSTR-3B by itself: the portal's own values of the month, the sales of the books, and credit from GSTR-2B or from what was bought.
+import type { GstInputRow } from '../../gst/rules/excel-report.ts'
+import { type Gstr1Return, suppliesIn, suppliesTotal } from '../../gst/rules/return-json.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { creditOf } from './gstr2b.ts'
+import { type Amounts, type Column, type Gstr3bForm, heads, type PlaceList, pathOf, placeLists, type Source, type Taxes, tables } from './gstr3b.ts'
+
+type Values = Partial<Record<Column, number>>
+
+/** Writes what the row takes, and says into how many boxes. The books only fill what is empty. */
+function fill(form: Gstr3bForm, path: string, values: Values, source: Source) {
+  let filled = 0
+  for (const [column, value] of Object.entries(values)) {
+    const box = `${path}.${column}`
+    const held = form.boxes[box]
+    if (held === undefined || (source === 'nivra' && (held !== 0 || toPaise(value) === 0))) continue
+    form.boxes[box] = toPaise(value)
+    form.from[box] = source
+    filled++
+  }
+  return filled
+}
+
+// ---- the portal's values
+
+type Node = Record<string, unknown>
+const isNode = (value: unknown): value is Node => typeof value === 'object' && value !== null
+
+/** What stands under one of these names, the least deep first. */
+function findNode(answer: unknown, names: readonly string[]): Node | undefined {
+  const queue = isNode(answer) ? [answer] : []
+  const seen = new Set(queue)
+  for (const node of queue)
+    for (const [name, value] of Object.entries(node)) {
+      if (!isNode(value)) continue
+      if (names.includes(name.toLowerCase())) return value
+      if (!seen.has(value)) queue.push(value)
+      seen.add(value)
+    }
+}
+
+const isNumber = (value: unknown) => (typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')) && Number.isFinite(Number(value))
+function amountsOf(node: Node | undefined): Values | undefined {
+  const from = [node?.subtotal, node?.total, node].find(isNode)
+  const held = Object.keys(heads).filter(column => isNumber(from?.[column]))
+  return held.length > 0 ? Object.fromEntries(held.map(column => [column, Number(from![column])])) : undefined
+}
+
+/** Puts the portal's answer into the form, over whatever stands there, and says how many values that were. Its shape is the portal's own affair. */
+export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
+  let filled = 0
+  const { outward, operators, credit } = tables
+  for (const part of [...outward.parts, ...operators.parts, ...credit.parts]) {
+    const group = part.listed && findNode(answer, [part.name])
+    const listed = Array.isArray(group) ? group.filter(isNode) : []
+    for (const row of part.rows) {
+      const own = findNode(answer, [...(row.portal ?? []), ...(part.listed ? [] : [row.code])])
+      const values = amountsOf(own) ?? amountsOf(listed.find(({ ty }) => ty === row.code))
+      if (values) filled += fill(form, pathOf(part, row), values, 'portal')
+    }
+  }
+  for (const [name, { sent }] of Object.entries(placeLists)) {
+    const list = findNode(answer, [sent])
+    if (!Array.isArray(list) || list.length === 0) continue
+    form[name as PlaceList] = list
+      .filter(({ pos }) => pos)
+      .map(({ pos, txval, iamt }) => ({
+        ...{ pos: String(pos).padStart(2, '0'), txval: Number(txval) || 0, iamt: Number(iamt) || 0 },
+        from: { txval: 'portal', iamt: 'portal' },
+      }))
+    filled += list.length
+  }
+  return filled
+}
+
+// ---- the books
+
+/** What was sold, by the GSTR-1 of the month. What no tax is on has a row of its own, and no place of supply. */
+export function soldIn(file: Gstr1Return) {
+  const supplies = suppliesIn(file)
+  const taxed = (file.b2cs ?? []).filter(({ sply_ty, rt }) => sply_ty === 'INTER' && rt > 0)
+  return {
+    taxed: suppliesTotal(supplies.filter(({ rt }) => rt > 0)) satisfies Amounts,
+    free: suppliesTotal(supplies.filter(({ rt }) => rt <= 0)).txval,
+    places: [...groupsOf(taxed, ({ pos }) => pos)].map(([pos, rows]) => {
+      const { txval, iamt } = suppliesTotal(rows.map(row => ({ ...row, sign: 1 })))
+      return { pos, txval, iamt }
+    }),
+    /** Goods that all came back were sold too. */
+    any: supplies.length > 0,
+  }
+}
+
+export function fillSales(form: Gstr3bForm, { taxed, free, places }: ReturnType<typeof soldIn>) {
+  const filled = fill(form, 'osup_det', taxed, 'nivra') + fill(form, 'osup_nil_exmp', { txval: free }, 'nivra')
+  if (form.unreg.length > 0) return filled
+  form.unreg = places.map(place => ({ ...place, from: { txval: 'nivra', iamt: 'nivra' } }))
+  return filled + places.length
+}
+
+export function fillCredit(form: Gstr3bForm, { itc, reverse }: Pick<ReturnType<typeof creditOf>, 'itc' | 'reverse'>) {
+  const rows = Object.entries(itc).map(([type, taxes]) => fill(form, `itc_avl.${type}`, taxes, 'nivra'))
+  return rows.reduce((sum, filled) => sum + filled, fill(form, 'isup_rev', reverse, 'nivra'))
+}
+
+/** Without a GSTR-2B: the tax on what was bought of suppliers with a GSTIN, less what went back. */
+export function boughtIn(rows: readonly GstInputRow[]): { taxes: Taxes; count: number } {
+  const bought = rows.filter(({ gst_num, type }) => gst_num?.trim() && ['Purchase', 'Expense', 'Purchase Return'].includes(type))
+  const sum = (tax: 'igst' | 'cgst' | 'sgst') => toPaise(bought.reduce((all, row) => all + (Number(row[tax]) || 0), 0))
+  return { taxes: { iamt: sum('igst'), camt: sum('cgst'), samt: sum('sgst'), csamt: 0 }, count: bought.length }
+}
+export const fillBought = (form: Gstr3bForm, taxes: Taxes) => fill(form, 'itc_avl.OTH', taxes, 'nivra')

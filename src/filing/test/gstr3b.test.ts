@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { handReturn } from '../../../practice-cloud/test/hand-month.ts'
+import type { GstInputRow } from '../../gst/rules/excel-report.ts'
+import type { Gstr1Return } from '../../gst/rules/return-json.ts'
+import { creditOf, type Gstr2bJson, rowsOf } from '../rules/gstr2b.ts'
+import { buildPayload, emptyForm, negatives, netItc, owedOn, withoutState } from '../rules/gstr3b.ts'
+import { boughtIn, fillBought, fillCredit, fillFromPortal, fillSales, soldIn } from '../rules/gstr3b-fill.ts'
+
+const bought = (type: string, taxable: number, taxes: Partial<GstInputRow>, gst_num = '29AADCK4455P1ZB') =>
+  ({ type, gst_num, taxable, igst: 0, cgst: 0, sgst: 0, ...taxes }) as GstInputRow
+
+test('a month comes out as it was reckoned by hand', async () => {
+  const form = emptyForm()
+  fillSales(form, soldIn(await handReturn()))
+  const { taxes, count } = boughtIn([
+    bought('Purchase', 200, { cgst: 18, sgst: 18 }),
+    bought('Purchase', 1000, { igst: 180 }),
+    bought('Purchase Return', -50, { cgst: -4.5, sgst: -4.5 }),
+    bought('Expense', 100, { cgst: 9, sgst: 9 }, ''),
+    bought('Other Income', 100, { cgst: 9, sgst: 9 }),
+  ])
+  expect([count, fillBought(form, taxes)]).toEqual([3, 3])
+  const sent = buildPayload(form, '29ABCPL1234F1Z0', '122026')
+  expect(sent.sup_details).toMatchObject({
+    osup_det: { txval: 121_040.4, iamt: 21_600.51, camt: 90.76, samt: 90.76, csamt: 0 },
+    osup_nil_exmp: { txval: 100 },
+  })
+  expect(sent.inter_sup.unreg_details).toEqual([{ pos: '32', txval: 120_000, iamt: 21_600 }])
+  expect(sent.itc_elg.itc_avl.map(({ ty }) => ty)).toEqual(['IMPG', 'IMPS', 'ISRC', 'ISD', 'OTH'])
+  expect([sent.itc_elg.itc_avl[0], sent.itc_elg.itc_net]).toEqual([
+    { ty: 'IMPG', iamt: 0, camt: 0, samt: 0, csamt: 0 },
+    { iamt: 180, camt: 13.5, samt: 13.5, csamt: 0 },
+  ])
+  expect(owedOn(sent).credit).toEqual(expect.objectContaining({ iamt: 21_600.51, camt: 90.76 }))
+})
+
+test('a sale without tax, and one that all came back, are sales; notes take off by their type', () => {
+  const row = { sply_ty: 'INTER' as const, pos: '32', typ: 'OE' as const, csamt: 0 }
+  const note = (ntty: string, txval: number) => ({ ntty, itms: [{ num: 1, itm_det: { txval, rt: 5, camt: 1, samt: 1, csamt: 0 } }] })
+  const sold = (file: object) => soldIn(file as Gstr1Return)
+  expect(sold({}).any).toBe(false)
+  expect(sold({ b2cs: [{ ...row, rt: 18, txval: 0, iamt: 0 }] })).toMatchObject({ any: true })
+  expect(sold({ b2cs: [{ ...row, rt: 0, txval: 70, iamt: 0 }] })).toMatchObject({ any: true, free: 70, taxed: { txval: 0 }, places: [] })
+  expect(sold({ cdnr: [{ ctin: 'A', nt: [note('C', 40), note('D', 10)] }] }).taxed).toMatchObject({ txval: -30, camt: 0 })
+})
+
+test('the portal’s values replace what is there, by its own names or those of the return; the books fill what is left', () => {
+  const form = emptyForm()
+  Object.assign(form.boxes, { 'osup_det.txval': 500, 'osup_det.iamt': 7 })
+  const answer = {
+    liab: {
+      osup_3_1a: { subtotal: { txval: 0, iamt: '90' } },
+      deeper: { Isup_Rev: { txval: 20 }, unreg_details: [{ pos: 7, txval: 9, iamt: 1 }, { txval: 1 }] },
+    },
+    itc: {
+      itc4a5: { iamt: 12.345 },
+      itc_avl: [
+        { ty: 'OTH', iamt: 1 },
+        { ty: 'ISD', camt: 3 },
+      ],
+    },
+  }
+  expect(fillFromPortal(form, answer)).toBe(7)
+  expect(form.boxes).toMatchObject({ 'osup_det.txval': 0, 'osup_det.iamt': 90, 'isup_rev.txval': 20, 'itc_avl.OTH.iamt': 12.35, 'itc_avl.ISD.camt': 3 })
+  expect(form.from).toMatchObject({ 'osup_det.txval': 'portal' })
+  expect(form.unreg).toEqual([{ pos: '07', txval: 9, iamt: 1, from: { txval: 'portal', iamt: 'portal' } }])
+  const taxed = { txval: 1000, iamt: 180, camt: 0, samt: 0, csamt: 0 }
+  expect(fillSales(form, { taxed, free: 0, places: [{ pos: '32', txval: 1, iamt: 1 }], any: true })).toBe(1)
+  expect([form.boxes['osup_det.txval'], form.boxes['osup_det.iamt'], form.unreg.length]).toEqual([1000, 90, 1])
+  expect([fillFromPortal(form, null), fillFromPortal(form, { message: 'Not ready' })]).toEqual([0, 0])
+})
+
+test('the credit of a GSTR-2B: by its kind, without what is blocked, less credit notes; reverse charge is owed either way', () => {
+  const tax = (igst: number, more: object = {}) => ({ txval: igst * 10, igst, ...more })
+  const statement: Gstr2bJson = {
+    docdata: {
+      b2b: [{ ctin: 'A', inv: [tax(100), tax(7, { itcavl: 'N' }), tax(5, { rev: 'y' }), tax(3, { rev: 'Y', itcavl: 'n' })] }],
+      b2ba: [{ ctin: 'A', inv: [tax(20)] }],
+      cdnr: [{ ctin: 'A', nt: [tax(10, { typ: 'C' }), tax(2, { typ: 'D' })] }],
+      isd: [
+        { ctin: 'B', doclist: [tax(9), tax(4, { doctyp: 'C' })] },
+        { ctin: 'C', ...tax(1), itcelg: 'N' },
+      ],
+      impg: [tax(50, { cess: 6 })],
+      impgsez: [{ ctin: 'D', boe: [tax(8)] }, tax(2)],
+    },
+  }
+  const credit = creditOf(rowsOf(statement))
+  expect(credit).toMatchObject({
+    itc: { OTH: { iamt: 112 }, ISRC: { iamt: 5 }, ISD: { iamt: 5 }, IMPG: { iamt: 60, csamt: 6 } },
+    reverse: { txval: 80, iamt: 8 },
+    count: 13,
+  })
+  const form = emptyForm()
+  fillCredit(form, credit)
+  expect(netItc(form)).toMatchObject({ iamt: 182, csamt: 6 })
+  expect(owedOn(buildPayload(form, '', '')).cash.iamt).toBe(8)
+  expect(creditOf(rowsOf({})).count).toBe(0)
+})
+
+test('nothing is left out of a return unnoticed: a state of one digit is sent with two, a line without one is named, and so is what lies below zero', () => {
+  const form = emptyForm()
+  const line = { txval: 10, iamt: 1, from: {} }
+  form.unreg = [
+    { ...line, pos: '7' },
+    { ...line, pos: '' },
+    { ...line, pos: '32', txval: 0, iamt: 0 },
+  ]
+  form.uin = [{ ...line, pos: '0' }]
+  Object.assign(form.boxes, { 'osup_det.txval': -5, 'itc_avl.OTH.iamt': -1, 'itc_rev.RUL.camt': 0.004 })
+  const sent = buildPayload(form, '', '')
+  expect(sent.inter_sup).toEqual({ unreg_details: [{ pos: '07', txval: 10, iamt: 1 }], comp_details: [], uin_details: [] })
+  expect(withoutState(form).map(({ list, at }) => [list, at])).toEqual([
+    ['unreg', 1],
+    ['uin', 0],
+  ])
+  expect(negatives(sent)).toEqual(['sup_details.osup_det.txval', 'itc_elg.itc_avl.4.iamt', 'itc_elg.itc_net.iamt'])
+})

@@ -1,0 +1,107 @@
+import { expect, test } from 'vitest'
+import type { GstInputRow } from '../../gst/rules/excel-report.ts'
+import { rowsOf, totalsOf } from '../rules/gstr2b.ts'
+import { isoFromAny, matchBooks } from '../rules/match-books.ts'
+
+const ctin = '29AADCK4455P1ZB'
+type Reported = [inum: string, txval: number, tax: number, day?: string]
+type Booked = [inv_num: string, taxable: number, tax: number, day?: string, type?: string]
+
+/** What each becomes: its number in the statement, its number in the books, how it reads. */
+function matched(reported: Reported[], booked: Booked[]) {
+  const inv = reported.map(([inum, txval, igst, day = '09']) => ({ inum, txval, igst, dt: `${day}-08-2026` }))
+  const rows = booked.map(([inv_num, taxable, igst, day = '2026-08-09', type = 'Purchase']) => ({ inv_num, taxable, igst, inv_date: day, type }))
+  const inputs = rows.map(row => ({ gst_num: ctin.toLowerCase(), cus_name: 'Kaveri', cgst: 0, sgst: 0, ...row }) as GstInputRow)
+  const { b2b } = rowsOf({ docdata: { b2b: [{ ctin, trdnm: 'Kaveri', inv }] } })
+  return matchBooks(b2b, inputs, '2026-08').map(({ no2b, noBooks, status }) => [no2b, noBooks, status])
+}
+
+test('a statement is read against the books', () => {
+  const reported: Reported[] = [
+    ['INV-042', 200, 36],
+    ['0043', 500, 90],
+    ['A7', 100, 5],
+    ['B8', 1000, 180],
+    ['C9', 70, 5],
+  ]
+  const booked = (tax: number): Booked[] => [
+    ['inv/042', 150, 27],
+    ['inv/042', 50, 9], // another line of it
+    ['INV-43', 500, 90],
+    ['12', 100, 5, '2026-08-11', 'Expense'],
+    ['B8', 1000, tax],
+    ['D10', 60, 3],
+    ['D11', 60, 3, '2026-07-31'],
+    ['PR-1', -60, -3, '2026-08-02', 'Purchase Return'],
+  ]
+  expect(matched(reported, booked(178.99))).toEqual([
+    ['B8', 'B8', 'mismatch'],
+    ['C9', '', 'only2b'],
+    ['', 'D10', 'onlyBooks'],
+    ['A7', 'Expense #12', 'amount'],
+    ['0043', 'INV-43', 'fuzzy'],
+    ['INV-042', 'inv/042', 'matched'],
+  ])
+  expect(matched(reported, booked(179)).find(([number]) => number === 'B8')).toEqual(['B8', 'B8', 'matched'])
+})
+
+test('whole paise are compared, and an entry goes with one document: the earlier one, and the nearest day', () => {
+  const cases: [reported: Reported[], booked: Booked[], result: string[]][] = [
+    [[['A1', 1024.43, 0]], [['A1', 1023.43, 0]], ['A1 A1 matched']],
+    [[['A1', 1024.44, 0]], [['A1', 1023.43, 0]], ['A1 A1 mismatch']],
+    [
+      [
+        ['X', 10, 1],
+        ['Y', 10, 1],
+      ],
+      [['1', 10.9, 1.9]],
+      ['Y  only2b', 'X 1 amount'],
+    ],
+    [[['X', 10, 1]], [['1', 11.01, 1]], ['X  only2b', ' 1 onlyBooks']],
+    [
+      [['X', 10, 1]],
+      [
+        ['1', 10, 1, '2026-08-13'],
+        ['2', 10, 1, '2026-08-08'],
+        ['3', 10, 1, '2026-08-10'],
+      ],
+      [' 1 onlyBooks', ' 3 onlyBooks', 'X 2 amount'],
+    ],
+    [[['X', 10, 1, '20']], [['1', 10, 1, '2026-08-04']], ['X  only2b', ' 1 onlyBooks']],
+    [[['X', 10, 1]], [['1', 10, 1, '']], ['X  only2b']],
+  ]
+  for (const [reported, booked, result] of cases) expect(matched(reported, booked).map(row => row.join(' '))).toEqual(result)
+})
+
+test('days are read as whoever writes them', () => {
+  const written = ['31/08/2026', '31-08-2026', '2026-08-31', '2026-08-31 18:30:00', '2026-08-31T18:30:00.000Z', 'soon', null]
+  expect(written.map(isoFromAny)).toEqual(['2026-08-31', '2026-08-31', '2026-08-31', '2026-08-31', '2026-09-01', '', ''])
+})
+
+test('the sums above the documents: notes take off, and what says nothing of credit gives it', () => {
+  const statement = rowsOf({
+    docdata: {
+      b2b: [
+        {
+          ctin: 'A',
+          inv: [
+            { txval: 100, cgst: 9, sgst: 9, cess: 1 },
+            { txval: 100, igst: 18, itcavl: 'N', rev: 'Y' },
+          ],
+        },
+      ],
+      cdnr: [{ ctin: 'B', nt: [{ nt_num: 'CN1', cgst: 2, sgst: 2 }] }],
+      impg: [{ igst: 30 }],
+    },
+  })
+  expect(totalsOf(statement)).toEqual({
+    available: { tax: 45, iamt: 30, camt: 7, samt: 7, csamt: 1 },
+    blocked: { tax: 18, count: 1 },
+    suppliers: 2,
+    b2b: { count: 2, txval: 200 },
+    notes: { count: 1, tax: -4 },
+    imports: { count: 1, igst: 30 },
+    reverse: { tax: 18, count: 1 },
+  })
+  expect(statement.notes[0]).toMatchObject({ docNo: 'CN1', docType: 'Credit note', sign: -1 })
+})
