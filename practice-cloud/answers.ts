@@ -28,6 +28,8 @@ export interface At {
   /** This cloud's own address. */
   base: string
   send(letter: Letter): void
+  /** What the GST portal says next of how far it is with a return, before it goes on as it does. */
+  portalSays?: string[]
 }
 
 /** Gets the request's own fields; who asks is in `at`. What it changed is undone when it refuses. */
@@ -59,6 +61,14 @@ export interface Subsystem {
 
 export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })
 export const refuse = (message: string, status = 400, beside: object = {}): ApiReply => ({ status, success: false, message, ...beside })
+
+const notes = new WeakMap<ApiReply, (db: Database) => Promise<unknown>>()
+/** A refusal undoes its request; what is noted of it stays. */
+export const noteOf = (reply: ApiReply) => notes.get(reply)
+export function noted(reply: ApiReply, note: (db: Database) => Promise<unknown>) {
+  notes.set(reply, note)
+  return reply
+}
 
 /** A key or a password: a list of an empty text would read as one, and match who has none. */
 export const isText = (given: unknown): given is string => typeof given === 'string' && given !== ''

@@ -49,6 +49,7 @@ export async function practiceCloud({
   const feed = openFeed()
   const faults = new Map<string, { fault: Fault; times: number }>()
   const books = new Map<string, Books>()
+  const portalSays: string[] = []
 
   for (const company of companies) books.set(company.code, await open(company === companies[0] && busy ? { ...company, busy } : company, folder))
   for (const code of folder ? registeredIn(folder) : []) books.set(code, await open({ code, name: code }, folder))
@@ -71,7 +72,7 @@ export async function practiceCloud({
   async function done(endpoint: string, request: Request) {
     if (Object.hasOwn(registration, endpoint)) return atTheDesk(async () => registration[endpoint]!(request, consoles.desk))
     if (consoles.answers(endpoint)) return atTheDesk(() => consoles.answer(endpoint, request))
-    return answer(books.get(String(request.secure_code)), endpoint, request, { base: base(), send: desk.send })
+    return answer(books.get(String(request.secure_code)), endpoint, request, { base: base(), send: desk.send, portalSays })
   }
 
   async function serve(incoming: IncomingMessage, response: ServerResponse) {
@@ -123,6 +124,8 @@ export async function practiceCloud({
     /** Lets an endpoint (`*`: any) go wrong the next `times` times. */
     misbehave: (endpoint: string, fault: Fault, times = Number.POSITIVE_INFINITY) => void faults.set(endpoint, { fault, times }),
     behave: () => faults.clear(),
+    /** What the GST portal says of a return the next times that it is asked how far it is: "IP", "REC", "P", "PE", "ER". */
+    portalSays: (...codes: string[]) => void portalSays.push(...codes),
     books: (code = companies[0]!.code) => books.get(code)!.db,
     async close() {
       server.closeAllConnections()

@@ -12,7 +12,7 @@ import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, rea
 import { columns } from './tables.ts'
 
 /** What is kept to be faster, and what nobody may read again. */
-const untold = ['stock_worth', 'portal_login', 'portal_paper', 'audit', 'version']
+const untold = ['stock_worth', 'portal_login', 'portal_paper', 'gst_login', 'gst_otp', 'gst_log', 'audit', 'version']
 
 /** Of which kind a table's rows tell something, and the column that names the record. */
 const links = new Map<string, { kind: string; column: string; which?: (row: Request) => boolean }>([

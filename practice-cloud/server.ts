@@ -5,7 +5,7 @@ import { type ApiReply, joined, Refusal } from '../src/toolkit/rules/operations.
 import { advances } from './advances.ts'
 import { analytics } from './analytics.ts'
 import type { At, Company, Request, Subsystem, User } from './answers.ts'
-import { isText, refuse } from './answers.ts'
+import { isText, noteOf, refuse } from './answers.ts'
 import { assets } from './assets.ts'
 import { bankBooks } from './bank.ts'
 import { billing } from './billing.ts'
@@ -20,6 +20,7 @@ import { employeeBooks } from './employees.ts'
 import { eway } from './eway.ts'
 import { expenses } from './expenses.ts'
 import { fees } from './fees.ts'
+import { filing } from './filing.ts'
 import { frame } from './frame.ts'
 import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
@@ -103,6 +104,7 @@ export const subsystems: Subsystem[] = [
   warranty,
   purchaseOrders,
   gst,
+  filing,
   openingBooks,
   eway,
   bankBooks,
@@ -135,7 +137,12 @@ export const furnish = (books: Books, company: Company) =>
   })
 
 /** Answers a request from the books of its company. `outside` is what answers reach beyond them. */
-export async function answer(books: Books | undefined, endpoint: string, request: Request, outside: Pick<At, 'base' | 'send'>): Promise<ApiReply> {
+export async function answer(
+  books: Books | undefined,
+  endpoint: string,
+  request: Request,
+  outside: Pick<At, 'base' | 'send' | 'portalSays'>,
+): Promise<ApiReply> {
   if (!books) return refuse('Invalid Secure Code', 404)
   const { user_id, user_type, desk_auth_key: key, secure_code: code, ...own } = request
   return wholly(books.db, async db => {
@@ -168,7 +175,11 @@ async function wholly(db: Database, work: (db: Database) => Promise<ApiReply>): 
       return reply
     })
   } catch (error) {
-    if (error instanceof Undone) return error.reply
+    if (error instanceof Undone) {
+      const note = noteOf(error.reply)
+      if (note) await db.transaction(note)
+      return error.reply
+    }
     if (error instanceof YearLocked) return refuse(error.message, 403, { fy_locked: true })
     if (error instanceof Refusal) return refuse(error.message)
     throw error

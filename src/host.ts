@@ -12,6 +12,7 @@ import { openSession } from './core/host/session.ts'
 import { coreWork } from './core/host/work.ts'
 import { ewayWork } from './eway/host/work.ts'
 import { feesWork } from './fees/host/work.ts'
+import { filingWork } from './filing/host/work.ts'
 import { openThemes } from './frame/host/themes.ts'
 import { openTold } from './frame/host/told.ts'
 import { openUpdates } from './frame/host/updates.ts'
@@ -106,6 +107,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...statementsWork(host),
       ...reportsWork(host),
       ...gstWork(host, documents, (...asked) => ask(...asked)),
+      ...filingWork(host, documents),
     },
     cloud,
     consoles,

@@ -25,14 +25,16 @@ export async function readSections(fromDate: string, toDate: string) {
 /** The return of a period, for whoever files it or adds it up. */
 export const prepare = async (fromDate: string, toDate: string) => build({ ...(await readSections(fromDate, toDate)), fromDate, toDate })
 
-/** A button says that it is at work, and is itself again. */
-export async function working<T>(button: HTMLButtonElement | null | undefined, work: () => Promise<T>) {
+/** A button says that it is at work, and is itself again, with the cursor that it had. */
+export async function working<T>(button: HTMLButtonElement | null | undefined, work: () => Promise<T>, says = 'Preparing...') {
   const own = button?.innerHTML
-  if (button) Object.assign(button, { disabled: true, innerHTML: '<span class="spinner-border spinner-border-sm"></span> Preparing...' })
+  const hadCursor = button && document.activeElement === button
+  if (button) Object.assign(button, { disabled: true, innerHTML: html`<span class="spinner-border spinner-border-sm"></span> ${says}`.text })
   try {
     return await work()
   } finally {
     if (button) Object.assign(button, { disabled: false, innerHTML: own })
+    if (hadCursor && [null, document.body].includes(document.activeElement as HTMLElement | null)) button.focus()
   }
 }
 

@@ -1,0 +1,143 @@
+// Returns that are filed from Nivra. The server reaches the GST portal: it keeps the portal's login, and a log of every step, from which a page knows how
+// far a return has got.
+import type { Gstr1Return } from '../gst/rules/return-json.ts'
+import { aside, type Forwarded, local } from '../toolkit/rules/operations.ts'
+
+export type ReturnName = 'GSTR1' | 'GSTR2B' | 'GSTR3B'
+
+/** The portal's login of a GSTIN, which all of its pages share. */
+export interface PortalSession {
+  active: boolean
+  minutes_left?: number
+  gst_username?: string
+  otp_pending?: boolean
+}
+/** How far the portal is with what it was sent. */
+export interface StepStatus {
+  code: string
+  label: string
+  done: boolean
+  ok: boolean
+  hint?: string
+}
+/** A step, as the server noted it. Later ones have larger ids. */
+export interface LogRow {
+  id: number
+  step: string
+  ok: number
+  ref_id?: string | null
+  status?: string | null
+  message?: string | null
+  created_at: string
+  user_name?: string | null
+  username?: string | null
+  gstin?: string
+  return_type?: string
+  ret_period?: string
+  /** Only of a row that is asked for by its id. */
+  detail?: string | null
+}
+export interface Filed {
+  ref_id: string
+  created_at: string
+}
+/** What the portal counted in a section. */
+export interface SummarySection {
+  sec_nm: string
+  ttl_rec?: number
+  ttl_val?: number
+  ttl_igst?: number
+  ttl_cgst?: number
+  ttl_sgst?: number
+  ttl_cess?: number
+}
+export interface Gstr1Summary {
+  gstin?: string
+  ret_period?: string
+  chksum?: string
+  sec_sum?: SummarySection[]
+}
+/** The copy of a GSTR-2B that the server keeps. */
+export interface SavedStatement {
+  downloaded_at: string
+  user_name?: string | null
+  username?: string | null
+  doc_count?: number
+  gendt?: string
+}
+
+/** What every step answers: done, or why not, with the portal's code and what the user can do. */
+export interface PortalReply {
+  success: boolean
+  message?: string
+  code?: string
+  hint?: string
+}
+interface OfPeriod {
+  /** MMYYYY */
+  ret_period: string
+}
+interface Filing extends OfPeriod {
+  pan: string
+  /** Empty with a DSC. */
+  evc_otp: string
+  sign_method: 'EVC' | 'DSC'
+  is_nil: boolean
+  summary_chksum: string
+  signatory_name: string
+  signatory_desig: string
+}
+type Connected = { session: PortalSession }
+type Taken = { reference_id: string }
+
+/** The server waits for the portal in turn: what takes longer than usual has not failed. */
+const PORTAL_MS = 180_000
+/** A login of the portal travels with it: it never goes to a server of the shop's own. */
+const step = <Answer, Fields>(endpoint: string): Forwarded<Fields, PortalReply & Partial<Answer>> =>
+  aside(endpoint, { patience: PORTAL_MS, direct: true, answer: reply => reply as never, otherwise: { success: false } as never })
+
+/** What can be asked of the portal, by its word. */
+export const portalSteps = {
+  session: step<Connected & { history: LogRow[]; filed: Filed | null }, OfPeriod>('gstSession_desk'),
+  otp: step<object, { gst_username: string }>('gstOtp_desk'),
+  verify: step<Connected, { otp: string }>('gstVerify_desk'),
+  refresh: step<Connected, object>('gstRefresh_desk'),
+  logout: step<Connected, object>('gstLogout_desk'),
+  history: step<{ history: LogRow[]; row: LogRow }, OfPeriod | { id: number }>('gstHistory_desk'),
+  status: step<{ status: StepStatus; error_report: unknown }, OfPeriod & { ref_id: string; for_step: 'SAVE' | 'PROCEED' | 'OFFSET' }>('gstStatus_desk'),
+  evcOtp: step<object, OfPeriod & { pan: string }>('gstEvcOtp_desk'),
+
+  save: step<Taken, OfPeriod & { payload: Gstr1Return }>('gstr1Save_desk'),
+  proceed: step<Taken, OfPeriod & { is_nil: boolean }>('gstr1Proceed_desk'),
+  summary: step<{ summary: Gstr1Summary }, OfPeriod>('gstr1Summary_desk'),
+  file: step<{ ack: string }, Filing>('gstr1File_desk'),
+
+  gstr2bDownload: step<{ saved: SavedStatement; data: object }, OfPeriod>('gstr2bDownload_desk'),
+  gstr2bSaved: step<{ saved: SavedStatement | null; data: object }, OfPeriod & { with_data: true }>('gstr2bSaved_desk'),
+
+  gstr3bAutoLiab: step<{ data: object }, OfPeriod>('gstr3bAutoLiab_desk'),
+  gstr3bSave: step<Taken, OfPeriod & { payload: object }>('gstr3bSave_desk'),
+  gstr3bSummary: step<{ summary: object }, OfPeriod & { final: boolean }>('gstr3bSummary_desk'),
+  gstr3bOffset: step<Taken, OfPeriod & { payload: object }>('gstr3bOffset_desk'),
+  gstr3bFile: step<{ ack: string }, Filing>('gstr3bFile_desk'),
+}
+export type PortalWord = keyof typeof portalSteps
+export type FieldsOf<Word extends PortalWord> = (typeof portalSteps)[Word] extends Forwarded<infer Fields, unknown> ? Fields : never
+export type ReplyOf<Word extends PortalWord> = ReturnType<(typeof portalSteps)[Word]['answer']>
+
+export interface PortalRequest {
+  action: PortalWord
+  fields: { gstin: string; return_type?: ReturnName } & Record<string, unknown>
+}
+export interface PdfRequest extends OfPeriod {
+  gstin: string
+  return_type: ReturnName
+}
+export type PdfReply = { success: true; filePath: string } | { success: false; canceled?: true; message?: string; hint?: string }
+
+export const filing = {
+  /** A step at the GST portal; the answer is the server's own. */
+  gstFiling: local<PortalReply, PortalRequest>('aside', message => ({ success: false, message })),
+  /** The copy of a filed return, saved where the user says. */
+  gstFiledPdfSave: local<PdfReply, PdfRequest>('read', message => ({ success: false, message })),
+}

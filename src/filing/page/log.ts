@@ -1,0 +1,78 @@
+// What was done for a return, newest first: the server's log of a period, an entry of it, and all of it as a file.
+
+import { download } from '../../print/page/report-files.ts'
+import { quotedCsv } from '../../print/rules/report-document.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { LogRow } from '../operations.ts'
+import { logLines, periodLabel, resultOf, type StepWords, shownDetail, shownTime, stepLabel, whoDid } from '../rules/portal.ts'
+import { busy, type Portal, showError } from './portal.ts'
+
+interface Options {
+  call: Portal
+  gstin: string
+  /** The period that is open, MMYYYY. */
+  period: () => string
+  /** "GSTR1": with it the name of its file begins. */
+  name: string
+  /** What the return calls its steps. */
+  words?: StepWords
+  /** What stands where nothing was done yet. */
+  empty?: string
+}
+
+export function openLog(place: HTMLElement, { call, gstin, period, name, words, empty = 'No activity yet for this period.' }: Options) {
+  let rows: LogRow[] = []
+  place.classList.add('sheet', 'log')
+  place.innerHTML =
+    html`<header><h2></h2><button type="button" class="btn btn-row" id="btnLogRefresh">Refresh</button><button type="button" class="btn btn-row" id="btnLogCsv">CSV</button></header>
+<div class="list-scroll" tabindex="-1"><table class="list"><thead><tr><th>When</th><th>Step</th><th>Result</th><th>Reference</th><th class="message">Message</th><th>User</th><th><span class="visually-hidden">Entry</span></th></tr></thead><tbody id="logBody"></tbody></table></div>`.text
+
+  function show(history: LogRow[] | undefined) {
+    rows = history ?? []
+    the('h2', place).textContent = `Activity of ${periodLabel(period())}`
+    the('#logBody', place).innerHTML = (
+      rows.length === 0
+        ? html`<tr><td colspan="7" class="muted">${empty}</td></tr>`
+        : html`${rows.map(row => {
+            const { text, look } = resultOf(row)
+            return html`<tr><td>${shownTime(row.created_at)}</td><td>${stepLabel(row.step, words)}</td><td class="${look}">${text}</td><td>${row.ref_id}</td><td class="message" title="${row.message}">${row.message}</td><td>${whoDid(row)}</td><td class="row-actions"><button type="button" class="btn btn-row" data-entry="${row.id}" aria-label="View ${stepLabel(row.step, words)} of ${shownTime(row.created_at)}">View</button></td></tr>`
+          })}`
+    ).text
+  }
+
+  /** Reads it anew; one that can't be read leaves what is there. */
+  async function refresh() {
+    const ret_period = period()
+    const reply = await call('history', { ret_period })
+    if (reply.success && ret_period === period()) show(reply.history)
+  }
+
+  async function view(id: number) {
+    const { row, ...reply } = await call('history', { id })
+    if (!reply.success || !row) return showError(reply, 'Could not open this entry')
+    const detail = shownDetail(row.detail)
+    await ui.alert(
+      stepLabel(row.step, words),
+      html`<div class="log-entry"><p><b>When:</b> ${shownTime(row.created_at)} · <b>Result:</b> ${row.ok ? 'Success' : 'Failed'}${row.ref_id && html` · <b>Ref:</b> ${row.ref_id}`}</p>${
+        row.message && html`<p><b>Message:</b> ${row.message}</p>`
+      }${detail ? html`<pre tabindex="0">${detail}</pre>` : html`<p class="muted">No further details stored for this step.</p>`}</div>`,
+      row.ok ? 'info' : 'warning',
+    )
+  }
+
+  async function csv() {
+    if (rows.length === 0) return ui.alert('Nothing to download', 'No activity for this period yet.', 'info')
+    download(quotedCsv(logLines(rows, words)), `${name}_Activity_${gstin}_${period()}.csv`, 'text/csv;charset=utf-8')
+  }
+
+  place.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLButtonElement>('button')
+    if (button?.id === 'btnLogRefresh') void busy(button, 'Refresh', refresh)
+    else if (button?.id === 'btnLogCsv') void csv()
+    else if (button?.dataset.entry) void busy(button, '', () => view(Number(button.dataset.entry)))
+  })
+  show([])
+  return { show, refresh }
+}

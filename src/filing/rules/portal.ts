@@ -1,0 +1,115 @@
+// How the GST portal's answers are read and said.
+import { indiaClock, monthEnd, monthNames, shownClock } from '../../toolkit/rules/calendar.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { LogRow, PortalReply, PortalSession, StepStatus } from '../operations.ts'
+
+const codes: Record<string, Omit<StepStatus, 'code'>> = {
+  P: { label: 'Processed', done: true, ok: true },
+  PE: { label: 'Processed with errors', done: true, ok: false },
+  ER: { label: 'Error', done: true, ok: false },
+  IP: { label: 'In progress', done: false, ok: false },
+  REC: { label: 'Received', done: false, ok: false },
+}
+export function statusFromCode(given: string | null | undefined): StepStatus {
+  const code = String(given ?? '').toUpperCase()
+  return { code, ...(codes[code] ?? { label: code, done: false, ok: false }) }
+}
+
+/** How a status looks: settled, refused or waiting; quiet where nobody has asked yet. */
+export const lookOf = (status: StepStatus | undefined) => (!status ? 'muted' : status.ok && status.done ? 'good' : status.done ? 'bad' : 'warn')
+
+const two = (number: number) => String(number).padStart(2, '0')
+const dashed = (day: string) => day.slice(0, 10).split('-').reverse().join('-')
+
+/** "22-08-2026 03:35 PM", in India; what is no time stays as it came. */
+export function shownTime(stored: string | null | undefined) {
+  const text = String(stored ?? '').trim()
+  if (/^\d{4}-\d\d-\d\d$/.test(text)) return dashed(text)
+  const instant = new Date(/z|[+-]\d\d:?\d\d$/i.test(text) ? text : `${text.replace(' ', 'T')}Z`)
+  if (!/^\d{4}-/.test(text) || Number.isNaN(instant.getTime())) return text
+  const here = indiaClock(instant)
+  return `${dashed(here)} ${shownClock(here.slice(11, 16))}`
+}
+export const shownDate = (day: string) => dashed(day)
+
+/** A return's month: "2026-08" is the period 082026, called August 2026. */
+export const periodOf = (month: string) => month.slice(5, 7) + month.slice(0, 4)
+export const periodLabel = (period: string) => (/^\d{6}$/.test(period) ? `${monthNames[Number(period.slice(0, 2)) - 1]} ${period.slice(2)}` : '-')
+/** The days of the books that belong to it; a quarter's return is that of its last month. */
+export function daysOf(month: string, isQuarter = false) {
+  const [year, number] = month.split('-').map(Number) as [number, number]
+  return { from: `${year}-${two(isQuarter ? number - 2 : number)}-01`, to: monthEnd(`${month}-01`) }
+}
+export const endsQuarter = (month: string) => Number(month.slice(5, 7)) % 3 === 0
+
+const hours = (minutes = 0) => [Math.floor(Math.max(0, minutes) / 60), two(Math.max(0, minutes) % 60)] as const
+/** From how many minutes on the connection is about to end. */
+const ENDS_SOON = 20
+export function connectionPill({ active, minutes_left = 0, otp_pending }: PortalSession) {
+  const [h, mm] = hours(minutes_left)
+  if (active) return { text: `Connected · ${h}h ${mm}m left`, look: minutes_left <= ENDS_SOON ? 'warn' : 'good' }
+  return { text: otp_pending ? 'Waiting for OTP' : 'Not connected', look: 'muted' }
+}
+export function timeLeft({ minutes_left }: PortalSession) {
+  const [h, mm] = hours(minutes_left)
+  return `${h} h ${mm} min`
+}
+/** A minute later. */
+export function aged(session: PortalSession): PortalSession {
+  const minutes_left = Math.max(0, (session.minutes_left ?? 0) - 1)
+  return { ...session, minutes_left, active: minutes_left > 0 }
+}
+
+export const isOtp = (text: string) => /^[A-Za-z0-9]{4,10}$/.test(text)
+
+/** Why a step failed, and what the user can do. */
+export const refusalMarkup = ({ message, code, hint }: Partial<PortalReply>): Markup =>
+  html`<div class="portal-refusal"><p>${message || 'Something went wrong'}</p>${code && html`<small>GST portal code: ${code}</small>`}${
+    hint && html`<p class="what-to-do"><b>What to do:</b> ${hint}</p>`
+  }</div>`
+
+/** The steps as the server's log calls them. */
+const stepLabels: Record<string, string> = {
+  PDF: 'Filed return PDF saved',
+  OTP_REQUEST: 'Login OTP requested',
+  AUTH: 'Logged in (OTP verified)',
+  REFRESH: 'Session extended',
+  LOGOUT: 'Disconnected',
+  SAVE: 'Data uploaded (Save)',
+  STATUS: 'Status checked',
+  STATUS_SAVE: 'Upload status',
+  PROCEED: 'Proceed to File',
+  STATUS_PROCEED: 'Proceed status',
+  SUMMARY: 'Summary loaded',
+  EVC_OTP: 'EVC OTP requested',
+}
+/** What a return calls some of them by other words. */
+export type StepWords = Record<string, string>
+export const stepLabel = (step: string, own: StepWords = {}) => own[step] ?? stepLabels[step] ?? step
+
+export const whoDid = ({ user_name, username }: Pick<LogRow, 'user_name' | 'username'>) => user_name?.trim() || username || ''
+export function resultOf({ status, ok }: LogRow) {
+  const read = statusFromCode(status)
+  if (read.label && read.code !== 'FILED') return { text: read.label, look: lookOf(read) }
+  return ok ? { text: 'Success', look: 'good' } : { text: 'Failed', look: 'bad' }
+}
+
+const logHeads = ['Date & time', 'GSTIN', 'Return', 'Period', 'Step', 'Result', 'Status', 'Reference / ARN', 'Details', 'By']
+/** The log as lines of a file, oldest first. */
+export const logLines = (rows: LogRow[], own?: StepWords) => [
+  logHeads,
+  ...rows.toReversed().map(row => {
+    const { created_at, gstin, return_type, ret_period, step, ok, status, ref_id, message } = row
+    const texts = [shownTime(created_at), gstin, return_type, ret_period, stepLabel(step, own), ok ? 'Success' : 'Failed', status, ref_id, message]
+    return [...texts, whoDid(row)].map(text => text ?? '')
+  }),
+]
+const DETAIL_LENGTH = 300_000
+/** What the server noted of a step, laid out where it is data. */
+export function shownDetail(detail: string | null | undefined) {
+  let text = detail ?? ''
+  try {
+    text = JSON.stringify(JSON.parse(text), null, 2)
+  } catch {} // a text
+  return text.length > DETAIL_LENGTH ? `${text.slice(0, DETAIL_LENGTH)}\n… (shortened for display)` : text
+}
