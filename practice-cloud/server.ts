@@ -21,6 +21,7 @@ import { eway } from './eway.ts'
 import { expenses } from './expenses.ts'
 import { fees } from './fees.ts'
 import { filing } from './filing.ts'
+import { floor } from './floor.ts'
 import { frame } from './frame.ts'
 import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
@@ -56,6 +57,7 @@ import { addTables } from './tables.ts'
 import { tally } from './tally.ts'
 import { taxes } from './taxes.ts'
 import { people } from './users.ts'
+import { visits } from './visits.ts'
 import { vouchers } from './vouchers.ts'
 import { warranty } from './warranty.ts'
 import { webshop } from './webshop.ts'
@@ -111,6 +113,8 @@ export const subsystems: Subsystem[] = [
   tally,
   counter,
   dining,
+  visits,
+  floor,
   statutoryBooks,
   payrollBooks,
   staffApp,
