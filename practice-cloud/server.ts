@@ -26,6 +26,7 @@ import { frame } from './frame.ts'
 import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
 import { history, watched } from './history.ts'
+import { hotel } from './hotel.ts'
 import { investorMaster } from './investors.ts'
 import { journals } from './journals.ts'
 import { masters } from './masters.ts'
@@ -115,6 +116,7 @@ export const subsystems: Subsystem[] = [
   dining,
   visits,
   floor,
+  hotel,
   statutoryBooks,
   payrollBooks,
   staffApp,
