@@ -12,7 +12,7 @@ import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, rea
 import { columns } from './tables.ts'
 
 /** What is kept to be faster, and what nobody may read again. */
-const untold = ['stock_worth', 'portal_login', 'portal_paper', 'gst_login', 'gst_otp', 'gst_log', 'audit', 'version']
+const untold = ['stock_worth', 'portal_login', 'portal_paper', 'gst_login', 'gst_otp', 'gst_log', 'gst_statement', 'audit', 'version']
 
 /** Of which kind a table's rows tell something, and the column that names the record. */
 const links = new Map<string, { kind: string; column: string; which?: (row: Request) => boolean }>([
@@ -52,7 +52,6 @@ const modules: Record<string, [module: string, title?: string]> = {
     block_sub: ['Fixed Assets', 'item_name'],
     waranty_return_mas: ['Warranty Returns'],
     production_entry: ['Production'],
-    hotel_facility: ['Room Booking', 'fac_name'],
     edu_bill_mas: ['Fees', 'inv_num'],
     dining_table_mas: ['Tables', 'table_name'],
     dining_area_mas: ['Tables', 'area_name'],

@@ -22,7 +22,6 @@ const standsOn = {
   returns: ['purchase'],
   orders: ['purchase'],
   pos: ['orders'],
-  booking: ['orders'],
   vouchers: ['print'],
   capital: ['vouchers'],
   settlements: ['vouchers'],

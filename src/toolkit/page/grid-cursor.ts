@@ -3,8 +3,8 @@ import type { ListTable } from './list-table.ts'
 
 export type GridCursor = ReturnType<typeof gridCursor<never>>
 
-/** `stops`: what the cursor can stand on. Each way answers whether there was one. */
-export function gridCursor<Row>(list: ListTable<Row>, stops: string) {
+/** `stops`: what the cursor can stand on. Each way answers whether there was one. Any table will do whose rows have `data-rk`. */
+export function gridCursor<Row>(list: Pick<ListTable<Row>, 'body' | 'beside'>, stops: string) {
   const stopsIn = (row: Element) => [...row.querySelectorAll<HTMLElement>(stops)]
   const rowOf = (element: Element | null) => element?.closest<HTMLElement>('tr[data-rk]') ?? undefined
   function go(stop: HTMLElement | undefined) {

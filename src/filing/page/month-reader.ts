@@ -1,0 +1,44 @@
+// What the books and a GSTR-2B hold of a month. One that can't be read says why: that isn't the same as nothing.
+import { prepare } from '../../gst/page/return-file.ts'
+import type { GstInputRow } from '../../gst/rules/excel-report.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import type { Gstr2bJson } from '../rules/gstr2b.ts'
+import { creditOf, rowsOf } from '../rules/gstr2b.ts'
+import { boughtIn, soldIn } from '../rules/gstr3b-fill.ts'
+import type { Portal } from './portal.ts'
+
+/** `period`: MMYYYY; its first and last day. */
+export type MonthOf = () => { period: string; from: string; to: string }
+
+const tried = <T extends object>(what: string, reading: Promise<T>) =>
+  reading.catch((error: unknown) => ({ what, why: error instanceof Error ? error.message : String(error) }))
+
+export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
+  const sales = () => tried('Sales', prepare(month().from, month().to).then(soldIn))
+  const statement = () =>
+    tried(
+      'GSTR-2B',
+      call('gstr2bSaved', { ret_period: month().period, with_data: true }).then(({ success, message, data }) => {
+        if (!success) throw new Error(message || 'No answer')
+        return data ? creditOf(rowsOf(data as Gstr2bJson)) : { none: true as const }
+      }),
+    )
+  const bought = () =>
+    tried(
+      'Purchases',
+      must('excelReport', { fromDate: month().from, toDate: month().to, mode: 'gstInput' }).then(rows => {
+        if (!Array.isArray(rows)) throw new Error('GST Input data not available')
+        return boughtIn(rows as GstInputRow[])
+      }),
+    )
+  return {
+    sales,
+    statement,
+    bought,
+    /** Of the GSTR-2B; without a copy, of what was bought. */
+    async credit() {
+      const reported = await statement()
+      return 'none' in reported ? bought() : reported
+    },
+  }
+}
