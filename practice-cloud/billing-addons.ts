@@ -77,7 +77,8 @@ export const billingAddons: Subsystem = {
     getAdjacentInvoice_desk: async ({ kind, ...step }, { db }) => done(await beside(db, documents[kind as Kind] ?? documents.sale, step as Step)),
     async getPartyLastPrices_desk({ cus_id, exclude_bill_id }, { db }) {
       const lines = await db.query<{ prod_id: number }>(
-        `SELECT d.prod_id, d.price, m.gst_price_mode, d.productDiscount / d.qty AS disc_per_unit, d.disc_percentage, d.mrp, m.inv_num, m.inv_date
+        `SELECT d.prod_id, d.price - d.area_extra AS price, m.gst_price_mode, d.productDiscount / d.qty AS disc_per_unit, d.disc_percentage,
+           CASE WHEN d.mrp = d.price THEN d.mrp - d.area_extra ELSE d.mrp END AS mrp, m.inv_num, m.inv_date
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id
          WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 AND d.qty > 0 ORDER BY m.inv_date, m.id, d.id`,
         Number(cus_id),
@@ -87,7 +88,7 @@ export const billingAddons: Subsystem = {
     },
     async getPartyBuyHistory_desk({ cus_id, exclude_bill_id }, { db }) {
       const lines = await db.query<HistoryLine>(
-        `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price, p.prod_name, p.uom
+        `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price - d.area_extra AS price, p.prod_name, p.uom
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id JOIN prod_mas p ON p.id = d.prod_id
          WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 ORDER BY m.inv_date DESC, m.id DESC, d.id`,
         Number(cus_id),

@@ -19,6 +19,10 @@ import { seedBusy } from './seed/busy.ts'
 import { inThePast, seedHistory } from './seed/history.ts'
 import { columns } from './tables.ts'
 
+/** Where its guests sat, and who served them. */
+export const dineInfo = ({ table_label, waiter_name }: Request) =>
+  table_label ? { table: table_label, waiter: waiter_name, waiter_label: 'Waiter' } : undefined
+
 /** What screens send beside the split, such as the head, belongs to no column. */
 export const splitIn = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
   ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }) as Split
@@ -31,9 +35,9 @@ export const billing: Subsystem = {
     bill_mas: columns({
       entered: true,
       keeps: { cus_id: 'sales' },
-      whole: 'sales_type est_stat pos_stat gst_price_mode cus_pr_type stock_skip trans_type existingPerformaId created_usr',
+      whole: 'sales_type est_stat pos_stat gst_price_mode cus_pr_type stock_skip trans_type existingPerformaId created_usr table_id party_no waiter_id',
       money: 'discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt',
-      text: `inv_num resp_num inv_date created_at discount_reason spec_note walkin_name walkin_phone walkin_addr driver_name vehicle_no distance vehicleType
+      text: `inv_num resp_num inv_date created_at discount_reason spec_note table_label waiter_name walkin_name walkin_phone walkin_addr driver_name vehicle_no distance vehicleType
         transactionType ewayDocType ewaySupplyType ewaySubSupplyType shippingName shippingGst shippingNumber shippingCity shippingState shippingStateCode
         shippingAddress shippingPin dispatchName dispatchNumber dispatchGst dispatchAddr dispatchPin dispatchCity dispatchState dispatchStateCode
         irn ack_no ack_date einvoice_pdf_url einvoice_qr ewb_no ewb_date ewb_valid_till ewb_pdf_url`,
@@ -42,7 +46,7 @@ export const billing: Subsystem = {
       entered: true,
       keeps: { prod_id: 'sales' },
       whole: 'bill_mas_id batch_id part ledg_stat',
-      money: 'qty free_qty mrp price disc_percentage productDiscount tot_price tot_cgst tot_sgst tax_percent part_wdv book_value',
+      money: 'qty free_qty mrp price disc_percentage productDiscount tot_price tot_cgst tot_sgst tax_percent part_wdv book_value area_extra',
       text: 'serial_num',
     }),
     acc_mas: columns({
@@ -86,7 +90,8 @@ export const billing: Subsystem = {
       const [bill] = await db.query('SELECT * FROM bill_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
       if (!bill) return done(null)
       const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
-      return done({ ...bill, customer_id: bill.cus_id, salesType: bill.sales_type, customer, items: await billLines(db, 'sale', bill.id as number) })
+      const own = { ...bill, customer_id: bill.cus_id, salesType: bill.sales_type, dine_info: dineInfo(bill) }
+      return done({ ...own, customer, items: await billLines(db, 'sale', bill.id as number) })
     },
     getInvoiceProducts_desk: async ({ invoiceId }, { db }) => done(invoiceId ? await billLines(db, 'sale', invoiceId) : []),
     async markInvoiceDeleted_desk({ invoiceId }, { db }) {

@@ -5,6 +5,7 @@ import { areaOf, byArea, type DiningArea, type DiningTable, extraOf, firstArea, 
 import { plainName, sameName } from '../src/toolkit/rules/name-master.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
+import { running } from './pos.ts'
 import { columns } from './tables.ts'
 
 type Area = Omit<DiningArea, 'price_pct'>
@@ -49,7 +50,7 @@ const idsIn = async (db: Database, area: string) => (await tablesOf(db)).filter(
 
 /** An order on a table that nobody can tap any more would be lost. */
 async function mustBeFree(db: Database, { id, table_name }: DiningTable) {
-  const orders = await db.query('SELECT id FROM pos_hold_mas WHERE table_id = ? AND status <> 2 AND del_flag = 0 LIMIT 1', id)
+  const orders = await db.query(`SELECT h.id FROM ${running} h WHERE h.table_id = ? LIMIT 1`, id)
   if (orders.length > 0) throw new Refusal(`${table_name} has a running order. Bill it or move it to another table first.`)
 }
 

@@ -118,14 +118,14 @@ export const employeeBooks: Subsystem = {
   },
   indexes: { emp_profile: ['emp_id'], hr_attendance: ['att_date'] },
 
-  async seed(db, { owner }) {
+  async seed(db, { code, owner }) {
     for (const [type_code, type_name] of [['permanent', 'Permanent'] as const, ['contract', 'Contract'] as const])
       await db.insert('emp_type_mas', { type_code, type_name })
     if (owner) return
     for (const desig_name of ['Helper', 'Driver', 'Accountant', 'Waiter', 'Captain']) await db.insert('designation_mas', { desig_name })
     for (const dept_name of ['Counter', 'Godown', 'Office']) await db.insert('department_mas', { dept_name })
     const now = today(new Date())
-    for (const { phone, emp_name, address, ...beside } of people) {
+    for (const { phone, emp_name, address, ...beside } of code === 'NIVRA3' ? [...people, ...waiters] : people) {
       const emp_id = await db.insert('emp_mas', { emp_name, phone, address })
       await db.insert('emp_profile', { emp_id, week_off: '0', emp_type: 'permanent', ...beside })
       for (let ago = 70; ago >= 0; ago--) await attend(db, emp_id, addDays(now, -ago), (ago + emp_id * 5) % 23 === 0)
@@ -193,3 +193,7 @@ const people = [
   { emp_name: 'Lakshmi Bai', phone: '9845010011', address: 'Nazarbad, Mysuru', wage_type: 'daily', wage_rate: 650, desig_id: 1, dept_id: 1 },
   { emp_name: 'Imran Pasha', phone: '9845010012', address: 'Udayagiri, Mysuru', wage_type: 'hourly', wage_rate: 90, desig_id: 2, dept_id: 2 },
 ]
+/** Who serves in the hotel's restaurant. */
+const waiters = ['Manjunath Gowda', 'Ravi Shetty', 'Suresh', 'Abdul Rahman'].map((emp_name, place) => ({
+  ...{ emp_name, phone: `984501002${place}`, address: 'Mysuru', wage_type: 'monthly', wage_rate: 15_000, desig_id: place === 0 ? 5 : 4, dept_id: 1 },
+}))

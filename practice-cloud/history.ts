@@ -52,6 +52,7 @@ const modules: Record<string, [module: string, title?: string]> = {
     block_sub: ['Fixed Assets', 'item_name'],
     waranty_return_mas: ['Warranty Returns'],
     production_entry: ['Production'],
+    hotel_facility: ['Room Booking', 'fac_name'],
     edu_bill_mas: ['Fees', 'inv_num'],
     dining_table_mas: ['Tables', 'table_name'],
     dining_area_mas: ['Tables', 'area_name'],

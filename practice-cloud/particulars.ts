@@ -1,4 +1,6 @@
 // What a record holds, kind by kind, under the names that people have for it. The list filter asks for it; the audit trail tells changes by it.
+
+import { bookingWords } from '../src/booking/rules/stay.ts'
 import { among, type Database, inOneText, type Value } from '../src/books/database.ts'
 import { documents } from '../src/books/documents.ts'
 import type { Particulars } from '../src/reports/rules/versions.ts'
@@ -172,6 +174,27 @@ export const kinds: Record<string, Kind> = {
     table: 'job_sheet',
     made: 'created_at',
     particulars: [text('mobile_name', 'Device'), text('IMEI_no', 'IMEI'), text('compliant', 'Complaint')],
+  },
+  booking: {
+    name: 'Booking',
+    title: 'r.book_no',
+    shown: [
+      { key: 'room', label: 'Room', type: 'text', value: '(SELECT p.room_no FROM prod_mas p WHERE p.id = r.room_id)' },
+      ...[party('Customer'), day('check_in', 'Check In'), day('check_out', 'Check Out'), sum('room_rate', 'Rate')],
+      {
+        key: 'status',
+        label: 'Status',
+        type: 'text',
+        value: `CASE r.book_stat ${bookingWords.map((word, stat) => `WHEN ${stat} THEN '${word}'`).join(' ')} END`,
+      },
+    ],
+    lines: {
+      ...{ table: 'hotel_booking_item', head: 'booking_id', of: '(SELECT p.prod_name FROM prod_mas p WHERE p.id = d.prod_id)' },
+      ...{ qty: 'd.qty', price: 'd.rate', amount: 'd.qty * d.rate' },
+    },
+    table: 'hotel_booking',
+    made: 'created_at',
+    particulars: [text('remarks', 'Remarks')],
   },
   'purchase-order': {
     name: 'Purchase Order',

@@ -4,10 +4,15 @@ import { addDays, storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
+/** Orders that sit on a table: held, open at a counter, or a bill that is printed and not paid yet. */
+export const running = `(SELECT o.* FROM pos_hold_mas o WHERE o.del_flag = 0 AND o.table_id > 0 AND (o.status < 2 OR (o.status = 4
+  AND EXISTS (SELECT 1 FROM bill_mas b WHERE b.id = o.bill_id AND b.del_flag = 0)
+  AND NOT EXISTS (SELECT 1 FROM acc_mas a WHERE a.inv_id = o.bill_id AND a.del_flag = 0))))`
+
 interface Held {
   id: number
   hold_key: string
-  /** 0 held, 1 open at a counter, 2 billed. */
+  /** 0 held, 1 open at a counter, 2 billed, 4 billed and to be paid later. */
   status: number
   entry: string
   claimed_usr: number
@@ -32,9 +37,9 @@ export const counter: Subsystem = {
   tables: {
     pos_hold_mas: columns({
       entered: true,
-      whole: 'status item_count claimed_usr created_usr bill_id table_id party_no',
+      whole: 'status item_count claimed_usr created_usr bill_id table_id party_no waiter_id',
       money: 'total',
-      text: 'hold_key cus_name kot_nos entry created_at updated_at',
+      text: 'hold_key cus_name inv_no kot_nos entry created_at updated_at',
     }),
     pos_kot_seq: columns({ entered: true, whole: 'n', text: 'day' }),
   },
@@ -59,10 +64,10 @@ export const counter: Subsystem = {
         if (id === entry.id) return done() // the same once more: its answer got lost
         if (id !== from) return refuse('This order was changed at another counter.', 412)
       }
-      const [table_id, party_no] = [Number(entry.tableId) || 0, Number(entry.partyNo) || 0]
+      const [table_id, party_no] = [Number(entry.tableId) || 0, Number(entry.partyNo) || 1]
       if (strict_table && table_id) {
         const others = await db.query(
-          'SELECT id FROM pos_hold_mas WHERE table_id = ? AND party_no = ? AND hold_key <> ? AND status < 2 AND del_flag = 0',
+          `SELECT h.id FROM ${running} h WHERE h.table_id = ? AND h.party_no = ? AND h.hold_key <> ?`,
           table_id,
           party_no,
           String(hold_key),

@@ -6,6 +6,7 @@ import { documents } from '../src/books/documents.ts'
 import { splitOf } from '../src/books/money.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { dineInfo } from './billing.ts'
 import { madeBy } from './history.ts'
 import { shown } from './organisation.ts'
 
@@ -87,6 +88,7 @@ export const printing: Subsystem = {
         created_by_name,
         printed_by_name: fullName(await nameOf(db, user.id)),
         est_stat: bill?.est_stat ?? 0,
+        dine_info: bill && !isFee ? dineInfo(bill) : undefined,
         sales_return_amt: returned?.sum ?? 0,
       })
     },

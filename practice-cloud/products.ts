@@ -19,9 +19,19 @@ const current = batchFields.map(field => `b.${field}`).join(', ')
 const products = collection('prod_mas', 'prod_name')
 const batches = collection('prod_batch', 'prod_code')
 
+const table = columns({
+  keeps: { tax_id: 'products' },
+  whole: 'uom_id prod_cat ledg_stat spec_stat manufacture_stat ecom_stat loose_stat sales_uom_id created_usr',
+  money: 'cgst sgst loose_count',
+  text: 'prod_name brand_name category model_name variant prod_img hsn_code uom sales_uom_name create_date',
+})
+/** What a hotel knows of a service that is a room; lists of products don't tell it. */
+const room = columns({ whole: 'floor_ord max_adults room_stat', text: 'room_no room_type floor_name descr' })
+
 /** Products with the fields of their current batch beside their own. */
 export const withBatch = `prod_mas p LEFT JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id AND del_flag = 0) LEFT JOIN tax_mas t ON t.id = p.tax_id`
-export const listedProduct = `p.*, b.id AS batch_id, ${current}, t.tax_name`
+export const ownFields = ['id', 'del_flag', ...Object.keys(table.columns)].map(field => `p.${field}`).join(', ')
+export const listedProduct = `${ownFields}, b.id AS batch_id, ${current}, t.tax_name`
 
 const picked = (record: Request, fields: string[]) => Object.fromEntries(fields.flatMap(field => (record[field] === undefined ? [] : [[field, record[field]]])))
 
@@ -109,17 +119,19 @@ export async function openingStock(db: Database, prod_id: number, qty: unknown) 
 }
 const isEntered = (qty: unknown) => qty !== undefined && qty !== null && qty !== ''
 
+/** Somebody stays in it, or will. */
+export async function whyRoomStays(db: Database, id: unknown) {
+  const [open] = await db.query<{ book_no: string }>('SELECT book_no FROM hotel_booking WHERE room_id = ? AND book_stat < 2 ORDER BY check_in', Number(id))
+  return open && `This room has an open booking (${open.book_no}) and can't be deleted.`
+}
+
 export const productMaster: Subsystem = {
   tables: {
-    prod_mas: columns({
-      keeps: { tax_id: 'products' },
-      whole: 'uom_id prod_cat ledg_stat spec_stat manufacture_stat ecom_stat loose_stat sales_uom_id created_usr',
-      money: 'cgst sgst loose_count',
-      text: 'prod_name brand_name category model_name variant prod_img hsn_code uom sales_uom_name create_date',
-    }),
+    prod_mas: { ...table, columns: { ...table.columns, ...room.columns } },
     prod_batch: columns({ whole: 'prod_id', money: prices, text: `${texts} create_date` }),
   },
   indexes: {
+    prod_mas: ['room_no'],
     prod_batch: ['prod_id', 'barcode', 'prod_code'],
   },
 
@@ -131,12 +143,15 @@ export const productMaster: Subsystem = {
     getProductBatches_desk: async ({ prod_id }, { db }) =>
       done(await db.query('SELECT * FROM prod_batch WHERE prod_id = ? AND del_flag = 0 ORDER BY id DESC', Number(prod_id))),
     async getBillingData_desk({ inv_date }, { db, user }) {
+      const sold = await db.query<{ id: number }>(
+        `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS available_stock FROM ${withBatch} LEFT JOIN ${stockOn(await placeOf(db, user.id))} s ON s.prod_id = p.id
+         WHERE p.del_flag = 0 AND p.prod_cat = 0 ORDER BY p.id DESC`,
+        endOf(inv_date || today(new Date())),
+      )
+      const rooms = new Set((await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE room_no > ''")).map(({ id }) => id))
       return done({
-        products: await db.query(
-          `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS available_stock FROM ${withBatch} LEFT JOIN ${stockOn(await placeOf(db, user.id))} s ON s.prod_id = p.id
-           WHERE p.del_flag = 0 AND p.prod_cat = 0 ORDER BY p.id DESC`,
-          endOf(inv_date || today(new Date())),
-        ),
+        // A hotel's counter sells dishes: its rooms come last.
+        products: rooms.size === 0 ? sold : [...sold.filter(({ id }) => !rooms.has(id)), ...sold.filter(({ id }) => rooms.has(id))],
         // A product code is scanned and typed like a barcode.
         batches: [
           ...(await db.query(`SELECT id AS batch_id, prod_id, ${batchFields} FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC`)),
@@ -173,7 +188,12 @@ export const productMaster: Subsystem = {
       return done()
     },
     async deleteProduct_desk({ id }, { db }) {
-      await products.remove(db, Number(id))
+      const isRoom = Boolean((await products.find(db, id))?.room_no)
+      const why = isRoom && (await whyRoomStays(db, id))
+      if (why) return refuse(why)
+      if (isRoom)
+        await db.update('prod_mas', { id }, { del_flag: 1 }) // past bills go on naming it
+      else await products.remove(db, Number(id))
       await db.update('prod_batch', { prod_id: id }, { del_flag: 1 })
       for (const kind of ['opening', 'entry'] as const) await unbookStock(db, kind, 'prod_id = ?', id)
       return done()

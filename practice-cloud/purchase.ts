@@ -14,7 +14,7 @@ import { toPaise } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
-import { withBatch } from './products.ts'
+import { ownFields, withBatch } from './products.ts'
 import { columns } from './tables.ts'
 
 const split = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
@@ -57,7 +57,7 @@ const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table:
 /** What can be bought, and from whom. */
 const shelf = async (db: Database, which: string) => ({
   products: await db.query(
-    `SELECT p.*, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.batch_no, b.expire, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ${which} ORDER BY p.id DESC`,
+    `SELECT ${ownFields}, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.batch_no, b.expire, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ${which} ORDER BY p.id DESC`,
   ),
   // As on bills, a product code is scanned and typed like a barcode.
   batches: [

@@ -21,11 +21,13 @@ import { eway } from './eway.ts'
 import { expenses } from './expenses.ts'
 import { fees } from './fees.ts'
 import { filing } from './filing.ts'
+import { floor } from './floor.ts'
 import { frame } from './frame.ts'
 import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
 import { gstr2b } from './gstr2b.ts'
 import { history, watched } from './history.ts'
+import { hotel } from './hotel.ts'
 import { investorMaster } from './investors.ts'
 import { journals } from './journals.ts'
 import { masters } from './masters.ts'
@@ -57,6 +59,7 @@ import { addTables } from './tables.ts'
 import { tally } from './tally.ts'
 import { taxes } from './taxes.ts'
 import { people } from './users.ts'
+import { visits } from './visits.ts'
 import { vouchers } from './vouchers.ts'
 import { warranty } from './warranty.ts'
 import { webshop } from './webshop.ts'
@@ -113,6 +116,9 @@ export const subsystems: Subsystem[] = [
   tally,
   counter,
   dining,
+  visits,
+  floor,
+  hotel,
   statutoryBooks,
   payrollBooks,
   staffApp,

@@ -22,6 +22,7 @@ const standsOn = {
   returns: ['purchase'],
   orders: ['purchase'],
   pos: ['orders'],
+  booking: ['orders'],
   vouchers: ['print'],
   capital: ['vouchers'],
   settlements: ['vouchers'],

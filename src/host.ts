@@ -2,6 +2,7 @@
 import { bankWork } from './bank/host/work.ts'
 import { billingWork } from './billing/host/work.ts'
 import { billingAddonsWork } from './billing-addons/host/work.ts'
+import { bookingWork } from './booking/host/entries.ts'
 import { capitalWork } from './capital/host/work.ts'
 import { consolesWork } from './consoles/host/work.ts'
 import { notifyFyLock, openCloud } from './core/host/cloud.ts'
@@ -97,6 +98,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...held.work,
       ...tileMarks(host),
       ...orderEntries(unfinished),
+      ...bookingWork(host, unfinished),
       ...feesWork(unfinished, host),
       ...studentsWork(documents, unfinished),
       ...printWork(host, documents, docStamp, kitchen),

@@ -1,6 +1,7 @@
 // The counter by touch: what sells most, orders that are put aside, and the numbers of the kitchen's tickets.
 import type { KotRequest } from '../print/rules/ticket.ts'
 import { type Accepted, type ApiReply, accepted, aside, both, cached, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { DiningFloor } from './rules/floor.ts'
 import type { HeldOrder } from './rules/held-order.ts'
 import type { BulkRun, DineInSettings, DiningArea, DiningTable } from './rules/tables.ts'
 
@@ -71,8 +72,38 @@ export interface TileMarks {
 
 type Key = { hold_key: string }
 const page = 'billing'
+const ofBill = <Fields extends object>(endpoint: string, patience: number) =>
+  aside<Accepted, Fields>(endpoint, { send: fields => ({ page, ...fields }), patience, done: both, answer: accepted, otherwise: refused })
 const ofOrder = <Fields extends object = object>(effect: typeof aside, endpoint: string) =>
   effect<Accepted, Key & Fields>(endpoint, { send: fields => ({ page, ...fields }), patience: 8000, done: both, answer: accepted, otherwise: refused })
+
+/** Of a product, all that the guests have ordered so far. */
+export interface GuestItem {
+  prod_id: number
+  qty: number | string
+  price: number | string
+  disc_percentage: number | string
+}
+export interface VisitOfOrder {
+  visit_id: number
+  so_mas_id: number
+  table_id: number
+  party_no: number
+  hold_key?: string
+}
+/** A bill that is printed, and paid when its guests leave. */
+export interface BillToPayLater {
+  bill_id: number
+  inv_no: string
+  table_id: number
+  table_name: string
+  party_no: number
+  waiter_id: number | null
+  cus_id: number | null
+  cus_name: string
+  total: number
+  item_count: number
+}
 
 /** What the server does with orders that are put aside; the host's own work asks for most of it. */
 export const heldOrderAction = {
@@ -87,6 +118,8 @@ export const heldOrderAction = {
   posHoldRelease: ofOrder(aside, 'posHoldRelease_desk'),
   posHoldDiscard: ofOrder(aside, 'posHoldDiscard_desk'),
   posHoldBilled: ofOrder<{ bill_id: number }>(aside, 'posHoldBilled_desk'),
+  posHoldUnpaid: ofBill<BillToPayLater>('posHoldUnpaid_desk', 8000),
+  posHoldPaid: ofBill<{ bill_id: number }>('posHoldPaid_desk', 4000),
   /** The company's next number of the day; 0 when the server doesn't give one in time. */
   posHoldKotNext: aside<number, { date: string }>('posHoldKotNext_desk', {
     send: fields => ({ page, ...fields }),
@@ -129,7 +162,30 @@ const tables = {
   storeDineInSettings: stored<Partial<Pick<DineInSettings, 'dine_in_enabled' | 'multi_party'>>>('storeDineInSettings_desk'),
 }
 
+const ofVisit = <Data, Args>(endpoint: string, effect: typeof aside = aside) =>
+  effect<Listed<Data>, Args>(endpoint, {
+    patience: 8000,
+    done: both,
+    answer: ({ data }: ApiReply) => ({ success: true, data: (data ?? undefined) as Data | undefined }),
+    otherwise: refused,
+  })
+
+/** Who sits where, and the guests who order from their phones. */
+const floor = {
+  loadDiningFloor: read<DiningFloor | null>('loadDiningFloor_desk', { patience: 8000, done: both, otherwise: null }),
+  /** 0: all employees. */
+  setDefaultWaiterDesignation: aside<Accepted, { desig_id: number }>('setDefaultWaiterDesignation_desk', { done: both, answer: accepted, otherwise: refused }),
+  openQrVisit: ofVisit<{ pin: string; party_no: number }, { table_id: number; party_no: number }>('openQrVisit_desk'),
+  readQrVisitOrder: ofVisit<{ visit_id: number; pin: string; items: GuestItem[] }, { table_id: number; visit_id: number }>('readQrVisitOrder_desk', read),
+  /** Guests can't order while their bill is made. Not renewed, a pause ends by itself. */
+  pauseQrVisit: ofVisit<{ items: GuestItem[] }, { visit_id: number; pause: 0 | 1 }>('pauseQrVisit_desk'),
+  closeQrVisit: ofVisit<null, { visit_id: number; bill_id: number | null }>('closeQrVisit_desk'),
+  /** The visit that a sales order belongs to, with the held order that has its bill. */
+  findQrVisitOfOrder: ofVisit<VisitOfOrder | null, { so_mas_id: number }>('findQrVisitOfOrder_desk', read),
+}
+
 export const pos = {
+  ...floor,
   ...heldOrderAction,
   ...tables,
   /** By product, on how many lines of bills it stood in 90 days. */

@@ -59,6 +59,8 @@ export interface SavedLine {
   ledg_stat: number
   ecom_stat?: number | null
   serial_num: string | null
+  /** What its area has added to the price. */
+  area_extra?: number | null
   created_usr: number
   prod_name?: string | null
   hsn_code?: string | null

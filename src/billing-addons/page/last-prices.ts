@@ -5,6 +5,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from '../../trade/page/bill.ts'
+import { atOwnPrice } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import { atLastPrice, awaiting, isUntouched, type LastPrice, priceOf } from '../rules/last-price.ts'
@@ -38,6 +39,7 @@ export function installLastPrices(bill: Bill) {
 
   /** Its own rate, which an estimate's line doesn't have. */
   const rateOf = (line: BillingItem) => (bill.pricing().untaxed ? 0 : lineRate(bill.catalogue.products.find(({ id }) => id === line.id) ?? line))
+  const atOwn = (line: BillingItem, change: (own: BillingItem) => BillingItem) => atOwnPrice(line, bill.pricing(), change)
   const priced = (line: BillingItem, prices: Prices) => atLastPrice(line, prices[line.id], rateOf(line), bill.pricing())
 
   function tell(lines: BillingItem[], prices: Prices) {
@@ -57,7 +59,7 @@ export function installLastPrices(bill: Bill) {
     const prices = await pricesOf(Number(party.id)).catch(console.error)
     await new Promise(done => setTimeout(done)) // the lines take the prices of the customer's type first
     if (!prices || bill.now.party !== party) return
-    const lines = bill.now.lines.map(line => (line.customerPrice?.awaits && isUntouched(line) ? priced(line, prices) : line))
+    const lines = bill.now.lines.map(line => atOwn(line, own => (own.customerPrice?.awaits && isUntouched(own) ? priced(own, prices) : own)))
     if (lines.every((line, place) => line === bill.now.lines[place])) return
     const before = bill.now.lines
     bill.change({ lines })
@@ -80,7 +82,7 @@ export function installLastPrices(bill: Bill) {
   })
   bill.partyChanged.on(() => {
     if (!isOn) return
-    bill.change({ lines: bill.now.lines.map(line => (isUntouched(line) ? awaiting(line, bill.pricing()) : line)) })
+    bill.change({ lines: bill.now.lines.map(line => atOwn(line, own => (isUntouched(own) ? awaiting(own, bill.pricing()) : own))) })
     void settle()
   })
   publish({ PartyLastPrice: { ready, isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined } })

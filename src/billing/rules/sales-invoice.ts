@@ -2,6 +2,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
+import { areaExtra } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { type BillTotals, lineRate } from '../../trade/rules/trade-math.ts'
 
@@ -100,6 +101,8 @@ export interface InvoiceLine {
   part_wdv: number
   ledg_stat: number
   serial_num: string | null
+  /** What its area adds to the price: it is no price of the customer's. */
+  area_extra?: number
 }
 
 export interface SalesInvoice extends Transport {
@@ -119,6 +122,12 @@ export interface SalesInvoice extends Transport {
   est_stat: 0 | 1
   /** Missing, the server keeps what it has. */
   pos_stat?: 0 | 1
+  /** Of a new bill; a saved one keeps what it has. */
+  table_id?: number
+  party_no?: number
+  table_label?: string
+  waiter_id?: number | null
+  waiter_name?: string
   cus_pr_type?: number
   gst_price_mode: 0 | 1
   gstPriceMode: 0 | 1
@@ -136,6 +145,19 @@ export interface Registered {
 }
 export const notRegistered: Registered = { irn: '', ackNo: '', ackDate: '', ewbNo: '', ewbDate: '', einvoicePdfUrl: '', ewbPdfUrl: '' }
 
+/** Where the guests of a restaurant sit, and who serves them; a held order and a bill keep it. */
+export interface Seat {
+  tableId: number
+  /** The table's name, with the party's letter where several share it. */
+  tableName: string
+  /** From 1. */
+  partyNo: number
+  waiterId: number | null
+  waiterName: string
+  /** They order from their phones too: their visit, its sales order, and by product how much of that is on the bill already. */
+  soSync?: { visitId: number; soMasId: number; synced: Readonly<Record<string, number>> }
+}
+
 /** What a sales bill knows beyond other documents. */
 export interface SaleState {
   /** It carries no GST, and a number of its own series. */
@@ -150,6 +172,8 @@ export interface SaleState {
   opened: 'challan' | 'proforma' | null
   /** The saved bill, or that of which it is a copy, was made at the counter by touch. */
   byTouch: boolean
+  /** Null: it is taken away, or its company has no tables. */
+  seat: Seat | null
 }
 
 export const newSale: SaleState = {
@@ -161,6 +185,7 @@ export const newSale: SaleState = {
   proformaId: null,
   opened: null,
   byTouch: false,
+  seat: null,
 }
 
 export interface BillContent extends SaleState {
@@ -237,6 +262,7 @@ export function salesInvoice(bill: BillContent, { taxed, userId, customerType, t
       part_wdv: line.part_wdv,
       ledg_stat: Number(line.ledg_stat) || 0,
       serial_num: line.serial_num || null,
+      ...(areaExtra(line) > 0 && { area_extra: areaExtra(line) }),
     })),
     salesType: bill.salesType,
     est_stat: bill.estimate ? 1 : 0,

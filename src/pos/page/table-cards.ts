@@ -3,10 +3,8 @@
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import type { KeyRow } from '../../toolkit/page/keys.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { chairsOf, type DiningTable, extraText } from '../rules/tables.ts'
+import { chairsOf, counted, type DiningTable, extraText } from '../rules/tables.ts'
 import './table-cards.css'
-
-export const counted = (many: number, one: string, more = `${one}s`) => `${many} ${many === 1 ? one : more}`
 
 export interface TableCard {
   table: Pick<DiningTable, 'id' | 'table_name' | 'seats' | 'kind'>

@@ -1,6 +1,6 @@
 // An order that is put aside, as the server keeps it whole: made of the bill on the screen, and back onto one. Held and opened again it is what it was.
 
-import { type Contact, noContact, type SaleState, type Transport } from '../../billing/rules/sales-invoice.ts'
+import { type Contact, noContact, type SaleState, type Seat, type Transport } from '../../billing/rules/sales-invoice.ts'
 import type { Product } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -25,9 +25,10 @@ export interface HeldLine {
   free_qty?: number
   serial_num?: string
   isServed?: true
+  areaPrice?: BillingItem['areaPrice']
 }
 
-export interface HeldOrder {
+export interface HeldOrder extends Partial<Seat> {
   /** `hold_key` in every request. */
   key: string
   /** By product, what the kitchen was sent. */
@@ -58,9 +59,10 @@ export interface HeldOrder {
   /** Another day than that on which it was held. */
   date?: string
   proformaId?: number | null
-  /** What it is made of, beside this order. */
+  /** What it is made of, beside this order; by product, what that keeps in stock for it. */
   origins?: Origins
-  /** What others write beside it, such as its table. */
+  kept?: [product: number, qty: number][]
+  /** What others write beside it. */
   [own: string]: unknown
 }
 
@@ -104,6 +106,7 @@ export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, 
       ...(line.free_qty > 0 && { free_qty: line.free_qty }),
       ...(line.serial_num && { serial_num: line.serial_num }),
       ...(line.isServed && { isServed: line.isServed }),
+      ...(line.areaPrice && { areaPrice: line.areaPrice }),
     })),
     discount: bill.overallDiscount,
     ...(discountPercent && { discountPercent }),
@@ -113,7 +116,8 @@ export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, 
     transport: bill.transport,
     ...(date !== today && { date }),
     proformaId: bill.proformaId,
-    ...(Object.keys(origins).length > 0 && { origins }),
+    ...(Object.keys(origins).length > 0 && { origins, kept: [...bill.held] }),
+    ...bill.seat,
   }
 }
 
@@ -157,6 +161,7 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
         discPercentage,
         productDiscount: productDiscount ?? 0,
         ...(held.isServed && { isServed: held.isServed }),
+        ...(held.areaPrice && { areaPrice: held.areaPrice }),
       },
       pricing,
     )
@@ -171,6 +176,10 @@ export const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): C
   address: walkinAddr ?? '',
 })
 
+/** Where its guests sit; an order of long ago may name no party. */
+export const seatOf = ({ tableId, tableName = '', partyNo, waiterId = null, waiterName = '', soSync }: Partial<Seat>): Seat | null =>
+  tableId ? { tableId: Number(tableId), tableName, partyNo: Number(partyNo) || 1, waiterId, waiterName, ...(soSync && { soSync }) } : null
+
 /** All that an order says beside its party and its lines. */
 export const heldContent = (order: HeldOrder, today: string) => ({
   contact: Number(order.customerId) === 1000 ? contactOf(order) : noContact,
@@ -182,6 +191,7 @@ export const heldContent = (order: HeldOrder, today: string) => ({
   ...(order.transport && { transport: order.transport }),
   date: order.date ?? today,
   proformaId: order.proformaId ?? null,
+  seat: seatOf(order),
 })
 
 /** Whether a bill says the same as another time. */

@@ -30,8 +30,9 @@ test.each<[string, Partial<Pricing>]>([
     ...{ overallDiscount: 12.5, discountReason: 'Regular', note: 'Less sugar', contact: { name: 'Asha', phone: '98450', address: '3rd Cross' } },
     transport: { ...noTransport, vehicle_no: 'KA09' },
     origins: { salesOrder: 8, heldOrder: { key: 'A', from: 1 } },
+    seat: { tableId: 4, tableName: 'T4-B', partyNo: 2, waiterId: 7, waiterName: 'Ravi', soSync: { visitId: 1, soMasId: 8, synced: { 1: 2 } } },
     lines: [
-      edited(products[0]!, null, 'qty', 'discPercentage', 'free_qty'),
+      { ...edited(products[0]!, null, 'qty', 'discPercentage', 'free_qty'), areaPrice: { base: 90, extra: 10 } },
       { ...edited(products[1]!, null, 'prod_price', 'productDiscount'), serial_num: 'SN1' },
       edited({ ...products[2]!, ...(older as object) }, 30, 'mrp'),
     ],

@@ -272,6 +272,7 @@ export const records = {
   proforma: { screen: 'billing', rk: 'proforma', opensWith: 'performaEdit' },
   jobSheet: { screen: 'jobsheet', rk: 'jobsheet' },
   salesOrder: { screen: 'so_order', rk: 'sales-order' },
+  booking: { rk: 'booking' },
   purchaseOrder: { screen: 'po_order', rk: 'purchase-order' },
   warrantyReturn: { screen: 'warranty_return' },
   stockTransfer: { screen: 'stocktransfer', rk: 'stock_transfer' },

@@ -7,6 +7,7 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
+import { atOwnPrice } from '../rules/area-price.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures } from '../rules/line.ts'
 import type { Split } from '../rules/money-split.ts'
@@ -231,7 +232,7 @@ export function openBill<Own extends object, Sent>(
 
   function reprice() {
     const now = pricing()
-    change({ lines: state.lines.map(line => forCustomerType(line, now)) })
+    change({ lines: state.lines.map(line => atOwnPrice(line, now, own => forCustomerType(own, now))) })
   }
   return bill
 }

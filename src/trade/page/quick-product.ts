@@ -11,6 +11,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { atOwnPrice } from '../rules/area-price.ts'
 import { type BillingItem, editLine as lineAfter, ofCorrected } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import { buy, buyMore, labelsFollow, quantityBox, takeQuantity } from './bought-quantity.ts'
@@ -57,7 +58,12 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   function saved(product: Product, how: Task) {
     const qty = buysAtOnce && how !== 'edit' ? takeQuantity() : 0
     if (how !== 'edit') entered = qty > 0 ? undefined : product
-    else bill.change({ lines: bill.now.lines.map(line => (line.id === product.id && !line.block_id ? ofCorrected(line, product, bill.pricing()) : line)) })
+    else
+      bill.change({
+        lines: bill.now.lines.map(line =>
+          line.id === product.id && !line.block_id ? atOwnPrice(line, bill.pricing(), own => ofCorrected(own, product, bill.pricing())) : line,
+        ),
+      })
     void offer(product)
     if (qty > 0) void buy(bill, product, qty)
     return qty > 0

@@ -20,6 +20,8 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   ecom_batch_id: number | null
   /** The kitchen has nothing to do with it. */
   isServed?: true
+  /** Where its area costs more: its price without that, and what the area adds. */
+  areaPrice?: { base: number; extra: number }
   /** Where customers have prices of their own: the usual one, that of this customer, and whether it isn't known yet. */
   customerPrice?: { usual: UnitPrice; own?: UnitPrice; awaits?: true }
 }

@@ -83,6 +83,7 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
         part: Number(line.part) || 0,
         part_wdv: Number(line.part_wdv) || 0,
         serial_num: line.serial_num ?? '',
+        ...(Number(line.area_extra) > 0 && { areaPrice: { base: toPaise(Number(line.price) - Number(line.area_extra)), extra: Number(line.area_extra) } }),
       },
       { inclusive, untaxed },
     )

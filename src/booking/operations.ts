@@ -1,0 +1,196 @@
+// The front desk of a hotel: its rooms, what they can have, who stays in them, and what the guests order.
+import type { Party, Product } from '../masters/operations.ts'
+import { type Accepted, type ApiReply, accepted, aside, both, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import type { RoomState } from './rules/stay.ts'
+
+/** A room is a service of its own, with what a hotel must know of it beside. */
+export interface Room extends Product {
+  prod_id: number
+  room_no: string
+  room_type: string
+  floor_name: string
+  floor_ord: number
+  max_adults: number
+  /** 0 ready, 1 cleaning, 2 out of service. */
+  room_stat: number
+  descr: string
+  /** Of its newest batch. */
+  rate_day: number
+}
+export type RoomToSave = Pick<Room, 'id' | 'room_no' | 'room_type' | 'floor_name' | 'floor_ord' | 'max_adults' | 'room_stat' | 'descr'>
+
+/** What a stay can have beside the room, for each day. */
+export interface Facility {
+  id: number
+  fac_name: string
+  rate_day: number
+  /** What bills it. */
+  prod_id: number
+  prod_name: string
+  icon: string
+}
+export type FacilityToSave = Omit<Facility, 'prod_name'>
+
+/** `is_room`: 1, the service of a room. */
+export type HotelProduct = Product & { is_room: number }
+export interface Hotel {
+  rooms: Room[]
+  products: HotelProduct[]
+  customers: Party[]
+  facilities: Facility[]
+  /** `manager`: may change rooms and facilities. */
+  role: { manager: boolean }
+}
+
+export interface BoardRoom extends Pick<Room, 'id' | 'room_no' | 'room_type' | 'floor_name' | 'rate_day' | 'room_stat'> {
+  state: RoomState
+  overdue: boolean
+  next_in: string
+  booking?: Pick<Booking, 'id' | 'book_no' | 'book_stat' | 'cus_name' | 'cus_phone' | 'check_in' | 'check_out' | 'in_time'> | null
+}
+export interface Board {
+  date: string
+  counts: Partial<Record<RoomState | 'arrivals' | 'departures' | 'overdue', number>>
+  rooms: BoardRoom[]
+}
+
+export interface RoomServiceLine {
+  prod_id: number
+  item_name: string
+  qty: number
+  rate: number
+  amount: number
+  /** So much the kitchen has heard of. */
+  kot_qty: number
+}
+export interface BookedFacility {
+  fac_id: number
+  prod_id: number
+  fac_name: string
+  icon: string
+  nights: number
+  /** As it was agreed, whatever the facility costs today. */
+  rate_day: number
+}
+
+export interface Booking {
+  id: number
+  book_no: string
+  /** 0 reserved, 1 checked in, 2 checked out, 3 cancelled. */
+  book_stat: number
+  room_id: number
+  room_no: string
+  room_type: string
+  /** Bills its nights. */
+  room_prod_id: number
+  room_rate: number
+  check_in: string
+  check_out: string
+  in_time: string
+  out_time: string
+  nights: number
+  adults: number
+  children: number
+  remarks: string
+  /** When the guest really came and left. */
+  checked_in_at: string | null
+  checked_out_at: string | null
+  cus_id: number
+  cus_name: string
+  cus_phone: string
+  gst_num: string
+  cus_addr: string
+  facilities: BookedFacility[]
+  items: RoomServiceLine[]
+  room_amt: number
+  fac_amt: number
+  item_amt: number
+  tot_amt: number
+  bill_id: number
+  inv_num: string
+}
+
+type ItemToSave = Pick<RoomServiceLine, 'prod_id' | 'qty' | 'rate'>
+export interface BookingToSave
+  extends Pick<Booking, 'id' | 'room_id' | 'cus_id' | 'check_in' | 'in_time' | 'check_out' | 'out_time' | 'adults' | 'children' | 'room_rate' | 'remarks'> {
+  facilities: number[]
+  items: ItemToSave[]
+  check_in_now: 0 | 1
+}
+
+export type BookingRow = Pick<
+  Booking,
+  'id' | 'book_no' | 'room_no' | 'room_type' | 'cus_name' | 'cus_phone' | 'check_in' | 'check_out' | 'nights' | 'tot_amt' | 'book_stat' | 'inv_num'
+>
+/** Which of them are listed: all, or those of one status. */
+export interface BookingFilter {
+  from: string
+  to: string
+  stat: '' | 0 | 1 | 2 | 3
+}
+
+export type Clash = Pick<Booking, 'book_stat' | 'cus_name' | 'check_in' | 'check_out'>
+export type BilledStay = Pick<Booking, 'room_no' | 'room_type' | 'book_no' | 'check_in' | 'check_out' | 'nights'>
+
+export interface NewGuest {
+  cus_name: string
+  cus_phone: string
+  gst_num: string
+  cus_addr: string
+  cus_city: string
+  cus_email: string
+}
+export type GuestAnswer = { success: true; guest: Party } | { success: false; message: string; existing?: Party }
+
+export type SavedBooking = { success: true; id: number; book_no: string } | { success: false; message: string }
+export type Ticket = { success: true; items: { name: string; qty: number }[] } | { success: false; message: string }
+
+const told = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
+/** What is set, and not added: sent again, it does no harm. */
+const set = { done: both, answer: accepted, otherwise: refused }
+const byId = (id: number) => ({ id })
+
+export const booking = {
+  hotelMeta: read<Hotel | null>('hotelMeta_desk', { done: both, otherwise: null }),
+  hotelBoard: read<Board | null, { date: string }>('hotelBoard_desk', { done: both, otherwise: null }),
+  hotelAvailability: read<Clash | null, { room_id: number; check_in: string; check_out: string; id: number }>('hotelAvailability_desk', {
+    done: both,
+    answer: ({ data }) => (data as { clash?: Clash | null } | null)?.clash ?? null,
+    otherwise: null,
+  }),
+  hotelCustomerAdd: write<GuestAnswer, NewGuest>('hotelCustomerAdd_desk', {
+    done: both,
+    answer: ({ data }) => ({ success: true, guest: data as Party }),
+    otherwise: (message, { status, data }) => ({
+      success: false,
+      message,
+      ...(status === 409 && { existing: (data as { existing?: Party } | null)?.existing }),
+    }),
+  }),
+  hotelBookingSave: write<SavedBooking, BookingToSave>('hotelBookingSave_desk', {
+    done: both,
+    answer: ({ data }) => ({ ...(data as { id: number; book_no: string }), success: true }),
+    otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
+  }),
+  hotelBookingGet: read<Booking | null, number>('hotelBookingGet_desk', { send: byId, done: both, otherwise: null }),
+  /** All of its room service, a line for each product. */
+  hotelBookingItems: write<Accepted, { id: number; items: ItemToSave[] }>('hotelBookingItems_desk', set),
+  /** What the kitchen has not heard of; from then on it counts as sent. */
+  hotelBookingKot: aside<Ticket, number>('hotelBookingKot_desk', {
+    send: byId,
+    done: both,
+    answer: ({ data }) => ({ success: true, items: (data as { name: string; qty: number }[] | null) ?? [] }),
+    otherwise: message => ({ success: false, message }),
+  }),
+  hotelBookingCheckIn: write<Accepted, number>('hotelBookingCheckIn_desk', { ...set, send: byId }),
+  hotelBookingCancel: write<Accepted, number>('hotelBookingCancel_desk', { ...set, send: byId }),
+  hotelBookingList: read<BookingRow[], BookingFilter>('hotelBookingList_desk', { done: both, otherwise: [] }),
+  hotelBookingByBill: read<BilledStay | null, number>('hotelBookingByBill_desk', { send: bill_id => ({ bill_id }), done: both, otherwise: null }),
+  /** `clean`: 1, its room is cleaned now. */
+  hotelBookingCheckout: write<Accepted, { id: number; bill_id: number; clean: 0 | 1 }>('hotelBookingCheckout_desk', set),
+  hotelRoomSave: write<Accepted, RoomToSave>('hotelRoomSave_desk', set),
+  hotelRoomStatus: aside<Accepted, Pick<Room, 'id' | 'room_stat'>>('hotelRoomStatus_desk', set),
+  hotelRoomCheckDelete: read<Accepted, number>('hotelRoomCheckDelete_desk', { ...set, send: byId }),
+  hotelFacilitySave: write<Accepted, FacilityToSave>('hotelFacilitySave_desk', { ...set, otherwise: told }),
+  hotelFacilityDelete: write<Accepted, number>('hotelFacilityDelete_desk', { ...set, send: byId }),
+}

@@ -1,0 +1,266 @@
+// Who sits where. From the server's answer and the bill on the screen follows one row for each party: cards, questions, and what may be done with an order
+// all read these rows, so that they never disagree.
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import { counted, type DiningTable } from './tables.ts'
+
+export interface FloorTable extends DiningTable {
+  /** What every item costs more in its area. */
+  price_amt: number
+}
+
+interface Sits {
+  table_id: number
+  /** From 1; missing on orders of long ago. */
+  party_no: number
+  total: number | string
+  /** Minutes since it began. */
+  mins: number
+  waiter_name: string
+}
+/** An order that is held, or open at a counter. */
+export interface FloorOrder extends Sits {
+  hold_key: string
+  item_count: number | string
+}
+/** A bill that is printed, and paid when the guests leave. */
+export interface UnpaidBill extends Sits {
+  bill_id: number
+  inv_no: string
+  cus_name: string
+}
+/** Guests order from their phones, with a PIN. */
+export interface TableVisit {
+  visit_id: number
+  table_id: number
+  party_no: number
+  pin: string
+  /** Once they have ordered. */
+  so_mas_id: number | null
+  total: number | string
+  /** What they have ordered since the bill saw it last. */
+  new_items: number
+}
+export interface Waiter {
+  id: number
+  name: string
+  phone: string
+  desig_id: number
+  desig_name: string
+}
+
+export interface DiningFloor {
+  /** Tables show at the counter. */
+  enabled: boolean
+  /** Several parties share a table, each with a bill of its own. */
+  multi_party: boolean
+  tables: FloorTable[]
+  holds: FloorOrder[]
+  unpaid: UnpaidBill[]
+  visits: TableVisit[]
+  waiters: Waiter[]
+  designations: { id: number; desig_name: string }[]
+  default_desig_id: number
+}
+export const noFloor: DiningFloor = {
+  ...{ enabled: false, multi_party: false, tables: [], holds: [], unpaid: [], visits: [] },
+  ...{ waiters: [], designations: [], default_desig_id: 0 },
+}
+
+/** The party that the bill on the screen is for. */
+export interface OwnParty {
+  tableId: number
+  partyNo: number
+  /** Of the held order that it was opened from. */
+  holdKey?: string
+}
+
+export type PartyState = 'free' | 'own' | 'held' | 'unpaid' | 'awaits' | 'ordered'
+
+export interface PartyRow {
+  table: FloorTable
+  party: number
+  letter: string
+  /** "T7-B"; "T7" where a table has one party only. */
+  label: string
+  state: PartyState
+  /** The bill on the screen is theirs. */
+  isOwn: boolean
+  order?: FloorOrder
+  bill?: UnpaidBill
+  visit?: TableVisit
+  amount: number
+}
+
+/** A, B … Z, AA, AB */
+export function letterOf(party: number): string {
+  const place = party - 1
+  return (place >= 26 ? letterOf(Math.floor(place / 26)) : '') + String.fromCharCode(65 + (place % 26))
+}
+const partyOf = ({ party_no }: { party_no: number }) => Number(party_no) || 1
+export const labelOf = ({ multi_party }: Pick<DiningFloor, 'multi_party'>, table: Pick<FloorTable, 'table_name'>, party: number) =>
+  multi_party ? `${table.table_name}-${letterOf(party)}` : table.table_name
+
+export interface TableRows {
+  table: FloorTable
+  /** Those that sit there, and that of the bill on the screen: by party. */
+  parties: PartyRow[]
+  isTaken: boolean
+  /** The lowest number that nobody has. */
+  next: number
+}
+
+export const isRunning = ({ state }: Pick<PartyRow, 'state'>) => state !== 'free' && state !== 'own'
+
+/** Of two orders for one party the later one shows as the next party: neither may be lost. */
+function seated<Row extends Sits>(rows: readonly Row[], taken: ReadonlySet<number>) {
+  const all = new Set(taken)
+  return rows.map(row => {
+    let party = partyOf(row)
+    while (all.has(party)) party++
+    all.add(party)
+    return { party, row }
+  })
+}
+
+function rowsOf(floor: DiningFloor, table: FloorTable, own: OwnParty | undefined): TableRows {
+  const here = <Row extends { table_id: number }>(rows: readonly Row[]) => rows.filter(({ table_id }) => Number(table_id) === table.id)
+  const bills = new Map(seated(here(floor.unpaid), new Set()).map(({ party, row }) => [party, row]))
+  const orders = new Map(seated(here(floor.holds), new Set(bills.keys())).map(({ party, row }) => [party, row]))
+  const visits = new Map(here(floor.visits).map(visit => [partyOf(visit), visit]))
+  const ownParty = own?.tableId === table.id ? own.partyNo : undefined
+  const numbers = new Set([...bills.keys(), ...orders.keys(), ...visits.keys(), ...(ownParty ? [ownParty] : [])])
+  const parties = [...numbers]
+    .sort((one, other) => one - other)
+    .map((party): PartyRow => {
+      const [bill, order, visit] = [bills.get(party), orders.get(party), visits.get(party)]
+      const state = bill ? 'unpaid' : order ? 'held' : visit ? (visit.so_mas_id ? 'ordered' : 'awaits') : 'own'
+      const amount = Number((bill ?? order ?? visit)?.total) || 0
+      return { table, party, letter: letterOf(party), label: labelOf(floor, table, party), isOwn: party === ownParty, state, bill, order, visit, amount }
+    })
+  let next = 1
+  while (numbers.has(next)) next++
+  return { table, parties, isTaken: parties.some(isRunning), next }
+}
+
+export const floorRows = (floor: DiningFloor, own?: OwnParty) => floor.tables.map(table => rowsOf(floor, table, own))
+export type FloorRows = readonly TableRows[]
+
+/** The row of a party; one that nobody has is free. */
+export function partyAt(floor: DiningFloor, { table, parties }: TableRows, party: number): PartyRow {
+  const free = { table, party, letter: letterOf(party), label: labelOf(floor, table, party), isOwn: false, state: 'free' as const, amount: 0 }
+  return parties.find(row => row.party === party) ?? free
+}
+
+/** Another counter's order, or a bill that waits for its payment, has the party: a second order can't be kept there. */
+export const isOthers = ({ bill, order }: PartyRow, holdKey: string | undefined) => bill !== undefined || (order !== undefined && order.hold_key !== holdKey)
+
+// ---- words
+
+export const rupee = (amount: number) => `₹${money(toPaise(amount)).replace(/\.00$/, '')}`
+export const items = (count: number | string) => counted(Number(count) || 0, 'item')
+/** "14 min", "1 h 4 min" */
+export function timeText(mins: number) {
+  const [hours, rest] = [Math.floor(mins / 60), Math.floor(mins % 60)]
+  return [hours > 0 && `${hours} h`, (rest > 0 || hours === 0) && `${rest} min`].filter(Boolean).join(' ')
+}
+const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
+const newItems = (count: number) => count > 0 && counted(count, 'new item')
+const pinText = (visit: TableVisit | undefined) => (visit ? joined(`PIN ${visit.pin}`, newItems(visit.new_items)) : '')
+
+/** One line on a party, in a list to choose from. */
+export function aboutParty({ state, amount, bill, order, visit }: PartyRow) {
+  if (state === 'own') return 'On this bill'
+  if (bill) return joined(rupee(amount), bill.inv_no, 'Payment pending')
+  return joined(order || visit?.so_mas_id ? rupee(amount) : 'Waiting for guests', order && items(order.item_count), order?.waiter_name, pinText(visit))
+}
+
+/** What a card says. */
+export interface CardText {
+  table: FloorTable
+  name?: string
+  party?: number
+  look: string
+  state: string
+  amount?: string
+  facts?: string
+  wants?: string
+  title?: string
+}
+
+function footOf({ state, amount, bill, order, visit }: PartyRow): Pick<CardText, 'amount' | 'facts' | 'wants'> {
+  if (bill) return { amount: rupee(amount), facts: joined(bill.inv_no, timeText(bill.mins), bill.waiter_name), wants: 'Bill printed · Payment pending' }
+  if (order) return { amount: rupee(amount), facts: joined(items(order.item_count), timeText(order.mins), order.waiter_name), wants: pinText(visit) }
+  if (visit) return visit.so_mas_id ? { amount: rupee(amount), wants: pinText(visit) } : { facts: 'Waiting for guests', wants: pinText(visit) }
+  return { facts: state === 'own' ? 'On this bill' : 'Available' }
+}
+const lookOf = (parties: readonly PartyRow[]) =>
+  [
+    parties.some(isRunning) && 'taken',
+    parties.some(({ visit }) => visit && visit.new_items > 0) && 'wants',
+    parties.some(({ bill }) => bill) && 'unpaid',
+    parties.some(({ isOwn }) => isOwn) && 'own',
+  ]
+    .filter(Boolean)
+    .join(' ')
+const stateText = (isTaken: boolean, letter?: string) => joined(isTaken ? 'Occupied' : 'Free', letter)
+
+/** One card for a table; where several parties share it one for each, and one for the next. */
+export function cardsOf(floor: DiningFloor, { table, parties, isTaken, next }: TableRows): CardText[] {
+  const sitting = parties.filter(isRunning)
+  if (floor.multi_party && sitting.length > 1) {
+    const cards = parties.map(
+      (row): CardText => ({
+        ...{ table, name: row.label, party: row.party, look: `${lookOf([row])} party`, title: row.label },
+        state: stateText(isRunning(row), row.letter),
+        ...footOf(row),
+      }),
+    )
+    return [...cards, { table, party: next, name: 'New Party', look: 'party another', state: '', facts: `${labelOf(floor, table, next)} · separate bill` }]
+  }
+  const common = { table, look: lookOf(parties) }
+  if (sitting.length > 1) {
+    const [fresh, unpaid] = [sitting.reduce((sum, { visit }) => sum + (visit?.new_items ?? 0), 0), sitting.filter(({ bill }) => bill).length]
+    const facts = joined(counted(sitting.length, 'party', 'parties'), sitting.map(({ letter }) => letter).join(', '))
+    const amount = rupee(sitting.reduce((sum, row) => sum + row.amount, 0))
+    return [{ ...common, state: stateText(true), amount, facts, wants: joined(newItems(fresh), unpaid > 0 && `${unpaid} payment pending`) }]
+  }
+  const [one] = sitting
+  const letter = floor.multi_party ? one?.letter : undefined
+  const title = letter && `Tap: open ${table.table_name} · ${letter} · Press & hold: New Party`
+  return [{ ...common, state: stateText(isTaken, letter), ...footOf(one ?? parties[0] ?? partyAt(floor, { table, parties, isTaken, next }, 1)), title }]
+}
+
+// ---- the whole floor
+
+export type Pill = 'all' | 'free' | 'taken'
+export const passes = ({ table, isTaken }: TableRows, pill: Pill, typed: string) => {
+  const text = typed.trim().toLowerCase()
+  const fits = [table.table_name, table.area].some(name => name.toLowerCase().includes(text))
+  return (pill === 'all' || isTaken === (pill === 'taken')) && fits
+}
+
+export const summary = (rows: FloorRows) => {
+  const taken = rows.filter(({ isTaken }) => isTaken).length
+  return { all: rows.length, taken, free: rows.length - taken, amount: rows.flatMap(({ parties }) => parties).reduce((sum, { amount }) => sum + amount, 0) }
+}
+
+/** Stands among the areas, without a table. */
+export const takeaway = '__takeaway'
+/** As this PC wants them; areas that came later stand last. */
+export function arranged(areas: readonly string[], wanted: readonly string[] = []) {
+  const all = [takeaway, ...areas]
+  const known = wanted.filter((name, place) => all.includes(name) && wanted.indexOf(name) === place)
+  return known.length > 0 ? [...known, ...all.filter(name => !known.includes(name))] : all
+}
+
+// ---- who serves
+
+export const waitersFor = (waiters: readonly Waiter[], desig: number, typed: string) => {
+  const text = typed.trim().toLowerCase()
+  return waiters.filter(
+    ({ name, phone, desig_id }) => (desig === 0 || Number(desig_id) === desig) && (name.toLowerCase().includes(text) || (phone ?? '').includes(text)),
+  )
+}
+/** The designation that the list of waiters starts on; 0: everybody. */
+export const usualDesignation = ({ waiters, default_desig_id }: Pick<DiningFloor, 'waiters' | 'default_desig_id'>) =>
+  waiters.some(({ desig_id }) => Number(desig_id) === Number(default_desig_id)) ? Number(default_desig_id) : 0

@@ -1,0 +1,28 @@
+// Some areas of a restaurant cost more: for each item the same amount, whatever that costs. It is part of the line, so that an order can move to another
+// area, be put aside, and come back, and costs what it costs there.
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { type BillingItem, editLine, type Pricing } from './line.ts'
+
+/** What its area adds to a line, unless another price was typed since. */
+export const areaExtra = ({ areaPrice, prod_price }: Pick<BillingItem, 'areaPrice' | 'prod_price'>) =>
+  areaPrice && toPaise(areaPrice.base + areaPrice.extra) === toPaise(prod_price) ? areaPrice.extra : 0
+const isTyped = ({ areaPrice, prod_price }: BillingItem) => areaPrice !== undefined && toPaise(areaPrice.base + areaPrice.extra) !== toPaise(prod_price)
+
+/** The line as it costs in an area. What is given away stays free, and a typed price stays as it is. */
+export function inArea(line: BillingItem, extra: number, pricing: Pricing): BillingItem {
+  if (isTyped(line) || line.areaPrice?.extra === extra) return line
+  const base = line.areaPrice?.base ?? line.prod_price
+  if (!(base > 0)) return line
+  const price = toPaise(base + extra)
+  const priced = price === line.prod_price ? line : editLine(line, pricing.mrpPricing ? 'mrp' : 'prod_price', price, pricing).line
+  return { ...priced, areaPrice: { base, extra } }
+}
+
+/** Changes a line at the price that it has by itself; what its area adds comes on top again. */
+export function atOwnPrice(line: BillingItem, pricing: Pricing, change: (own: BillingItem) => BillingItem): BillingItem {
+  const extra = areaExtra(line)
+  if (!line.areaPrice || isTyped(line)) return change(line)
+  const own = inArea(line, 0, pricing)
+  const changed = change(own)
+  return changed === own ? line : inArea({ ...changed, areaPrice: undefined }, extra, pricing)
+}
