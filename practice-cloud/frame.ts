@@ -11,7 +11,7 @@ import { done, type Subsystem } from './answers.ts'
 import { users } from './core.ts'
 import { columns, enteredTables } from './tables.ts'
 
-const salesPerson: ScreenName[] = ['billing', 'so_order', 'beat_today', 'debtors', 'customer', 'stock_report', 'invoiceReport']
+const salesPerson: ScreenName[] = ['billing', 'so_order', 'beat', 'beat_today', 'debtors', 'customer', 'stock_report', 'invoiceReport']
 const managersOnly: ScreenName[] = ['organisation', 'fy_master', 'audit_trail', 'hr']
 
 /** The pages that a user type finds in its menu; managers find all. */

@@ -8,6 +8,9 @@ import type { At, Company, Request, Subsystem, User } from './answers.ts'
 import { isText, noteOf, refuse } from './answers.ts'
 import { assets } from './assets.ts'
 import { bankBooks } from './bank.ts'
+import { beatClaims } from './beat-claims.ts'
+import { beatReports } from './beat-reports.ts'
+import { beats } from './beats.ts'
 import { billing } from './billing.ts'
 import { billingAddons } from './billing-addons.ts'
 import { capital } from './capital.ts'
@@ -20,6 +23,7 @@ import { employeeBooks } from './employees.ts'
 import { eway } from './eway.ts'
 import { expenses } from './expenses.ts'
 import { fees } from './fees.ts'
+import { fieldOrders } from './field-orders.ts'
 import { filing } from './filing.ts'
 import { floor } from './floor.ts'
 import { frame } from './frame.ts'
@@ -123,6 +127,10 @@ export const subsystems: Subsystem[] = [
   payrollBooks,
   staffApp,
   onboarding,
+  beatClaims,
+  beats,
+  beatReports,
+  fieldOrders,
 ]
 
 for (const { tables } of subsystems) addTables(tables)

@@ -23,6 +23,7 @@ const standsOn = {
   orders: ['purchase'],
   pos: ['orders'],
   booking: ['orders'],
+  beats: ['orders', 'settlements'],
   vouchers: ['print'],
   capital: ['vouchers'],
   settlements: ['vouchers'],

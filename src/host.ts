@@ -1,5 +1,6 @@
 // Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
 import { bankWork } from './bank/host/work.ts'
+import { beatsWork } from './beats/host/work.ts'
 import { billingWork } from './billing/host/work.ts'
 import { billingAddonsWork } from './billing-addons/host/work.ts'
 import { bookingWork } from './booking/host/entries.ts'
@@ -95,6 +96,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...returnsWork(unfinished),
       ...receipts(unfinished),
       ...ordersWork(host),
+      ...beatsWork(host),
       ...held.work,
       ...tileMarks(host),
       ...orderEntries(unfinished),

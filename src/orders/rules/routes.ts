@@ -70,13 +70,22 @@ export function toSave(route: EditedRoute): { route: RouteToSave } | { fault: { 
   return { route: { id: route.id, route_name, route_desc: route.route_desc.trim(), ...coords(route), locations } }
 }
 
+/** The points among these, as a public map takes them: latitude and longitude. */
+const onMap = (points: unknown) =>
+  (Array.isArray(points) ? points : [])
+    .map(point => [Number(point?.lat), Number(point?.lng)] as const)
+    .filter(([lat, lng]) => Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0))
+    .map(point => point.map(value => value.toFixed(7)).join(','))
+
+const publicMap = 'https://www.google.com/maps/'
 /** The points that a public map leads through: no more than it takes, each once valid. */
 export function directions(stops: unknown) {
-  const points = (Array.isArray(stops) ? stops : [])
-    .map(stop => [Number(stop?.lat), Number(stop?.lng)] as const)
-    .filter(([lat, lng]) => Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0))
-    .slice(0, 10)
-    .map(point => point.map(value => value.toFixed(7)).join(','))
+  const points = onMap(stops).slice(0, 10)
   if (points.length === 0) return
-  return `https://www.google.com/maps/dir/${points.length === 1 ? `?api=1&destination=${points[0]}` : points.join('/')}`
+  return `${publicMap}dir/${points.length === 1 ? `?api=1&destination=${points[0]}` : points.join('/')}`
+}
+/** Where a public map shows one point; nothing when it is none. */
+export function pinned(point: unknown) {
+  const [at] = onMap([point])
+  return at && `${publicMap}search/?api=1&query=${at}`
 }

@@ -1,5 +1,5 @@
 // What somebody has earned by wage and attendance. HR keeps both; the wages of a day and payslips go by it.
-import { addDays, addMonths, type Day, monthEnd, monthStart, weekday } from '../../toolkit/rules/calendar.ts'
+import { addMonths, type Day, eachDay, monthEnd, monthStart, weekday } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 
 /** Any other type is a daily wage. */
@@ -30,17 +30,12 @@ export interface WageHint {
 }
 
 const isOff = ({ week_off }: Earner, day: Day) => week_off.split(',').some(free => free.trim() !== '' && Number(free) === weekday(day))
-const daysBetween = (from: Day, to: Day) => {
-  const days: Day[] = []
-  for (let day = from; day <= to; day = addDays(day, 1)) days.push(day)
-  return days
-}
 
 /** Earned from one day to another, both included. Only days with attendance count; free days are never taken off a month's wage. */
 export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly Attended[]) {
   const worked = new Map(attended.flatMap(({ att_date, work_min }) => (work_min > 0 && att_date >= from && att_date <= to ? [[att_date, work_min]] : [])))
   const hours = toPaise([...worked.values()].reduce((sum, minutes) => sum + minutes, 0) / 60)
-  const days = daysBetween(from, to)
+  const days = eachDay(from, to)
   const absent = days.filter(day => !worked.has(day) && !isOff(earner, day)).length
   const rate = earner.wage_rate
   const ofMonth = (rate / Number(monthEnd(to).slice(8))) * (days.length - absent)

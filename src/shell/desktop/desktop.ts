@@ -28,6 +28,8 @@ export interface Desktop {
   reveal(file: string): Promise<boolean>
   /** Opens a web address in the default browser. */
   browse(address: string): Promise<boolean>
+  /** Opens where the user lets programs know the PC's location; not every system has such a place. */
+  locationSettings(): Promise<boolean>
   /** The file itself, not what is in it, so that a chat or mail program takes it as an attachment. */
   copyFile(file: string): Promise<boolean>
   copyText(text: string): Promise<boolean>
@@ -74,6 +76,7 @@ export function openDesktop(folder: string, system = systems[process.platform] ?
     open: file => start(system.open(file), OPENED_MS),
     reveal: file => start(system.reveal(file), OPENED_MS),
     browse: async address => isWebAddress(address) && start(system.open(new URL(address).href), OPENED_MS),
+    locationSettings: async () => system.locationSettings !== undefined && start(system.open(system.locationSettings), OPENED_MS),
     copyFile: file => start(system.copyFile(file)),
     copyText: text => start(system.copyText(text)),
     secrets: openSecrets(() => system.key(folder)),

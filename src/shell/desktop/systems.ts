@@ -20,6 +20,8 @@ export interface System {
   chooseFolder(asked: Pick<SaveAs, 'title' | 'folder'>): Command
   /** A file or a web address, in its default program. */
   open(target: string): Command
+  /** The address of its settings for the location. */
+  locationSettings?: string
   reveal(file: string): Command
   copyFile(file: string): Command
   copyText(text: string): Command
@@ -55,6 +57,7 @@ const dataProtection = (what: 'Protect' | 'Unprotect', input: string) =>
   )
 
 export const windows: System = {
+  locationSettings: 'ms-settings:privacy-location',
   saveAs: ({ name, kind, extension, folder, title }) =>
     powershell(
       `[Console]::OutputEncoding = [Text.Encoding]::UTF8
@@ -128,6 +131,7 @@ export const windows: System = {
 const appleScript = (script: string, ...args: string[]): Command => ({ program: 'osascript', args: ['-e', `on run given\n${script}\nend run`, ...args] })
 
 export const mac: System = {
+  locationSettings: 'x-apple.systempreferences:com.apple.preference.security?Privacy_LocationServices',
   saveAs: ({ name, folder, title }) =>
     appleScript(
       `set {suggested, startFolder, heading} to given

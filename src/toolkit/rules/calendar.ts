@@ -21,6 +21,8 @@ export const nearest = (day: Day, from: Day, to: Day) => (day < from ? from : to
 export const addDays = (day: Day, days: number) => dayOf(new Date(midnight(day).getTime() + days * 86_400_000))
 /** Below 0 when `to` is the earlier one. */
 export const daysFrom = (from: Day, to: Day) => Math.round((midnight(to).getTime() - midnight(from).getTime()) / 86_400_000)
+/** Both included. */
+export const eachDay = (from: Day, to: Day) => Array.from({ length: Math.max(daysFrom(from, to) + 1, 0) }, (_, place) => addDays(from, place))
 /** From 0, Sunday, to 6. */
 export const weekday = (day: Day) => midnight(day).getUTCDay()
 export const monthStart = (day: Day) => `${day.slice(0, 8)}01`

@@ -1,0 +1,475 @@
+// Selling on the road: the shops that a salesman calls on, day by day, and what he brings back from them. Orders stand in the books at once; money and
+// goods that come back are claims until the office has looked at them.
+import type { Party, Product } from '../masters/operations.ts'
+import { type Accepted, type ApiReply, accepted, aside, both, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+
+/** Where a PC was found. Without a position the three are left out. */
+export interface Position {
+  lat?: number
+  lng?: number
+  /** In whole metres. */
+  acc?: number | null
+}
+export interface Point {
+  lat: number
+  lng: number
+}
+
+export interface Salesman {
+  id: number
+  name: string
+}
+export type BeatCustomer = Pick<Party, 'cus_name' | 'cus_city' | 'cus_phone' | 'cus_addr' | 'cus_cat'> & { id: number }
+
+/** What both beat screens must know before anything else. */
+export interface BeatMeta {
+  me: {
+    id: number
+    name: string
+    /** May create, change and delete beats. */
+    manager: boolean
+    /** May post collected money and review return requests. */
+    poster: boolean
+    /** A Sales Person: own beats, and today alone. */
+    sales: boolean
+    /** Works beats in the field. */
+    field: boolean
+  }
+  /** The server's. */
+  today: string
+  salesmen: Salesman[]
+  customers: BeatCustomer[]
+  states: { id: number; st_code: string; st_name: string }[]
+  org_cfg: {
+    /** The company's state, and that of its GSTIN; empty without one. */
+    state_code: string
+    gst_state: string
+    gst_ok: boolean
+    price_incl: boolean
+    mrp_pricing: boolean
+  }
+}
+
+/** When a beat is visited: 1 daily, 2 weekly, 3 every second week, 4 monthly. */
+export interface ScheduleRow {
+  id: number
+  beat_id: number
+  freq_type: number
+  /** "1,4"; 0 is Sunday. */
+  week_days: string
+  month_day: number
+  /** 0: the beat's own. */
+  salesman_id: number
+  start_date: string
+  end_date: string | null
+  active_stat: number
+}
+export type ScheduleToSave = Omit<ScheduleRow, 'beat_id' | 'week_days'> & { week_days: number[] }
+
+interface BeatFields {
+  beat_name: string
+  area: string
+  /** 0: nobody. */
+  salesman_id: number
+  active_stat: number
+  remarks: string
+}
+export interface BeatRow extends BeatFields {
+  id: number
+  salesman_name: string
+  cus_count: number
+}
+export interface SavedBeat {
+  beat: BeatFields & { frequency: number }
+  /** In the order of the visits. */
+  customers: { cus_id: number; cus_name: string; cus_city: string; cus_phone: string }[]
+  schedules: ScheduleRow[]
+}
+export interface BeatToSave extends BeatFields {
+  id: number
+  frequency: number
+  customers: number[]
+  schedules: ScheduleToSave[]
+}
+
+/** One beat on one day, by one salesman. */
+export interface Run {
+  date: string
+  beat_id: number
+  beat_name: string
+  area: string
+  salesman_id: number
+  salesman_name: string
+  cus_count: number
+  /** Else it was started beyond the plan. */
+  scheduled: boolean
+}
+export interface PlannedRun extends Run {
+  plan_stat: number | null
+}
+/** That a run was started. `plan_stat` 2: completed. */
+export interface DayPlan {
+  id: number
+  plan_stat: number
+  started_at: string
+  completed_at: string | null
+}
+export interface RunSummary {
+  total: number
+  visited: number
+  not_available: number
+  /** Without a visit. */
+  pending: number
+  /** Their visit is still open. */
+  in_progress: number
+  orders: number
+  order_amt: number
+  payments: number
+  collected: number
+}
+export interface DayRun extends Run {
+  plan: DayPlan | null
+  summary: RunSummary
+}
+
+/** A customer's visit in a run, as far as the list of the day tells it. */
+export interface VisitMark {
+  id: number
+  /** 1 in progress, 2 visited, 3 not available. */
+  visit_stat: number
+  check_in: string
+  check_out: string | null
+  orders: number
+  order_amt: number
+  collected: number
+}
+export interface RunCustomer extends Pick<Party, 'cus_name' | 'cus_addr' | 'cus_city' | 'cus_phone' | 'cus_pr_type' | 'tax_type'> {
+  cus_id: number
+  /** Its place in the order of the visits. */
+  seq_no: number
+  lat: number | null
+  lng: number | null
+  outstanding: number
+  last_sale: { date: string; amount: number } | null
+  /** The day of the last one before. */
+  last_visit: string | null
+  visit: VisitMark | null
+}
+export interface TodaysRun extends DayRun {
+  customers: RunCustomer[]
+}
+
+export interface CustomerFacts {
+  outstanding: number
+  pending_bills: number
+  last_sale: { date: string; amount: number } | null
+  last_visit: string | null
+}
+export interface VisitOrder {
+  id: number
+  so_num: string
+  /** 0 open, 1 cancelled, 2 billed. */
+  del_flag: number
+  grand_tot_amt: number
+}
+export interface VisitCollection {
+  id: number
+  pay_mode: number
+  ref_no: string
+  amount: number
+  post_stat: number
+}
+export interface VisitReturn {
+  id: number
+  line_count: number
+  ret_stat: number
+  inv_ref: string
+}
+export interface VisitPhoto {
+  id: number
+  caption: string
+  /** "3:35 PM" */
+  at: string
+}
+export interface VisitRecord {
+  visit: { id: number; visit_stat: number; check_in: string; check_out: string | null; notes: string; no_order_reason: string }
+  orders: VisitOrder[]
+  collections: VisitCollection[]
+  returns: VisitReturn[]
+  photos: VisitPhoto[]
+  facts: CustomerFacts
+  /** Where the shop is; null when nobody has said so. */
+  geo: Point | null
+}
+export interface CustomerInfo {
+  facts: CustomerFacts
+  geo: Point | null
+  pending: { inv_num: string; inv_date: string; pending: number }[]
+  orders: { so_num: string; so_date: string; grand_tot_amt: number }[]
+}
+
+/** A product as the field's search has it: it names price, tax and stock otherwise than the catalogue. */
+export interface BeatProduct
+  extends Pick<Product, 'id' | 'prod_name' | 'uom' | 'sales_uom_name' | 'loose_stat' | 'loose_count' | 'hsn_code' | 'barcode' | 'mrp' | 'cp'>,
+    Pick<Product, 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price' | 'disc_ret' | 'disc_dis' | 'disc_wh' | 'ledg_stat'> {
+  brand_name: string
+  /** The selling price. */
+  rate: number
+  /** The GST rate: CGST and SGST are its halves. */
+  tax: number
+  stock: number
+}
+export interface FieldOrder {
+  visit_id: number
+  items: { prod_id: number; qty: number; free_qty: number; rate: number; mrp: number; disc_per: number; disc_amt: number }[]
+  spec_note: string
+  /** The salesman knows that there isn't enough. */
+  confirm_short: boolean
+}
+export interface FieldShort {
+  prod_name: string
+  need: number
+  stock: number
+}
+export interface FieldOrderView {
+  so: { so_num: string; grand_tot_amt: number; spec_note: string | null }
+  items: { prod_name: string; qty: number; free_qty: number; price: number; tot_price: number; tot_cgst: number; tot_sgst: number }[]
+}
+
+export interface CollectionToSave {
+  visit_id: number
+  amount: number
+  pay_mode: number
+  ref_no: string
+  remarks: string
+}
+/** Money that a salesman has taken. It is in no account until the office posts it. */
+export interface CollectionRow {
+  id: number
+  cus_id: number
+  coll_date: string
+  salesman_name: string
+  beat_name: string
+  cus_name: string
+  /** 1 cash, 2 UPI, 3 bank transfer, 4 cheque. */
+  pay_mode: number
+  ref_no: string
+  remarks: string
+  amount: number
+  /** 0 pending, 1 posted, 2 being posted, 3 rejected. */
+  post_stat: number
+  reject_reason: string
+  posted_at: string | null
+}
+export type Claim = Pick<CollectionRow, 'id' | 'cus_id' | 'amount' | 'pay_mode' | 'ref_no' | 'salesman_name' | 'coll_date'>
+
+export interface ReturnToSave {
+  visit_id: number
+  items: { prod_id: number; qty: number; reason: string }[]
+  inv_ref: string
+  remarks: string
+}
+/** Goods that a customer wants to give back. */
+export interface ReturnRequestRow {
+  id: number
+  req_date: string
+  salesman_name: string
+  cus_name: string
+  items: { prod_name: string; qty: number; reason: string }[]
+  inv_ref: string
+  remarks: string
+  /** 0 pending, 1 processed, 2 rejected. */
+  ret_stat: number
+  proc_note: string
+}
+
+export interface FieldCustomer extends Partial<Point> {
+  beat_id: number
+  cus_name: string
+  cus_phone: string
+  gst_num: string
+  cus_pan: string
+  cus_addr: string
+  cus_city: string
+  cus_pin: string
+  cus_email: string
+  st_id: number | string
+  tax_type: number | string
+  cus_pr_type: number | string
+}
+
+/** Where a visit began or ended. */
+export interface VisitPlace extends Point {
+  acc: number | null
+  /** At the customer's shop; null when nobody knows where that is. */
+  at_shop: boolean | null
+  /** From the shop, in metres. */
+  dist_m: number | null
+}
+/** A visit, as reports tell it. Times read "9:05 AM". */
+export interface VisitRow {
+  visit_date: string
+  cus_name: string
+  cus_city: string
+  cus_phone: string
+  beat_name: string
+  salesman_name: string
+  visit_stat: number
+  check_in: string
+  check_out: string
+  start_loc: VisitPlace | null
+  end_loc: VisitPlace | null
+  /** How long it took; null as long as it is open. */
+  minutes: number | null
+  order_amt: number
+  collected: number
+  no_order_reason: string
+}
+export interface VisitCard extends VisitRow {
+  shop_loc: Point | null
+  orders: { so_num: string; amount: number; del_flag: number }[]
+  collections: { mode: string; amount: number; ref_no: string; post_stat: number }[]
+  returns: { inv_ref: string; lines: number; ret_stat: number; remarks: string }[]
+  photos: VisitPhoto[]
+  notes: string
+}
+/** What the runs of a period come to. */
+export interface RunSums {
+  salesman_name: string
+  runs: number
+  customers: number
+  visited: number
+  orders: number
+  order_amt: number
+  collected: number
+}
+export interface BeatSums extends RunSums {
+  beat_name: string
+  area: string
+}
+export interface SalesmanSums extends RunSums {
+  not_available: number
+  missed: number
+  /** In whole per cent. */
+  coverage: number
+  minutes: number
+}
+export interface MissedRow {
+  date: string
+  beat_name: string
+  salesman_name: string
+  cus_name: string
+  cus_city: string
+  cus_phone: string
+  outstanding: number
+  last_visit: string | null
+}
+export interface ReportRows {
+  beatSales: BeatSums
+  salesman: SalesmanSums
+  visits: VisitRow
+  missed: MissedRow
+  visitSummary: VisitCard
+}
+export type ReportKind = keyof ReportRows
+export interface ReportFilter {
+  kind: ReportKind
+  from: string
+  to: string
+  /** 0: all. */
+  salesman_id: number
+  beat_id: number
+  cus_id: number
+}
+
+export interface RunPeriod {
+  from: string
+  to: string
+  /** 0: all. */
+  salesman_id: number
+}
+
+/** A write that answers nothing but that it was done. */
+const set = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: both, answer: accepted, otherwise: refused })
+/** A write that makes something: silence is no refusal. */
+const added = <Answer extends object, Args>(endpoint: string) =>
+  write<({ success: true } & Answer) | { success: false; message: string }, Args>(endpoint, {
+    done: both,
+    answer: ({ data }) => ({ ...(data as Answer), success: true }),
+    otherwise: (message: string, reply: ApiReply) => ({ success: false, message: whyUnsaved(message, reply) }),
+  })
+
+export const beats = {
+  beatMeta: read<BeatMeta | null>('beatMeta_desk', { done: both, otherwise: null }),
+  beatList: read<{ beats: BeatRow[]; schedules: ScheduleRow[] }, { active_only?: 1 }>('beatList_desk', lists({ beats: [], schedules: [] })),
+  beatGet: read<SavedBeat | null, { id: number }>('beatGet_desk', { done: both, otherwise: null }),
+  beatSave: added<{ id: number }, BeatToSave>('beatSave_desk'),
+  beatDelete: set<{ id: number }>('beatDelete_desk'),
+  beatCalendar: read<PlannedRun[], RunPeriod>('beatCalendar_desk', { done: both, otherwise: [] }),
+  beatDayStatus: read<DayRun[], { date: string }>('beatDayStatus_desk', { done: both, otherwise: [] }),
+
+  beatToday: read<{ beats: TodaysRun[] }, { date: string; salesman_id: number }>('beatToday_desk', lists({ beats: [] })),
+  beatPlanStart: added<{ plan_id: number }, { beat_id: number; date: string; salesman_id: number } & Position>('beatPlanStart_desk'),
+  beatPlanComplete: set<{ plan_id: number; remarks: string } & Position>('beatPlanComplete_desk'),
+  beatVisitStart: added<{ visit_id: number; start_tracked: boolean }, { beat_id: number; date: string; salesman_id: number; cus_id: number } & Position>(
+    'beatVisitStart_desk',
+  ),
+  beatVisitEnd: added<{ end_tracked: boolean }, { visit_id: number; visit_stat: 2 | 3; no_order_reason?: string; notes?: string } & Position>(
+    'beatVisitEnd_desk',
+  ),
+  beatVisitNote: set<{ visit_id: number; notes: string; no_order_reason: string }>('beatVisitNote_desk'),
+  /** A position that was found late, with the moment at which it was. An order is being typed meanwhile. */
+  beatTrack: aside<Accepted, ({ plan_id: number } | { visit_id: number }) & { moment: 'start' | 'end'; at: string } & Position>('beatTrack_desk', {
+    done: both,
+    answer: accepted,
+    otherwise: refused,
+  }),
+  beatVisitGet: read<VisitRecord | null, { visit_id: number }>('beatVisitGet_desk', { done: both, otherwise: null }),
+  beatCustomerInfo: read<CustomerInfo | null, { cus_id: number }>('beatCustomerInfo_desk', { done: both, otherwise: null }),
+  beatVisitGeo: set<{ visit_id: number; save_customer: boolean } & Point>('beatVisitGeo_desk'),
+  beatCusGeoSave: set<{ cus_id: number } & Point>('beatCusGeoSave_desk'),
+  beatCustomerAdd: added<{ cus_id: number }, FieldCustomer>('beatCustomerAdd_desk'),
+
+  beatProducts: read<BeatProduct[], { q: string; limit: number }>('beatProducts_desk', { done: both, otherwise: [] }),
+  beatOrderSave: write<{ success: true; so_num: string; grand_tot_amt: number } | { success: false; message: string; short: FieldShort[] }, FieldOrder>(
+    'beatOrderSave_desk',
+    {
+      done: both,
+      answer: ({ data }) => ({ ...(data as { so_num: string; grand_tot_amt: number }), success: true }),
+      otherwise: (message, reply) => ({
+        success: false,
+        message: whyUnsaved(message, reply),
+        short: (reply.status === 409 && (reply.data as { short?: FieldShort[] } | null)?.short) || [],
+      }),
+    },
+  ),
+  beatOrderGet: read<FieldOrderView | null, { so_mas_id: number }>('beatOrderGet_desk', { done: both, otherwise: null }),
+  beatOrderCancel: set<{ so_mas_id: number }>('beatOrderCancel_desk'),
+
+  beatCollectionSave: added<{ id: number }, CollectionToSave>('beatCollectionSave_desk'),
+  beatCollectionDelete: set<{ id: number }>('beatCollectionDelete_desk'),
+  beatCollectionList: read<CollectionRow[], RunPeriod & { post_stat: number | '' }>('beatCollectionList_desk', { done: both, otherwise: [] }),
+  /** Takes it for posting: nobody else can then. */
+  beatCollectionClaim: write<{ success: true; claim: Claim } | { success: false; message: string }, { id: number }>('beatCollectionClaim_desk', {
+    done: both,
+    answer: ({ data }) => ({ success: true, claim: data as Claim }),
+    otherwise: message => ({ success: false, message }),
+  }),
+  beatCollectionPosted: set<{ id: number; group_id?: number; org_bank_id?: number }>('beatCollectionPosted_desk'),
+  beatCollectionRelease: set<{ id: number }>('beatCollectionRelease_desk'),
+  beatCollectionReject: set<{ id: number; reason: string }>('beatCollectionReject_desk'),
+  beatReturnSave: added<{ id: number }, ReturnToSave>('beatReturnSave_desk'),
+  beatReturnList: read<ReturnRequestRow[], RunPeriod & { ret_stat: number | '' }>('beatReturnList_desk', { done: both, otherwise: [] }),
+  beatReturnSetStatus: set<{ id: number; ret_stat: number; proc_note: string }>('beatReturnSetStatus_desk'),
+
+  beatPhotoAdd: added<{ id: number }, { visit_id: number; image: string; caption: string }>('beatPhotoAdd_desk'),
+  beatPhotoGet: read<{ image: string; caption: string } | null, { id: number }>('beatPhotoGet_desk', { done: both, otherwise: null }),
+  beatPhotoDelete: set<{ id: number }>('beatPhotoDelete_desk'),
+
+  beatReport: read<ReportRows[ReportKind][], ReportFilter>('beatReport_desk', { done: both, otherwise: [] }),
+
+  /** Shows one point on the public map, in the browser. */
+  beatOpenPin: local<Accepted, Point>('read', refused),
+  /** Opens where the system lets programs use the location. */
+  beatLocationSettings: local<Accepted>('read', refused),
+}

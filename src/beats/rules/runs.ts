@@ -1,0 +1,109 @@
+// A beat on a day is a run: on which days a schedule puts one, how far it has got, and what it comes to. Both screens, every report and the practice
+// cloud ask here, so that no two of them count differently.
+import { type Day, daysFrom, monthEnd, slashedDay, weekday } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { DayPlan, RunCustomer, RunSummary, ScheduleRow, VisitMark } from '../operations.ts'
+
+export const dayNames = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+export const frequencies: Record<number, string> = { 1: 'Daily', 2: 'Weekly', 3: 'Fortnightly', 4: 'Monthly' }
+export const fortnightly = 3
+export const monthly = 4
+
+export const payModes: Record<number, string> = { 1: 'Cash', 2: 'UPI', 3: 'Bank Transfer', 4: 'Cheque' }
+export const cash = 1
+
+/** The looks of a `badge-soft`; without one it is blue. */
+export type Look = 'good' | 'warn' | 'bad' | 'off' | ''
+export type Word = readonly [text: string, look: Look]
+/** What the codes of each kind are called, and how they look, wherever they show. */
+export const words = {
+  visit: { 0: ['Not visited', 'off'], 1: ['In progress', 'warn'], 2: ['Visited', 'good'], 3: ['Not available', 'bad'] },
+  order: { 0: ['Open', ''], 1: ['Cancelled', 'off'], 2: ['Invoiced', 'good'] },
+  claim: { 0: ['Pending', 'warn'], 1: ['Posted', 'good'], 2: ['Posting', ''], 3: ['Rejected', 'bad'] },
+  request: { 0: ['Pending', 'warn'], 1: ['Processed', 'good'], 2: ['Rejected', 'bad'] },
+} satisfies Record<string, Record<number, Word>>
+export const wordOf = (kind: keyof typeof words, code: unknown): Word => (words[kind] as Record<number, Word>)[Number(code)] ?? words[kind][0]
+
+/** The codes that other rules ask for. */
+export const visited = 2
+export const notAvailable = 3
+const open = 1
+export const completed = 2
+export const cancelledOrder = 1
+export const rejectedClaim = 3
+export const rejectedRequest = 2
+
+/** `plan_stat`: of the run's plan; null without one. */
+export function runState(date: Day, plan_stat: number | null | undefined, today: Day): Word {
+  if (plan_stat === completed) return ['Completed', 'good']
+  if (plan_stat != null) return ['In progress', 'warn']
+  return date < today ? ['Not run', 'bad'] : date === today ? ['Today', ''] : ['Planned', 'off']
+}
+
+export const weekDays = (listed: string) =>
+  listed
+    .split(',')
+    .filter(day => day.trim())
+    .map(Number)
+
+type When = Pick<ScheduleRow, 'freq_type' | 'week_days' | 'month_day' | 'start_date' | 'end_date' | 'active_stat'>
+
+/** A line that is switched off puts a run on no day. Every second week is counted from the line's first day, on which its weeks begin. */
+export function fallsOn({ freq_type, week_days, month_day, start_date, end_date, active_stat }: When, day: Day) {
+  if (!active_stat || day < start_date || (end_date && day > end_date)) return false
+  if (freq_type === monthly) return Number(day.slice(8)) === Math.min(month_day, Number(monthEnd(day).slice(8)))
+  if (!weekDays(week_days).includes(weekday(day))) return false
+  return freq_type !== fortnightly || Math.floor(daysFrom(start_date, day) / 7) % 2 === 0
+}
+
+/** "Weekly · Mon, Thu" */
+export function scheduleText({ freq_type, week_days, month_day }: Pick<ScheduleRow, 'freq_type' | 'week_days' | 'month_day'>) {
+  const days = weekDays(week_days).map(day => dayNames[day])
+  return `${frequencies[freq_type] ?? ''} · ${freq_type === monthly ? `day ${month_day}` : days.join(', ')}`
+}
+
+const sumOf = (amounts: number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
+
+/** What the visits of a run with so many customers come to. */
+export function summaryOf(total: number, visits: readonly (Omit<VisitMark, 'id' | 'check_in' | 'check_out'> & { payments: number })[]): RunSummary {
+  const count = (stat: number) => visits.filter(({ visit_stat }) => visit_stat === stat).length
+  return {
+    total,
+    visited: count(visited),
+    not_available: count(notAvailable),
+    pending: total - visits.length,
+    in_progress: count(open),
+    orders: visits.reduce((sum, { orders }) => sum + orders, 0),
+    order_amt: sumOf(visits.map(({ order_amt }) => order_amt)),
+    payments: visits.reduce((sum, { payments }) => sum + payments, 0),
+    collected: sumOf(visits.map(({ collected }) => collected)),
+  }
+}
+
+/** Those that are still to be seen: a visit that is open isn't done. */
+export const notVisited = ({ pending, in_progress }: RunSummary) => pending + in_progress
+/** In whole per cent. */
+export const progress = ({ visited, not_available, total }: RunSummary) => (total > 0 ? Math.round((100 * (visited + not_available)) / total) : 0)
+
+/** Of several runs. */
+export function totalOf(summaries: readonly RunSummary[]): RunSummary {
+  const sum = (field: keyof RunSummary) => sumOf(summaries.map(summary => summary[field]))
+  return {
+    ...{ total: sum('total'), visited: sum('visited'), not_available: sum('not_available'), pending: sum('pending'), in_progress: sum('in_progress') },
+    ...{ orders: sum('orders'), order_amt: sum('order_amt'), payments: sum('payments'), collected: sum('collected') },
+  }
+}
+
+/** Whoever had no visit is missed once the run is completed, or its day is over, whether anybody started it or not. */
+export const countsMissed = (date: Day, plan: Pick<DayPlan, 'plan_stat'> | null, today: Day) => plan?.plan_stat === completed || date < today
+
+/** As both screens write days: "22-08-2026". */
+export const dashedDay = (day: string | null | undefined) => slashedDay((day ?? '').slice(0, 10)).replaceAll('/', '-')
+/** "3:35 PM" of a moment in India. */
+export function clockOf(moment: string | null | undefined) {
+  const [, hour, minute] = /[ T](\d\d):(\d\d)/.exec(moment ?? '') ?? []
+  return hour ? `${Number(hour) % 12 || 12}:${minute} ${hour < '12' ? 'AM' : 'PM'}` : ''
+}
+
+/** A phone of "0" is none. */
+export const phoneOf = ({ cus_phone }: Pick<RunCustomer, 'cus_phone'>) => (cus_phone && cus_phone !== '0' ? cus_phone : '')
