@@ -1,0 +1,27 @@
+// Whose returns a page is about. A company that can't use the page is told why, and sees nothing else.
+import { must } from '../../toolkit/page/ask.ts'
+import { show } from '../../toolkit/page/dom.ts'
+import { lastKnown } from '../../toolkit/page/needed.ts'
+import { gstin as rule } from '../../toolkit/rules/fields.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+
+export interface Blocked {
+  title: string
+  text: string | Markup
+}
+
+export async function filingCompany({ composition, needs }: { composition: Blocked; needs: string }) {
+  // Its PAN stays on no PC.
+  const asked = must('getOrganisation').then(({ org_name = '', org_gst = '', is_composition }) => ({ org_name, org_gst, is_composition }))
+  const { facts } = await lastKnown('filingCompany', asked)
+  const gstin = (facts.org_gst ?? '').trim().toUpperCase()
+  const missing = {
+    title: 'Add your GSTIN first',
+    text: html`${needs} needs a valid GSTIN. Add it in <a href="/organisation">Organisation Master</a> and come back.`,
+  }
+  const why = Number(facts.is_composition) === 1 ? composition : rule.complete(gstin) ? undefined : missing
+  if (!why) return { gstin, name: facts.org_name }
+  show(
+    html`<section class="sheet blocked" id="gfBlocker"><i class="bi bi-info-circle"></i><h1 id="gfBlockerTitle">${why.title}</h1><p id="gfBlockerText">${why.text}</p></section>`,
+  )
+}

@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { addDays, addMonths, monthStart, today } from '../../toolkit/rules/calendar.ts'
+import type { PortalReply } from '../operations.ts'
+import { rowsOf } from '../rules/gstr2b.ts'
+import { fileLines, fileName } from '../rules/gstr2b-tabs.ts'
+
+const gstin = '29ABCPL1234F1Z0'
+test('a month’s statement is downloaded once, matched with the purchases, and opens without the portal from then on', async () => {
+  const { page, cloud, host, windows } = await openScreen('gstr2b_download')
+  // A month with purchases whose statement is made by now, whatever the day.
+  const [last] = await cloud
+    .books()
+    .query<{ day: string }>('SELECT MAX(inv_date) AS day FROM pur_order_mas WHERE inv_date < ?', monthStart(addDays(today(new Date()), -15)))
+  const [month, earlier] = [0, -1].map(by => addMonths(last!.day, by).slice(0, 7)) as [string, string]
+  const said = (selector: string, text: string | RegExp) =>
+    page.waitForFunction(
+      (selector, text) => new RegExp(text).test(document.querySelector(selector)?.textContent ?? ''),
+      {},
+      selector,
+      typeof text === 'string' ? text : text.source,
+    )
+  const choose = (value: string) =>
+    page.$eval(
+      '#retMonth',
+      (box, value) => {
+        ;(box as HTMLInputElement).value = value
+        box.dispatchEvent(new Event('change', { bubbles: true }))
+      },
+      value,
+    )
+  await page.waitForSelector('#gstUser:focus')
+  await choose(month)
+  await page.click('#btnDownload')
+  await said('.swal2-popup', 'Connect first')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#gstUser:focus')
+
+  const portal = (action: string, fields: object) =>
+    host.ask('gstFiling', { action, fields: { gstin, return_type: 'GSTR2B', ...fields } }, windows.main) as unknown as Promise<PortalReply>
+  await portal('otp', { gst_username: 'lakshmi' })
+  await portal('verify', { otp: cloud.outbox.at(-1)!.text })
+  await choose(month)
+  await said('#sessPill', '^Connected')
+
+  // What was asked for another month doesn't fill this one.
+  cloud.misbehave('gstr2bDownload_desk', 'far', 1)
+  await page.click('#btnDownload')
+  await choose(earlier)
+  await said('#savedLine', 'Not downloaded yet')
+  await page.waitForFunction(() => !document.querySelector<HTMLButtonElement>('#btnDownload')!.disabled)
+  expect(await page.$eval('#docFilters', filters => (filters as HTMLElement).hidden)).toBe(true)
+
+  await choose(month)
+  await said('#resTitle', 'Saved copy')
+  await said('#savedLine', /downloaded on .* by Asha Rao · \d document/)
+  await page.click('#btnDownload')
+  await said('.swal2-popup', 'Download again?')
+  await page.keyboard.press('y')
+  await said('#resTitle', 'Downloaded now')
+
+  await page.type('#docSearch', 'sahyadri')
+  await said('#documents tfoot', /Total \(1\).*2,400\.00/)
+  await page.click('[data-tab=match]')
+  cloud.misbehave('getGstWorkbook_desk', 'refuse', 1)
+  await page.click('#btnMatch')
+  await said('.swal2-popup', 'Could not read purchases')
+  await page.keyboard.press('Enter')
+  await page.click('#btnMatch')
+  await said('.swal2-popup', 'Matching done.*Not in GSTR-2B 1')
+  await page.keyboard.press('Enter')
+  await page.$eval('#docSearch', box => {
+    ;(box as HTMLInputElement).value = ''
+    box.dispatchEvent(new Event('input'))
+  })
+  await page.click('#matchChips [data-tab=only2b]')
+  await said('#documents tfoot', 'Total \\(2\\)')
+}, 20_000)
+
+test('a tab as a file: texts as they are, credit notes below zero', () => {
+  const { notes } = rowsOf({ docdata: { cdnr: [{ ctin: gstin, trdnm: 'Kaveri', nt: [{ ntnum: '0043', dt: '09-08-2026', typ: 'C', txval: 10, igst: 1.8 }] }] } })
+  const [heads, line] = fileLines('notes', notes)
+  const cell = (head: string) => line![heads!.indexOf(head)]
+  expect(['Supplier', 'Note no.', 'Date', 'Type', 'Taxable', 'IGST', 'ITC'].map(cell)).toEqual([
+    'Kaveri',
+    '0043',
+    '09-08-2026',
+    'Credit note',
+    -10,
+    -1.8,
+    'Yes',
+  ])
+  expect(fileName('notes', gstin, '082026')).toBe(`GSTR2B_${gstin}_082026_Credit_debit_notes.csv`)
+})
