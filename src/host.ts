@@ -1,5 +1,6 @@
 // Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
 import { bankWork } from './bank/host/work.ts'
+import { visitEntries } from './beats/host/visit-entries.ts'
 import { beatsWork } from './beats/host/work.ts'
 import { billingWork } from './billing/host/work.ts'
 import { billingAddonsWork } from './billing-addons/host/work.ts'
@@ -97,6 +98,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...receipts(unfinished),
       ...ordersWork(host),
       ...beatsWork(host),
+      ...visitEntries(unfinished),
       ...held.work,
       ...tileMarks(host),
       ...orderEntries(unfinished),

@@ -131,6 +131,8 @@ export interface Form<T> {
   isReady?: (popup: HTMLElement) => boolean
   /** Without it only the buttons in the content answer. */
   yes?: string
+  /** What is agreed to can't be taken back: its button is red. */
+  loses?: boolean
   /** Empty: the content has its own way back. */
   no?: string
   /** Brings the controls to life. */
@@ -139,10 +141,11 @@ export interface Form<T> {
 }
 
 /** A message with controls of its own; nothing when the user left. */
-async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', icon, opened }: Form<T>) {
+async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', loses = false, icon, opened }: Form<T>) {
   const swal = await kit()
   let pressed: HTMLButtonElement | null = null
   const { value } = await open<T>(swal, {
+    ...(loses && { customClass: careful.customClass }),
     title,
     icon,
     ...said(content),
