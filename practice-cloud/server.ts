@@ -30,6 +30,7 @@ import { frame } from './frame.ts'
 import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
 import { gstr2b } from './gstr2b.ts'
+import { gstr1Filing } from './gstr1-filing.ts'
 import { history, watched } from './history.ts'
 import { hotel } from './hotel.ts'
 import { investorMaster } from './investors.ts'
@@ -114,6 +115,7 @@ export const subsystems: Subsystem[] = [
   gst,
   filing,
   gstr2b,
+  gstr1Filing,
   openingBooks,
   eway,
   bankBooks,

@@ -86,6 +86,8 @@ export interface Question {
   icon?: SweetAlertIcon
   /** Yes loses something: it is red, and the cursor stands on No. */
   loses?: boolean
+  /** Yes can't be taken back: the cursor stands on No. */
+  isFinal?: boolean
 }
 
 const careful: SweetAlertOptions = {
@@ -95,6 +97,8 @@ const careful: SweetAlertOptions = {
   allowOutsideClick: false,
 }
 
+const final: SweetAlertOptions = { ...careful, customClass: { ...(look.customClass as object), confirmButton: 'btn btn-success' } }
+
 /** Which of two ways to go, or neither. */
 async function choose({
   title,
@@ -103,10 +107,11 @@ async function choose({
   other,
   no = 'No',
   loses = false,
-  icon = loses ? 'warning' : 'question',
+  isFinal = false,
+  icon = loses || isFinal ? 'warning' : 'question',
 }: Question & { other?: string }) {
   const { isConfirmed, isDenied } = await say({
-    ...(loses && careful),
+    ...(isFinal ? final : loses ? careful : {}),
     title,
     icon,
     ...said(text),
