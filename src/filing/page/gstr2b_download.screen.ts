@@ -99,7 +99,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   let places = new Map<ShownRow, number>()
   const search = the<HTMLInputElement>('#docSearch')
   const list = listTable<ShownRow>({
-    ...{ into: the('#documents'), number: false, grows: true, ownCreated: true, search, words: wordsOf },
+    ...{ into: the('#documents'), number: false, grows: 25, ownCreated: true, search, words: wordsOf },
     columns: tabs.b2b.columns,
     record: row => `document:${places.get(row)}`,
     empty: 'No documents in this section.',
