@@ -76,7 +76,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
   const unfinished = openUnfinished(host)
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
-  const held = openHeldOrders(host, kitchen, origins)
+  const held = openHeldOrders(host, kitchen, origins, (billId, from) => ask('leaveUnpaid', billId, from))
   const { ask, forget } = dispatcher(
     operations,
     {

@@ -62,7 +62,13 @@ export interface PaymentProfile extends Pick<Money, 'words' | 'advanceBoxes' | '
 export interface Finish {
   id: string
   label: string
-  key: string
+  key?: string
+  /** What follows from it, where that isn't plain. */
+  hint?: string
+  /** The documents that it is for; else all. */
+  when?(due: Due): boolean
+  /** Leaves the document as it is: nothing is paid. */
+  unpaid?: true
   /** Asked before anything is saved; false ends it there. */
   before?(): Promise<boolean>
   /** What comes before the next document. `stays`: this one is still needed. */
@@ -260,7 +266,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
   let cursor: Element | null = null
   /** What the server doesn't take may be left: the host keeps what is booked, and the document can be paid later. */
   let wasTried = false
-  async function finish({ id, before = async () => true, next = () => {} }: Finish) {
+  async function finish({ id, unpaid, before = async () => true, next = () => {} }: Finish) {
     if (saving || !due || isStopped(modal)) return
     const paid = due
     cursor = document.activeElement
@@ -274,7 +280,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     profile.close()
     const isPaid = await unbroken(
       before()
-        .then(isReady => isReady && pay())
+        .then(isReady => isReady && (unpaid || pay()))
         .catch((error: Error) => refuse('Accounts Not Saved', error.message, 'error'))
         .finally(() => busy(false)),
     )
@@ -289,16 +295,21 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
 
   const isUsed = () => isOpen(modal.id) && !saving && !document.querySelector('.swal2-container')
 
+  /** Buttons that aren't for every document. */
+  const chosen: Finish[] = []
+
   /** The first is the popup's main button. */
   function offer(added: Finish) {
     const foot = the('.modal-footer', modal)
     const look = foot.childElementCount === 0 ? 'btn-primary' : 'btn-quiet'
     foot.insertAdjacentHTML(
       'afterbegin',
-      html`<button type="button" class="btn ${look}" id="${added.id}">${added.label}<span class="key">${added.key.toUpperCase()}</span></button>`.text,
+      html`<button type="button" class="btn ${look}" id="${added.id}">${added.label}${added.key && html`<span class="key">${added.key.toUpperCase()}</span>`}${added.hint && html`<small>${added.hint}</small>`}</button>`
+        .text,
     )
     the(`#${added.id}`).addEventListener('click', () => void finish(added))
-    addKeys([{ key: added.key, layer: 'payment', label: added.label, when: isUsed, act: () => void finish(added) }])
+    if (added.key) addKeys([{ key: added.key, layer: 'payment', label: added.label, when: isUsed, act: () => void finish(added) }])
+    if (added.when) chosen.push(added)
   }
 
   saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true))
@@ -342,6 +353,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
       bank.value = String(old.old_det.org_bank_id || '')
       BankRef.set(bank, old.old_det.bank_ref_no)
     }
+    for (const { id, when } of chosen) the(`#${id}`).hidden = !when!(due)
     resetAccountingFields()
     showBefore(old ?? {})
     showNotes()

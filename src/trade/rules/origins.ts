@@ -4,4 +4,6 @@ export interface Origins {
   purchaseOrder?: number
   /** An order that a counter had put aside: its key, and which of its entries was opened; `isHere`: the server doesn't know it. */
   heldOrder?: { key: string; from: number; isHere?: true }
+  /** The visit of guests who order from their phones. */
+  tableVisit?: number
 }
