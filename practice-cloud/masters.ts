@@ -34,7 +34,7 @@ export const masters: Subsystem = {
   tables: {
     cus_mas: columns({
       whole: 'st_id cus_cat tax_type cus_pr_type class_id batch_id created_usr',
-      text: 'cus_name cus_phone cus_addr cus_pin cus_city gst_num cus_email cus_pan state_code state_name p_class roll_no father_name create_date',
+      text: 'cus_name cus_phone cus_addr cus_pin cus_city gst_num cus_email cus_pan state_code state_name p_class roll_no father_name create_date community_code',
     }),
     class_mas: columns({ text: 'class_name descr' }),
     uom_mas: columns({ text: 'uom_name' }),

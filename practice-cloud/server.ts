@@ -14,6 +14,7 @@ import { beats } from './beats.ts'
 import { billing } from './billing.ts'
 import { billingAddons } from './billing-addons.ts'
 import { capital } from './capital.ts'
+import { community } from './community.ts'
 import { contra } from './contra.ts'
 import { core } from './core.ts'
 import { dashboard } from './dashboard.ts'
@@ -133,6 +134,7 @@ export const subsystems: Subsystem[] = [
   beats,
   beatReports,
   fieldOrders,
+  community,
 ]
 
 for (const { tables } of subsystems) addTables(tables)
@@ -159,7 +161,7 @@ export async function answer(
   books: Books | undefined,
   endpoint: string,
   request: Request,
-  outside: Pick<At, 'base' | 'send' | 'portalSays'>,
+  outside: Pick<At, 'base' | 'send' | 'portalSays' | 'exchange'>,
 ): Promise<ApiReply> {
   if (!books) return refuse('Invalid Secure Code', 404)
   const { user_id, user_type, desk_auth_key: key, secure_code: code, ...own } = request

@@ -6,6 +6,7 @@ import { billingWork } from './billing/host/work.ts'
 import { billingAddonsWork } from './billing-addons/host/work.ts'
 import { bookingWork } from './booking/host/entries.ts'
 import { capitalWork } from './capital/host/work.ts'
+import { openExchange } from './community/host/exchange.ts'
 import { consolesWork } from './consoles/host/work.ts'
 import { notifyFyLock, openCloud } from './core/host/cloud.ts'
 import { openConsoles } from './core/host/consoles.ts'
@@ -91,6 +92,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...billingWork(unfinished, origins),
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished, origins),
+      ...openExchange(host, origins),
       ...vouchersWork(unfinished),
       ...capitalWork(documents, unfinished),
       ...payrollWork(host, documents, unfinished),

@@ -6,4 +6,6 @@ export interface Origins {
   heldOrder?: { key: string; from: number; isHere?: true }
   /** The visit of guests who order from their phones. */
   tableVisit?: number
+  /** What a partner sent, and which version of it: empty for the one that was accepted. */
+  sharedBill?: { txn_id: number; update_at: string | null }
 }
