@@ -264,7 +264,9 @@ export const community: Subsystem = {
         code,
       )
       const rows = (isPending: boolean) =>
-        got.filter(({ status }) => (status === 'pending') === isPending).map(txn => ({ ...listed(txn), party_name: txn.party_name }))
+        got
+          .filter(({ status }) => (status === 'pending') === isPending)
+          .map(txn => ({ ...listed(txn), party_name: txn.party_name, target_ref: txn.target_ref || null }))
       const updates = got.flatMap(({ id, has_update }) => (has_update ? { id } : []))
       return done(rows(true), { recent: rows(false), updates, update_count: updates.length })
     },

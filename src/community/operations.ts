@@ -61,6 +61,8 @@ interface SharedBill {
 export interface ReceivedBill extends SharedBill {
   from_code: string
   party_name: string
+  /** The own entry that was made of it. */
+  target_ref?: number | null
 }
 export interface SentBill extends SharedBill {
   to_code: string

@@ -4,6 +4,9 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
 import { billToShare } from '../rules/bill-to-share.ts'
+import { receiveBills } from './received-bills.ts'
+
+receiveBills('purchase_to_sales')
 
 tradePage.on(({ bill }) => {
   const sale = bill as unknown as SaleBill

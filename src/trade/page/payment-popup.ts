@@ -102,6 +102,10 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
   const bank = the<HTMLSelectElement>('#bankDropdown')
   const banks = payingBank(bank)
   let due: Due | undefined
+  /** How the next document is paid, where that is known; `alone`: it is saved when nothing is left to decide. */
+  let known: { split: Typed; alone: boolean } | undefined
+  /** The popup's main button. */
+  let main: Finish | undefined
   /** What the party owes on older documents; known a moment after the popup has opened. */
   let owed = 0
   let debt = Promise.resolve(0)
@@ -300,6 +304,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
 
   /** The first is the popup's main button. */
   function offer(added: Finish) {
+    main ??= added
     const foot = the('.modal-footer', modal)
     const look = foot.childElementCount === 0 ? 'btn-primary' : 'btn-quiet'
     foot.insertAdjacentHTML(
@@ -335,6 +340,17 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     return debt
   }
 
+  /** The split comes to what is to be paid, through a bank that is chosen, and no advance could pay a part of it. */
+  async function finishAlone(split: Typed, advances: Promise<OpenAdvance[]>) {
+    const opened = due
+    const [open] = await Promise.all([advances, banks.usual()])
+    const isAsGiven = boxes.names.every(way => compareMoney(amountIn(way), split[way]) === 0)
+    const settled = moneySplit(needed(), split)
+    if (due !== opened || !isUsed() || !isAsGiven || open.length > 0 || !bank.value || !settled || receivedIn(settled.excess) > 0) return
+    await finish(main!)
+    if (!isOpen(modal.id)) ui.toast('Accounting entry saved automatically', 'success')
+  }
+
   /** Opens for a saved document; answers when the popup has closed. */
   async function show(now: Due) {
     due = { ...now, cleared: isOthers(now) || !now.old?.settlementAmount ? 0 : receivedIn(now.old.settlementAmount) }
@@ -355,17 +371,24 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     }
     for (const { id, when } of chosen) the(`#${id}`).hidden = !when!(due)
     resetAccountingFields()
+    const given = known
+    known = undefined
+    for (const way of given ? boxes.names : []) boxes.box(way).value = given!.split[way] === 0 ? '0' : given!.split[way].toFixed(2)
     showBefore(old ?? {})
     showNotes()
     const opened = due
-    void profile.advances(now).then(list => due === opened && advances.offer(list))
+    const open = profile.advances(now)
+    void open.then(list => due === opened && advances.offer(list))
     readDebt().catch(console.error) // asked again when it matters
-    await openModal(modal, { stays: true })
+    const closed = openModal(modal, { stays: true })
+    if (given?.alone) void finishAlone(given.split, open)
+    await closed
   }
 
   return {
     show,
     offer,
+    beginWith: (split: Typed, alone: boolean) => void (known = { split, alone }),
     whenChanged: (tell: (typeof told)[number]) => void told.push(tell),
     whenOverpaid: (act: NonNullable<typeof overpaid>) => void (overpaid = act),
     setFullAmountToField,
