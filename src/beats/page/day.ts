@@ -34,6 +34,7 @@ export function openDay(meta: BeatMeta, start: Start, draw: Record<'day' | 'shop
   let runs: TodaysRun[] | undefined
   let marked: number | undefined
   let known: Known | undefined
+  let reading: Promise<void> | undefined
   let failed = ''
   /** On this PC's clock, which may be another one than the server's. */
   const openedOn = today(new Date())
@@ -124,10 +125,14 @@ export function openDay(meta: BeatMeta, start: Start, draw: Record<'day' | 'shop
       if (cus_id !== marked) known = undefined
       marked = cus_id
       draw.shop()
-      if (day.shop) void readShop(day.shop)
+      if (day.shop) reading = readShop(day.shop)
     },
-    /** What the visit holds, also while its panel is still being read. */
-    visitOf: async ({ shop }: Call) => (shop.cus_id === marked && known?.visit) || (await ask('beatVisitGet', { visit_id: shop.visit!.id })),
+    /** What a visit holds now; nothing when it can't be read. */
+    async visitOf({ shop }: Call) {
+      if (shop.cus_id === marked) await reading
+      if (shop.cus_id === marked && known?.visit) return known.visit
+      return ask('beatVisitGet', { visit_id: shop.visit!.id })
+    },
     /** False on a page that was left open over night: it shows the new day instead. */
     async isStillToday() {
       if (today(new Date()) === openedOn) return true
