@@ -8,6 +8,7 @@ import { pan } from '../src/toolkit/rules/fields.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
 import { type Answer, type At, done, noted, type Request, refuse, type Subsystem } from './answers.ts'
 import { errorReport } from './gst-portal.ts'
+import { gstr3bReport } from './gstr3b-portal.ts'
 import { textPdf } from './papers.ts'
 import { columns } from './tables.ts'
 
@@ -94,6 +95,7 @@ export const portalStep =
   }
 
 type Kept = LogRow & { detail: string }
+export type Log = Kept[]
 const rowsOf = (db: Database, where: string, ...values: (string | number)[]) =>
   db.query<Kept>(
     `SELECT l.id, l.gstin, l.return_type, l.ret_period, l.step, l.ok, l.ref_id, l.status, l.message, l.created_at, l.detail, u.username,
@@ -122,7 +124,7 @@ export const reference = (kind: string, asked: Request) =>
 export const alreadyFiled = () => portalRefuses('The return of this period is filed already', 'RET191204')
 
 /** What the portal finds wrong with an upload, by return. */
-const reports: Partial<Record<ReturnName, (payload: Request) => object | undefined>> = { GSTR1: errorReport }
+const reports: Partial<Record<ReturnName, (payload: Request) => object | undefined>> = { GSTR1: errorReport, GSTR3B: gstr3bReport }
 
 const mayFile = [1, 2, 4, 10]
 /** The last step. `lacks` says what stands in its way. */

@@ -1,10 +1,9 @@
 // GSTR-1 at the GST portal: an upload, the summary that is made of it, and the filing.
 import type { Gstr1Return } from '../src/gst/rules/return-json.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
-import { alreadyFiled, filedOf, fileStep, isProcessed, latest, logOf, oldSummary, payloadOf, portalRefuses, portalStep, reference } from './filing.ts'
+import { alreadyFiled, filedOf, fileStep, isProcessed, type Log, latest, logOf, oldSummary, payloadOf, portalRefuses, portalStep, reference } from './filing.ts'
 import { summaryOf } from './gst-portal.ts'
 
-type Log = Awaited<ReturnType<typeof logOf>>
 /** What the portal has worked through. */
 const uploaded = (log: Log) => log.find(row => row.step === 'SAVE' && row.ok === 1 && isProcessed(log, row))
 const summary = (log: Log) => {
@@ -33,7 +32,8 @@ export const gstr1Filing: Subsystem = {
     }),
     gstr1File_desk: fileStep((asked: Request, log) => {
       const proceeded = latest(log, 'PROCEED')
-      const isReady = proceeded && isProcessed(log, proceeded) && /nil/i.test(proceeded.message ?? '') === Boolean(asked.is_nil)
+      const isLast = asked.is_nil || Number(proceeded?.id) > Number(latest(log, 'SAVE')?.id)
+      const isReady = proceeded && isLast && isProcessed(log, proceeded) && /nil/i.test(proceeded.message ?? '') === Boolean(asked.is_nil)
       if (!isReady) return portalRefuses('The return is not ready to be filed', 'RET191140', 'Proceed to File first, and wait until that is processed.')
       return asked.is_nil || summary(log)?.chksum === asked.summary_chksum ? undefined : oldSummary()
     }),

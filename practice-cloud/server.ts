@@ -32,6 +32,7 @@ import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
 import { gstr1Filing } from './gstr1-filing.ts'
 import { gstr2b } from './gstr2b.ts'
+import { gstr3bFiling } from './gstr3b-filing.ts'
 import { history, watched } from './history.ts'
 import { hotel } from './hotel.ts'
 import { investorMaster } from './investors.ts'
@@ -117,6 +118,7 @@ export const subsystems: Subsystem[] = [
   filing,
   gstr2b,
   gstr1Filing,
+  gstr3bFiling,
   openingBooks,
   eway,
   bankBooks,

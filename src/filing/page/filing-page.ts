@@ -1,20 +1,18 @@
 // The page on which a return is filed, step by step. A return is a profile: its steps, its words, and what the portal is asked for in them. The page has
 // the period, the way through the steps, the login, the log, and what becomes of a step whose answer gets lost.
-import { must } from '../../toolkit/page/ask.ts'
 import { usable } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import { lastKnown } from '../../toolkit/page/needed.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addMonths, today } from '../../toolkit/rules/calendar.ts'
-import { gstin as isGstin } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Filed, LogRow, PortalReply, PortalSession, ReturnName } from '../operations.ts'
 import { daysOf, endsQuarter, lookOf, periodLabel, periodOf, type StepWords, shownDate, shownTime, statusFromCode } from '../rules/portal.ts'
 import { errorRows, isRefused, isTaken, type Progress, progressOf, type Sending, type Sent, type Way } from '../rules/progress.ts'
+import { filingCompany } from './company.ts'
 import { type Connection, openConnection } from './connection.ts'
 import { attachPdf } from './filed-pdf.ts'
 import { openLog } from './log.ts'
@@ -76,6 +74,8 @@ export interface Step<Own> {
   shown(now: Visit<Own>): Shown
   /** It was opened. */
   opened?(now: Visit<Own>): void
+  /** Another period is open; then its log is read. */
+  renewed?(now: Visit<Own>): void
 }
 
 export interface Profile<Own> {
@@ -107,7 +107,7 @@ export interface FilingPage<Own> {
   /** Reads how the login and the period stand, after a step was refused: it may have ended elsewhere. */
   reread(visit: Visit<Own>): Promise<boolean>
   /** Does something here. Why it failed is told under the title. */
-  work(button: HTMLButtonElement, says: string, title: string, run: () => Promise<unknown>): Promise<unknown>
+  work(button: HTMLButtonElement, says: string, title: string, work: () => Promise<unknown>): Promise<unknown>
   /** Asks the portal for something, of a button. A refusal is told. */
   read<R extends PortalReply>(
     button: HTMLButtonElement,
@@ -165,22 +165,15 @@ export function sentShown(sent: Sent, what: { taken: string; waits: string; none
 
 export async function openFiling<Own>(profile: Profile<Own>) {
   const { name, title, way, flows, isQuarterly } = profile
-  const { facts: org } = await lastKnown(
-    'filingCompany',
-    must('getOrganisation').then(({ org_name = '', org_gst = '', is_composition }) => ({ org_name, org_gst, is_composition })), // its PAN stays on no PC
-  )
-  const block = (head: string, text: Markup) =>
-    show(
-      html`<section class="sheet blocked" id="gfBlocker"><i class="bi bi-info-circle"></i><h1 id="gfBlockerTitle">${head}</h1><p id="gfBlockerText">${text}</p></section>`,
-    )
-  if (Number(org.is_composition) === 1)
-    return block(
-      `${title} is not filed by Composition taxpayers`,
-      html`Your organisation is set to <b>Composition</b> in Organisation Master. ${profile.composition}`,
-    )
-  const gstin = org.org_gst.trim().toUpperCase()
-  if (!isGstin.complete(gstin))
-    return block('Add your GSTIN first', html`${title} filing needs a valid GSTIN. Add it in <a href="/organisation">Organisation Master</a> and come back.`)
+  const company = await filingCompany({
+    needs: `${title} filing`,
+    composition: {
+      title: `${title} is not filed by Composition taxpayers`,
+      text: html`Your organisation is set to <b>Composition</b> in Organisation Master. ${profile.composition}`,
+    },
+  })
+  if (!company) return
+  const { gstin } = company
 
   const thisMonth = today(new Date()).slice(0, 7)
   const lastMonth = addMonths(`${thisMonth}-01`, -1).slice(0, 7)
@@ -189,7 +182,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   <div class="head-boxes" data-no-unsaved><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${lastMonth}" max="${thisMonth}">
     ${isQuarterly && html`<select class="form-select" id="retFreq" aria-label="How often" data-no-search="true"><option value="M">Monthly</option><option value="Q">Quarterly (QRMP)</option></select>`}
     <button type="button" class="btn btn-quiet" id="btnGuide">Guide</button></div></div>
-<div class="return-line"><b id="orgName">${org.org_name}</b> · <span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
+<div class="return-line"><b id="orgName">${company.name}</b> · <span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
 <div class="filed-banner" id="filedBanner" hidden><i class="bi bi-patch-check-fill"></i><span id="filedText"></span></div>
 <section class="sheet filing"><ol class="steps" id="gfSteps"></ol><div class="panels"></div></section><section id="gfLog"></section></div>`)
 
@@ -256,7 +249,8 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     const visit = now
     drawPeriod()
     for (const tick of document.querySelectorAll<HTMLInputElement>('.panels [type=checkbox]')) tick.checked = false
-    for (const otp of document.querySelectorAll<HTMLInputElement>('#evcOtp')) otp.value = ''
+    box('evcOtp').value = ''
+    renew()
     page.redraw()
     log.show([])
     const reply = await readSession(visit)
@@ -265,8 +259,13 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     // A login that the server refuses is none; whoever is not connected sends nothing.
     visit.isRead ||= reply.message === 'Unauthorized'
     take(visit, reply)
+    renew()
     go(firstOpen())
     if (!visit.isRead) await showError(reply, 'Could not read the filing status')
+  }
+
+  function renew() {
+    for (const step of Object.values(steps)) step.renewed?.(now)
   }
 
   function drawPeriod() {
@@ -325,7 +324,8 @@ export async function openFiling<Own>(profile: Profile<Own>) {
         ...(more ? [['more', html`<div class="more">${more}</div>`] as const] : []),
       ])
     const foot = the('.step-foot p', panel)
-    foot.innerHTML = (next === undefined ? html`` : typeof next === 'string' ? html`<b>Next:</b> ${next}` : next).text
+    const toDo = now.filed ? html`${now.label} is filed: there is nothing more to do.` : typeof next === 'string' ? html`<b>Next:</b> ${next}` : next
+    foot.innerHTML = toDo?.text ?? ''
     if (step.sending) {
       const button = box<HTMLButtonElement>(step.sending.check)
       button.hidden = !now.sent[step.sending.step]?.ref
@@ -338,7 +338,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
       const leadsNow = isAhead && !button?.classList.contains('btn-primary')
       button?.classList.toggle('btn-primary', isAhead)
       button?.classList.toggle('btn-quiet', !isAhead)
-      if (leadsNow && acts && document.activeElement === acts) button?.focus() // a second Enter goes on, and does nothing twice
+      if (leadsNow && acts && document.activeElement === acts) button?.focus()
     }
     if (goesBack) the('span', goesBack).textContent = back
   }
@@ -360,7 +360,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     page.redraw()
     const at = current
     setTimeout(() => {
-      if (at !== current || topModal()) return
+      if (at !== current || topModal() || panelOf(current).querySelector('.step-body :focus')) return
       const boxes = [...panelOf(current).querySelectorAll<HTMLElement>('input:not([type=checkbox], [type=radio]), select, textarea, .btn-primary')]
       boxes.find(usable)?.focus({ preventScroll: true })
     }, 30)
@@ -405,6 +405,13 @@ export async function openFiling<Own>(profile: Profile<Own>) {
       )
   }
 
+  /** A second Enter goes on, and does nothing twice. */
+  async function run<T>(button: HTMLButtonElement, says: string, work: () => Promise<T>) {
+    const answer = await busy(button, says, work)
+    if (document.activeElement === button) panelOf(current).querySelector<HTMLElement>('.btn-primary')?.focus()
+    return answer
+  }
+
   // ---- the page
 
   const page: FilingPage<Own> = {
@@ -412,7 +419,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
       return now
     },
     gstin,
-    orgName: org.org_name,
+    orgName: company.name,
     get session() {
       return connection?.session ?? { active: false }
     },
@@ -425,10 +432,10 @@ export async function openFiling<Own>(profile: Profile<Own>) {
       drawPanel()
       drawFiled()
     },
-    work: (button, says, title, run) =>
-      busy(button, says, async () => {
+    work: (button, says, title, work) =>
+      run(button, says, async () => {
         try {
-          await run()
+          await work()
           page.redraw()
         } catch (error) {
           await showError({ message: error instanceof Error ? error.message : String(error) }, title)
@@ -436,7 +443,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
       }),
     read: async (button, says, title, ask, use) => {
       const visit = now
-      return busy(button, says, async () => {
+      return run(button, says, async () => {
         const reply = await ask(visit)
         if (reply.success) {
           use(reply, visit)
@@ -456,7 +463,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
         if (wasLost) return // the user was told what became of it
       }
       if (!(await first(visit))) return
-      await busy(button, says, async () => {
+      await run(button, says, async () => {
         const since = log.newest()
         const reply = await ask(visit)
         const finish = async (reply: Reply) => {

@@ -10,8 +10,8 @@ import type { Gstr1Summary } from '../operations.ts'
 import { periodLabel } from '../rules/portal.ts'
 import { isTaken } from '../rules/progress.ts'
 import { openFiling, type Profile, sentShown, type Visit } from './filing-page.ts'
-import { fileStep, type NilFound, nilStep, signStep } from './last-steps.ts'
 import { showError } from './portal.ts'
+import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
 
 interface Own {
   /** The period's data, as they are uploaded. */
@@ -102,22 +102,7 @@ const profile: Profile<Own> = {
   begin: () => ({}),
 
   steps: page => ({
-    connect: {
-      title: 'Connect to GST portal',
-      results: 'connectResult',
-      boxes: html`<div id="connectBox"></div>`,
-      isDone: () => page.session.active,
-      note: () => page.session.otp_pending && 'Enter the OTP',
-      shown({ isNil }) {
-        const { active, otp_pending } = page.session
-        if (active) return { head: 'Connected to the GST portal', look: 'good', next: isNil ? 'confirm the Nil return.' : 'prepare the data.' }
-        return {
-          head: 'Not connected to the GST portal',
-          next: otp_pending ? 'enter the OTP that you received.' : 'enter your username and have an OTP sent.',
-          ahead: 'act',
-        }
-      },
-    },
+    connect: connectStep(page, { title: 'Connect to GST portal', next: isNil => (isNil ? 'confirm the Nil return.' : 'prepare the data.') }),
 
     prepare: {
       title: 'Prepare data',
@@ -226,7 +211,7 @@ const profile: Profile<Own> = {
           bad: 'correct this in Nivra, then prepare the data again and upload it.',
           warn: 'wait until it is processed.',
         }[shown.look!]
-        return { ...shown, next, ahead: shown.ahead ?? 'next' }
+        return { ...shown, next, ahead: shown.ahead ?? 'none' }
       },
     },
 
@@ -271,7 +256,7 @@ const profile: Profile<Own> = {
           bad: 'correct this, then upload again and repeat this step.',
           warn: 'wait until it is processed.',
         }[shown.look!]
-        return { ...shown, next, ahead: shown.ahead ?? 'next', back: 'Back' }
+        return { ...shown, next, ahead: shown.ahead ?? 'none', back: 'Back' }
       },
     },
 

@@ -1,4 +1,4 @@
-// What every return ends with: a Nil return is confirmed, the return is signed, and filed.
+// The steps that returns share: the login, the word for a Nil return, the signature, and the filing.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -14,6 +14,19 @@ const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const panOf = () => box('evcPan').value.trim().toUpperCase()
 const isDsc = () => the<HTMLInputElement>('[name=signMethod][value=DSC]').checked
 const method = () => (isDsc() ? 'DSC' : 'EVC')
+
+export const connectStep = <Own>(page: FilingPage<Own>, { title, next }: { title: string; next: (isNil: boolean) => string }): Step<Own> => ({
+  title,
+  results: 'connectResult',
+  boxes: html`<div id="connectBox"></div>`,
+  isDone: () => page.session.active,
+  note: () => page.session.otp_pending && 'Enter the OTP',
+  shown({ isNil }) {
+    const { active, otp_pending } = page.session
+    if (active) return { head: 'Connected to the GST portal', look: 'good', next: next(isNil) }
+    return { head: 'Not connected to the GST portal', next: otp_pending ? 'enter the OTP that you received.' : 'enter your username and have an OTP sent.' }
+  },
+})
 
 export interface NilFound {
   /** What speaks against a Nil return; nothing where it looks right. */
@@ -65,7 +78,7 @@ export function nilStep<Own extends { nil?: NilFound }>(
   }
 }
 
-export function signStep<Own>(page: FilingPage<Own>): Step<Own> {
+export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC'): Step<Own> {
   const said = new WeakMap<Visit<Own>, string>()
   const isReady = (now: Visit<Own>) => (isDsc() ? isPan.complete(panOf()) : now.isSigned)
   function drawMethod() {
@@ -74,7 +87,7 @@ export function signStep<Own>(page: FilingPage<Own>): Step<Own> {
     page.redraw()
   }
   return {
-    title: 'Sign: EVC or DSC',
+    title,
     results: 'evcResult',
     isDone: isReady,
     boxes: html`<div class="box-line" data-no-unsaved><div class="tabs" role="radiogroup" id="signMethod" aria-label="Sign by"><label class="tab"><input type="radio" class="visually-hidden" name="signMethod" value="EVC" checked>EVC</label><label class="tab"><input type="radio" class="visually-hidden" name="signMethod" value="DSC">DSC</label></div>
@@ -148,23 +161,20 @@ export interface Check {
   lacks?: string
 }
 
-/** `reviewed` are the return's own checks; `checksum` is of the summary that the user has seen. */
-export function fileStep<Own>(
-  page: FilingPage<Own>,
-  {
-    title,
-    name,
-    word,
-    checks,
-    checksum,
-  }: {
-    title: string
-    name: 'GSTR1' | 'GSTR3B'
-    word: 'file' | 'gstr3bFile'
-    checks: (now: Visit<Own>) => Check[]
-    checksum: (now: Visit<Own>) => string | undefined
-  },
-): Step<Own> {
+interface FileStep<Own> {
+  /** "GSTR-1" */
+  title: string
+  /** What the step is called. */
+  step?: string
+  name: 'GSTR1' | 'GSTR3B'
+  word: 'file' | 'gstr3bFile'
+  /** The return's own, where it isn't Nil. */
+  checks: (now: Visit<Own>) => Check[]
+  /** Of the summary that the user has reviewed. */
+  checksum: (now: Visit<Own>) => string | undefined
+}
+
+export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, checksum }: FileStep<Own>): Step<Own> {
   const all = (now: Visit<Own>): Check[] => {
     const hasPan = isPan.complete(panOf())
     return [
@@ -207,7 +217,7 @@ export function fileStep<Own>(
   }
 
   return {
-    title: `File ${title}`,
+    title: step,
     results: 'fileResult',
     isDone: ({ filed }) => filed !== undefined,
     boxes: html`<dl class="check-list" id="fileCheck"></dl>
