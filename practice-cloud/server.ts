@@ -41,6 +41,7 @@ import { masters } from './masters.ts'
 import { notes } from './notes.ts'
 import { onboarding } from './onboarding.ts'
 import { openingBooks } from './openings.ts'
+import { orderCodes } from './order-codes.ts'
 import { orders } from './orders.ts'
 import { organisation } from './organisation.ts'
 import { otherIncome } from './other-income.ts'
@@ -128,6 +129,7 @@ export const subsystems: Subsystem[] = [
   visits,
   floor,
   hotel,
+  orderCodes,
   statutoryBooks,
   payrollBooks,
   staffApp,

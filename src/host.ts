@@ -31,6 +31,7 @@ import { ordersWork } from './orders/host/work.ts'
 import { organisationWork } from './organisation/host/work.ts'
 import { payrollWork } from './payroll/host/work.ts'
 import { openHeldOrders } from './pos/host/held-orders.ts'
+import { openOrderQr } from './pos/host/order-qr.ts'
 import { tileMarks } from './pos/host/tile-marks.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
@@ -103,6 +104,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...visitEntries(unfinished),
       ...held.work,
       ...tileMarks(host),
+      ...openOrderQr(host, documents),
       ...orderEntries(unfinished),
       ...bookingWork(host, unfinished),
       ...feesWork(unfinished, host),

@@ -278,15 +278,22 @@ export async function settled() {
   await new Promise(done => setTimeout(done))
 }
 
+/** How far it has come. */
+type Tell = (text: string) => void
 /** Covers the page while something runs that must not be interrupted. */
-const busy = <T>(title: string, work: () => Promise<T>) => unbroken(covered(title, work))
-async function covered<T>(title: string, work: () => Promise<T>): Promise<T> {
+const busy = <T>(title: string, work: (tell: Tell) => Promise<T>) => unbroken(covered(title, work))
+async function covered<T>(title: string, work: (tell: Tell) => Promise<T>): Promise<T> {
   const swal = await kit()
   let isOver = false // the kit tells a moment late that a box is open: by then another may stand there
   const didOpen = () => isOver || swal.showLoading()
   const closed = open(swal, { title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => void didOpen() })
+  const tell: Tell = text => {
+    const said = swal.getHtmlContainer()!
+    said.textContent = text
+    said.style.display = 'block'
+  }
   try {
-    return await work()
+    return await work(tell)
   } finally {
     isOver = true
     swal.close()
