@@ -23,7 +23,6 @@ export function readAddress() {
   if (!opened) return
   const address = new URL(location.href)
   address.searchParams.delete('posPay')
-  if (way === 'pay') address.searchParams.set('pay', '1')
   history.replaceState(history.state, '', address)
 }
 
@@ -39,12 +38,19 @@ openers.unshift({
   },
 })
 
-/** What the user sees until the bill is there. */
-export function coverOpening(bill: SaleBill) {
-  if (opened && bill.opening) void ui.busy(way === 'pay' ? 'Opening payment…' : 'Printing bill…', () => bill.opening!)
+/** What the bill was opened for. Until it is there, the user sees what comes. */
+export async function doAsked({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
+  if (!opened || !bill.opening) return
+  await ui.busy(way === 'pay' ? 'Opening payment…' : 'Printing bill…', () => bill.opening!)
+  if (way !== 'pay' || bill.now.savedId !== opened) return
+  const isOpen = await payment.openSaved(opened, async () => {
+    await ui.alert('Already paid', `Invoice ${bill.now.number} was paid at another counter meanwhile.`, 'info')
+    void bill.renew()
+  })
+  if (!isOpen) await ui.alert('Could not open', "Could not load this bill's accounting. Please try again.", 'error')
 }
 
-export async function askToCollect({ label, bill: unpaid, amount }: PartyRow, { now }: SaleBill) {
+export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRow, 'label' | 'bill' | 'amount'>, { now }: SaleBill) {
   if (now.lines.length > 0) return ui.alert('Finish this bill first', 'Save Draft or clear the current bill, then open this table.', 'info')
   const { inv_no, cus_name, bill_id } = unpaid!
   const text = html`${inv_no && html`Invoice ${inv_no}<br>`}<b>₹${money(amount)}</b>${cus_name && html`<br>${cus_name}`}`
@@ -89,13 +95,13 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
     if (mode.isOn || invoiceId === opened) void ask('posHoldPaid', { bill_id: invoiceId }) // the server knows by itself, a moment later
   })
 
-  /** The bill that `generate` makes is printed, and nobody is asked how it is paid. */
-  return async (generate: () => Promise<unknown>) => {
-    isLater = true
-    try {
-      await generate()
-    } finally {
-      isLater = false
-    }
+  const arm = (on: boolean) => void (isLater = on)
+  return {
+    arm,
+    /** The bill that `generate` makes is printed, and nobody is asked how it is paid. */
+    async during(generate: () => Promise<unknown>) {
+      arm(true)
+      await generate().finally(() => arm(false))
+    },
   }
 }

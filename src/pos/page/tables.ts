@@ -19,6 +19,10 @@ import { mode } from './mode.ts'
 import { askToCollect } from './pay-later.ts'
 import { askWaiter } from './waiters.ts'
 
+/** What a new bill says of its table; the server answers it with each reprint. */
+export const atTable = (seat: Seat | null) =>
+  seat && { table_id: seat.tableId, party_no: seat.partyNo, table_label: seat.tableName, waiter_id: seat.waiterId, waiter_name: seat.waiterName }
+
 interface Shown {
   bill: SaleBill
   counter: Pick<Counter, 'held' | 'generate' | 'sent' | 'later'>
@@ -87,7 +91,7 @@ const ways: Ways = {
   },
   sit,
   open: holdKey => floor.during(async () => (await now.counter.held.resume(holdKey)) === true),
-  generate: isPaidLater => (isPaidLater ? now.counter.later(now.counter.generate) : now.counter.generate()),
+  generate: isPaidLater => (isPaidLater ? now.counter.later.during(now.counter.generate) : now.counter.generate()),
   collect: row => askToCollect(row, now.bill),
   serve: row => serveGuests(now.bill, row),
   moved(from, to) {

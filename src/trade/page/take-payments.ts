@@ -60,10 +60,14 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     await open(saved.invoiceId, saved.old)
   })
 
-  /** Takes the payment of a bill that was saved earlier and is open on the page. */
-  async function openSaved(invoiceId: number) {
+  /** Takes the payment of a bill that was saved earlier and is open on the page. `wasPaid`: what becomes of one that has its payment by now. */
+  async function openSaved(invoiceId: number, wasPaid?: () => unknown) {
     const old = await settled(invoiceId).catch(() => null) // "not answered" is not "never paid"
     if (!old) return false
+    if (old.acc_id && wasPaid) {
+      await wasPaid()
+      return true
+    }
     bill.change({ savedId: invoiceId })
     void open(invoiceId, old)
     return true
