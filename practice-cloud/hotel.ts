@@ -118,12 +118,13 @@ export const hotel: Subsystem = {
 
   answers: {
     async hotelMeta_desk(_request, { db, user }) {
+      const offered = await db.query<Request>(
+        `SELECT ${listedProduct}, CASE WHEN p.room_no <> '' THEN 1 ELSE 0 END AS is_room FROM ${withBatch}
+         WHERE p.del_flag = 0 AND p.prod_cat = 0 ORDER BY p.prod_name`,
+      )
       return done({
         rooms: await db.query(`SELECT ${listedProduct}, ${roomFields} FROM ${withBatch} WHERE p.room_no <> '' AND p.del_flag = 0 ${inOrder}`),
-        products: await db.query(
-          `SELECT ${listedProduct}, p.prod_img AS img, CASE WHEN p.room_no <> '' THEN 1 ELSE 0 END AS is_room FROM ${withBatch}
-           WHERE p.del_flag = 0 AND p.prod_cat = 0 ORDER BY p.prod_name`,
-        ),
+        products: offered.map(({ prod_img, ...product }) => ({ ...product, img: prod_img })),
         customers: (await listedParties(db)).filter(({ cus_cat, id }) => cus_cat !== 1 && id !== 1000),
         facilities: await db.query(
           'SELECT f.*, p.prod_name FROM hotel_facility f JOIN prod_mas p ON p.id = f.prod_id WHERE f.del_flag = 0 ORDER BY f.fac_name',

@@ -24,7 +24,6 @@ const standsOn = {
   pos: ['orders'],
   booking: ['orders'],
   beats: ['orders', 'settlements'],
-  community: ['purchase'],
   vouchers: ['print'],
   capital: ['vouchers'],
   settlements: ['vouchers'],

@@ -1,6 +1,6 @@
 // The front desk of a hotel: its rooms, what they can have, who stays in them, and what the guests order.
 import type { Party, Product } from '../masters/operations.ts'
-import { type Accepted, type ApiReply, accepted, aside, both, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, aside, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { RoomState } from './rules/stay.ts'
 
 /** A room is a service of its own, with what a hotel must know of it beside. */
@@ -110,6 +110,16 @@ export interface Booking {
   inv_num: string
 }
 
+/** A photo of a room, which this PC keeps. */
+export interface Photo {
+  name: string
+  url: string
+  /** A small copy, for tiles and cards. */
+  small: string
+}
+/** `images`: those that the room has now; `skipped`: what couldn't be taken. */
+export type PhotoAnswer = { success: true; images: Photo[]; skipped: string[] } | { success: false; error: string }
+
 type ItemToSave = Pick<RoomServiceLine, 'prod_id' | 'qty' | 'rate'>
 export interface BookingToSave
   extends Pick<Booking, 'id' | 'room_id' | 'cus_id' | 'check_in' | 'in_time' | 'check_out' | 'out_time' | 'adults' | 'children' | 'room_rate' | 'remarks'> {
@@ -193,4 +203,11 @@ export const booking = {
   hotelRoomCheckDelete: read<Accepted, number>('hotelRoomCheckDelete_desk', { ...set, send: byId }),
   hotelFacilitySave: write<Accepted, FacilityToSave>('hotelFacilitySave_desk', { ...set, otherwise: told }),
   hotelFacilityDelete: write<Accepted, number>('hotelFacilityDelete_desk', { ...set, send: byId }),
+
+  /** The photos of rooms, by the rooms' ids; the first of each is its cover. */
+  roomPhotos: local<Record<string, Photo[]>, number[]>('read', {}),
+  /** `bytes` as base64. */
+  addRoomPhoto: local<PhotoAnswer, { roomId: number; name: string; bytes: string }>('aside', error => ({ success: false, error })),
+  deleteRoomPhoto: local<PhotoAnswer, { roomId: number; name: string }>('aside', error => ({ success: false, error })),
+  coverRoomPhoto: local<PhotoAnswer, { roomId: number; name: string }>('aside', error => ({ success: false, error })),
 }

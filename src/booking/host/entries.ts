@@ -5,6 +5,8 @@ import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { both } from '../../toolkit/rules/operations.ts'
+import type { Origin, OriginTable } from '../../trade/host/origins.ts'
+import type { Origins } from '../../trade/rules/origins.ts'
 import { type Booking, type BookingToSave, booking, type Ticket } from '../operations.ts'
 import { BILLED } from '../rules/stay.ts'
 
@@ -70,7 +72,18 @@ function sendOrders({ folder, session, cloud }: Pick<Host, 'folder' | 'session' 
   }
 }
 
-export const bookingWork = (host: Pick<Host, 'folder' | 'session' | 'cloud'>, unfinished: Unfinished) => ({
-  hotelBookingSave: saveBooking(unfinished),
-  hotelBookingKot: sendOrders(host),
-})
+/** The guest leaves when his bill is saved, whichever counter makes it. */
+const stay: Origin<NonNullable<Origins['stay']>> = {
+  word: 'the guest’s check-out',
+  async whyNot(cloud, { id }) {
+    const reply = await cloud.send(booking.hotelBookingGet, id)
+    const saved = both(reply) ? (reply.data as Booking | null) : undefined
+    if (saved && saved.book_stat >= BILLED) return `${saved.book_no} is already ${saved.book_stat === BILLED ? 'checked out' : 'cancelled'}.`
+  },
+  close: (cloud, { id, clean }, bill_id) => cloud.send(booking.hotelBookingCheckout, { id, bill_id, clean }),
+}
+
+export const bookingWork = (host: Pick<Host, 'folder' | 'session' | 'cloud'>, unfinished: Unfinished, origins: OriginTable) => {
+  origins.add({ stay })
+  return { hotelBookingSave: saveBooking(unfinished), hotelBookingKot: sendOrders(host) }
+}

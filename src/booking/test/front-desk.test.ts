@@ -7,6 +7,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import type { Host } from '../../core/host/host.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
+import { openOrigins } from '../../trade/host/origins.ts'
 import { bookingWork } from '../host/entries.ts'
 
 const now = today(new Date())
@@ -87,7 +88,7 @@ test('a booking and a ticket whose answers got lost are there once', async () =>
   const page = { tell() {} }
   let reads = Number.POSITIVE_INFINITY // until the line is cut
   const must = (...asked: Parameters<typeof host.must>) => (reads-- > 0 ? host.must(...asked) : Promise.reject(new Error('Network error')))
-  const work = bookingWork({ folder, session, cloud: { asNow: () => ({ ...host, must }) } } as unknown as Host, openSaves())
+  const work = bookingWork({ folder, session, cloud: { asNow: () => ({ ...host, must }) } } as unknown as Host, openSaves(), openOrigins())
   const save = (items: { prod_id: number; qty: number; rate: number }[]) => work.hotelBookingSave({ ...stay(now, after(2)), check_in_now: 0, items }, page)
 
   cloud.misbehave('hotelBookingSave_desk', 'lost', 1)

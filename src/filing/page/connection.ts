@@ -26,7 +26,6 @@ interface Options {
   onChange?: (session: PortalSession) => void
   /** A login step was done: the log has it. */
   onStep?: () => void
-  onConnected?: () => void
   face?: keyof typeof faces
   /** Shows the connection in a few words. */
   pill?: HTMLElement
@@ -35,10 +34,7 @@ export type Connection = ReturnType<typeof openConnection>
 
 const MINUTE_MS = 60_000
 
-export function openConnection(
-  place: HTMLElement,
-  { gstin, returnType, onChange = () => {}, onStep = () => {}, onConnected = () => {}, face = 'box', pill }: Options,
-) {
+export function openConnection(place: HTMLElement, { gstin, returnType, onChange = () => {}, onStep = () => {}, face = 'box', pill }: Options) {
   const { leaving, shared, connected } = faces[face]
   const call = portalOf(gstin, returnType)
   let session: PortalSession = { active: false }
@@ -108,7 +104,6 @@ export function openConnection(
       if (!reply.success) return showError(reply, 'OTP not accepted')
       become(reply.session ?? { active: true })
       ui.toast('Connected to the GST portal', 'success', connected.text, connected.lasts)
-      onConnected()
     })
   }
 

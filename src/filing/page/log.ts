@@ -74,7 +74,5 @@ export function openLog(place: HTMLElement, { call, gstin, period, name, words, 
     else if (button?.dataset.entry) void busy(button, '', () => view(Number(button.dataset.entry)))
   })
   show([])
-  /** The id of the latest entry. */
-  const newest = () => rows[0]?.id ?? 0
-  return { show, refresh, newest }
+  return { show, refresh }
 }

@@ -90,9 +90,8 @@ function installScrolling() {
   the('#quickNavScrollLeft').addEventListener('click', () => scroll(-SCROLL))
   the('#quickNavScrollRight').addEventListener('click', () => scroll(SCROLL))
   addKeys([
-    // A form in steps goes back and on by them.
-    { key: 'Alt+ArrowLeft', layer: 'standard', act: () => scroll(-SCROLL) },
-    { key: 'Alt+ArrowRight', layer: 'standard', act: () => scroll(SCROLL) },
+    { key: 'Alt+ArrowLeft', layer: 'frame', act: () => scroll(-SCROLL) },
+    { key: 'Alt+ArrowRight', layer: 'frame', act: () => scroll(SCROLL) },
   ])
   new ResizeObserver(() => bar.parentElement!.classList.toggle('scrolls', bar.scrollWidth > bar.clientWidth)).observe(bar)
 }

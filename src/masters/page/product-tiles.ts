@@ -99,12 +99,14 @@ interface Own<P extends Product> {
   /** What a tap says: "Add to bill". */
   says: string
   pick(product: P): unknown
+  /** What is chosen can be lessened on its tile, by a small button called `less`. */
+  steps?: true
   /** A small button was pressed, named by its `data-does`. */
   act?(does: string, product: P): unknown
   nothing(): string
 }
 
-export function showTiles<P extends Product>(box: HTMLElement, { code, price, tools, says, pick, act, nothing }: Own<P>) {
+export function showTiles<P extends Product>(box: HTMLElement, { code, price, tools, says, pick, steps, act, nothing }: Own<P>) {
   const rows = keptRows(box)
   let products: readonly P[] = []
   let most = STEP
@@ -118,8 +120,12 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
     return html`<div class="dish${qty && ' on-bill'}" data-id="${product.id}"><button type="button" class="dish-pick" title="${product.prod_name}">${
       product.picture || product.prod_img ? picture(product) : letter(product)
     }${known && html`<small>${known}</small>`}<span class="dish-name">${product.prod_name}</span><b>₹${rupees(price(product))}</b><span class="dish-add" title="${says}">${
-      qty ? count.format(qty) : '+'
-    }</span></button></div>`
+      qty && !steps ? count.format(qty) : '+'
+    }</span></button>${
+      steps &&
+      qty &&
+      html`<span class="dish-steps"><button type="button" tabindex="-1" data-does="less" aria-label="One less">−</button><b>${count.format(qty)}</b></span>`
+    }</div>`
   }
   const elementOf = (id: number) => box.querySelector<HTMLElement>(`[data-id="${id}"]`)
   const productOf = (element: Element) => shown.get(Number(element.closest<HTMLElement>('[data-id]')?.dataset.id))

@@ -24,7 +24,7 @@ export interface HeldLine {
   productDiscount?: number
   free_qty?: number
   serial_num?: string
-  isServed?: true
+  isServed?: BillingItem['isServed']
   areaPrice?: BillingItem['areaPrice']
 }
 

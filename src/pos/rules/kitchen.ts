@@ -26,8 +26,10 @@ export const numbered = (numbers: Cooking['numbers']) => numbers.map(number => `
 /** By product, what is to be on the table; what is given free is cooked, too. */
 function ordered(lines: readonly Line[]) {
   const dishes = new Map<string, { name: string; qty: number }>()
-  for (const { id, prod_name, qty, free_qty, isServed } of lines)
-    if (!isServed) dishes.set(String(id), { name: prod_name, qty: exact((dishes.get(String(id))?.qty ?? 0) + qty + free_qty) })
+  for (const { id, prod_name, qty, free_qty, isServed = 0 } of lines) {
+    const more = isServed === true ? 0 : exact(qty + free_qty - isServed)
+    if (more > 0) dishes.set(String(id), { name: prod_name, qty: exact((dishes.get(String(id))?.qty ?? 0) + more) })
+  }
   return dishes
 }
 

@@ -82,6 +82,21 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
     }
   }
 
+  /** Small copies of pictures that stay where they are, each made when a page first asks for it. */
+  function copies(kind: string, whole: (name: string) => Promise<Buffer | undefined>) {
+    const small = shelf(kind)
+    const read = shelves.get(kind)!
+    async function make(name: string) {
+      const picture = await whole(name)
+      if (!picture) return
+      const made = await reduced(`data:;base64,${picture.toString('base64')}`)
+      small.add(name, made)
+      return made
+    }
+    shelves.set(kind, name => read(name) ?? make(name))
+    return small
+  }
+
   const waiting: { picture: string; done: (made: Buffer) => void; fail: (error: unknown) => void }[] = []
   let isWorking = false
   /** All that a page asks for at once are made in one go. */
@@ -108,6 +123,9 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
   return {
     shelf,
     smallShelf,
+    copies,
+    /** Pictures that lie somewhere of their own. */
+    serve: (kind: string, read: (name: string) => Promise<Buffer | undefined>) => void shelves.set(kind, read),
     /** The picture at a path, where there is one. */
     at(path: string): Promise<Served | number> | undefined {
       const [, kind = '', name = '', ...more] = path.split('/')

@@ -19,8 +19,11 @@ export const steppedMarkup = (steps: FormStep[]) => html`<ol class="q-stepper">$
 const backAndNext = html`<span class="q-step-nav"><button type="button" class="btn btn-quiet" data-step-back>Back</button>
   <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`
 
-/** Shows one panel at a time, and how far the user is. What leads from one to the next is the form's own. */
-export function stepPanels(form: HTMLElement) {
+/**
+ * Shows one panel at a time, and how far the user is. What leads from one to the next is the form's own. `mayLeave` is asked of each step before a
+ * later one opens.
+ */
+export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolean | Promise<boolean> = () => true) {
   const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
   const heads = [...form.querySelectorAll<HTMLElement>('.q-stepper-step')]
   const steps = {
@@ -34,6 +37,16 @@ export function stepPanels(form: HTMLElement) {
         head.classList.toggle('active', index === steps.now)
         head.classList.toggle('done', index < steps.now)
       })
+    },
+    /** Answers whether the step is open now: one before it may keep the user, and shows then. */
+    async go(step: number) {
+      for (let at = steps.now; at < step; at++) {
+        if (await mayLeave(at)) continue
+        steps.show(at)
+        return false
+      }
+      steps.show(step)
+      return true
     },
   }
   return steps

@@ -270,7 +270,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       void reload() // what stands in the way may be new there
       return tell(typeof saved === 'string' ? { title: titles.notSaved, text: saved || texts.notSaved, icon: 'error' } : saved)
     }
-    if (options.saved && options.saved(entry, isNew) !== false) return
+    if (options.saved && (await options.saved(entry, isNew)) !== false) return
     const changed = editing && options.list.record(editing)
     begin()
     if (options.staysInForm) {

@@ -3,8 +3,8 @@
 import type { Party } from '../../masters/operations.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { ui } from '../../toolkit/page/ui.ts'
-import type { Markup } from '../../toolkit/rules/html.ts'
+import { type Question, ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import type { BillingItem } from '../rules/line.ts'
@@ -18,11 +18,22 @@ interface Kind {
   isSoldAnew?: true
   /** Goods must be in stock, as if they had been typed; nothing keeps them back. */
   asksStock?: true
-  /** The kitchen hears nothing of them: they were served, or never cooked. */
-  isServed?: true
+  /** The kitchen hears nothing of them: they were served, or never cooked. `more`: but of what is added to them. */
+  isServed?: true | 'more'
+  /** Asks whether goods that are short are added all the same. */
+  anyway?: (short: readonly Short[], lost: readonly string[]) => Question
   /** What the user is told of lines that could not be added. */
   lost?: (names: string[]) => [title: string, text: string | Markup, icon?: 'info']
 }
+
+/** More of a product than there is. */
+export interface Short {
+  name: string
+  qty: number
+  available: number
+}
+const why = ({ name, qty, available }: Short) => html`<li><b>${name}</b> × ${qty} — out of stock (available ${available})</li>`
+const notAdded = (lines: Markup[]) => html`These were not added:<ul class="not-added">${lines}</ul>`
 
 export const kinds = {
   /** A saved bill, to be corrected: it shows what it has sold. */
@@ -37,6 +48,19 @@ export const kinds = {
       `${length} item(s) from this sales order couldn't be auto-added (insufficient current stock, or the product no longer exists). Please add ${length > 1 ? 'them' : 'it'} manually if still needed, then generate the invoice as usual.`,
     ],
   },
+  /** The nights and extras of a hotel's guest, and what he has eaten. */
+  stay: {
+    isAdded: true,
+    isSoldAnew: true,
+    asksStock: true,
+    isServed: 'more',
+    anyway: (short, lost) => ({
+      title: 'Some lines need attention',
+      text: html`${notAdded([...lost.map(text => html`<li>${text}</li>`), ...short.map(why)])}“Add anyway” adds the out-of-stock items with <b>Skip stock check</b>, the same as ticking it yourself.`,
+      ...{ yes: 'Add anyway', no: 'Leave them out', icon: 'warning' },
+    }),
+    lost: names => ['Some lines need attention', notAdded(names.map(text => html`<li>${text}</li>`))],
+  },
   /** Its page names what is gone for as long as it is open. */
   purchaseOrder: { isAdded: true, isSoldAnew: true },
   /** Put aside at a counter; its dishes are cooked already. */
@@ -45,8 +69,6 @@ export const kinds = {
     asksStock: true,
     lost: names => ['Resumed with changes', `These items could not be added back: ${names.join(', ')}`],
   },
-  /** What a partner has sold: its rates and discounts. What isn't among the own products is settled on the page. */
-  sharedBill: { isSoldAnew: true },
 } satisfies Record<string, Kind>
 
 interface Content<State> {
@@ -57,14 +79,9 @@ interface Content<State> {
   changes: Partial<State>
 }
 
-interface Found {
-  party?: Party | null
-  isWhole: boolean
-}
-
 interface Stored<State> {
   /** Whom it is for, and whether the catalogue has all of it. */
-  find(catalogue: Catalogue): Found | Promise<Found>
+  find(catalogue: Catalogue): { party?: Party | null; isWhole: boolean }
   /** What decides on its prices; it is there before its party. */
   terms?: Partial<State>
   /** What it holds, at the prices that the bill has by then. */
@@ -77,16 +94,21 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   let found = await bill.lookUp(() => find(bill.catalogue))
   if (kind.isSoldAnew && !(found.party && found.isWhole)) {
     await ui.busy('Loading products…', bill.renewCatalogue)
-    found = await find(bill.catalogue)
+    found = find(bill.catalogue)
   }
   if (terms) bill.change(terms)
   if (found.party) await bill.setParty(found.party)
 
   const { lines, lost = [], changes } = content()
   const { there, short } = kind.asksStock ? await inStock(bill, lines) : { there: lines, short: [] }
-  const added = kind.isServed ? there.map(line => ({ ...line, isServed: true as const })) : there
-  bill.change({ ...changes, lines: kind.isAdded ? [...bill.now.lines, ...added] : added })
-  const missing = [...lost, ...short]
+  const served = (added: BillingItem[]) =>
+    kind.isServed ? added.map(line => ({ ...line, isServed: kind.isServed === 'more' ? line.qty + line.free_qty : (true as const) })) : added
+  bill.change({ ...changes, lines: [...(kind.isAdded ? bill.now.lines : []), ...served(there)] })
+  const names = short.map(({ name }) => `${name} (Out of Stock)`)
+  const isAsked = kind.anyway !== undefined && short.length > 0
+  if (isAsked && !(await ui.ask(kind.anyway!(short, lost)))) return { party: found.party, missing: [...lost, ...names] }
+  if (isAsked) bill.change({ lines: [...bill.now.lines, ...served(lines.filter(line => !there.includes(line)))] })
+  const missing = isAsked ? lost : [...lost, ...names]
   if (kind.lost && missing.length > 0) await ui.alert(...kind.lost(missing))
   return { party: found.party, missing }
 }
@@ -95,7 +117,12 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
 async function inStock(bill: Bill, lines: BillingItem[]) {
   const wanted = new Map<number, { line: BillingItem; qty: number }>()
   for (const line of lines) wanted.set(line.id, { line, qty: (wanted.get(line.id)?.qty ?? 0) + line.qty + line.free_qty })
-  const short = new Set<number>()
-  await Promise.all([...wanted].map(async ([id, { line, qty }]) => qty > (await availableFor(bill, line)) && short.add(id)))
-  return { there: lines.filter(({ id }) => !short.has(id)), short: [...short].map(id => `${wanted.get(id)!.line.prod_name} (Out of Stock)`) }
+  const short = new Map<number, Short>()
+  await Promise.all(
+    [...wanted].map(async ([id, { line, qty }]) => {
+      const available = await availableFor(bill, line)
+      if (qty > available) short.set(id, { name: line.prod_name, qty, available: Math.max(available, 0) })
+    }),
+  )
+  return { there: lines.filter(({ id }) => !short.has(id)), short: [...short.values()] }
 }

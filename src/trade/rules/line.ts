@@ -18,8 +18,8 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   part_wdv: number
   serial_num: string
   ecom_batch_id: number | null
-  /** The kitchen has nothing to do with it. */
-  isServed?: true
+  /** The kitchen has nothing to do with it, or only with what is more than this. */
+  isServed?: true | number
   /** Where its area costs more: its price without that, and what the area adds. */
   areaPrice?: { base: number; extra: number }
   /** Where customers have prices of their own: the usual one, that of this customer, and whether it isn't known yet. */

@@ -1,6 +1,7 @@
 // Advances: money from customers, to suppliers, towards expenses and to employees, before there is a bill.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
@@ -169,6 +170,13 @@ const form: Editor<Advance> = {
   focus: () => dateBox('adv_date').focus(),
 }
 
+/** A hotel's booking waits for it, and its page takes it up again. */
+const forBooking = query.get('from') === 'booking'
+const backToBooking = () => go('booking', { resume: 1 })
+async function offerBooking(text: string) {
+  if (await ui.ask({ title: 'Saved', text, yes: 'Back to Booking', no: 'Stay Here', icon: 'success' })) backToBooking()
+}
+
 const page = voucherPage<AdvanceRow, Advance, Advance>({
   title: 'Advance Payment',
   ids: { form: 'advanceForm', create: 'create', save: 'saveBtn', cancel: 'cancelEditBtn' },
@@ -203,6 +211,7 @@ const page = voucherPage<AdvanceRow, Advance, Advance>({
     return saveVoucher({ kind: 'advance', voucher: advance, party })
   },
   says: 'Advance saved successfully.',
+  ...(forBooking && { leads: offerBooking }),
   remove: id => ask('deleteAdvance', id),
 })
 
@@ -217,8 +226,28 @@ the('[role=tablist]').insertAdjacentHTML(
 addKeys(types.map(name => ({ key: buttons[name].key, label: buttons[name].label, says: buttons[name].says, act: () => void choose(name) })))
 for (const name of types) the(`#${buttons[name].id}`).addEventListener('click', () => void choose(name))
 
+/** Its guest, also one whom the list doesn't have yet. */
+function chooseGuest() {
+  const guest = query.get('cus')
+  if (!forBooking || !guest || query.has('edit') || editing !== null) return
+  const box = the<HTMLSelectElement>('#cus_id')
+  if (![...box.options].some(({ value }) => value === guest)) box.add(new Option(query.get('cusName') || `Customer #${guest}`, guest))
+  box.value = guest
+  box.dispatchEvent(new Event('change', { bubbles: true }))
+  the('#adv_amt').focus()
+}
+if (forBooking) {
+  the('#advanceForm').insertAdjacentHTML(
+    'beforebegin',
+    html`<div class="for-booking"><b>Advance for Hotel Booking</b><button type="button" class="btn btn-quiet" id="backToBooking">Back to Booking</button></div>`
+      .text,
+  )
+  the('#backToBooking').addEventListener('click', backToBooking)
+}
+
 showType(type)
 setToday('adv_date')
 await parties
 await page.reload()
+chooseGuest()
 await page.openNamed(async open => open())

@@ -39,6 +39,8 @@ export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
   }
   /** Said after a save. */
   says?: string
+  /** Says it of a new one in its own way, with a way to where it is needed. */
+  leads?: (says: string) => unknown
   remove: (id: number) => Promise<Accepted>
 }
 
@@ -57,6 +59,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   after,
   days,
   says,
+  leads,
   remove,
   ...options
 }: VoucherPageOptions<Row, Entry, Whole>) {
@@ -83,8 +86,9 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
     ...(days && { listed: byDay(days) }),
     remove: async ({ id }) => whyNot(await remove(id)),
     ...(says && {
-      saved() {
-        ui.toast('Saved', 'success', says, 1200)
+      async saved(_entry, isNew) {
+        if (isNew && leads) await leads(says)
+        else ui.toast('Saved', 'success', says, 1200)
         return false
       },
     }),

@@ -1,0 +1,1 @@
+import './stay-on-bill.ts'

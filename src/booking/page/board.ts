@@ -1,0 +1,188 @@
+// The rooms of a day, floor by floor. It is read again every minute, and what didn't change stays as it is, with the cursor.
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { keptRows } from '../../toolkit/page/kept-rows.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Board, BoardRoom } from '../operations.ts'
+import { floorsOf, type Looked, roomsFor, tagOf } from '../rules/board.ts'
+import { type RoomState, stateWords } from '../rules/stay.ts'
+import { counted, dmy, rupees, time } from '../rules/words.ts'
+
+export const stateIcons: Record<RoomState, string> = {
+  available: 'bi-door-open',
+  occupied: 'bi-person-fill',
+  reserved: 'bi-calendar-check',
+  cleaning: 'bi-bucket',
+  oos: 'bi-slash-circle',
+}
+const others = { arrivals: 'Arrivals', departures: 'Departures', overdue: 'Overdue' }
+const AGAIN_MS = 60_000
+
+export const boardMarkup = html`<div class="day">${Object.entries(stateWords).map(
+  ([state, word]) =>
+    html`<button type="button" class="${state}" data-state="${state}" aria-pressed="false"><i class="bi ${stateIcons[state as RoomState]}"></i><b>–</b>${word}</button>`,
+)}${Object.entries(others).map(([count, word]) => html`<span data-count="${count}"><b>–</b>${word}</span>`)}</div>
+  <div class="filters"><div class="tabs" id="floorTabs"></div><input type="search" class="form-control list-search" id="roomSearch" placeholder="Room, guest, phone, booking" aria-label="Room, guest, phone, booking" autocomplete="off"></div>
+  <div class="floors" id="floors"></div>`
+
+interface Does {
+  /** The small copy of its first photo. */
+  cover(id: number): string | undefined
+  open(room: BoardRoom): unknown
+  housekeeping(room: BoardRoom): unknown
+  addRoom(): unknown
+}
+
+export function showBoard({ cover, open, housekeeping, addRoom }: Does) {
+  const pane = the('#boardPane')
+  const box = the('#floors')
+  const day = the<HTMLInputElement>('#boardDate')
+  const search = the<HTMLInputElement>('#roomSearch')
+  const sections = keptRows(box)
+  const looked: Looked = { typed: '' }
+  let board: Board | undefined
+  /** Why the one of this day isn't there. */
+  let failed = ''
+
+  const footer = ({ state, booking, rate_day, next_in }: BoardRoom): Markup => {
+    const icon = html`<i class="bi ${stateIcons[state]}"></i>`
+    if (state === 'occupied') return html`${icon}Checked In<strong>${booking?.cus_name}</strong>`
+    if (state === 'reserved') return html`${icon}Reserved${booking?.in_time && ` · ${time(booking.in_time)}`}<strong>${booking?.cus_name}</strong>`
+    if (state !== 'available') return html`${icon}${stateWords[state]}`
+    return html`${icon}<strong>${rupees(rate_day)}</strong> / day${next_in && html`<small>Next: ${dmy(next_in)}</small>`}`
+  }
+  const tile = (room: BoardRoom) => {
+    const { id, state, room_no, room_type } = room
+    const [says, isUrgent] = tagOf(room, board!.date) ?? []
+    const photo = cover(id)
+    return html`<div class="room ${state}"><button type="button" class="room-open" data-room="${id}" title="${stateWords[state]}"><b>${room_no}</b><small>${room_type}</small>${photo && html`<img src="${photo}" alt="" loading="lazy">`}${
+      says && html`<em class="${!isUrgent && 'warn'}">${says}</em>`
+    }<span>${footer(room)}</span></button><button type="button" class="icon-row" tabindex="-1" data-menu="${id}" title="Housekeeping status" aria-label="Housekeeping status of room ${room_no}"><i class="bi bi-three-dots-vertical"></i></button></div>`
+  }
+  const empty = (title: string, text: string, more?: Markup) => [
+    ['empty', html`<div class="sheet empty"><h2>${title}</h2><p>${text}</p>${more}</div>`] as const,
+  ]
+
+  function draw() {
+    if (!board)
+      return void (
+        failed &&
+        sections.show(empty('The rooms could not be read', failed, html`<button type="button" class="btn btn-quiet" id="readAgain">Try again</button>`))
+      )
+    const { counts, rooms } = board
+    for (const button of pane.querySelectorAll<HTMLElement>('.day > *')) {
+      const name = (button.dataset.state ?? button.dataset.count) as keyof Board['counts']
+      const count = Number(counts[name]) || 0
+      the('b', button).textContent = String(count)
+      if (button.dataset.state) button.ariaPressed = String(looked.state === name)
+      if (name === 'overdue') button.classList.toggle('bad', count > 0)
+    }
+    const floors = floorsOf(board)
+    if (!floors.some(([name]) => name === looked.floor)) looked.floor = undefined
+    the('#floorTabs').innerHTML = html`${[['', rooms.length] as const, ...floors].map(
+      ([name, count]) =>
+        html`<button type="button" class="tab ${name === (looked.floor ?? '') && 'active'}" data-floor="${name}">${name || 'All Floors'} <small>${count}</small></button>`,
+    )}`.text
+    if (rooms.length === 0) {
+      const add = html`<button type="button" class="btn btn-primary" id="firstRoom">Add Room</button>`
+      return void sections.show(empty('No rooms yet', 'Create your rooms in Room Master — number, floor, type, rate and photos.', add))
+    }
+    const found = roomsFor(board, looked)
+    if (found.length === 0) return void sections.show(empty('No rooms match', 'Clear the search or status filter.'))
+    sections.show(
+      found.map(([name, rooms]) => [
+        name,
+        html`<section><h2>${name} <span class="muted">${counted(rooms.length, 'room')}</span></h2><div class="rooms">${rooms.map(tile)}</div></section>`,
+      ]),
+    )
+  }
+
+  const shownDay = () => day.value || today(new Date())
+  const take = latest(
+    async () => ({ date: shownDay(), read: (await must('hotelBoard', { date: shownDay() }))! }),
+    ({ read }) => {
+      board = read
+      failed = ''
+      draw()
+    },
+  )
+  /** Asked quietly, a failure leaves the board as it is; otherwise it is never shown for another day. */
+  async function load(quietly = false) {
+    try {
+      await take()
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      if (quietly) return
+      if (board?.date === shownDay()) return void ui.alert('Booking', error.message, 'error')
+      board = undefined
+      failed = error.message
+      draw()
+    }
+  }
+
+  const roomOf = (id: string | undefined) => board?.rooms.find(room => room.id === Number(id))
+  pane.addEventListener('click', ({ target }) => {
+    const pressed = (target as Element).closest<HTMLElement>('button')
+    if (!pressed) return
+    const { room, menu, state, floor } = pressed.dataset
+    const chosen = roomOf(room ?? menu)
+    if (chosen) return void (room ? open(chosen) : housekeeping(chosen))
+    if (pressed.id === 'firstRoom') return void addRoom()
+    if (pressed.id === 'readAgain') return void load()
+    if (state) looked.state = looked.state === state ? undefined : (state as RoomState)
+    if (floor !== undefined) looked.floor = floor || undefined
+    draw()
+  })
+  search.addEventListener('input', () => {
+    looked.typed = search.value
+    draw()
+  })
+  day.addEventListener('change', () => void load())
+
+  // ---- keys
+
+  const tiles = () => [...box.querySelectorAll<HTMLElement>('.room-open')]
+  const isHere = () => !pane.hidden && !topModal()
+  function walk(by: (columns: number) => number) {
+    const all = tiles()
+    const place = all.indexOf(document.activeElement as HTMLElement)
+    const grid = document.activeElement?.closest('.rooms')
+    const columns = grid ? getComputedStyle(grid).gridTemplateColumns.split(' ').length : 1
+    const next = all[Math.min(Math.max(place + by(columns), 0), all.length - 1)]
+    next?.focus()
+    next?.scrollIntoView({ block: 'nearest' })
+  }
+  const isOnTile = () => isHere() && document.activeElement!.matches('.room-open')
+  const ways: Record<string, (columns: number) => number> = {
+    ArrowLeft: () => -1,
+    ArrowRight: () => 1,
+    ArrowUp: columns => -columns,
+    ArrowDown: columns => columns,
+  }
+  addKeys([
+    ...Object.entries(ways).map(([key, by]) => ({ key, when: isOnTile, act: () => walk(by) })),
+    // From the search, or from nowhere, to the first room that is shown.
+    ...['ArrowDown', 'Enter'].map(key => ({
+      key,
+      when: () => isHere() && (document.activeElement === search || (document.activeElement === document.body && key === 'ArrowDown')),
+      act: () => tiles()[0]?.focus(),
+    })),
+  ])
+
+  setInterval(() => void (isHere() && !document.hidden && board && load(true)), AGAIN_MS)
+  return {
+    load,
+    draw,
+    get now() {
+      return board
+    },
+    day: shownDay,
+    /** The room that was worked on has the cursor again. */
+    focus: (id?: number) => (box.querySelector<HTMLElement>(`[data-room="${id}"]`) ?? tiles()[0])?.focus(),
+  }
+}

@@ -1,0 +1,19 @@
+// An amount that runs from what it showed to what it is now.
+import { rupees } from '../rules/words.ts'
+
+const LASTS_MS = 420
+const shown = new WeakMap<HTMLElement, number>()
+
+export function countMoney(element: HTMLElement, to: number) {
+  const from = shown.get(element) ?? 0
+  shown.set(element, to)
+  if (Math.abs(to - from) < 0.01) return void (element.textContent = rupees(to))
+  const began = performance.now()
+  const frame = (now: number) => {
+    if (shown.get(element) !== to) return // a newer amount counts now
+    const part = Math.min(Math.max(now - began, 0) / LASTS_MS, 1)
+    element.textContent = rupees(from + (to - from) * (1 - (1 - part) ** 3))
+    if (part < 1) requestAnimationFrame(frame)
+  }
+  requestAnimationFrame(frame)
+}

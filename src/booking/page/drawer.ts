@@ -1,0 +1,168 @@
+// The drawer of one booking: what it is about above, its sum and what can be done below, the rest between them scrolls.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Booking } from '../operations.ts'
+import { BILLED, bookingWords, CANCELLED, INSIDE, RESERVED, unsent } from '../rules/stay.ts'
+import { dayAndTime, dmy, guestsOf, moment, phoneOf, rupees } from '../rules/words.ts'
+import { type Desk, doneOr, readOr } from './desk.ts'
+import { sendToKitchen } from './kitchen.ts'
+
+export const badge = (stat: number) => html`<span class="badge-soft ${['reserved-badge', '', 'good', 'off'][stat] ?? ''}">${bookingWords[stat]}</span>`
+export const facilityIcon = (icon: string | null | undefined) => html`<i class="bi ${icon || 'bi-stars'}"></i>`
+
+const facts = (rows: [name: string, value: string | Markup | false | null | undefined][], look = '') =>
+  html`<dl class="${look}">${rows.map(([name, value]) => value && html`<dt>${name}</dt><dd>${value}</dd>`)}</dl>`
+
+type Word = 'checkin' | 'items' | 'edit' | 'cancel' | 'kot' | 'checkout' | 'invoice'
+
+function buttonsOf({ book_stat, bill_id, inv_num, items }: Booking): [word: Word, says: string, isWide?: boolean][] {
+  if (book_stat === RESERVED)
+    return [
+      ['checkin', 'Check In'],
+      ['items', 'Room Service'],
+      ['edit', 'Edit'],
+      ['cancel', 'Cancel'],
+      ['checkout', 'Check Out & Bill', true],
+    ]
+  if (book_stat === INSIDE)
+    return [
+      ['items', 'Room Service'],
+      ['edit', 'Edit'],
+      ...(unsent(items).length > 0 ? [['kot', 'Print KOT', true] as [Word, string, boolean]] : []),
+      ['checkout', 'Check Out & Generate Invoice', true],
+    ]
+  return book_stat === BILLED && bill_id ? [['invoice', `Open Invoice ${inv_num}`, true]] : []
+}
+
+interface Does {
+  desk: () => Promise<Desk>
+  edit(booking: Booking, what: 'edit' | 'items' | 'checkout'): unknown
+  /** The server has changed it. */
+  changed(): unknown
+}
+
+export function bookingDrawer({ desk, edit, changed }: Does) {
+  const modal =
+    addElement(html`<div class="modal drawer" id="bookingDrawer" tabindex="-1" aria-labelledby="drawerGuest"><div class="modal-dialog"><div class="modal-content">
+    <div class="drawer-head"><b class="drawer-room"></b><div><h2 id="drawerGuest"></h2><span class="drawer-marks"></span></div><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)" aria-label="Close"></button></div>
+    <div class="drawer-body" tabindex="-1"></div><div class="drawer-foot"></div></div></div></div>`)
+  const foot = the('.drawer-foot', modal)
+  let booking!: Booking
+
+  function draw({ beforeGst }: Desk) {
+    const { book_stat, check_out, facilities, items } = booking
+    const isOpenStay = book_stat < BILLED
+    const isLate = book_stat === INSIDE && check_out <= today(new Date())
+    the('.drawer-room', modal).textContent = booking.room_no
+    the('h2', modal).textContent = booking.cus_name || 'Guest'
+    the('.drawer-marks', modal).innerHTML =
+      html`${badge(book_stat)} <span class="muted">${booking.book_no}</span>${isLate && html` <span class="badge-soft bad">Overdue</span>`}`.text
+    the('.drawer-body', modal).innerHTML = html`<h3>Stay</h3>${facts([
+      ['Room', `${booking.room_no} (${booking.room_type})`],
+      ['Check In', dayAndTime(booking.check_in, booking.in_time)],
+      ['Check Out', dayAndTime(check_out, booking.out_time)],
+      ['Nights', String(booking.nights)],
+      ['Guests', guestsOf(booking)],
+      ['Checked in at', booking.checked_in_at && moment(booking.checked_in_at)],
+      ['Checked out at', booking.checked_out_at && moment(booking.checked_out_at)],
+      ['Remarks', booking.remarks],
+    ])}
+      <h3>Customer</h3>${facts([
+        ['Name', booking.cus_name],
+        ['Mobile', phoneOf(booking.cus_phone) || '-'],
+        ['GSTIN', booking.gst_num],
+      ])}
+      ${facilities.length > 0 && html`<h3>Facilities</h3><p>${facilities.map(({ icon, fac_name }) => html`<span class="facility">${facilityIcon(icon)}${fac_name}</span>`)}</p>`}
+      ${
+        items.length > 0 &&
+        html`<h3>Room Service</h3>${facts(
+          items.map(({ item_name, qty, amount }) => [`${item_name} × ${qty}`, rupees(amount)]),
+          'sums',
+        )}`
+      }
+      <h3>Amount</h3>${facts(
+        [
+          [`Room (${rupees(booking.room_rate)} × ${booking.nights})`, rupees(booking.room_amt)],
+          ['Facilities', rupees(booking.fac_amt)],
+          ['Room Service', rupees(booking.item_amt)],
+          ['Invoice', booking.inv_num],
+        ],
+        'sums',
+      )}`.text
+    const buttons = buttonsOf(booking)
+    foot.innerHTML = html`<div class="total"><span>Total${isOpenStay && beforeGst && ' (before GST)'}</span><b>${rupees(booking.tot_amt)}</b></div>
+      ${buttons.map(
+        ([word, says, isWide], place) =>
+          html`<button type="button" class="btn ${place === buttons.length - 1 && book_stat !== BILLED ? 'btn-primary' : 'btn-quiet'} ${isWide && 'wide'}" data-word="${word}">${says}</button>`,
+      )}`.text
+  }
+  const close = () => closeModal(modal)
+
+  /** Also the one that is open, as the server has it now. */
+  const open = once(async (id: number) => {
+    const read = await readOr(() => ui.busy('Loading booking...', () => Promise.all([must('hotelBookingGet', id), desk()])))
+    if (!read?.[0]) return
+    booking = read[0]
+    draw(read[1])
+    if (isOpen(modal.id)) return foot.querySelector('button')?.focus()
+    void openModal(modal)
+    foot.querySelector('button')?.focus()
+  })
+
+  const words: Record<Word, () => unknown> = {
+    async checkin() {
+      const { id, check_in, cus_name, room_no } = booking
+      const early = check_in > today(new Date())
+      if (
+        early &&
+        !(await ui.ask({
+          title: 'Early check-in?',
+          text: `This booking starts on ${dmy(check_in)}. Check the guest in now?`,
+          yes: 'Yes, Check In',
+          no: 'Cancel',
+        }))
+      )
+        return
+      if (!(await doneOr('Checking in...', () => ask('hotelBookingCheckIn', id)))) return
+      close()
+      ui.toast(`${cus_name || 'Guest'} checked in to Room ${room_no}`)
+      return changed()
+    },
+    async cancel() {
+      const { id, book_no, room_no, cus_name } = booking
+      const text = `${book_no} · Room ${room_no} · ${cus_name}`
+      if (!(await ui.ask({ title: 'Cancel booking?', text, yes: 'Yes, Cancel Booking', no: 'No', loses: true }))) return
+      if (!(await doneOr('Cancelling...', () => ask('hotelBookingCancel', id)))) return
+      close()
+      ui.toast(`Booking ${book_no} cancelled — Room ${room_no} is free`)
+      return changed()
+    },
+    async kot() {
+      await sendToKitchen(booking)
+      return open(booking.id)
+    },
+    invoice: () => go('billing', { edit: booking.bill_id }),
+    edit: () => leadTo('edit'),
+    items: () => leadTo('items'),
+    checkout: () => leadTo('checkout'),
+  }
+  function leadTo(what: 'edit' | 'items' | 'checkout') {
+    close()
+    return edit(booking, what)
+  }
+  const act = once(async (word: Word) => void (await words[word]()))
+  foot.addEventListener('click', ({ target }) => {
+    const word = (target as Element).closest<HTMLElement>('[data-word]')?.dataset.word as Word | undefined
+    if (word) void act(word)
+  })
+  return { open, isOpen: () => isOpen(modal.id) }
+}
+
+export const isClosed = ({ book_stat }: Pick<Booking, 'book_stat'>) => book_stat === BILLED || book_stat === CANCELLED

@@ -1,0 +1,24 @@
+// Sends what guests have ordered to the kitchen.
+import { nextKotNo, pickKotPrinter } from '../../print/page/kitchen.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import type { Booking } from '../operations.ts'
+import { unsent } from '../rules/stay.ts'
+import { doneOr } from './desk.ts'
+
+const nothingNew = () => void ui.toast('Nothing new to send to the kitchen', 'info')
+
+/** The kitchen hears of each dish once. Its ticket prints while the desk goes on; one that doesn't come out is told, and can be sent again. */
+export const sendToKitchen = once(async ({ id, room_no, cus_name, items }: Pick<Booking, 'id' | 'room_no' | 'cus_name'> & Partial<Pick<Booking, 'items'>>) => {
+  if (items && unsent(items).length === 0) return nothingNew()
+  const choice = await pickKotPrinter()
+  if (choice === 'CANCELLED') return void ui.toast('KOT not printed', 'info')
+  const marked = await doneOr('Sending KOT...', () => ask('hotelBookingKot', id))
+  if (!marked) return
+  if (marked.items.length === 0) return nothingNew()
+  const kotNo = nextKotNo()
+  const taken = await ask('kitchenTicket', { kotNo, customerName: `Room ${room_no} · ${cus_name || ''}`, items: marked.items, ...choice })
+  if (taken) ui.toast(`KOT #${kotNo} sent for Room ${room_no}`)
+  else ui.toast('KOT print failed', 'error')
+})

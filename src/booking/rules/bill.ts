@@ -1,0 +1,65 @@
+// What a stay puts on a bill: its nights, its facilities, and what was ordered, at the prices that the booking says.
+import type { Product } from '../../masters/operations.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
+import type { BilledStay, Booking } from '../operations.ts'
+import { counted, dmy } from './words.ts'
+
+interface Charge {
+  prod_id: number
+  name: string
+  qty: number
+  rate: number
+  /** Stands beside the line. */
+  note?: string
+}
+
+const typed = (type: string) => type && ` (${type})`
+
+/** What was ordered at one rate is one line; else each stands for itself. */
+export function chargesOn(stay: Booking): Charge[] {
+  const { room_no, room_type, check_in, check_out, nights } = stay
+  const room = { prod_id: stay.room_prod_id, name: `Room ${room_no}`, qty: Number(nights), rate: Number(stay.room_rate) }
+  const items = new Map<string, Charge>()
+  for (const { prod_id, item_name, qty, rate } of stay.items) {
+    const key = `${prod_id} ${Number(rate)}`
+    items.set(key, { prod_id, name: item_name, qty: Number(((items.get(key)?.qty ?? 0) + Number(qty)).toFixed(3)), rate: Number(rate) })
+  }
+  return [
+    { ...room, note: `Room ${room_no}${typed(room_type)} · ${dmy(check_in)} to ${dmy(check_out)}` },
+    ...stay.facilities.map(({ prod_id, fac_name, nights, rate_day }) => ({
+      ...{ prod_id, name: fac_name, qty: Number(nights), rate: Number(rate_day) },
+      note: `${fac_name} · ${nights} day(s)`,
+    })),
+    ...items.values(),
+  ].filter(({ prod_id, qty }) => Number(prod_id) && qty > 0)
+}
+
+/** Where the page has that price itself, its MRP and discount stay; a free night is free. */
+function lineOf(product: Product, { qty, rate, note: serial_num = '' }: Charge, pricing: Pricing): BillingItem {
+  const own = { ...newLine(product, qty, null, pricing), serial_num }
+  const price = (own.prod_price * qty - own.productDiscount) / qty
+  return Math.abs(price - rate) < 0.01 ? own : withFigures({ ...own, prod_price: toPaise(rate), productDiscount: 0, discPercentage: 0 }, pricing)
+}
+
+/** Its lines, and those that can't be on a bill of today. */
+export function stayLines(stay: Booking, products: readonly Product[], pricing: Pricing) {
+  const known = new Map(products.map(product => [Number(product.id), product]))
+  const charges = chargesOn(stay)
+  return {
+    lines: charges.flatMap(charge => {
+      const product = known.get(Number(charge.prod_id))
+      return product ? lineOf(product, charge, pricing) : []
+    }),
+    lost: charges.flatMap(({ prod_id, name, qty }) =>
+      known.has(Number(prod_id)) ? [] : `${name} × ${qty} — not a sales item here (deleted or Purchase-only)`,
+    ),
+  }
+}
+
+/** What the bill says of its stay. */
+export const stayText = ({ room_type, book_no, check_in, check_out, nights }: BilledStay) => ({
+  type: typed(room_type),
+  about: ` · ${book_no}`,
+  nights: ` · ${dmy(check_in)} → ${dmy(check_out)} · ${counted(Number(nights), 'night')}`,
+})

@@ -1,0 +1,183 @@
+// A booking as it is being made or changed: what each step of the wizard does to it, what it lacks, and what is saved of it.
+import type { Party } from '../../masters/operations.ts'
+import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Booking, BookingToSave, Clash, Facility, Room } from '../operations.ts'
+import { amountsOf, INSIDE, nightsOf, OUT_OF_SERVICE, RESERVED } from './stay.ts'
+import { counted, dmy } from './words.ts'
+
+/** `items`: only the room service of a saved booking. */
+export type Mode = 'new' | 'edit' | 'items'
+export type Guest = Pick<Party, 'id' | 'cus_name' | 'cus_phone' | 'gst_num' | 'cus_addr'> & Partial<Party>
+
+export interface Ordered {
+  prod_id: number
+  name: string
+  rate: number
+  qty: number
+  /** So much the kitchen has heard of. */
+  kot_qty: number
+  /** Chosen just now: it follows the guest's prices. */
+  fresh?: boolean
+}
+export interface Draft {
+  mode: Mode
+  /** Opened to end the stay. */
+  checkout: boolean
+  step: number
+  /** 0 until it is saved. */
+  bookingId: number
+  bookNo: string
+  bookStat: number
+  roomId: number
+  rate: number
+  cus: Guest | null
+  inDate: Day
+  outDate: Day
+  inTime: string
+  outTime: string
+  adults: number
+  children: number
+  remarks: string
+  facIds: number[]
+  /** What its facilities were agreed at, by their ids. */
+  facRates: [id: number, rate: number][]
+  items: Ordered[]
+  /** Something is not saved yet. */
+  dirty: boolean
+}
+
+const exact = (qty: number) => Number(qty.toFixed(3))
+
+/** `shown` is the day of the board: who is asked for the 20th books the 20th. */
+export const newDraft = (room: Room | undefined, { shown, today, now }: { shown: Day; today: Day; now: string }): Draft => {
+  const inDate = shown >= today ? shown : today
+  return {
+    ...{ mode: 'new', checkout: false, step: 0, bookingId: 0, bookNo: '', bookStat: RESERVED, roomId: room?.id ?? 0, rate: room?.rate_day ?? 0, cus: null },
+    ...{ inDate, outDate: addDays(inDate, 1), inTime: now, outTime: '11:00', adults: 1, children: 0, remarks: '' },
+    ...{ facIds: [], facRates: [], items: [], dirty: false },
+  }
+}
+
+/** Lines of one product are one here, at the first one's rate. */
+function merged(items: Booking['items']) {
+  const lines = new Map<number, Ordered>()
+  for (const { prod_id, item_name, qty, rate, kot_qty } of items) {
+    const line = lines.get(prod_id) ?? { prod_id, name: item_name, rate: Number(rate), qty: 0, kot_qty: 0 }
+    lines.set(prod_id, { ...line, qty: exact(line.qty + Number(qty)), kot_qty: exact(line.kot_qty + Number(kot_qty || 0)) })
+  }
+  return [...lines.values()]
+}
+
+export const draftOf = (
+  saved: Booking,
+  { mode, step = 0, checkout = false, guest }: { mode: Mode; step?: number; checkout?: boolean; guest?: Guest },
+): Draft => ({
+  ...{ mode, step, checkout, bookingId: saved.id, bookNo: saved.book_no, bookStat: saved.book_stat, roomId: saved.room_id, rate: Number(saved.room_rate) },
+  cus: guest ?? { id: saved.cus_id, cus_name: saved.cus_name, cus_phone: saved.cus_phone, gst_num: saved.gst_num, cus_addr: saved.cus_addr },
+  ...{ inDate: saved.check_in, outDate: saved.check_out, inTime: saved.in_time, outTime: saved.out_time },
+  ...{ adults: saved.adults, children: saved.children, remarks: saved.remarks },
+  facIds: saved.facilities.map(({ fac_id }) => fac_id),
+  facRates: saved.facilities.map(({ fac_id, rate_day }) => [fac_id, Number(rate_day)]),
+  items: merged(saved.items),
+  dirty: false,
+})
+
+export const datesOf = ({ inDate, outDate }: Pick<Draft, 'inDate' | 'outDate'>) => ({ check_in: inDate, check_out: outDate })
+
+/** What a facility costs a day on this booking. */
+export const rateOf = ({ facRates }: Pick<Draft, 'facRates'>, { id, rate_day }: Pick<Facility, 'id' | 'rate_day'>) =>
+  facRates.find(([agreed]) => agreed === id)?.[1] ?? Number(rate_day)
+
+/** What it comes to; facilities that are gone stay where they were agreed. */
+export function chargesOf(draft: Draft, facilities: readonly Facility[]) {
+  const chosen = draft.facIds.flatMap(id => {
+    const facility = facilities.find(facility => facility.id === id)
+    const rate_day = rateOf(draft, facility ?? { id, rate_day: 0 })
+    return facility || rate_day > 0 ? { id, name: facility?.fac_name ?? 'Facility', icon: facility?.icon ?? '', rate_day } : []
+  })
+  return { chosen, ...amountsOf({ ...datesOf(draft), room_rate: draft.rate, facilities: chosen, items: draft.items }) }
+}
+
+// ---- step 1
+
+const MOST_NIGHTS = 365
+/** Whole nights, as they were typed. */
+const wholeNights = (typed: string) => Math.min(Math.max(Math.trunc(Number(typed)) || 1, 1), MOST_NIGHTS)
+
+/** The nights move the check-out; so does a check-in that would come after it. An emptied date stays. */
+export function withDates(draft: Draft, changed: { inDate?: Day; outDate?: Day; nights?: string }): Draft {
+  if (changed.nights !== undefined) return { ...draft, outDate: addDays(draft.inDate, wholeNights(changed.nights)), dirty: true }
+  const next = { ...draft, inDate: changed.inDate || draft.inDate, outDate: changed.outDate || draft.outDate, dirty: true }
+  if (changed.inDate && nightsOf(datesOf(next)) < 1) return { ...next, outDate: addDays(next.inDate, Math.max(nightsOf(datesOf(draft)), 1)) }
+  return next
+}
+
+export const clashText = ({ book_stat, cus_name, check_in, check_out }: Clash) =>
+  `Room already ${book_stat === INSIDE ? 'occupied' : 'reserved'} by ${cus_name || 'another guest'} (${dmy(check_in)} → ${dmy(check_out)}). Choose other dates or room.`
+
+/** Why the first step can't be left, and the box where it is mended. */
+export function lacks(
+  { cus, inDate, outDate, adults }: Draft,
+  room: Room | undefined,
+  clash: Clash | null,
+): [title: string, text: string, box: string] | undefined {
+  if (!cus) return ['Customer', 'Select an existing customer or add a new one.', 'bookingCustomer']
+  if (!room) return ['Room', 'Select a room.', 'bookingRoom']
+  if (nightsOf({ check_in: inDate, check_out: outDate }) < 1) return ['Dates', 'Check-out date must be after the check-in date.', 'checkOut']
+  if (clash) return ['Room not free', clashText(clash), 'checkIn']
+  if (adults > room.max_adults) return ['Guests', `Room ${room.room_no} allows at most ${counted(room.max_adults, 'adult')}.`, 'adults']
+}
+
+/** Rooms that can be booked, and the one that is. */
+export const bookable = (rooms: readonly Room[], { roomId }: Pick<Draft, 'roomId'>) =>
+  rooms.filter(({ id, room_stat }) => Number(room_stat) !== OUT_OF_SERVICE || id === roomId)
+
+// ---- step 2
+
+interface Offered {
+  id: number
+  name: string
+  price: number
+}
+/** `kept`: what the kitchen has can't be taken off, and the user is told so. */
+export function withItem(draft: Draft, product: Offered, typed: number): { draft: Draft; kept?: string } {
+  const qty = exact(Math.max(Number.isFinite(typed) ? typed : 0, 0))
+  const place = draft.items.findIndex(({ prod_id }) => prod_id === product.id)
+  const line = draft.items[place]
+  const items = (changed: Ordered[]) => ({ ...draft, items: changed, dirty: true })
+  if (!line) {
+    if (qty === 0) return { draft }
+    return { draft: items([...draft.items, { prod_id: product.id, name: product.name, rate: product.price, qty, kot_qty: 0, fresh: true }]) }
+  }
+  if (qty > 0) return { draft: items(draft.items.with(place, { ...line, qty })) }
+  if (line.kot_qty === 0) return { draft: items(draft.items.toSpliced(place, 1)) }
+  return { draft: items(draft.items.with(place, { ...line, qty: line.kot_qty })), kept: `${line.name}: ${line.kot_qty} already sent to the kitchen` }
+}
+
+/** What was chosen in this wizard is priced for another guest; what the booking had keeps its rate. */
+export const repriced = (draft: Draft, price: (prod_id: number) => number): Draft => ({
+  ...draft,
+  items: draft.items.map(item => (item.fresh ? { ...item, rate: price(item.prod_id) } : item)),
+})
+
+/** The kitchen has heard of these by now. */
+export function withSent(draft: Draft, saved: Booking): Draft {
+  const sent = new Map(merged(saved.items).map(({ prod_id, kot_qty }) => [prod_id, kot_qty]))
+  return { ...draft, items: draft.items.map(item => ({ ...item, kot_qty: sent.get(item.prod_id) ?? item.kot_qty })) }
+}
+
+// ---- saving
+
+export const itemsToSave = ({ items }: Pick<Draft, 'items'>) => items.map(({ prod_id, qty, rate }) => ({ prod_id, qty, rate }))
+
+export const toSave = (draft: Draft, checkInNow: boolean): BookingToSave => ({
+  ...{ id: draft.bookingId, room_id: draft.roomId, cus_id: Number(draft.cus!.id) },
+  ...{ check_in: draft.inDate, in_time: draft.inTime, check_out: draft.outDate, out_time: draft.outTime },
+  ...{ adults: draft.adults, children: draft.children, room_rate: toPaise(draft.rate), remarks: draft.remarks.trim() },
+  ...{ facilities: draft.facIds, items: itemsToSave(draft), check_in_now: checkInNow ? 1 : 0 },
+})
+
+/** A booking that was sent and got no answer: the clash that the server finds then is the booking itself. */
+export const isItself = ({ cus_name, check_in, check_out }: Clash, sent: BookingToSave | undefined, guest: string) =>
+  sent !== undefined && check_in === sent.check_in && check_out === sent.check_out && cus_name === guest

@@ -1,0 +1,52 @@
+// What a hotel keeps of its rooms: numbers, the service that bills each, and their photos.
+import type { ProductToSave } from '../../masters/operations.ts'
+import { isHsn } from '../../masters/rules/product.ts'
+import { serviceRecord } from '../../masters/rules/service.ts'
+import type { Room, RoomToSave } from '../operations.ts'
+
+export interface RoomBoxes extends Omit<RoomToSave, 'room_stat'> {
+  rate: number | ''
+  tax_id: number
+  hsn_code: string
+}
+
+/** Typed as "Room 101", it is 101. */
+export const cleanRoomNo = (typed: string) => typed.trim().replace(/^room\s*/i, '')
+export const roomProdName = (number: string) => `Room ${number.trim()}`
+/** Accommodation in hotels. */
+export const usualSac = '996311'
+
+type Fault = { title: string; text: string; field: keyof RoomBoxes & string }
+const fault = (text: string, field: Fault['field']): Fault => ({ title: 'Room', text, field })
+
+/** The first thing that is wrong with a room; whether its name is free the server knows. */
+export function roomFault({ id, room_no, rate, tax_id, hsn_code }: RoomBoxes, { gst, rooms }: { gst: boolean; rooms: readonly Room[] }): Fault | undefined {
+  const number = cleanRoomNo(room_no)
+  if (!number) return fault('Enter the room number.', 'room_no')
+  if (rate === '' || !(Number(rate) >= 0)) return fault('Enter the rate per day.', 'rate')
+  if (gst && !tax_id) return fault('Select the GST %.', 'tax_id')
+  if (gst && !isHsn(hsn_code.trim())) return fault('SAC code must be 4 to 8 digits (e.g. 996311).', 'hsn_code')
+  if (rooms.some(room => room.id !== id && room.room_no.toLowerCase() === number.toLowerCase())) return fault(`Room ${number} already exists.`, 'room_no')
+}
+
+/** The service that bills it: an income of one price for everybody. */
+export const roomService = (boxes: RoomBoxes, { gst, tax }: { gst: boolean; tax: number }, saved: Room | undefined): ProductToSave =>
+  serviceRecord(
+    {
+      ...{ id: boxes.id, prod_name: roomProdName(cleanRoomNo(boxes.room_no)), hsn_code: boxes.hsn_code.trim(), amount: Number(boxes.rate) },
+      ...{ tax_id: boxes.tax_id, kind: 'income', prod_cat: 0 },
+    },
+    { gst, manufacturer: false, rate: tax },
+    saved,
+  )
+
+export const photoTypes = ['.jpg', '.jpeg', '.png', '.webp', '.gif', '.bmp', '.avif']
+export const photoBytes = 15 * 1024 * 1024
+export const extensionOf = (name: string) => (/\.[^./\\]+$/.exec(name)?.[0] ?? '').toLowerCase()
+export const isPhoto = (name: string) => photoTypes.includes(extensionOf(name))
+/** As they are shown: those that were ordered, then the others by name. The first is the cover. */
+export function photoOrder(there: readonly string[], ordered: readonly unknown[]) {
+  const photos = there.filter(isPhoto)
+  const first = [...new Set(ordered)].filter((name): name is string => photos.includes(name as string))
+  return [...first, ...photos.filter(name => !first.includes(name)).sort((one, other) => (one < other ? -1 : 1))]
+}

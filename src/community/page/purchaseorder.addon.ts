@@ -1,3 +1,0 @@
-import { receiveBills } from './received-bills.ts'
-
-receiveBills('sales_to_purchase')

@@ -1,3 +1,0 @@
-import { leaveVisits } from './leave-visit.ts'
-
-leaveVisits()
