@@ -9,6 +9,7 @@ import { atTheCounter } from './counter.ts'
 
 import { dayAtTheCounter } from './day.ts'
 import { goodsOnTheirWay } from './eway.ts'
+import { returnsOfAMonth } from './filing.ts'
 import { monthForTheTaxOffice } from './gst.ts'
 import { longLists, readAnew } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
@@ -124,6 +125,7 @@ const rows: Row[] = [
   ...wagesOfADay(trial, large, blankIn(trial)),
   ...feesOfASchool(school, trial, blankIn(school)),
   ...monthForTheTaxOffice(large),
+  ...returnsOfAMonth(trial),
   ...manyClients(trial, blankIn(trial)),
   ...(await openingParties(large)),
   ...(await bankOfAYear(large)),

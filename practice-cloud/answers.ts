@@ -22,6 +22,8 @@ export interface User {
 /** Where a request is answered. */
 export interface At {
   db: Database
+  /** The book of what companies share with each other. */
+  exchange: Database
   /** Who asks; before the login nobody does, and `id` is 0. */
   user: User
   code: string

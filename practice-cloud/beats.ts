@@ -36,7 +36,7 @@ import { columns } from './tables.ts'
 const beatNames = collection('beat_mas', 'beat_name')
 const today = () => clock().slice(0, 10)
 
-async function companyOf(db: Database): Promise<BeatMeta['org_cfg']> {
+export async function companyOf(db: Database): Promise<BeatMeta['org_cfg']> {
   const [org] = await db.query<Organisation & Request>('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
   const set = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
   const facts = productFacts(org ?? ({} as Organisation), settingsOf({ data: Object.fromEntries(set.map(({ name, value }) => [name, value])) }))
@@ -91,7 +91,7 @@ const schedulesOf = async (db: Database, beats: number[]): Promise<SavedBeat['sc
     line => ({ ...line, end_date: line.end_date || null }),
   )
 
-async function findBeat(db: Database, user: User, id: unknown, more = '') {
+export async function beatFor(db: Database, user: User, id: unknown, more = '') {
   const own = user.user_type === salesPerson
   const [beat] = await db.query<Request & { id: number }>(
     `SELECT b.* FROM beat_mas b WHERE b.id = ? AND b.del_flag = 0 ${more} ${own ? ownBeats : ''}`,
@@ -141,7 +141,7 @@ function pointIn(sent: Request) {
   if (!point) throw new Refusal('Enter latitude, longitude')
   return { lat: point.lat, lng: point.lng }
 }
-async function keepPlace(db: Database, cus_id: number, sent: Request) {
+export async function keepPlace(db: Database, cus_id: number, sent: Request) {
   const at = pointIn(sent)
   if (!(await db.update('cus_place', { cus_id }, at))) await db.insert('cus_place', { cus_id, ...at })
 }
@@ -198,7 +198,7 @@ const marked = ({ id, visit_stat, check_in, check_out, orders, order_amt, collec
 /** The run of a beat on this day, started when it isn't yet. */
 async function startRun(db: Database, user: User, { beat_id, date, ...sent }: Request): Promise<DayPlan> {
   if (date !== today()) throw new Refusal('This day is over. Open today’s beat to go on.')
-  const beat = await findBeat(db, user, beat_id, 'AND b.active_stat = 1')
+  const beat = await beatFor(db, user, beat_id, 'AND b.active_stat = 1')
   const salesman_id = salesmanFor(user, sent.salesman_id) || user.id
   const key = { beat_id: beat.id, date, salesman_id }
   const [known] = await db.find<DayPlan>('beat_run', { ...key, del_flag: 0 })
@@ -253,7 +253,7 @@ export const beats: Subsystem = {
     beatMeta_desk: async (_request, { db, user }) => done(await meta(db, user)),
     beatList_desk: async ({ active_only }, { db, user }) => done(await listed(db, user, Number(active_only) === 1)),
     async beatGet_desk({ id }, { db, user }) {
-      const beat = await findBeat(db, user, id)
+      const beat = await beatFor(db, user, id)
       const customers = await db.query(
         `SELECT m.cus_id, c.cus_name, c.cus_city, c.cus_phone FROM beat_cus m JOIN cus_mas c ON c.id = m.cus_id AND c.del_flag = 0
          WHERE m.beat_id = ? AND m.del_flag = 0 ORDER BY m.place, m.id`,

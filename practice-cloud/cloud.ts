@@ -5,7 +5,7 @@ import { buffer } from 'node:stream/consumers'
 import { inTurn } from '../src/toolkit/rules/in-turn.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
 import { type Company, type Letter, type Request, refuse } from './answers.ts'
-import { companies, openCompany, registeredIn } from './companies.ts'
+import { companies, openCompany, openExchange, registeredIn } from './companies.ts'
 import { openConsoles } from './consoles.ts'
 import { type Feed, openFeed } from './feed.ts'
 import { isTile, places, tile } from './maps.ts'
@@ -53,6 +53,7 @@ export async function practiceCloud({
 
   for (const company of companies) books.set(company.code, await open(company === companies[0] && busy ? { ...company, busy } : company, folder))
   for (const code of folder ? registeredIn(folder) : []) books.set(code, await open({ code, name: code }, folder))
+  const exchange = await openExchange(books, folder)
 
   const desk = {
     waiting: new Map<string, Request>(),
@@ -72,7 +73,7 @@ export async function practiceCloud({
   async function done(endpoint: string, request: Request) {
     if (Object.hasOwn(registration, endpoint)) return atTheDesk(async () => registration[endpoint]!(request, consoles.desk))
     if (consoles.answers(endpoint)) return atTheDesk(() => consoles.answer(endpoint, request))
-    return answer(books.get(String(request.secure_code)), endpoint, request, { base: base(), send: desk.send, portalSays })
+    return answer(books.get(String(request.secure_code)), endpoint, request, { base: base(), send: desk.send, portalSays, exchange: exchange.db })
   }
 
   async function serve(incoming: IncomingMessage, response: ServerResponse) {
@@ -130,7 +131,7 @@ export async function practiceCloud({
     async close() {
       server.closeAllConnections()
       await new Promise(done => server.close(done))
-      for (const company of books.values()) await company.close()
+      for (const book of [...books.values(), exchange]) await book.close()
     },
   }
 }

@@ -2,7 +2,9 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Company } from './answers.ts'
+import { exchangeIndexes, exchangeTables } from './community.ts'
 import type { Books } from './records.ts'
+import { seedExchange } from './seed/exchange.ts'
 import { furnish, version } from './server.ts'
 import { openBooks, versionOf } from './sqlite.ts'
 
@@ -59,3 +61,10 @@ export const registeredIn = (folder: string) =>
     const code = basename(file, '.db')
     return file.endsWith('.db') && !companies.some(company => company.code === code) && !putAside(join(folder, file)) ? code : []
   })
+
+/** What companies share has a book beside theirs, which is no company's. */
+export async function openExchange(books: ReadonlyMap<string, Books>, folder?: string): Promise<Books> {
+  const exchange = openBooks(folder ? join(folder, 'exchange.book') : ':memory:')
+  if (await exchange.createTables(exchangeTables, exchangeIndexes)) await seedExchange(exchange.db, code => books.get(code)!.db)
+  return exchange
+}

@@ -281,7 +281,7 @@ export function openConsoles({ folder, companies, desk: outside, base }: Around)
         email_id,
       )
     )[0]
-  const at = (db: Database, user_type: number): At => ({ db, user: { id: 0, user_type }, code: '', base: base(), send: desk.send })
+  const at = (db: Database, user_type: number): At => ({ db, exchange: db, user: { id: 0, user_type }, code: '', base: base(), send: desk.send })
 
   async function list(kind: ConsoleKind, email_id: string) {
     const found: object[] = []

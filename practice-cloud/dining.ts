@@ -7,6 +7,7 @@ import { Refusal } from '../src/toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { running } from './pos.ts'
 import { columns } from './tables.ts'
+import { openVisits } from './visits.ts'
 
 type Area = Omit<DiningArea, 'price_pct'>
 
@@ -51,7 +52,8 @@ const idsIn = async (db: Database, area: string) => (await tablesOf(db)).filter(
 /** An order on a table that nobody can tap any more would be lost. */
 async function mustBeFree(db: Database, { id, table_name }: DiningTable) {
   const orders = await db.query(`SELECT h.id FROM ${running} h WHERE h.table_id = ? LIMIT 1`, id)
-  if (orders.length > 0) throw new Refusal(`${table_name} has a running order. Bill it or move it to another table first.`)
+  const guests = (await openVisits(db)).some(({ table_id }) => table_id === id)
+  if (orders.length > 0 || guests) throw new Refusal(`${table_name} has a running order. Bill it or move it to another table first.`)
 }
 
 /** What a restaurant of the hotel's size has. */
@@ -65,7 +67,7 @@ const restaurant: [area: string, extra: number, prefix: string, first: number, s
 export const dining: Subsystem = {
   tables: {
     dining_area_mas: columns({ entered: true, money: 'price_amt', text: 'area_name' }),
-    dining_table_mas: columns({ entered: true, whole: 'seats sort_order stat', text: 'table_name area kind' }),
+    dining_table_mas: columns({ entered: true, whole: 'seats sort_order stat', text: 'table_name area kind qr_token' }),
   },
   async seed(db, { code }) {
     if (code !== 'NIVRA3') return

@@ -2,9 +2,14 @@
 import { randomInt } from 'node:crypto'
 import type { Database } from '../src/books/database.ts'
 import type { LogRow, PortalSession, ReturnName } from '../src/filing/operations.ts'
+import { periodLabel, shownTime, statusFromCode } from '../src/filing/rules/portal.ts'
 import { storedTime } from '../src/toolkit/rules/calendar.ts'
+import { pan } from '../src/toolkit/rules/fields.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
 import { type Answer, type At, done, noted, type Request, refuse, type Subsystem } from './answers.ts'
+import { errorReport } from './gst-portal.ts'
+import { gstr3bReport } from './gstr3b-portal.ts'
+import { textPdf } from './papers.ts'
 import { columns } from './tables.ts'
 
 const LOGIN_MS = 6 * 3_600_000
@@ -58,7 +63,7 @@ export async function takesOtp(db: Database, gstin: string, purpose: string, otp
 export const wrongOtp = () => portalRefuses('The OTP is not valid', 'AUTH4033', 'Type the last OTP that you received, or ask for a new one.')
 
 /** Nobody reads these in the log. */
-const secrets = ['otp', 'evc_otp', 'pan']
+const secrets = ['otp', 'evc_otp', 'pan', 'pdf_base64']
 const told = ({ gstin, return_type, ret_period, ...fields }: Request, { status, success, message, ...answered }: ApiReply) => {
   const own = Object.entries({ ...fields, ...answered, ...(typeof status === 'object' && { status }) })
   const kept = own.filter(([name, value]) => !secrets.includes(name) && value !== undefined)
@@ -90,6 +95,7 @@ export const portalStep =
   }
 
 type Kept = LogRow & { detail: string }
+export type Log = Kept[]
 const rowsOf = (db: Database, where: string, ...values: (string | number)[]) =>
   db.query<Kept>(
     `SELECT l.id, l.gstin, l.return_type, l.ret_period, l.step, l.ok, l.ref_id, l.status, l.message, l.created_at, l.detail, u.username,
@@ -105,6 +111,36 @@ export const filedOf = (log: LogRow[]) => {
   const row = log.find(({ step, ok }) => step === 'FILE' && ok === 1)
   return row ? { ref_id: row.ref_id, created_at: row.created_at } : null
 }
+
+export const latest = (log: Kept[], step: string) => log.find(row => row.step === step && row.ok === 1)
+export const isProcessed = (log: Kept[], { step, ref_id }: Kept) =>
+  log.some(row => row.step === `STATUS_${step}` && row.ref_id === ref_id && row.status === 'P')
+export const payloadOf = <Payload>({ detail }: Kept) => JSON.parse(detail).payload as Payload
+
+/** "AB2908260012345" */
+export const reference = (kind: string, asked: Request) =>
+  `${kind}${gstinOf(asked).slice(0, 2)}${periodOf(asked).slice(0, 2)}${periodOf(asked).slice(4)}${String(randomInt(1e7)).padStart(7, '0')}`
+
+export const alreadyFiled = () => portalRefuses('The return of this period is filed already', 'RET191204')
+
+/** What the portal finds wrong with an upload, by return. */
+const reports: Partial<Record<ReturnName, (payload: Request) => object | undefined>> = { GSTR1: errorReport, GSTR3B: gstr3bReport }
+
+const mayFile = [1, 2, 4, 10]
+/** The last step. `lacks` says what stands in its way. */
+export const fileStep = (lacks: (asked: Request, log: Kept[]) => ApiReply | undefined) =>
+  portalStep('FILE', async (asked, { db, user }) => {
+    if (!mayFile.includes(user.user_type)) return refuse('Only Super Admin, Admin, Owner or Auditor users can file a return')
+    const log = await logOf(db, asked)
+    if (filedOf(log)) return alreadyFiled()
+    const lack = lacks(asked, log)
+    if (lack) return lack
+    if (asked.sign_method !== 'DSC' && !(await takesOtp(db, gstinOf(asked), evcOf(asked), asked.evc_otp))) return wrongOtp()
+    return done(undefined, { ack: reference('AA', asked) })
+  })
+export const oldSummary = () => portalRefuses('The return has changed since its summary was loaded', 'RET191175', 'Load the summary again and review it.')
+/** The signatory's OTP holds for one return and period. */
+const evcOf = (asked: Request) => `${returnOf(asked)} ${periodOf(asked)}`
 
 export const filing: Subsystem = {
   tables: {
@@ -136,7 +172,7 @@ export const filing: Subsystem = {
         if (!gst_username) return portalRefuses('The username is missing', 'AUTH4034')
         await change(at.db, gstinOf(asked), { gst_username })
         await sendOtp(at, gstinOf(asked), 'login', 'OTP of the GST portal')
-        return { ...done(), message: 'The OTP was sent to the registered mobile and e-mail.' }
+        return done(undefined, { message: 'The OTP was sent to the registered mobile and e-mail.' })
       },
       { open: true },
     ),
@@ -146,7 +182,7 @@ export const filing: Subsystem = {
         const gstin = gstinOf(asked)
         if (!(await takesOtp(db, gstin, 'login', asked.otp))) return wrongOtp()
         await change(db, gstin, { valid_till: storedTime(new Date(Date.now() + LOGIN_MS)) })
-        return { ...done(undefined, { session: await sessionOf(db, gstin) }), message: 'Connected for 6 hours' }
+        return done(undefined, { session: await sessionOf(db, gstin), message: 'Connected for 6 hours' })
       },
       { open: true },
     ),
@@ -159,6 +195,47 @@ export const filing: Subsystem = {
       async (asked, { db }) => {
         await change(db, gstinOf(asked), { valid_till: '' })
         return done(undefined, { session: await sessionOf(db, gstinOf(asked)) })
+      },
+      { open: true },
+    ),
+
+    /** In progress when it is first asked for; then taken, or refused with a report. */
+    gstStatus_desk: portalStep(
+      ({ for_step }) => `STATUS_${for_step}`,
+      async (asked, { db, portalSays }) => {
+        const log = await logOf(db, asked)
+        const sent = log.find(({ step, ok, ref_id }) => step === asked.for_step && ok === 1 && ref_id === asked.ref_id)
+        if (!sent) return portalRefuses('There is no such reference', 'RET191120')
+        const wasAsked = log.some(({ step, ok, ref_id }) => step === `STATUS_${asked.for_step}` && ok === 1 && ref_id === asked.ref_id)
+        const error_report = asked.for_step === 'SAVE' ? reports[returnOf(asked)]?.(payloadOf<Request>(sent)) : undefined
+        const code = portalSays?.shift() ?? (wasAsked ? (error_report ? 'PE' : 'P') : 'IP')
+        const status = statusFromCode(code)
+        return done(undefined, { status, ...(status.done && !status.ok && { error_report }) })
+      },
+    ),
+    gstEvcOtp_desk: portalStep('EVC_OTP', async (asked, at) => {
+      if (!pan.complete(asked.pan)) return portalRefuses('The PAN is not that of an authorised signatory', 'RET191160')
+      await sendOtp(at, gstinOf(asked), evcOf(asked), 'OTP to sign a GST return')
+      return done(undefined, { message: 'The OTP was sent to the authorised signatory.' })
+    }),
+
+    gstFiledPdf_desk: portalStep(
+      'PDF',
+      async (asked, { db }) => {
+        const log = await logOf(db, asked)
+        const filed = latest(log, 'FILE')
+        if (!filed) return portalRefuses('This return was not filed from Nivra', undefined, 'Download it on the GST portal.')
+        const { signatory_name, signatory_desig, is_nil } = JSON.parse(filed.detail)
+        const [name, saved] = [returnOf(asked).replace('GSTR', 'GSTR-'), latest(log, 'SAVE')]
+        const lines = [
+          `${name} of ${periodLabel(periodOf(asked))}${is_nil ? ', Nil return' : ''}`,
+          `GSTIN ${gstinOf(asked)}`,
+          `ARN ${filed.ref_id}, filed on ${shownTime(filed.created_at)}`,
+          ...(saved && !is_nil ? [`As uploaded under ${saved.ref_id}`] : []),
+          ...[signatory_name, signatory_desig].filter(Boolean),
+        ]
+        const pdf_base64 = Buffer.from(textPdf(lines), 'latin1').toString('base64')
+        return done(undefined, { pdf_base64, file_name: `${returnOf(asked)}_${gstinOf(asked)}_${periodOf(asked)}.pdf` })
       },
       { open: true },
     ),

@@ -17,13 +17,14 @@ const parties = collection('cus_mas', 'cus_name', `cus_cat <> ${student}`)
 const taken = async (db: Database, { id, cus_name, gst_num, cus_cat }: Request) =>
   Number(cus_cat) !== student && ((await parties.taken(db, cus_name, id)) || (await parties.taken(db, gst_num, id, 'gst_num')))
 
-async function saveParty(db: Database, { id, opening, class_name, ...party }: Request) {
+/** Answers its id. */
+export async function saveParty(db: Database, { id, opening, class_name, ...party }: Request) {
   if (!String(party.cus_name ?? '').trim()) throw new Refusal('Enter the name of the party')
   if (await taken(db, { id, ...party })) throw new Refusal('Customer name or GST already exists')
   if (id && !(await db.update('cus_mas', { id, del_flag: 0 }, party))) throw new Refusal('This party no longer exists')
   const saved = id ? Number(id) : await db.insert('cus_mas', { ...party, create_date: storedTime(new Date()) })
   if (opening) await saveOpening(db, saved, { ...opening, date: opening.date ?? (await activeYear(db)).from_dt })
-  return done()
+  return saved
 }
 
 export const listedParties = (db: Database) =>
@@ -33,7 +34,7 @@ export const masters: Subsystem = {
   tables: {
     cus_mas: columns({
       whole: 'st_id cus_cat tax_type cus_pr_type class_id batch_id created_usr',
-      text: 'cus_name cus_phone cus_addr cus_pin cus_city gst_num cus_email cus_pan state_code state_name p_class roll_no father_name create_date',
+      text: 'cus_name cus_phone cus_addr cus_pin cus_city gst_num cus_email cus_pan state_code state_name p_class roll_no father_name create_date community_code',
     }),
     class_mas: columns({ text: 'class_name descr' }),
     uom_mas: columns({ text: 'uom_name' }),
@@ -50,8 +51,14 @@ export const masters: Subsystem = {
     },
     checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),
     deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === 1000 || (await useOf(db, 'cus_mas', Number(id))) !== null }),
-    addCustomer_desk: async ({ customer }, { db }) => saveParty(db, { ...customer, id: undefined }),
-    updateCustomer_desk: async ({ customer }, { db }) => saveParty(db, customer),
+    async addCustomer_desk({ customer }, { db }) {
+      await saveParty(db, { ...customer, id: undefined })
+      return done()
+    },
+    async updateCustomer_desk({ customer }, { db }) {
+      await saveParty(db, customer)
+      return done()
+    },
     async deleteCustomer_desk({ id }, { db }) {
       if (Number(id) === 1000) return refuse("The walk-in customer can't be deleted")
       await parties.remove(db, Number(id))

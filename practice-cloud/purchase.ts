@@ -66,7 +66,7 @@ const shelf = async (db: Database, which: string) => ({
       `SELECT id AS batch_id, prod_id, cp, prod_price, mrp, prod_code AS barcode, prod_code FROM prod_batch WHERE del_flag = 0 AND prod_code <> ''`,
     )),
   ],
-  customers: await db.query('SELECT * FROM cus_mas WHERE (cus_cat = 1 OR id = 1000) AND del_flag = 0 ORDER BY cus_name'),
+  customers: await db.query("SELECT * FROM cus_mas WHERE (cus_cat = 1 OR id = 1000 OR community_code <> '') AND del_flag = 0 ORDER BY cus_name"),
 })
 
 export const purchase: Subsystem = {
@@ -107,7 +107,7 @@ export const purchase: Subsystem = {
     getBillingpurchaseData_desk: async (_request, { db }) => done(await shelf(db, 'AND p.prod_cat = 1')),
     async getpurchaseCustomerDetails_desk({ customerId }, { db }) {
       const [party] = await db.query(
-        'SELECT cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND cus_cat = 1 AND del_flag = 0',
+        "SELECT cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND (cus_cat = 1 OR community_code <> '') AND del_flag = 0",
         Number(customerId),
       )
       return done(party ?? null)

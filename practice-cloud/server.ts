@@ -14,6 +14,7 @@ import { beats } from './beats.ts'
 import { billing } from './billing.ts'
 import { billingAddons } from './billing-addons.ts'
 import { capital } from './capital.ts'
+import { community } from './community.ts'
 import { contra } from './contra.ts'
 import { core } from './core.ts'
 import { dashboard } from './dashboard.ts'
@@ -29,7 +30,9 @@ import { floor } from './floor.ts'
 import { frame } from './frame.ts'
 import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
+import { gstr1Filing } from './gstr1-filing.ts'
 import { gstr2b } from './gstr2b.ts'
+import { gstr3bFiling } from './gstr3b-filing.ts'
 import { history, watched } from './history.ts'
 import { hotel } from './hotel.ts'
 import { investorMaster } from './investors.ts'
@@ -38,6 +41,7 @@ import { masters } from './masters.ts'
 import { notes } from './notes.ts'
 import { onboarding } from './onboarding.ts'
 import { openingBooks } from './openings.ts'
+import { orderCodes } from './order-codes.ts'
 import { orders } from './orders.ts'
 import { organisation } from './organisation.ts'
 import { otherIncome } from './other-income.ts'
@@ -114,6 +118,8 @@ export const subsystems: Subsystem[] = [
   gst,
   filing,
   gstr2b,
+  gstr1Filing,
+  gstr3bFiling,
   openingBooks,
   eway,
   bankBooks,
@@ -123,6 +129,7 @@ export const subsystems: Subsystem[] = [
   visits,
   floor,
   hotel,
+  orderCodes,
   statutoryBooks,
   payrollBooks,
   staffApp,
@@ -131,6 +138,7 @@ export const subsystems: Subsystem[] = [
   beats,
   beatReports,
   fieldOrders,
+  community,
 ]
 
 for (const { tables } of subsystems) addTables(tables)
@@ -157,7 +165,7 @@ export async function answer(
   books: Books | undefined,
   endpoint: string,
   request: Request,
-  outside: Pick<At, 'base' | 'send' | 'portalSays'>,
+  outside: Pick<At, 'base' | 'send' | 'portalSays' | 'exchange'>,
 ): Promise<ApiReply> {
   if (!books) return refuse('Invalid Secure Code', 404)
   const { user_id, user_type, desk_auth_key: key, secure_code: code, ...own } = request

@@ -56,6 +56,7 @@ Nivra is open, with a practice company.
   Password           ${practicePassword}
   One-time password  ${practiceOtp}
   Bank statement     ${statement}
+  Its partner        ${companies[1]!.code}, ${companies[1]!.name}: bills for each other reach the other's Home
 
   All companies, with the same passwords: "Auditor login" as ${consoleLogins.auditor}, "Owner login" as ${consoleLogins.owner},
   and Ctrl+T on the login page as ${consoleLogins.support}

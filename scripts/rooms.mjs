@@ -24,6 +24,7 @@ const standsOn = {
   pos: ['orders'],
   booking: ['orders'],
   beats: ['orders', 'settlements'],
+  community: ['purchase'],
   vouchers: ['print'],
   capital: ['vouchers'],
   settlements: ['vouchers'],

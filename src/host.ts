@@ -1,11 +1,13 @@
 // Puts the host together: the session, the cloud's client, and the work of every subsystem behind one dispatcher.
 import { bankWork } from './bank/host/work.ts'
+import { visitEntries } from './beats/host/visit-entries.ts'
 import { beatsWork } from './beats/host/work.ts'
 import { billingWork } from './billing/host/work.ts'
 import { billingAddonsWork } from './billing-addons/host/work.ts'
 import { bookingWork } from './booking/host/entries.ts'
 import { roomPhotos } from './booking/host/photos.ts'
 import { capitalWork } from './capital/host/work.ts'
+import { openExchange } from './community/host/exchange.ts'
 import { consolesWork } from './consoles/host/work.ts'
 import { notifyFyLock, openCloud } from './core/host/cloud.ts'
 import { openConsoles } from './core/host/consoles.ts'
@@ -30,6 +32,7 @@ import { ordersWork } from './orders/host/work.ts'
 import { organisationWork } from './organisation/host/work.ts'
 import { payrollWork } from './payroll/host/work.ts'
 import { openHeldOrders } from './pos/host/held-orders.ts'
+import { openOrderQr } from './pos/host/order-qr.ts'
 import { tileMarks } from './pos/host/tile-marks.ts'
 import { openDocStamp } from './print/host/doc-stamp.ts'
 import { openDocuments } from './print/host/documents.ts'
@@ -76,7 +79,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
   const unfinished = openUnfinished(host)
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
-  const held = openHeldOrders(host, kitchen, origins)
+  const held = openHeldOrders(host, kitchen, origins, (billId, from) => ask('leaveUnpaid', billId, from))
   const { ask, forget } = dispatcher(
     operations,
     {
@@ -91,6 +94,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...billingWork(unfinished, origins),
       ...billingAddonsWork(host),
       ...purchaseWork(unfinished, origins),
+      ...openExchange(host, origins),
       ...vouchersWork(unfinished),
       ...capitalWork(documents, unfinished),
       ...payrollWork(host, documents, unfinished),
@@ -98,8 +102,10 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...receipts(unfinished),
       ...ordersWork(host),
       ...beatsWork(host),
+      ...visitEntries(unfinished),
       ...held.work,
       ...tileMarks(host),
+      ...openOrderQr(host, documents),
       ...orderEntries(unfinished),
       ...bookingWork(host, unfinished, origins),
       ...roomPhotos(host, pictures),

@@ -28,5 +28,5 @@ test('books go on as they were left; those of another version are put aside, and
   const third = await open()
   expect(await third.classes()).toBe(0)
   await third.close()
-  expect(readdirSync(folder).sort()).toEqual(['NIVRA1.db', 'NIVRA1.db.version-1', 'NIVRA2.db', 'NIVRA3.db', 'NIVRA4.db'])
+  expect(readdirSync(folder).sort()).toEqual(['NIVRA1.db', 'NIVRA1.db.version-1', 'NIVRA2.db', 'NIVRA3.db', 'NIVRA4.db', 'exchange.book'])
 })

@@ -78,9 +78,11 @@ async function refusedIn(folder: string) {
   if (asked.size === 0) return []
   const { manners, openDatabase } = await import('../mysql.ts')
   const { subsystems } = await import('../server.ts')
+  const { exchangeTables } = await import('../community.ts')
   const at = await newDatabase(folder)
   const books = await openDatabase(at)
   for (const { tables, indexes } of subsystems) await books.createTables(tables, indexes)
+  await books.createTables(exchangeTables)
   await books.close()
   const connection = await createConnection(at)
   await connection.query(manners)

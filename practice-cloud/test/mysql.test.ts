@@ -14,7 +14,7 @@ test.skipIf(!inject('mariadb'))('a company begins on MySQL; PCs that bill at the
 
   const totals = { discount: 0, subtotal: 0, cgst: 0, sgst: 0, grandTotal: 0 }
   const request = { user_id: 1, desk_auth_key: 'till', data: { customerId: 1000, invDate: today(new Date()), salesType: 0, items: [], totals } }
-  const bill = (books: Books) => answer(books, 'generateInvoice_desk', request, { base: '', send: () => {} })
+  const bill = (books: Books) => answer(books, 'generateInvoice_desk', request, { base: '', send: () => {}, exchange: books.db })
   await Promise.all([till, other, till, other].map(bill))
   const numbers = await till.db.query<{ inv_num: string }>('SELECT inv_num FROM bill_mas ORDER BY inv_num')
   expect(numbers.map(({ inv_num }) => inv_num.split('/').at(-1))).toEqual(['1', '2', '3', '4'])

@@ -131,6 +131,8 @@ const pendingAmount = {
 export const billing = {
   /** Books the stock, saves the bill and what follows from it, in that order, and takes the stock back when the bill is refused. */
   saveSale: local<SaveAnswer, SaleToSave>('write', message => ({ success: false, title: 'Bill not saved', message })),
+  /** It is paid when its guests leave: until then nothing of it is left to do. */
+  leaveUnpaid: local<boolean, number>('aside', false),
   getInvoiceById: read<SavedInvoice | null, { invoiceId: number }>('getInvoiceById_desk', { otherwise: null }),
   getInvoiceProducts: read<SavedLine[], number | null>('getInvoiceProducts_desk', { send: invoiceId => ({ invoiceId }), otherwise: [] }),
   'generate-invoice': write<InvoiceAnswer, SaleToSave['bill']>('generateInvoice_desk', {

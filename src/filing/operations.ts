@@ -2,6 +2,8 @@
 // far a return has got.
 import type { Gstr1Return } from '../gst/rules/return-json.ts'
 import { aside, type Forwarded, local } from '../toolkit/rules/operations.ts'
+import type { Gstr3bPayload } from './rules/gstr3b.ts'
+import type { Gstr3bSummary, SetOff } from './rules/gstr3b-payment.ts'
 
 export type ReturnName = 'GSTR1' | 'GSTR2B' | 'GSTR3B'
 
@@ -116,9 +118,9 @@ export const portalSteps = {
   gstr2bSaved: step<{ saved: SavedStatement | null; data: object }, OfPeriod & { with_data: true }>('gstr2bSaved_desk'),
 
   gstr3bAutoLiab: step<{ data: object }, OfPeriod>('gstr3bAutoLiab_desk'),
-  gstr3bSave: step<Taken, OfPeriod & { payload: object }>('gstr3bSave_desk'),
-  gstr3bSummary: step<{ summary: object }, OfPeriod & { final: boolean }>('gstr3bSummary_desk'),
-  gstr3bOffset: step<Taken, OfPeriod & { payload: object }>('gstr3bOffset_desk'),
+  gstr3bSave: step<Taken, OfPeriod & { payload: Gstr3bPayload }>('gstr3bSave_desk'),
+  gstr3bSummary: step<{ summary: Gstr3bSummary }, OfPeriod & { final: boolean }>('gstr3bSummary_desk'),
+  gstr3bOffset: step<Taken, OfPeriod & { payload: SetOff }>('gstr3bOffset_desk'),
   gstr3bFile: step<{ ack: string }, Filing>('gstr3bFile_desk'),
 }
 export type PortalWord = keyof typeof portalSteps

@@ -29,6 +29,8 @@ export interface Party {
   batch_id?: number
   father_name?: string
   class_name?: string
+  /** The company that it stands for, when that uses Nivra and is a partner. */
+  community_code?: string | null
 }
 
 /** Students of a class are in batches; what they pay is planned for each. */

@@ -1,8 +1,10 @@
 // The counter by touch: what sells most, orders that are put aside, and the numbers of the kitchen's tickets.
+import type { ShareReply } from '../print/operations.ts'
 import type { KotRequest } from '../print/rules/ticket.ts'
 import { type Accepted, type ApiReply, accepted, aside, both, cached, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { DiningFloor } from './rules/floor.ts'
 import type { HeldOrder } from './rules/held-order.ts'
+import type { QrPosterInput } from './rules/qr-poster.ts'
 import type { BulkRun, DineInSettings, DiningArea, DiningTable } from './rules/tables.ts'
 
 /** An order as the server lists it, for every counter. */
@@ -203,4 +205,39 @@ export const pos = {
   closeHeldOrder: local<boolean, string>('aside', false),
   /** Then its ticket tells the kitchen. */
   discardHeldOrder: local<Accepted, { key: string; ticket?: KotRequest }>('aside', refused),
+}
+
+/** What is on the poster of a company or a table; without a token it has no code yet. */
+export interface OrderQr extends Accepted, QrPosterInput {
+  token?: string | null
+  /** This request has made it. */
+  created?: boolean
+  /** This user may make it. */
+  can_generate?: boolean
+}
+
+/** What the server knows of the codes that guests order by. They never change: posters are printed once. */
+export const qrEndpoints = {
+  /** It makes the company's token when it is to and there is none. */
+  storefrontQr: aside<{ token: string | null; created: boolean }, { generate: boolean }>('storefrontQr_desk', {
+    done: both,
+    answer: ({ token, created }) => ({ token: (token as string | undefined) || null, created: created === true }),
+    otherwise: { token: null, created: false },
+  }),
+  /** Tokens by table. One that was made for this request stands once it is saved. */
+  tableQr: read<{ tokens?: Record<number, string>; urls?: Record<number, string>; can_generate?: boolean }, { table_ids: number[]; generate: boolean }>(
+    'tableQr_desk',
+    { done: both, otherwise: {} },
+  ),
+  saveTableQrTokens: aside<Accepted, { tokens: Record<number, string> }>('saveTableQrTokens_desk', { done: both, answer: accepted, otherwise: refused }),
+}
+
+export const orderQr = {
+  ...qrEndpoints,
+  fetchStorefrontQr: local<OrderQr, { generate: boolean }>('aside', refused),
+  fetchTableQr: local<OrderQr, { table_id: number; generate: boolean }>('aside', refused),
+  pickTableQrFolder: local<string | null>('read', null),
+  writeTableQrPoster: local<Accepted, { dir: string; fileName: string; dataUrl: string }>('aside', refused),
+  /** Puts a poster on the clipboard as a file. */
+  shareQrPosterFile: local<ShareReply, { dataUrl: string; fileName: string }>('read', error => ({ success: false, error })),
 }

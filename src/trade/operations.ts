@@ -153,6 +153,8 @@ export type SaveAnswer =
       title: string
       message: string
       detail?: string | Markup | null
+      /** It is taken all the same when the user wants that: what the button says, and what he then knows. */
+      anyway?: { yes: string; knows: object }
     }
 
 /** Money of a party that no bill has used yet. */

@@ -5,6 +5,7 @@ import type { Party } from '../../masters/operations.ts'
 import { isWalkIn, walkIn } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -14,18 +15,17 @@ import type { PaymentPopup } from '../../trade/page/payment-popup.ts'
 import type { EnterParty } from '../../trade/page/trade-page.ts'
 import './walk-in-guard.css'
 
-const choices = {
-  create: ['Create New Customer', 'Bill moves to the new customer · extra saved as advance'],
-  select: ['Select Existing Customer', 'Bill moves to that customer · extra saved as advance'],
-  later: ['Not Now', 'Go back and enter only the invoice amount'],
-} as const
+const ways = [
+  { value: 'create', title: 'Create New Customer', hint: 'Bill moves to the new customer · extra saved as advance' },
+  { value: 'select', title: 'Select Existing Customer', hint: 'Bill moves to that customer · extra saved as advance' },
+  { value: 'later', title: 'Not Now', hint: 'Go back and enter only the invoice amount' },
+] as const
 
 const choose = (extra: number) =>
-  ui.form({
+  pickOne({
     title: "Walk-in can't keep an advance",
-    content: html`Move this bill to a customer to keep the extra.<p class="extra-row"><span>Extra over invoice amount</span><b>₹${extra.toFixed(2)}</b></p>
-      ${Object.entries(choices).map(([value, [title, hint]]) => html`<button type="button" class="option-card" value="${value}"><b>${title}</b><small>${hint}</small></button>`)}`,
-    read: (_popup, pressed) => pressed?.value as keyof typeof choices,
+    text: html`Move this bill to a customer to keep the extra.<p class="extra-row"><span>Extra over invoice amount</span><b>₹${extra.toFixed(2)}</b></p>`,
+    ways,
     no: '',
   })
 

@@ -24,6 +24,7 @@ export const billingWork = (unfinished: Unfinished, origins: OriginTable = openO
   return {
     saveSale: (sale, from) => save({ id: sale.bill.invoiceId, draft: sale.draft, asked: sale }, from, (cloud, record) => saves.save(cloud, record, sale)),
     saveSalePayment: (payment, from) => save({ id: payment.invoiceId, draft: '' }, from, (cloud, record) => saves.pay(cloud, record, payment)),
+    leaveUnpaid: (id, from) => save({ id, draft: '' }, from, (cloud, record) => saves.finish(cloud, record)).then(() => true),
     reassignWalkinInvoice: (move, from) => save({ id: move.inv_id, draft: '' }, from, (cloud, record) => moveSale(cloud, record, move)),
   }
 }

@@ -26,6 +26,7 @@ interface Options {
   onChange?: (session: PortalSession) => void
   /** A login step was done: the log has it. */
   onStep?: () => void
+  onConnected?: () => void
   face?: keyof typeof faces
   /** Shows the connection in a few words. */
   pill?: HTMLElement
@@ -34,7 +35,10 @@ export type Connection = ReturnType<typeof openConnection>
 
 const MINUTE_MS = 60_000
 
-export function openConnection(place: HTMLElement, { gstin, returnType, onChange = () => {}, onStep = () => {}, face = 'box', pill }: Options) {
+export function openConnection(
+  place: HTMLElement,
+  { gstin, returnType, onChange = () => {}, onStep = () => {}, onConnected = () => {}, face = 'box', pill }: Options,
+) {
   const { leaving, shared, connected } = faces[face]
   const call = portalOf(gstin, returnType)
   let session: PortalSession = { active: false }
@@ -104,6 +108,7 @@ export function openConnection(place: HTMLElement, { gstin, returnType, onChange
       if (!reply.success) return showError(reply, 'OTP not accepted')
       become(reply.session ?? { active: true })
       ui.toast('Connected to the GST portal', 'success', connected.text, connected.lasts)
+      onConnected()
     })
   }
 

@@ -21,7 +21,7 @@ import { daysOf, periodLabel, periodOf, shownDate, shownTime, whoDid } from '../
 import { filingCompany } from './company.ts'
 import { openConnection } from './connection.ts'
 import { openLog } from './log.ts'
-import { busy, portalOf, showError, showGuide } from './portal.ts'
+import { type Answered, busy, portalOf, showError, showGuide } from './portal.ts'
 import '../../toolkit/page/report-page.css'
 import './gstr2b.css'
 
@@ -41,11 +41,11 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   show(html`<div class="page-head"><h1>GSTR-2B</h1><span class="statement-of" id="resTitle"></span><div class="head-boxes"><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${lastMonth}">
     <button type="button" class="btn btn-quiet" id="btnCsv">CSV <span class="key">ALT+E</span></button><button type="button" class="btn btn-quiet" id="btnJson">JSON</button><button type="button" class="btn btn-quiet" id="btnGuide">Guide</button></div></div>
 <div class="return-line"><b id="orgName">${name}</b> · <span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
-<section class="sheet source"><div class="source-line"><button type="button" class="source-step" id="btnConnect" aria-expanded="true" aria-controls="connectBox"><span class="step-mark" id="mark1">1</span>Connect</button>
-    <span class="source-step"><span class="step-mark" id="mark2">2</span></span><button type="button" class="btn btn-primary" id="btnDownload">Download from GST portal <span class="key">ALT+G</span></button><button type="button" class="btn btn-quiet" id="btnOpenSaved" hidden>Open saved copy</button><p id="savedLine" role="status"></p></div>
+<section class="sheet source"><div class="source-line"><button type="button" class="source-step" id="btnConnect" aria-expanded="true" aria-controls="connectBox"><span class="step-mark">1</span>Connect</button>
+    <span class="source-step" id="got"><span class="step-mark">2</span></span><button type="button" class="btn btn-primary" id="btnDownload">Download from GST portal <span class="key">ALT+G</span></button><button type="button" class="btn btn-quiet" id="btnOpenSaved" hidden>Open saved copy</button><p id="savedLine" role="status"></p></div>
   <div class="inner" id="connectBox"></div></section>
-<div class="tiles" id="tiles"></div>
-<div class="filters" id="docFilters"><div class="tabs" role="group" aria-label="Documents" id="docTabs"></div><input type="search" class="form-control list-search" id="docSearch" placeholder="Search supplier, GSTIN, number" aria-label="Search supplier, GSTIN or number" autocomplete="off"></div>
+<div class="statement-sums" id="tiles"></div>
+<div class="filters" id="docFilters"><div class="tabs" role="group" aria-label="Documents" id="docTabs"></div><input type="search" class="form-control list-search" id="docSearch" placeholder="Search documents" aria-label="Search supplier, GSTIN or number" autocomplete="off"></div>
 <div class="match-line" id="matchLine"><button type="button" class="btn btn-quiet" id="btnMatch"></button><div class="tabs" role="group" aria-label="Status" id="matchChips"></div></div>
 <section class="sheet" id="matchIntro">Compares each <b>B2B invoice in GSTR-2B</b> with your <b>purchases and expenses in Nivra</b> (same data as Excel Report → GST Input), by supplier GSTIN + invoice number, then by supplier + amount.<ul>
     <li><b>Matched</b> — same invoice, same amounts (₹1 tolerance).</li><li><b>Amount differs</b> / <b>Invoice no. format differs</b> — check the entry.</li>
@@ -81,12 +81,15 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     ...{ gstin, returnType: 'GSTR2B', pill: the('#sessPill') },
     onChange({ active }) {
       leadOn()
-      the('#mark1').textContent = active ? '✓' : '1'
-      the('#mark1').classList.toggle('done', active)
+      mark('#btnConnect', active)
     },
     onStep: () => void log.refresh(),
   })
 
+  function mark(step: '#btnConnect' | '#got', isDone: boolean) {
+    the(step).classList.toggle('done', isDone)
+    the(`${step} .step-mark`).textContent = isDone ? '✓' : step === '#got' ? '2' : '1'
+  }
   /** One accent: on the login, then on the download. */
   function leadOn() {
     const isNext = connection.session.active && !visit.statement
@@ -99,7 +102,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   let places = new Map<ShownRow, number>()
   const search = the<HTMLInputElement>('#docSearch')
   const list = listTable<ShownRow>({
-    ...{ into: the('#documents'), number: false, grows: true, ownCreated: true, search, words: wordsOf },
+    ...{ into: the('#documents'), number: false, grows: 25, ownCreated: true, search, words: wordsOf },
     columns: tabs.b2b.columns,
     record: row => `document:${places.get(row)}`,
     empty: 'No documents in this section.',
@@ -143,8 +146,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     for (const [id, isShown] of Object.entries(shown)) the(`#${id}`).hidden = !isShown
     the('#connectBox').hidden = !isConnecting
     button('btnConnect').ariaExpanded = String(isConnecting)
-    the('#mark2').textContent = statement ? '✓' : '2'
-    the('#mark2').classList.toggle('done', statement !== undefined)
+    mark('#got', statement !== undefined)
     leadOn()
     for (const id of ['btnCsv', 'btnJson']) button(id).disabled = !statement
     if (!statement) return drawRows()
@@ -265,7 +267,11 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
       if (visit !== own) return
     }
     await busy(button('btnDownload'), 'Downloading…', async () => {
-      const reply = await call('gstr2bDownload', { ret_period: own.period })
+      let reply: Answered<'gstr2bSaved'> = await call('gstr2bDownload', { ret_period: own.period })
+      if (reply.unanswered) {
+        const kept = await call('gstr2bSaved', { ret_period: own.period, with_data: true })
+        if (kept.saved && kept.saved.downloaded_at !== own.saved?.downloaded_at) reply = kept // only the answer was lost
+      }
       if (visit !== own) return
       if (!reply.success) {
         // The login may have ended on another page.

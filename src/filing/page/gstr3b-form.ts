@@ -41,6 +41,8 @@ export interface Gstr3bOptions {
   changed: () => void
   /** The portal was asked: its log has more. */
   onStep: () => void
+  /** Shows the tables: something in them must be put right. */
+  reveal?: () => void
 }
 
 const columns: readonly Amount[] = ['txval', 'iamt', 'camt', 'samt', 'csamt']
@@ -48,7 +50,7 @@ const columns: readonly Amount[] = ['txval', 'iamt', 'camt', 'samt', 'csamt']
 const standsAt = (column: Column): Amount => (column === 'inter' ? 'txval' : column === 'intra' ? 'iamt' : column)
 const shown = (amount: number) => (toPaise(amount) ? toPaise(amount).toFixed(2) : '')
 
-export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConnected, changed, onStep }: Gstr3bOptions) {
+export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConnected, changed, onStep, reveal = () => {} }: Gstr3bOptions) {
   let form = emptyForm()
   let isPrepared = false
   /** Typed or filled, and not at the portal yet. */
@@ -308,6 +310,7 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
       if (missing) {
         const all = withoutState(form).map(({ label }) => label)
         await ui.alert('State missing', html`These lines of Table 3.2 have amounts and no state code:<br><small>${all.join(', ')}</small>`, 'error')
+        reveal()
         the(`[data-path="${missing.list}.${missing.at}.pos"]`, place).focus()
         return
       }
@@ -319,6 +322,7 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
         html`GSTR-3B boxes cannot be negative. Check:<br><small>${below.slice(0, 8).join(', ')}</small><br>Credit notes more than sales? Enter 0 and adjust in the next month.`,
         'error',
       )
+      reveal()
     },
   }
 }

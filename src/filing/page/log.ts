@@ -74,5 +74,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, name, words, 
     else if (button?.dataset.entry) void busy(button, '', () => view(Number(button.dataset.entry)))
   })
   show([])
-  return { show, refresh }
+  /** The id of the latest entry. */
+  const newest = () => rows[0]?.id ?? 0
+  return { show, refresh, newest }
 }

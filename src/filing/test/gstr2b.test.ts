@@ -51,6 +51,10 @@ test('a month’s statement is downloaded once, matched with the purchases, and 
   await page.waitForFunction(() => !document.querySelector<HTMLButtonElement>('#btnDownload')!.disabled)
   expect(await page.$eval('#docFilters', filters => (filters as HTMLElement).hidden)).toBe(true)
 
+  cloud.misbehave('gstr2bDownload_desk', 'lost', 1)
+  await page.click('#btnDownload')
+  await said('#resTitle', 'Downloaded now')
+
   await choose(month)
   await said('#resTitle', 'Saved copy')
   await said('#savedLine', /downloaded on .* by Asha Rao · \d document/)

@@ -90,8 +90,9 @@ function installScrolling() {
   the('#quickNavScrollLeft').addEventListener('click', () => scroll(-SCROLL))
   the('#quickNavScrollRight').addEventListener('click', () => scroll(SCROLL))
   addKeys([
-    { key: 'Alt+ArrowLeft', layer: 'frame', act: () => scroll(-SCROLL) },
-    { key: 'Alt+ArrowRight', layer: 'frame', act: () => scroll(SCROLL) },
+    // A form in steps goes back and on by them.
+    { key: 'Alt+ArrowLeft', layer: 'standard', act: () => scroll(-SCROLL) },
+    { key: 'Alt+ArrowRight', layer: 'standard', act: () => scroll(SCROLL) },
   ])
   new ResizeObserver(() => bar.parentElement!.classList.toggle('scrolls', bar.scrollWidth > bar.clientWidth)).observe(bar)
 }

@@ -24,7 +24,8 @@ function firstBox() {
 
 /** Where the keys walk a list, or nothing has had the cursor yet, Tab leads to the screen's first box and not through the frame's buttons. */
 function tabIntoPage(isUntouched: () => boolean) {
-  const isNowhere = () => document.activeElement === document.body && !topModal() && (isUntouched() || the('#page').querySelector('tr.current') !== null)
+  const isNowhere = () =>
+    document.activeElement === document.body && !topModal() && (isUntouched() || the('#page').querySelector(':is(tr, [role=option]).current') !== null)
   const button = () => [...the('#page').querySelectorAll<HTMLElement>('a[href], button')].find(control => control.tabIndex >= 0 && usable(control))
   const goIn = () => {
     const first = firstBox() ?? button()

@@ -2,6 +2,7 @@
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { menuGroups, type ScreenName, screenAt, screens } from '../../toolkit/rules/screens.ts'
 import { firstScripts } from './first-scripts.ts'
+import { logo } from './logo.ts'
 import { menuAccess } from './menu-access.ts'
 
 interface Entry {
@@ -64,10 +65,6 @@ ${menu.map(({ group, entries }) => {
 })}
 </ul><footer class="muted">© <span id="year"></span> Nivra</footer></nav>`
 
-const icon = `data:image/svg+xml,${encodeURIComponent(
-  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><rect width="32" height="32" rx="7" fill="#0b7a6f"/><path d="M10 23V9l12 14V9" fill="none" stroke="#fff" stroke-width="3.4"/></svg>',
-)}`
-
 /** `built` names the pages that exist, `parts` the scripts that this page's own scripts import, `sheets` its style sheets. */
 export function pageTemplate(name: string, built: ReadonlySet<string>, parts: string[], sheets: string[]) {
   const screen = screenAt(name)
@@ -81,7 +78,7 @@ export function pageTemplate(name: string, built: ReadonlySet<string>, parts: st
 <meta charset="utf-8">
 ${firstScripts[name] && html`<script>${asMarkup(firstScripts[name])}</script>`}
 <title>${screen ? `${screen.title} · Nivra` : 'Nivra'}</title>
-<link rel="icon" href="${icon}">
+<link rel="icon" href="${logo}">
 ${sheets.map(sheet => html`<link rel="stylesheet" href="/${sheet}">`)}
 <link rel="preload" as="font" type="font/woff2" href="/inter-latin-wght-normal.woff2" crossorigin>
 ${parts.map(part => html`<link rel="modulepreload" href="/${part}">`)}

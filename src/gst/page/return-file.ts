@@ -1,23 +1,26 @@
 // The GSTR-1 return as a file for the GST portal. All of its sections are read anew, and one that can't be read stops it: a return without its credit
 // notes would be a wrong one.
 import { download } from '../../print/page/report-files.ts'
-import { must } from '../../toolkit/page/ask.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { build, countsOf } from '../rules/return-json.ts'
 
-/** The six sections of a period. */
+/** The six sections of a period. One that can't be read is named. */
 export async function readSections(fromDate: string, toDate: string) {
   const period = { fromDate, toDate }
+  const named = (what: string) => (error: Error) => {
+    throw new Unanswered(`${what} could not be read: ${error.message || 'the server refused it'}`)
+  }
   const [b2b, b2cs, hsn, hsnB2c, docs, cdnr] = await Promise.all([
-    must('getGSTR1B2B', period),
-    must('getGSTR1B2CS', period),
-    must('getGSTR1HSN', period),
-    must('getGSTR1HSNB2C', period),
-    must('getGSTR1Docs', period),
-    must('getGSTR1CDNR', period),
+    must('getGSTR1B2B', period).catch(named('Invoices to registered buyers')),
+    must('getGSTR1B2CS', period).catch(named('Sales to consumers')),
+    must('getGSTR1HSN', period).catch(named('The HSN summary')),
+    must('getGSTR1HSNB2C', period).catch(named('The HSN summary of consumers')),
+    must('getGSTR1Docs', period).catch(named('The documents issued')),
+    must('getGSTR1CDNR', period).catch(named('Credit and debit notes')),
   ])
   return { b2b, b2cs, hsn, hsnB2c, docs, cdnr }
 }

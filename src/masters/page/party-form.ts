@@ -69,9 +69,11 @@ interface PartyFormOptions {
   supplier?: boolean
   /** It is a student of a school that bills fees: with class and batch, and told from others by them. */
   pupil?: boolean
+  /** Whoever saves it says whether it exists: asked before, a party whose answer got lost would be in its own way. */
+  unasked?: boolean
 }
 
-export function partyForm({ prefix = '', needs = [], classed = false, supplier = false, pupil = false }: PartyFormOptions = {}) {
+export function partyForm({ prefix = '', needs = [], classed = false, supplier = false, pupil = false, unasked = false }: PartyFormOptions = {}) {
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []
   let org: Organisation = {}
@@ -108,7 +110,7 @@ export function partyForm({ prefix = '', needs = [], classed = false, supplier =
       return same !== undefined && { title: 'Student Already Exists', text: alreadyThere(same), field: 'roll_no' }
     },
     async ({ id, cus_name, cus_phone, gst_num, cus_email, cus_cat }) => {
-      if (isStudent) return false
+      if (isStudent || unasked) return false
       const isTaken = await must('checkCustomerDuplicate', { id, cus_name, cus_phone, gst_num, cus_email, cus_cat }).catch((error: Error) => error)
       if (isTaken instanceof Error) return { title: 'Not saved', text: isTaken.message, icon: 'error' }
       return isTaken && { title: 'Duplicate', text: 'Customer name or GST already exists', field: 'cus_name' }

@@ -9,8 +9,8 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { gstin } from '../../toolkit/rules/fields.ts'
-import { html } from '../../toolkit/rules/html.ts'
-import type { Party } from '../operations.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Party, PartyToSave } from '../operations.ts'
 import { student } from '../rules/party.ts'
 import { sameStudent } from '../rules/student.ts'
 import { partyForm } from './party-form.ts'
@@ -27,6 +27,14 @@ export interface PartyPopupOptions {
   list?: () => Promise<Party[]>
   /** Where others look for it. */
   ids?: { modal: string; form: string; prefix: string }
+  /** A new one is saved in a way of its own, perhaps with more than the party's boxes. */
+  own?: {
+    title: () => string
+    more: Markup
+    emptied(): void
+    /** Answers whether it is saved; the user was told why it isn't. */
+    save(party: PartyToSave): Promise<boolean>
+  }
 }
 
 /** The saved party as lists have it, when they do, and the list itself. */
@@ -41,13 +49,13 @@ const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefi
 
 export type PartyPopup = ReturnType<typeof partyPopup>
 
-export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask('getPartyList', cus_cat), ids = usualIds }: PartyPopupOptions) {
+export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, own }: PartyPopupOptions) {
   const isStudent = cus_cat === student
-  const form = partyForm({ prefix: ids.prefix, needs, classed: true, supplier: cus_cat === 1, pupil: isStudent })
+  const form = partyForm({ prefix: ids.prefix, needs, classed: true, supplier: cus_cat === 1, pupil: isStudent, unasked: own !== undefined })
   const modal = addElement(
     html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>
       <div class="modal-header"><h2 class="modal-title" id="${ids.modal}Label"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
-      <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" id="saveCustomerBtn" data-hint="ALT+S"></button></div></form></div></div>`,
+      <div class="modal-body">${form.markup}${own?.more}</div><div class="form-foot"><button class="btn btn-primary" id="saveCustomerBtn" data-hint="ALT+S"></button></div></form></div></div>`,
   )
   form.placed()
   const element = the<HTMLFormElement>(`#${ids.form}`)
@@ -86,6 +94,7 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
       Object.entries(form.party()).map(([name, held]) => [name, typeof held === 'string' ? held.trim() : held]),
     ) as unknown as Party
     if (!(await isFilled()) || !(await form.approved(party))) return
+    if (own) return (await own.save(party)) ? closeModal(modal) : undefined
     const [done, parties] = await ui.busy('Saving…', async () => [await ask(isEdit ? 'updateCustomer' : 'addCustomer', party), await list()])
     const isIt = (other: Party) => (isStudent ? sameStudent(party, other) : other.cus_name === party.cus_name)
     const found = parties.findLast(other => (isEdit ? Number(other.id) === Number(party.id) : isIt(other)))
@@ -107,10 +116,11 @@ export function partyPopup({ word, cus_cat, needs = [], boxes, list = () => ask(
     else {
       form.reset()
       form.put({ ...form.collect(), cus_cat, ...start })
+      own?.emptied()
     }
     form.showField('cus_cat', false) // that is the page's to say
     for (const { name, kind } of form.fields) if (boxes && kind !== 'hidden' && !boxes.includes(name)) form.showField(name, false)
-    the(`#${ids.modal}Label`).textContent = `${isEdit ? 'Edit' : 'Create'} ${word}`
+    the(`#${ids.modal}Label`).textContent = own?.title() ?? `${isEdit ? 'Edit' : 'Create'} ${word}`
     the('#saveCustomerBtn').textContent = `${isEdit ? 'Update' : 'Save'} ${word}`
     await openModal(modal)
     return saved as SavedParty | undefined

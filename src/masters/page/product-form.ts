@@ -57,6 +57,13 @@ const fields: Field<Boxes>[] = [
 const emptyBatch = Object.fromEntries(batchFields().map(({ name }) => [name, ''])) as unknown as BatchBoxes
 const looseFields = ['sales_uom_id', 'loose_count', 'lock_sales_uom'] as const
 
+/** The company's own rate for another one's; half a percent more or less is the same rate. */
+function nearestRate(rates: readonly Option[], wanted: number) {
+  const off = ({ data }: Option) => Math.abs(Number(data?.tax) - wanted)
+  const nearest = rates.reduce<Option | undefined>((best, rate) => (best && off(best) <= off(rate) ? best : rate), undefined)
+  return nearest && off(nearest) <= 0.5 ? nearest : undefined
+}
+
 /** Sold loose, it is still counted in its own unit. */
 const sellsByUnit = ({ uom_id, sales_uom_id }: Product) => (uom_id && Number(sales_uom_id) === Number(uom_id) ? 1 : 0)
 
@@ -70,6 +77,9 @@ interface ProductFormOptions {
   /** What else can be done with a product that exists than to give it a new batch. */
   existing?: (product: Product) => Promise<unknown>
 }
+
+/** What is known of a new product before anything is typed; `tax` is its GST rate. */
+export type ProductStart = Partial<Pick<Product, 'prod_name' | 'hsn_code' | 'cp'>> & { tax?: number }
 
 /** `products` are those that the page knows. */
 export function productForm(facts: ProductFacts, products: () => readonly Product[], options: ProductFormOptions = {}) {
@@ -279,8 +289,8 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       part.showPrices(editing)
     },
 
-    /** An empty form for a new product, of which the name may be known. */
-    reset(name = '') {
+    /** An empty form for a new product, of which something may be known. */
+    reset({ prod_name = '', hsn_code = '', cp = 0, tax }: ProductStart = {}) {
       editing = undefined
       withBatch = false
       limit = ''
@@ -291,8 +301,13 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       requireIdentity()
       lock(false)
       steps?.first()
-      if (!name || facts.namedByIdentity) return
-      form.box('prod_name').value = name
+      form.box('hsn_code').value = hsn_code
+      if (cp > 0) form.box('cp').value = String(cp)
+      const rate = tax === undefined ? undefined : nearestRate(taxes, tax)
+      if (rate) choice('tax_id').value = String(rate.value)
+      if (cp > 0 || rate) part.showPrices()
+      if (!prod_name || facts.namedByIdentity) return
+      form.box('prod_name').value = prod_name
       part.nameChanged()
     },
 

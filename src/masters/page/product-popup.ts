@@ -12,7 +12,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Product } from '../operations.ts'
 import type { ProductFacts } from '../rules/product.ts'
-import { productForm } from './product-form.ts'
+import { type ProductStart, productForm } from './product-form.ts'
 
 export interface ProductPopupOptions {
   facts: ProductFacts
@@ -54,6 +54,9 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
   form.placed()
   const ready = form.begin()
   let task: Task = 'new'
+  /** One product is asked for: the pop-up closes with it. */
+  let isOnce = false
+  let made: Product | undefined
   /** The saved product in the form. */
   let editing: Product | undefined
 
@@ -81,7 +84,8 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
     }
     ui.toast(words[now].done, 'success', row.prod_name)
     const isPlaced = saved(row, now) === true
-    if (now !== 'new') return closeModal(modal)
+    made = row
+    if (now !== 'new' || isOnce) return closeModal(modal)
     if (facts.severalBatches) return addBatch(row)
     begin('new', isPlaced ? form.reset : form.next)
     if (isPlaced) form.focus()
@@ -102,11 +106,16 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
   publish({ moveQuickFormNext: goOn }) // after a remembered value was taken
 
   return {
-    /** For a new product. Ends when the pop-up has closed, as the others do. */
-    async create(name?: string) {
+    /** For a new product. Ends when the pop-up has closed, as the others do, and answers what was saved last. `once`: it closes with the first. */
+    async create(start: ProductStart = {}, once = false) {
       if (isOpen(modal.id)) return
-      begin('new', () => form.reset(name))
+      isOnce = once
+      made = undefined
+      if (start.tax !== undefined) await ready // it is chosen among the company's own rates
+      begin('new', () => form.reset(start))
       await open()
+      isOnce = false
+      return made
     },
 
     /** For a saved product with its newest batch, as the server has them now. */

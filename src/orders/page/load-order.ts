@@ -4,6 +4,7 @@ import { inMode } from '../../billing/rules/order-lines.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { hook } from '../../toolkit/page/hook.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { billLines, overallOf } from '../rules/order.ts'
@@ -11,7 +12,12 @@ import { billLines, overallOf } from '../rules/order.ts'
 /** Where the pages that convert an order leave its id for the Sales page. */
 const handOff = 'pendingSoConversionId'
 export const toBeBilled = {
-  leave: (id: number) => sessionStorage.setItem(handOff, String(id)),
+  /** Others may know more of it, and see to it alone. */
+  leaves: hook<{ id: number; isSeenTo?: boolean }>(),
+  async leave(id: number) {
+    const { isSeenTo } = await toBeBilled.leaves.run({ id })
+    if (!isSeenTo) sessionStorage.setItem(handOff, String(id))
+  },
   take() {
     const id = sessionStorage.getItem(handOff)
     sessionStorage.removeItem(handOff)

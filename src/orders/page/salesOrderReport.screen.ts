@@ -58,7 +58,7 @@ async function view({ id, so_num }: OrderRow) {
 async function convert({ id, so_num }: OrderRow) {
   const text = html`Sales order <b>${so_num}</b> will be loaded into Billing with its own items and prices.<br><br>Once you generate the invoice there, this sales order is automatically cancelled and its reserved stock is released — so it won't be double-counted.`
   if (!(await ui.ask({ title: 'Convert to Invoice?', text, yes: 'Continue to Billing', no: 'Cancel' }))) return
-  toBeBilled.leave(id)
+  await toBeBilled.leave(id)
   go('billing')
 }
 

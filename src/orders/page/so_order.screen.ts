@@ -52,7 +52,7 @@ function offerEnds(order: SalesOrder) {
     if (content() !== opened) return ui.alert('Save first', 'Save your changes to this order, then convert it.', 'info')
     const text = html`Sales order ${now.number} will be loaded into Billing.<br><br>Once the invoice is generated there, this order is marked converted and its reserved stock is released.`
     if (!(await ui.ask({ title: 'Convert to Invoice?', text, yes: 'Continue to Billing', no: 'Cancel' }))) return
-    toBeBilled.leave(now.savedId!)
+    await toBeBilled.leave(now.savedId!)
     go('billing')
   }
 

@@ -18,9 +18,13 @@ export interface Pane {
   opened?: () => void
 }
 
+const added: Pane[] = []
+/** What a later folder keeps with the organisation. */
+export const addPane = (pane: Pane) => void added.push(pane)
+
 /** Puts the panes beside the form, and tabs above them. */
 export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: number) {
-  const seen = panes.filter(({ only }) => only?.includes(user_type) ?? true)
+  const seen = [...panes, ...added].filter(({ only }) => only?.includes(user_type) ?? true)
   form.insertAdjacentHTML(
     'beforebegin',
     html`<div class="subtabs" role="tablist">${[{ id: form.id, label: 'Details' }, ...seen].map(

@@ -7,15 +7,24 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { inArea } from '../../trade/rules/area-price.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
+import { withGuests } from '../rules/guests.ts'
 import { forKitchen, type Shift, shiftTicket } from '../rules/kitchen.ts'
 import { openCounter } from './counter.ts'
+import { dining } from './dining.ts'
 import { installLift } from './keyboard-lift.ts'
 import { customerLine } from './kitchen-steps.ts'
 import { mode } from './mode.ts'
+import { doAsked, readAddress } from './pay-later.ts'
 import { offerPosOnly } from './pos-only.ts'
+import { publishTables } from './published.ts'
+import { atTable, tables } from './tables.ts'
+import { takeVisit } from './take-visit.ts'
 
 offerPosOnly()
 installLift()
+readAddress()
 
 /** Why it can't be made by touch. */
 function whyNot({ now }: SaleBill) {
@@ -25,12 +34,16 @@ function whyNot({ now }: SaleBill) {
 
 salesPage.on(opened => {
   const { bill } = opened
+  void doAsked(opened)
   const counter = onDemand(() => openCounter(opened))
   mode.follow({ whyNot: () => whyNot(bill), show: on => counter().show(on) })
 
+  bill.lineAdded.on(({ index, line }) => {
+    if (mode.isOn && dining.isAvailable) return { index, line: inArea(line, dining.extraAt(bill.now.seat), bill.pricing()) }
+  })
   bill.beforeSave.on(record => {
     const { byTouch, savedId } = bill.now
-    if (mode.isOn) return { ...record, pos_stat: 1 as const }
+    if (mode.isOn) return { ...record, pos_stat: 1 as const, ...(savedId === null && atTable(bill.now.seat)) }
     if (byTouch && savedId !== null) return { ...record, pos_stat: 0 as const }
   })
   bill.whenChanged((now, before) => {
@@ -42,7 +55,10 @@ salesPage.on(opened => {
   the('#posBackBtn').addEventListener('click', () => mode.leave())
   addKeys([{ key: 'Alt+L', label: 'POS', says: 'POS / Standard billing', group: 'This bill', when: () => !topModal(), act: mode.toggle }])
 
+  void takeVisit(bill)
+
   // For other makers' add-ons.
+  publishTables(bill, counter)
   publish({
     PosMode: {
       enter: () => void mode.enter(),
@@ -62,6 +78,16 @@ salesPage.on(opened => {
       discardBill: () => counter().held.discardBill(),
       catalogReady: () => bill.catalogue.products.length > 0 && bill.catalogue.customers.length > 0,
       enterTemp: () => void mode.enter({ remember: false }),
+      onFloorPrice: () => tables.sit(bill.now.seat),
+      /** A line that was added past the bill's own way. */
+      floorNewLine: (line: BillingItem, index: number) =>
+        bill.now.lines[index] && bill.putLine(index, inArea(line, dining.extraAt(bill.now.seat), bill.pricing())),
+      addOrderLine({ prodId, qty, price = 0, disc = 0 }: { prodId: number; qty: number; price?: number; disc?: number }) {
+        const item = { prod_id: Number(prodId), qty, price, disc_percentage: disc }
+        const { lines, added } = withGuests(bill.now.lines, [item], {}, { products: bill.catalogue.products, pricing: bill.pricing() })
+        bill.change({ lines })
+        return Promise.resolve(added > 0)
+      },
       pendingKot: () => forKitchen(bill.now.lines, counter().held.cooking).fresh.length,
     },
   })

@@ -9,10 +9,16 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
 import { follow } from '../../trade/page/follow.ts'
+import { areaExtra } from '../../trade/rules/area-price.ts'
 import { betweenStates, isComplete } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
+import { extraText } from '../rules/tables.ts'
 
 const counted = (many: number) => `${many} ${many === 1 ? 'item' : 'items'}`
+const priceTitle = (line: BillingItem) => {
+  const extra = areaExtra(line)
+  return `${extra > 0 ? `Floor price (${extraText(extra)}) — ` : ''}Click to change the price`
+}
 const keyOf = ({ id, batch_id }: BillingItem) => `${id}|${batch_id ?? ''}`
 const isStill = matchMedia('(prefers-reduced-motion: reduce)')
 
@@ -66,7 +72,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
       <td class="wide" title="${line.prod_name}">${line.prod_name}</td>
       <td class="pieces"><button type="button" data-by="-1" aria-label="Less" tabindex="-1">−</button><input inputmode="decimal" data-cell="qty" value="${line.qty}" aria-label="Qty" autocomplete="off"
         ><button type="button" data-by="1" aria-label="More" tabindex="-1">+</button></td>
-      <td class="amount"><input class="cell" inputmode="decimal" data-cell="price" value="${line[priceCell()].toFixed(2)}" title="Click to change the price" aria-label="Price" autocomplete="off"></td>
+      <td class="amount"><input class="cell${areaExtra(line) > 0 && ' of-area'}" inputmode="decimal" data-cell="price" value="${line[priceCell()].toFixed(2)}" title="${priceTitle(line)}" aria-label="Price" autocomplete="off"></td>
       <td class="amount"><b>${money(Math.max(line.qty * line.prod_price - line.productDiscount, 0))}</b></td></tr>`,
   ]
 

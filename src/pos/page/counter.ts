@@ -9,25 +9,31 @@ import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
-import { ownView } from '../../trade/page/bill.ts'
+import { ownView, type View } from '../../trade/page/bill.ts'
 import { isComplete } from '../../trade/rules/bill-state.ts'
 import { allSent, forKitchen } from '../rules/kitchen.ts'
 import { showCart, slideOut } from './cart.ts'
 import { showCustomer } from './customer.ts'
+import { dining } from './dining.ts'
+import { floor } from './floor.ts'
+import { followGuests } from './guests.ts'
 import { showHeld } from './held.ts'
 import { build, mode, touchView } from './mode.ts'
+import { offerPayLater } from './pay-later.ts'
 import { choosePaymentButtons } from './payment-buttons.ts'
+import { showTableBar } from './table-bar.ts'
+import { seating, tables } from './tables.ts'
 import { showProducts } from './tiles.ts'
 import './pos.css'
 
 export type Counter = ReturnType<typeof openCounter>
 
-export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedSale) {
+export function openCounter({ bill, payment, newParty, newProduct, editProduct }: OpenedSale) {
   build()
   const search = the<HTMLInputElement>('#posSearch')
   /** The cursor stands where codes are typed and scanned, unless the user has taken it elsewhere. */
-  const toSearch = () => mode.isOn && document.activeElement !== search && search.focus()
-  const isFree = () => mode.isOn && !topModal()
+  const toSearch = () => mode.isOn && !floor.isOpen && document.activeElement !== search && search.focus()
+  const isFree = () => mode.isOn && !floor.isOpen && !topModal()
 
   const customer = showCustomer(bill, { toSearch })
   async function add(product: Product, qty: number, batchId: number | null = null) {
@@ -39,15 +45,19 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
   }
   const products = showProducts(bill, { add, editProduct })
   const cart = showCart(bill, { toSearch })
-  const held = showHeld(bill, cart, { toSearch })
+  const held = showHeld(bill, cart, { toSearch, findPlace: seating.findPlace })
+  const later = offerPayLater({ bill, payment })
+  followGuests(bill, () => forKitchen(bill.now.lines, held.cooking).fresh.length)
+  const drawBar = showTableBar(bill)
 
   // ---- which of the two views is on show
 
-  const view = { ...touchView, scanned: products.enter }
+  const view: View = Object.create(touchView, { scanned: { value: products.enter } })
   function show(on: boolean) {
     bill.view = on ? view : ownView
     bill.change({})
     if (!on) {
+      floor.close()
       customer.close()
       held.close()
       return focusQuietly(the(bill.now.party ? ownView.product : ownView.party))
@@ -57,8 +67,10 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
       void ask('docStamp:me') // the name on the kitchen's tickets, known before one is needed
     })
     if (bill.now.savedId === null && !bill.opening) void customer.need()
+    tables.follow({ bill, counter })
     toSearch()
   }
+  dining.whenTold(drawBar)
   saveFirst(() => held.isChanged() && 'ask')
 
   // ---- buttons and keys
@@ -77,10 +89,10 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
     held.forget()
   }
 
-  async function generate() {
+  async function generate(): Promise<unknown> {
     await bill.added()
     const { party, lines, date } = bill.now
-    if (isComplete(bill.now)) return void bill.generate()
+    if (isComplete(bill.now)) return bill.generate()
     if (!party) await ui.alert('Select Customer', 'Please select a customer first.', 'info')
     else if (lines.length === 0) await ui.alert('No Items', 'Add at least one product to the bill.', 'info')
     else if (date) await ui.alert('Generate Invoice', 'The server has not given this bill its number yet. It is being asked again.', 'info')
@@ -102,13 +114,14 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
   const here = () => document.activeElement
   const own: KeyRow[] = [
     { key: 'F2', label: 'Products', says: 'Search products, or scan', act: () => search.select() },
+    { key: 'F3', label: 'Tables', says: 'Back to the tables', act: () => void seating.toFloor() },
     { key: 'F4', label: 'Customer', says: 'Change the customer', act: customer.open },
     { key: 'F6', label: 'KOT', says: 'Print a KOT and put the order aside', act: () => void held.hold() },
     { key: 'F8', label: 'Generate', says: 'Generate Invoice', act: () => void generate() },
     { key: 'Ctrl+D', label: 'Discount', says: 'Discount of the bill', act: () => the<HTMLInputElement>('#posDiscount').select() },
   ]
   addKeys([
-    ...own.map(row => ({ ...row, group, when: isFree })),
+    ...own.map(row => ({ ...row, group, when: () => isFree() && (row.key !== 'F3' || dining.isAvailable) })),
     { key: 'Enter', when: () => isFree() && here() === search, act: () => void products.enter(search.value) },
     { key: 'Escape', when: () => isFree() && here() === search && search.value !== '', act: products.clear },
     // What was typed into a box of the order takes effect, and the next code can be typed.
@@ -136,8 +149,8 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
 
   choosePaymentButtons()
 
-  return {
-    ...{ show, held },
+  const counter = {
+    ...{ show, held, generate, later },
     /** What the kitchen has of the order. */
     sent() {
       const { numbers } = held.cooking
@@ -145,4 +158,5 @@ export function openCounter({ bill, newParty, newProduct, editProduct }: OpenedS
       return { items: dishes.map(({ name, qty }) => ({ name, qty })), kotNos: [...numbers] }
     },
   }
+  return counter
 }

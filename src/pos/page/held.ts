@@ -21,12 +21,20 @@ const CUT_MS = 50
 
 /** The server's status for an order that another counter has saved since it was opened here. */
 const CHANGED = 412
+/** Its table has another one. */
+const TAKEN = 409
 
 const unreachable = 'Could not reach the server. Check the internet and try again.'
 
 export type Held = ReturnType<typeof showHeld>
 
-export function showHeld(bill: SaleBill, cart: Cart, { toSearch }: { toSearch: () => unknown }) {
+interface Around {
+  toSearch: () => unknown
+  /** Another order has the table by now. Answers whether this one has found another place. */
+  findPlace: () => Promise<boolean>
+}
+
+export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   let cooking: Cooking = nothingCooked
   /** As the order was when it was opened. */
   let kept: string | undefined
@@ -43,12 +51,13 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch }: { toSearch: (
     void bill.renew()
   }
 
-  const hold = once(async () => {
+  /** Answers whether it is kept, and the next one begins. */
+  const hold = once(async (): Promise<boolean | undefined> => {
     if (bill.isSaving || bill.isClosed) return
     takeTyped()
     await bill.added()
-    if (bill.now.lines.length === 0) return closeEmptied()
-    if (bill.now.savedId !== null) return ui.alert('Save Draft', 'This invoice is already saved — use Update Invoice instead.', 'info')
+    if (bill.now.lines.length === 0) return (await closeEmptied()) === 'ended'
+    if (bill.now.savedId !== null) return void (await ui.alert('Save Draft', 'This invoice is already saved — use Update Invoice instead.', 'info'))
     const printer: Printer = {}
     const told = await cancelGone(bill, cooking, { title: 'Items removed after KOT', skip: 'Skip', printer })
     if (!told) return
@@ -68,39 +77,66 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch }: { toSearch: (
     bill.close()
     const began = performance.now()
     const { number, isCut = false } = isPrinted ? await kotNumber() : {}
-    const { heldOrder: from } = bill.now.origins
-    const now = number === undefined ? cooking : { ...cooking, sent, numbers: [...cooking.numbers, number] }
-    const entry = heldOrder(bill.now, {
-      ...{ key: from?.key ?? crypto.randomUUID(), cooking: now, total: bill.totals().rounded, discountPercent: cart.percent },
-      ...{ now: new Date(), today: today(new Date()) },
-    })
-    const ticket = number === undefined ? undefined : newTicket(number, customerLine(bill), fresh, printer.name)
-    const patience = isCut ? CUT_MS : Math.max(SERVER_MS - (performance.now() - began), CUT_MS)
-    const { success, status, message, waits } = await unbroken(ask('holdOrder', { entry, from: from?.from ?? null, ticket, patience }))
-    if (!success) {
-      bill.reopen()
-      if (status === 409) return ui.alert('Table busy', message || 'This table already has an order. Pick another table.')
-      if (status === CHANGED) return takeNewer(entry.key, message)
-      return ui.alert('Save Draft', message || 'This order could not be kept.')
+    const send = async (began: number): Promise<boolean | undefined> => {
+      const { heldOrder: from } = bill.now.origins
+      const now = number === undefined ? cooking : { ...cooking, sent, numbers: [...cooking.numbers, number] }
+      const entry = heldOrder(bill.now, {
+        ...{ key: from?.key ?? crypto.randomUUID(), cooking: now, total: bill.totals().rounded, discountPercent: cart.percent },
+        ...{ now: new Date(), today: today(new Date()) },
+      })
+      const ticket = number === undefined ? undefined : newTicket(number, customerLine(bill), fresh, printer.name)
+      const patience = isCut ? CUT_MS : Math.max(SERVER_MS - (performance.now() - began), CUT_MS)
+      const { success, status, message, waits } = await unbroken(ask('holdOrder', { entry, from: from?.from ?? null, ticket, patience }))
+      if (!success) {
+        bill.reopen()
+        if (status === TAKEN) {
+          if (!(await findPlace())) return false
+          bill.close()
+          return send(performance.now())
+        }
+        if (status === CHANGED) await takeNewer(entry.key, message)
+        else await ui.alert('Save Draft', message || 'This order could not be kept.')
+        return false
+      }
+      const says = isPrinted ? `Draft saved — KOT #${number} sent` : fresh.length > 0 ? 'Draft saved — KOT not printed' : 'Draft saved — no new items for KOT'
+      if (waits) list.waits(entry)
+      ui.toast(waits ? `${says} (offline — kept on this PC)` : says, waits ? 'warning' : 'success')
+      next()
+      return true
     }
-    const says = isPrinted ? `Draft saved — KOT #${number} sent` : fresh.length > 0 ? 'Draft saved — KOT not printed' : 'Draft saved — no new items for KOT'
-    if (waits) list.waits(entry)
-    ui.toast(waits ? `${says} (offline — kept on this PC)` : says, waits ? 'warning' : 'success')
-    next()
+    return send(began)
   })
 
   // ---- opening one again
 
-  const resume = once(async (key: string) => {
+  /** Answers whether it is on the bill. The floor knows orders that the list has yet to hear of. */
+  const resume = once(async (key: string): Promise<boolean> => {
     const row = list.find(key)
-    if (!row || bill.isSaving || bill.isClosed) return
-    if (bill.now.lines.length > 0) return ui.alert('Resume Held Bill', 'Save Draft or clear the current bill first.', 'info')
+    if (bill.isSaving || bill.isClosed) return false
+    if (bill.now.lines.length > 0) {
+      await ui.alert('Resume Held Bill', 'Save Draft or clear the current bill first.', 'info')
+      return false
+    }
     if (openKey()) void ask('closeHeldOrder', openKey()!) // its dishes were cleared, and it stays as it was saved
-    const text = html`This order is open on <b>${row.openedBy}</b>.<br>Open it here anyway?`
-    const force = row.openedBy !== undefined
-    if (force && !(await ui.ask({ title: 'Already opened', text, yes: 'Open here', no: 'Cancel', icon: 'warning' }))) return
-    const answer = await unbroken(ask('openHeldOrder', { key, force }))
-    if (!answer) return ui.alert('Resume Held Bill', unreachable)
+    const isMeant = (at: string | null = 'another counter') =>
+      ui.ask({
+        title: 'Already opened',
+        text: html`This order is open on <b>${at}</b>.<br>Open it here anyway?`,
+        yes: 'Open here',
+        no: 'Cancel',
+        icon: 'warning',
+      })
+    const force = row?.openedBy !== undefined
+    if (force && !(await isMeant(row.openedBy))) return false
+    let answer = await unbroken(ask('openHeldOrder', { key, force }))
+    if (!row && answer?.status === 1 && !answer.claimed) {
+      if (!(await isMeant(answer.claimed_by_name ?? undefined))) return false
+      answer = await unbroken(ask('openHeldOrder', { key, force: true }))
+    }
+    if (!answer) {
+      await ui.alert('Resume Held Bill', unreachable)
+      return false
+    }
     const { claimed, entry, status, claimed_by_name } = answer
     if (!claimed || !entry) {
       const why =
@@ -110,12 +146,14 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch }: { toSearch: (
             ? `This order was just opened on ${claimed_by_name || 'another counter'}.`
             : 'This order is no longer on hold.'
       void list.refresh()
-      return ui.alert('Resume Held Bill', why)
+      await ui.alert('Resume Held Bill', why)
+      return false
     }
     list.close()
-    await put(entry, row.isHere)
+    await put(entry, row?.isHere ?? false)
     void list.refresh()
     toSearch()
+    return true
   })
 
   /** What stands here can't be added to an order that has become another one. */
@@ -133,7 +171,11 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch }: { toSearch: (
         party: customers.find(({ id }) => Number(id) === Number(entry.customerId)),
         isWhole: productsOf(entry, products).every(Boolean),
       }),
-      terms: { ...(entry.gstMode !== undefined && { inclusive: Number(entry.gstMode) === 1 }), estimate: entry.estimate ?? false } as never,
+      terms: {
+        ...(entry.kept && { held: new Map(entry.kept) }),
+        ...(entry.gstMode !== undefined && { inclusive: Number(entry.gstMode) === 1 }),
+        estimate: entry.estimate ?? false,
+      } as never,
       content() {
         const content = heldContent(entry, today(new Date()))
         bill.change({ customerType: content.customerType })
@@ -187,7 +229,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch }: { toSearch: (
   }
 
   /** An opened order that has lost its dishes, or is to lose them, is given up as a whole. "clear-only": only its dishes go. */
-  async function closeEmptied({ fromClear = false } = {}): Promise<'clear-only' | undefined> {
+  async function closeEmptied({ fromClear = false } = {}): Promise<'clear-only' | 'ended' | undefined> {
     const key = openKey()
     if (!key || bill.now.savedId !== null || (!fromClear && bill.now.lines.length > 0)) return
     const dishes = fromClear ? allSent({ ...cooking, names: forKitchen(bill.now.lines, cooking).names }) : forKitchen(bill.now.lines, cooking).cancelled
@@ -213,6 +255,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch }: { toSearch: (
       await ui.alert('Cancel order', message) // billed elsewhere: there is nothing left to cancel
     else ui.toast(end.ticket ? 'Order cancelled — KOT Cancel sent to the kitchen' : 'Order cancelled')
     next()
+    return 'ended'
   }
 
   bill.wanted.on(async isWanted => {
@@ -225,7 +268,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch }: { toSearch: (
   void bill.opening?.then(() => void (kept = signature(bill.now)))
 
   return {
-    ...{ hold, resume, closeEmptied, next },
+    ...{ hold, resume, closeEmptied, next, toSearch },
     ...{ refresh: list.refresh, close: list.close },
     get cooking() {
       return cooking

@@ -1,5 +1,6 @@
 // What is asked before the kitchen hears of an order, and who the order is for on its tickets.
 import type { SaleBill } from '../../billing/page/sale.ts'
+import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { type kotPrinters, nextKotNo, pickKotPrinter, sawKotNo } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -8,8 +9,11 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Cooking, cancelTicket, type Dish, forKitchen, withoutCancelled } from '../rules/kitchen.ts'
 
-/** The customer's name, or that of whoever walked in. */
-export const customerLine = ({ now: { party, contact } }: SaleBill) => (isWalkIn(party) && contact.name.trim()) || (party?.cus_name ?? '')
+/** Where the guests sit, and who serves them: "T4-B (Ravi)". */
+export const tableLine = (seat: Seat | null) => (seat ? `${seat.tableName}${seat.waiterName && ` (${seat.waiterName})`}` : '')
+/** Whom an order is for: its table, and the customer's name or that of whoever walked in. */
+export const customerLine = ({ now: { party, contact, seat } }: SaleBill) =>
+  [tableLine(seat), (isWalkIn(party) && contact.name.trim()) || party?.cus_name].filter(Boolean).join(' - ')
 
 /** The company's next number. It is asked for while the cashier still decides; one that isn't used is for the next ticket. */
 let coming: { date: string; number: Promise<number> } | undefined

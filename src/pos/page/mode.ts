@@ -4,13 +4,24 @@ import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { View } from '../../trade/page/bill.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
+import { dining } from './dining.ts'
+import { floor } from './floor.ts'
 import { back, catalogue, order, toggle } from './markup.ts'
 import { posOnly } from './pos-only.ts'
 import { askMarks } from './tiles.ts'
 
 const REMEMBERED = 'nivra_pos_mode'
 
-export const touchView: View = { party: '#posCustomerBtn', product: '#posSearch', title: 'POS Billing' }
+/** While the tables show, the cursor is led to them. */
+export const touchView: View = {
+  get party() {
+    return floor.isOpen ? '#floorSearch' : '#posCustomerBtn'
+  },
+  get product() {
+    return floor.isOpen ? '#floorSearch' : '#posSearch'
+  },
+  title: 'POS Billing',
+}
 
 /** These open another document, or a saved bill, which is shown as it was made. */
 const documents = ['edit', 'duplicate', 'performaEdit', 'dcEdit']
@@ -81,6 +92,8 @@ tradePage.lies(address => {
   if (isFresh) isOn = localStorage.getItem(REMEMBERED) === '1' || posOnly.on()
   dress()
   if (!isOn) return
+  void dining.first()
+  floor.attach()
   the('.page-head h1').textContent = touchView.title!
   void askMarks()
   return touchView

@@ -11,6 +11,7 @@ import type { Catalogue } from '../../trade/operations.ts'
 import { finderOf } from '../../trade/page/product-finder.ts'
 import type { TileMarks } from '../operations.ts'
 import { mostSold, splitQty, type TileSearch, tileSearch } from '../rules/code-search.ts'
+import { dining } from './dining.ts'
 
 const favourites = '__fav'
 const PAUSE_MS = 120
@@ -54,11 +55,14 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   let query = ''
   let waiting: ReturnType<typeof setTimeout> | undefined
 
+  /** What the area adds where the guests sit. */
+  const extra = () => dining.extraAt(bill.now.seat)
+
   const strip = showCategories(the('.categories'), () => draw(true))
   const tiles = showTiles<Product>(the('.dishes'), {
     says: 'Add to bill',
     code: ({ prod_code }) => prod_code?.trim().toUpperCase(),
-    price: product => Number(product.prod_price) || Number(product.mrp) || 0,
+    price: product => (Number(product.prod_price) || Number(product.mrp) || 0) + extra(),
     tools: ({ id }) => html`<button type="button" class="icon-row" data-does="edit" tabindex="-1" title="Edit product"><i class="bi bi-pencil"></i></button
       ><button type="button" class="icon-row${loved.has(id) && ' given'}" data-does="love" tabindex="-1" title="${loved.has(id) ? 'Remove from favourites' : 'Add to favourites'}"
       ><i class="bi ${loved.has(id) ? 'bi-heart-fill' : 'bi-heart'}"></i></button>`,
@@ -163,6 +167,7 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   }
   bill.whenChanged((now, before) => {
     if (now.lines !== before.lines) drawMarks()
+    if (dining.extraAt(now.seat) !== dining.extraAt(before.seat) && isReady) draw()
     follow()
   })
 

@@ -84,3 +84,22 @@ export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pi
   const known = new Set(tables.filter(table => sameName(table.area, area || firstArea)).map(({ table_name }) => table_name.toLowerCase()))
   return { names, there: names.filter(name => known.has(name.toLowerCase())) }
 }
+
+/** One place earlier or later in its area, or before or after another table there. */
+export type Way = 'earlier' | 'later' | { to: Pick<DiningTable, 'id'>; after: boolean }
+
+/** The area's tables in their new order, by their ids; nothing when the table stays where it is. */
+export function moved(tables: readonly DiningTable[], table: DiningTable, way: Way) {
+  const ids = tables.filter(({ area }) => area === table.area).map(({ id }) => id)
+  const from = ids.indexOf(table.id)
+  const others = ids.toSpliced(from, 1)
+  const to = typeof way === 'string' ? from + (way === 'earlier' ? -1 : 1) : others.indexOf(way.to.id) + (way.after ? 1 : 0)
+  return to === from || to < 0 || to > others.length ? undefined : others.toSpliced(to, 0, table.id)
+}
+
+/** The whole list with one area in a new order; areas stay in theirs. */
+export function ordered(tables: readonly DiningTable[], ids: readonly number[]) {
+  const place = new Map(ids.map((id, at) => [id, at + 1]))
+  const numbered = tables.map(table => ({ ...table, sort_order: place.get(table.id) ?? table.sort_order }))
+  return byArea(numbered).flatMap(({ tables }) => tables.toSorted((one, other) => one.sort_order - other.sort_order))
+}

@@ -4,9 +4,12 @@ import type { PracticeCloud } from '../../../practice-cloud/cloud.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-export async function openCounter({ cloud, as = 1 }: { cloud?: PracticeCloud; as?: number } = {}) {
+/** `tables`: guests are seated; "shared": several parties at one table. */
+export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeCloud; as?: number; tables?: true | 'shared' } = {}) {
   const screen = await openScreen('login', { company: 'NIVRA3', cloud, as })
   const { page, origin } = screen
+  const switches = { dinein_enabled: tables ? '1' : '0', dinein_multi_party: tables === 'shared' ? '1' : '0' }
+  for (const [name, value] of cloud ? [] : Object.entries(switches)) await screen.cloud.books('NIVRA3').insert('app_settings', { name, value })
   await page.evaluate(() => localStorage.setItem('nivra_pos_mode', '1'))
   await page.goto(`${origin}/billing`)
   await page.waitForSelector('.dish')

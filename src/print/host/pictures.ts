@@ -1,6 +1,7 @@
 // Documents can't reach the network: pictures that the company keeps at a web address are put into them before.
 const stored = /\bsrc="(https?:\/\/[^"]+)"/g
-const nothing = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
+/** What stands for a picture that can't be had. */
+export const nothing = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
 const LIMIT_MS = 3000
 /** The next bill has the same logo, and doesn't wait for it; one that is missing is soon looked for again. */
 const [KEPT_MS, MISSING_MS] = [10 * 60_000, 60_000]

@@ -16,14 +16,14 @@ export async function payloadOf(bill: SaleBill, settings: Settings, printing: Om
 /** The later layouts have no words for fees. */
 export const templateFor = ({ side }: { side: { fees?: true } }, chosen: string) => (side.fees && Number(chosen) > 6 ? '1' : chosen)
 
-/** With what the customer owes beside it, as the page's own button prints it. */
+/** With what the customer owes beside it, as the page's own button prints it. Answers whether it is on its way. */
 export async function printWithBalance(bill: SaleBill) {
   const settings = await readSettings()
-  if (!settings) return
+  if (!settings) return false
   const { party, savedId } = bill.now
   const owed = bill.side.fees ? undefined : await ask('getCustomerPendingAmountSigned', { cus_id: party!.id, exclude_inv_id: savedId ?? 0 })
   const payload = await payloadOf(bill, settings, { pending: owed?.final_credit, soldUnits: false })
-  await InvoiceDirectPrint.printInvoice(templateFor(bill, settings.template_id), payload)
+  return (await InvoiceDirectPrint.printInvoice(templateFor(bill, settings.template_id), payload)).success
 }
 
 /** Prints it as it stands, with fields of the caller's own over it: a challan is the same lines under another name. */

@@ -1,6 +1,6 @@
 // A sales bill as it is printed, mailed and shared, made from the bill on the screen or from a saved one.
 
-import { type BillContent, type Billed, figuresOf, namedOn } from '../../billing/rules/sales-invoice.ts'
+import { type BillContent, type Billed, figuresOf, namedOn, type Seat } from '../../billing/rules/sales-invoice.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import { type BillTotals, totalInWords } from '../../trade/rules/trade-math.ts'
@@ -55,6 +55,13 @@ export interface Printing {
   soldUnits: boolean
 }
 
+/** The table and its waiter, as they are printed. */
+export const dineInfo = ({ tableName, waiterName }: Pick<Seat, 'tableName' | 'waiterName'>) => ({
+  table: tableName,
+  waiter: waiterName,
+  waiter_label: 'Waiter',
+})
+
 export function printPayload(bill: BillContent, { userId, customerType, totals }: Omit<Billed, 'taxed'>, { terms, pending, soldUnits }: Printing): InvoiceData {
   const { transport, registered } = bill
   const copy = copyOf(bill, userId, totals)
@@ -66,6 +73,7 @@ export function printPayload(bill: BillContent, { userId, customerType, totals }
     walkin_addr: named.address,
     ...(bill.inclusive && { cus_pr_type: customerType }),
     gst_price_mode: bill.inclusive ? 1 : 0,
+    ...(bill.seat && { dine_info: dineInfo(bill.seat) }),
     ...(pending !== undefined && { pending_amount: pending }),
     irn: registered.irn,
     ackNo: registered.ackNo,

@@ -86,6 +86,8 @@ export interface Question {
   icon?: SweetAlertIcon
   /** Yes loses something: it is red, and the cursor stands on No. */
   loses?: boolean
+  /** Yes can't be taken back: the cursor stands on No. */
+  isFinal?: boolean
 }
 
 const careful: SweetAlertOptions = {
@@ -95,6 +97,8 @@ const careful: SweetAlertOptions = {
   allowOutsideClick: false,
 }
 
+const final: SweetAlertOptions = { ...careful, customClass: { ...(look.customClass as object), confirmButton: 'btn btn-success' } }
+
 /** Which of two ways to go, or neither. */
 async function choose({
   title,
@@ -103,10 +107,11 @@ async function choose({
   other,
   no = 'No',
   loses = false,
-  icon = loses ? 'warning' : 'question',
+  isFinal = false,
+  icon = loses || isFinal ? 'warning' : 'question',
 }: Question & { other?: string }) {
   const { isConfirmed, isDenied } = await say({
-    ...(loses && careful),
+    ...(isFinal ? final : loses ? careful : {}),
     title,
     icon,
     ...said(text),
@@ -131,6 +136,8 @@ export interface Form<T> {
   isReady?: (popup: HTMLElement) => boolean
   /** Without it only the buttons in the content answer. */
   yes?: string
+  /** What is agreed to can't be taken back: its button is red. */
+  loses?: boolean
   /** Empty: the content has its own way back. */
   no?: string
   /** Brings the controls to life. */
@@ -139,10 +146,11 @@ export interface Form<T> {
 }
 
 /** A message with controls of its own; nothing when the user left. */
-async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', icon, opened }: Form<T>) {
+async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', loses = false, icon, opened }: Form<T>) {
   const swal = await kit()
   let pressed: HTMLButtonElement | null = null
   const { value } = await open<T>(swal, {
+    ...(loses && { customClass: careful.customClass }),
     title,
     icon,
     ...said(content),
@@ -270,15 +278,22 @@ export async function settled() {
   await new Promise(done => setTimeout(done))
 }
 
+/** How far it has come. */
+type Tell = (text: string) => void
 /** Covers the page while something runs that must not be interrupted. */
-const busy = <T>(title: string, work: () => Promise<T>) => unbroken(covered(title, work))
-async function covered<T>(title: string, work: () => Promise<T>): Promise<T> {
+const busy = <T>(title: string, work: (tell: Tell) => Promise<T>) => unbroken(covered(title, work))
+async function covered<T>(title: string, work: (tell: Tell) => Promise<T>): Promise<T> {
   const swal = await kit()
   let isOver = false // the kit tells a moment late that a box is open: by then another may stand there
   const didOpen = () => isOver || swal.showLoading()
   const closed = open(swal, { title, allowOutsideClick: false, allowEscapeKey: false, showConfirmButton: false, didOpen: () => void didOpen() })
+  const tell: Tell = text => {
+    const said = swal.getHtmlContainer()!
+    said.textContent = text
+    said.style.display = 'block'
+  }
   try {
-    return await work()
+    return await work(tell)
   } finally {
     isOver = true
     swal.close()

@@ -11,6 +11,7 @@ test('a picture as large as a phone takes it reaches the page small, and is a le
   await cloud.books('NIVRA3').update('prod_mas', { prod_name: 'Mini Meals' }, { prod_img: 'data:image/jpeg;base64,AAAA' })
   await page.evaluate(() => localStorage.setItem('nivra_pos_mode', '1'))
   await page.goto(`${origin}/billing`)
+  await page.locator('.takeaway').click()
   await page.waitForFunction(() => document.querySelector<HTMLImageElement>('[title="Masala Chai"] img')?.naturalWidth)
   expect(await page.$eval('[title="Masala Chai"] img', image => [image.naturalWidth, image.naturalHeight])).toEqual([160, 213])
   await page.waitForSelector('[title="Mini Meals"] .dish-picture ::-p-text(M)')

@@ -69,6 +69,8 @@ export const kinds = {
     asksStock: true,
     lost: names => ['Resumed with changes', `These items could not be added back: ${names.join(', ')}`],
   },
+  /** What a partner has sold: its rates and discounts. What isn't among the own products is settled on the page. */
+  sharedBill: { isSoldAnew: true },
 } satisfies Record<string, Kind>
 
 interface Content<State> {
@@ -79,9 +81,14 @@ interface Content<State> {
   changes: Partial<State>
 }
 
+interface Found {
+  party?: Party | null
+  isWhole: boolean
+}
+
 interface Stored<State> {
   /** Whom it is for, and whether the catalogue has all of it. */
-  find(catalogue: Catalogue): { party?: Party | null; isWhole: boolean }
+  find(catalogue: Catalogue): Found | Promise<Found>
   /** What decides on its prices; it is there before its party. */
   terms?: Partial<State>
   /** What it holds, at the prices that the bill has by then. */
@@ -94,7 +101,7 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   let found = await bill.lookUp(() => find(bill.catalogue))
   if (kind.isSoldAnew && !(found.party && found.isWhole)) {
     await ui.busy('Loading products…', bill.renewCatalogue)
-    found = find(bill.catalogue)
+    found = await find(bill.catalogue)
   }
   if (terms) bill.change(terms)
   if (found.party) await bill.setParty(found.party)

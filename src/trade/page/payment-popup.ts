@@ -62,7 +62,13 @@ export interface PaymentProfile extends Pick<Money, 'words' | 'advanceBoxes' | '
 export interface Finish {
   id: string
   label: string
-  key: string
+  key?: string
+  /** What follows from it, where that isn't plain. */
+  hint?: string
+  /** The documents that it is for; else all. */
+  when?(due: Due): boolean
+  /** Leaves the document as it is: nothing is paid. */
+  unpaid?: true
   /** Asked before anything is saved; false ends it there. */
   before?(): Promise<boolean>
   /** What comes before the next document. `stays`: this one is still needed. */
@@ -96,6 +102,10 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
   const bank = the<HTMLSelectElement>('#bankDropdown')
   const banks = payingBank(bank)
   let due: Due | undefined
+  /** How the next document is paid, where that is known; `alone`: it is saved when nothing is left to decide. */
+  let known: { split: Typed; alone: boolean } | undefined
+  /** The popup's main button. */
+  let main: Finish | undefined
   /** What the party owes on older documents; known a moment after the popup has opened. */
   let owed = 0
   let debt = Promise.resolve(0)
@@ -260,7 +270,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
   let cursor: Element | null = null
   /** What the server doesn't take may be left: the host keeps what is booked, and the document can be paid later. */
   let wasTried = false
-  async function finish({ id, before = async () => true, next = () => {} }: Finish) {
+  async function finish({ id, unpaid, before = async () => true, next = () => {} }: Finish) {
     if (saving || !due || isStopped(modal)) return
     const paid = due
     cursor = document.activeElement
@@ -274,7 +284,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     profile.close()
     const isPaid = await unbroken(
       before()
-        .then(isReady => isReady && pay())
+        .then(isReady => isReady && (unpaid || pay()))
         .catch((error: Error) => refuse('Accounts Not Saved', error.message, 'error'))
         .finally(() => busy(false)),
     )
@@ -289,16 +299,22 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
 
   const isUsed = () => isOpen(modal.id) && !saving && !document.querySelector('.swal2-container')
 
+  /** Buttons that aren't for every document. */
+  const chosen: Finish[] = []
+
   /** The first is the popup's main button. */
   function offer(added: Finish) {
+    main ??= added
     const foot = the('.modal-footer', modal)
     const look = foot.childElementCount === 0 ? 'btn-primary' : 'btn-quiet'
     foot.insertAdjacentHTML(
       'afterbegin',
-      html`<button type="button" class="btn ${look}" id="${added.id}">${added.label}<span class="key">${added.key.toUpperCase()}</span></button>`.text,
+      html`<button type="button" class="btn ${look}" id="${added.id}">${added.label}${added.key && html`<span class="key">${added.key.toUpperCase()}</span>`}${added.hint && html`<small>${added.hint}</small>`}</button>`
+        .text,
     )
     the(`#${added.id}`).addEventListener('click', () => void finish(added))
-    addKeys([{ key: added.key, layer: 'payment', label: added.label, when: isUsed, act: () => void finish(added) }])
+    if (added.key) addKeys([{ key: added.key, layer: 'payment', label: added.label, when: isUsed, act: () => void finish(added) }])
+    if (added.when) chosen.push(added)
   }
 
   saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true))
@@ -324,6 +340,17 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     return debt
   }
 
+  /** The split comes to what is to be paid, through a bank that is chosen, and no advance could pay a part of it. */
+  async function finishAlone(split: Typed, advances: Promise<OpenAdvance[]>) {
+    const opened = due
+    const [open] = await Promise.all([advances, banks.usual()])
+    const isAsGiven = boxes.names.every(way => compareMoney(amountIn(way), split[way]) === 0)
+    const settled = moneySplit(needed(), split)
+    if (due !== opened || !isUsed() || !isAsGiven || open.length > 0 || !bank.value || !settled || receivedIn(settled.excess) > 0) return
+    await finish(main!)
+    if (!isOpen(modal.id)) ui.toast('Accounting entry saved automatically', 'success')
+  }
+
   /** Opens for a saved document; answers when the popup has closed. */
   async function show(now: Due) {
     due = { ...now, cleared: isOthers(now) || !now.old?.settlementAmount ? 0 : receivedIn(now.old.settlementAmount) }
@@ -342,18 +369,26 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
       bank.value = String(old.old_det.org_bank_id || '')
       BankRef.set(bank, old.old_det.bank_ref_no)
     }
+    for (const { id, when } of chosen) the(`#${id}`).hidden = !when!(due)
     resetAccountingFields()
+    const given = known
+    known = undefined
+    for (const way of given ? boxes.names : []) boxes.box(way).value = given!.split[way] === 0 ? '0' : given!.split[way].toFixed(2)
     showBefore(old ?? {})
     showNotes()
     const opened = due
-    void profile.advances(now).then(list => due === opened && advances.offer(list))
+    const open = profile.advances(now)
+    void open.then(list => due === opened && advances.offer(list))
     readDebt().catch(console.error) // asked again when it matters
-    await openModal(modal, { stays: true })
+    const closed = openModal(modal, { stays: true })
+    if (given?.alone) void finishAlone(given.split, open)
+    await closed
   }
 
   return {
     show,
     offer,
+    beginWith: (split: Typed, alone: boolean) => void (known = { split, alone }),
     whenChanged: (tell: (typeof told)[number]) => void told.push(tell),
     whenOverpaid: (act: NonNullable<typeof overpaid>) => void (overpaid = act),
     setFullAmountToField,

@@ -1,6 +1,7 @@
 // Products entered and corrected without leaving the document: New beside the product box, and the pencil of a line.
 import type { Product } from '../../masters/operations.ts'
 import { assetPopup } from '../../masters/page/asset-popup.ts'
+import type { ProductStart } from '../../masters/page/product-form.ts'
 import { productPopup, type Task } from '../../masters/page/product-popup.ts'
 import { servicePopup } from '../../masters/page/service-popup.ts'
 import { isService, type ProductFacts } from '../../masters/rules/product.ts'
@@ -21,7 +22,13 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce
   /** The line of a product that was there already. */
   let bought: number | undefined
+  /** Whoever asks for the product puts it onto a line. */
+  let isForOther = false
   async function existing(product: Product) {
+    if (isForOther) {
+      entered = product
+      return closeModal(the('#productQuickModal'))
+    }
     bought = await buyMore(bill, product)
     if (bought !== undefined) closeModal(the('#productQuickModal'))
   }
@@ -56,7 +63,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
 
   /** Answers whether it is on the document already. */
   function saved(product: Product, how: Task) {
-    const qty = buysAtOnce && how !== 'edit' ? takeQuantity() : 0
+    const qty = buysAtOnce && how !== 'edit' && !isForOther ? takeQuantity() : 0
     if (how !== 'edit') entered = qty > 0 ? undefined : product
     else
       bill.change({
@@ -74,7 +81,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (bill.side.fees) return createFee()
     entered = bought = undefined
     const typed = productBox.entry.product ? '' : productBox.typed()
-    await opened().create(/\D/.test(typed) ? typed : '') // a name that was looked for in vain; digits are a code
+    await opened().create({ prod_name: /\D/.test(typed) ? typed : '' }) // a name that was looked for in vain; digits are a code
     if (entered) productBox.take(entered)
     use(the(bought === undefined ? bill.view.product : `[data-field=prod_price][data-index="${bought}"]`))
   }
@@ -86,6 +93,16 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     const made = bill.catalogue.products.find(product => product.id === id)
     if (made && bill.now.salesType === 1) productBox.take(made)
     use(the(bill.view.product))
+  }
+  async function enter(start: ProductStart) {
+    entered = undefined
+    isForOther = true
+    const popup = opened()
+    if (buysAtOnce) the('#q_purchaseQtyContainer').hidden = true
+    await popup.create(start, true)
+    if (buysAtOnce) the('#q_purchaseQtyContainer').hidden = false
+    isForOther = false
+    return entered
   }
   async function edit(id: number) {
     await opened().edit(id)
@@ -142,5 +159,10 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     },
   ])
   publish({ editBillingItem: editLine })
-  return { create, edit }
+  return {
+    create,
+    edit,
+    /** For whoever needs a new product and decides what becomes of it. */
+    enter,
+  }
 }

@@ -92,9 +92,12 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
   const names = Object.fromEntries(now.lines.map(line => [line.id, line.prod_name]))
   const answer = await ui.busy('Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft: bill.draft }))
   if (!answer.success) {
-    const { title, message, detail } = answer
-    await ui.alert(title, html`${message}${detail && html`<br><small>${detail}</small>`}`)
-    return
+    const { title, message, detail, anyway } = answer
+    const text = html`${message}${detail && html`<br><small>${detail}</small>`}`
+    if (!anyway) return void (await ui.alert(title, text))
+    if (!(await ui.ask({ title, text, yes: anyway.yes, no: 'Cancel', icon: 'warning' }))) return
+    bill.change(anyway.knows)
+    return save(bill)
   }
 
   const { invoiceId, number, more, held, left, old } = answer

@@ -6,7 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import { blockAmounts } from '../rules/balance-deltas.ts'
 import { betweenStates } from '../rules/bill-state.ts'
-import type { Bill } from './bill.ts'
+import type { Bill, SavedSale } from './bill.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 import type { Payments } from './side.ts'
 
@@ -54,12 +54,20 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   const open = (id: number, old: Due['old']) => {
     return popup.show({ id, old, number: bill.now.number, party: bill.now.party!, total: bill.totals().rounded })
   }
-  bill.saved.on(async ({ invoiceId, old }) => open(invoiceId, old))
+  const otherwise: ((saved: SavedSale) => Promise<boolean>)[] = []
+  bill.saved.on(async saved => {
+    for (const settles of otherwise) if (await settles(saved)) return
+    await open(saved.invoiceId, saved.old)
+  })
 
-  /** Takes the payment of a bill that was saved earlier and is open on the page. */
-  async function openSaved(invoiceId: number) {
+  /** Takes the payment of a bill that was saved earlier and is open on the page. `wasPaid`: what becomes of one that has its payment by now. */
+  async function openSaved(invoiceId: number, wasPaid?: () => unknown) {
     const old = await settled(invoiceId).catch(() => null) // "not answered" is not "never paid"
     if (!old) return false
+    if (old.acc_id && wasPaid) {
+      await wasPaid()
+      return true
+    }
     bill.change({ savedId: invoiceId })
     void open(invoiceId, old)
     return true
@@ -74,5 +82,10 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     resetAccountingFields,
     getBaseCreditAmount,
   })
-  return { ...popup, openSaved }
+  return {
+    ...popup,
+    openSaved,
+    /** Others may settle a bill that was just saved: then nobody is asked how it is paid. They answer whether they have. */
+    settledBy: (settles: (typeof otherwise)[number]) => void otherwise.push(settles),
+  }
 }

@@ -4,17 +4,21 @@ import type { Product } from '../../masters/operations.ts'
 import type { Bill, View } from './bill.ts'
 import type { Company } from './company.ts'
 import type { Refresh } from './next-bill.ts'
-import type { PaymentPopup } from './payment-popup.ts'
 import type { showQuickParty } from './quick-party.ts'
+import type { showQuickProduct } from './quick-product.ts'
+import type { takePayments } from './take-payments.ts'
 
 /** Opens the pop-up for a new party; answers what was saved. */
 export type EnterParty = ReturnType<typeof showQuickParty>['enter']
+/** The same for a new product. */
+export type EnterProduct = ReturnType<typeof showQuickProduct>['enter']
 
 /** One bill after the other is opened on a page. */
 export interface Opened {
   bill: Bill
-  payment?: PaymentPopup
+  payment?: ReturnType<typeof takePayments>
   enterParty: EnterParty
+  enterProduct: EnterProduct
   /** As the page's own buttons: whoever is entered is who the bill is for, and what is entered can be sold at once. */
   newParty: () => Promise<unknown>
   newProduct: () => Promise<unknown>

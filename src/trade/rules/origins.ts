@@ -6,4 +6,8 @@ export interface Origins {
   stay?: { id: number; clean: 0 | 1 }
   /** An order that a counter had put aside: its key, and which of its entries was opened; `isHere`: the server doesn't know it. */
   heldOrder?: { key: string; from: number; isHere?: true }
+  /** The visit of guests who order from their phones. */
+  tableVisit?: number
+  /** What a partner sent, and which version of it: empty for the one that was accepted. */
+  sharedBill?: { txn_id: number; update_at: string | null }
 }

@@ -1,0 +1,71 @@
+// Returns: the boxes of GSTR-3B, and a GSTR-2B of a company that buys all day.
+import { type Gstr2bJson, rowsOf } from '../src/filing/rules/gstr2b.ts'
+import { matchBooks } from '../src/filing/rules/match-books.ts'
+import type { GstInputRow } from '../src/gst/rules/excel-report.ts'
+import { addMonths, today } from '../src/toolkit/rules/calendar.ts'
+import type { Row } from './bench.ts'
+import type { Trial } from './trial.ts'
+
+const DOCUMENTS = 5000
+const gstin = '29ABCPL1234F1Z0'
+const ctin = '29AAGFD5540B1ZQ'
+const month = addMonths(today(new Date()), -1).slice(0, 7)
+const dayOf = (place: number) => String((place % 28) + 1).padStart(2, '0')
+const amountOf = (place: number) => ({ txval: 100 + (place % 700), igst: 18 + (place % 90) })
+
+/** All from one supplier, who numbers them otherwise than the books do. */
+const statementOf = (many: number): Gstr2bJson => ({
+  gendt: `14-${today(new Date()).slice(5, 7)}-${today(new Date()).slice(0, 4)}`,
+  docdata: {
+    b2b: [
+      {
+        ...{ ctin, trdnm: 'Deccan Consumer Distributors' },
+        inv: Array.from({ length: many }, (_, place) => ({
+          ...{ inum: `DCD/${100_000 + place}`, dt: `${dayOf(place)}-${month.split('-').reverse().join('-')}`, val: 900, pos: '29' },
+          ...amountOf(place),
+        })),
+      },
+    ],
+  },
+})
+
+function matched(many: number) {
+  const { b2b } = rowsOf(statementOf(many))
+  const books = Array.from({ length: many }, (_, place): GstInputRow => {
+    const { txval: taxable, igst } = amountOf(place)
+    return {
+      ...{ type: 'Purchase', gst_num: ctin, cus_name: 'Deccan Consumer Distributors', inv_num: `P${place}`, inv_date: `${month}-${dayOf(place + 3)}` },
+      ...{ invoice_value: 900, taxable, igst, cgst: 0, sgst: 0 },
+    }
+  })
+  const from = performance.now()
+  matchBooks(b2b, books, month)
+  return performance.now() - from
+}
+
+export function returnsOfAMonth(trial: Trial): Row[] {
+  const { page, cloud, opens, presses } = trial
+  let turn = 0
+  return [
+    {
+      what: `A letter in the search over ${DOCUMENTS} documents of GSTR-2B`,
+      async go() {
+        if (!page.url().endsWith('/gstr2b_download')) {
+          const kept = { gstin, ret_period: month.split('-').reverse().join(''), downloaded_at: `${month}-15 10:00:00`, user_id: 1, doc_count: DOCUMENTS }
+          await cloud.books().insert('gst_statement', { ...kept, gendt: '', data: JSON.stringify(statementOf(DOCUMENTS)) })
+          await opens('gstr2b_download', '#documents tr[data-rk]')
+          await page.click('#docSearch')
+        }
+        return presses(turn++ % 2 === 0 ? '4' : 'Backspace') // each leaves other documents
+      },
+      limit: 16,
+      goes: 12,
+    },
+    {
+      what: `Matching ${DOCUMENTS} documents of one supplier with as many purchases`,
+      go: async () => matched(DOCUMENTS),
+      against: { what: 'half as many of each', go: async () => matched(DOCUMENTS / 2) },
+      limit: 3,
+    },
+  ]
+}

@@ -1,0 +1,101 @@
+// What a salesman enters in a shop, where every other save meets a broken line. Sent again, it is looked for first: what has come meanwhile counts.
+import type { UserCloud } from '../../core/host/cloud.ts'
+import { masters } from '../../masters/operations.ts'
+import { orders } from '../../orders/operations.ts'
+import { savedOnce } from '../../toolkit/host/saved-once.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { beats, type CollectionToSave, type FieldCustomer, type FieldOrder, type ReturnToSave, type VisitRecord } from '../operations.ts'
+import { cancelledOrder } from '../rules/runs.ts'
+
+interface OfVisit {
+  visit_id: number
+}
+const screen = 'beat_today'
+/** Two shops may have the same entry. */
+const ofVisit = { screen, form: ({ visit_id }: OfVisit) => visit_id } as const
+const visitOf = async (cloud: UserCloud, { visit_id }: OfVisit) => (await cloud.must(beats.beatVisitGet, { visit_id }))!
+const text = (...values: unknown[]) => JSON.stringify(values)
+
+type Line = { prod_id: number; qty: number; free_qty?: number; price: number }
+const goods = (lines: Line[]) => text(...lines.map(({ prod_id, qty, free_qty = 0, price }) => [prod_id, qty, free_qty, price].map(Number)))
+
+const order = (unfinished: Unfinished) =>
+  savedOnce<FieldOrder, unknown>(
+    unfinished,
+    'fieldOrder',
+    {
+      ...ofVisit,
+      word: 'order',
+      amount: ({ items }) => toPaise(items.reduce((sum, { qty, rate, disc_amt }) => sum + qty * rate - disc_amt, 0)),
+      contentOf: ({ items }) => goods(items.map(({ rate: price, ...item }) => ({ ...item, price }))),
+      like: async (cloud, asked) => (await visitOf(cloud, asked)).orders.filter(({ del_flag }) => del_flag !== cancelledOrder).map(({ id }) => ({ id })),
+      async read(cloud, soMasId) {
+        const saved = await cloud.must(orders.soGet, { soMasId })
+        return saved ? goods(saved.items) : ''
+      },
+    },
+    beats.beatOrderSave,
+    undefined,
+    async (cloud, so_mas_id) => {
+      const { so_num, grand_tot_amt } = (await cloud.must(beats.beatOrderGet, { so_mas_id }))!.so
+      return { success: true, so_num, grand_tot_amt }
+    },
+  )
+
+/** Entries that the visit itself lists. */
+const listed = <Asked extends OfVisit>(
+  unfinished: Unfinished,
+  name: string,
+  save: Parameters<typeof savedOnce<Asked, unknown>>[3],
+  kind: { word: string; amount?(asked: Asked): number; contentOf(asked: Asked): string; there(visit: VisitRecord): { id: number; holds: string }[] },
+) =>
+  savedOnce<Asked, unknown>(
+    unfinished,
+    name,
+    { ...ofVisit, amount: () => 0, ...kind, like: async (cloud, asked) => kind.there(await visitOf(cloud, asked)) },
+    save,
+    undefined,
+    async (_cloud, id) => ({ success: true, id }),
+  )
+
+const sameName = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
+const shop = (unfinished: Unfinished) =>
+  savedOnce<FieldCustomer, unknown>(
+    unfinished,
+    'fieldCustomer',
+    {
+      ...{ screen, word: 'customer', amount: () => 0, party: ({ cus_name }) => cus_name },
+      contentOf: ({ cus_name, cus_phone }) => text(cus_name, cus_phone),
+      async like(cloud, { cus_name }) {
+        const parties = await cloud.must(masters.getPartyList, 0)
+        return parties
+          .filter(party => sameName(party.cus_name, cus_name))
+          .map(party => ({ id: Number(party.id), holds: text(party.cus_name, party.cus_phone) }))
+      },
+    },
+    beats.beatCustomerAdd,
+    undefined,
+    async (_cloud, cus_id) => ({ success: true, cus_id }),
+  )
+
+export const visitEntries = (unfinished: Unfinished) => ({
+  beatOrderSave: order(unfinished),
+  beatCustomerAdd: shop(unfinished),
+  beatCollectionSave: listed<CollectionToSave>(unfinished, 'fieldPayment', beats.beatCollectionSave, {
+    word: 'payment',
+    amount: ({ amount }) => amount,
+    contentOf: ({ amount, pay_mode, ref_no }) => text(toPaise(amount), pay_mode, ref_no),
+    there: ({ collections }) => collections.map(({ id, amount, pay_mode, ref_no }) => ({ id, holds: text(toPaise(Number(amount)), pay_mode, ref_no) })),
+  }),
+  beatReturnSave: listed<ReturnToSave>(unfinished, 'fieldReturn', beats.beatReturnSave, {
+    word: 'return request',
+    contentOf: ({ items, inv_ref }) => text(items.length, inv_ref),
+    there: ({ returns }) => returns.map(({ id, line_count, inv_ref }) => ({ id, holds: text(line_count, inv_ref) })),
+  }),
+  beatPhotoAdd: listed<{ visit_id: number; image: string; caption: string }>(unfinished, 'fieldPhoto', beats.beatPhotoAdd, {
+    word: 'photo',
+    contentOf: ({ caption }) => text(caption),
+    there: ({ photos }) => photos.map(({ id, caption }) => ({ id, holds: text(caption) })),
+  }),
+})

@@ -1,0 +1,145 @@
+// The day that Today's Beat shows: whose it is, which of its beats, and which shop is marked. What the screen's tools do, they do to what stood here
+// when their key was pressed.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { latest } from '../../toolkit/page/latest.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import type { BeatMeta, CustomerInfo, RunCustomer, TodaysRun, VisitRecord } from '../operations.ts'
+
+/** What is known of the marked shop beyond its row in the list. */
+export interface Known {
+  visit?: VisitRecord
+  info?: CustomerInfo
+  /** It can't be read now. */
+  failed?: string
+}
+/** A run and one of its shops. */
+export interface Call {
+  run: TodaysRun
+  shop: RunCustomer
+}
+
+interface Start {
+  date: string
+  salesman: number
+  beat: number
+}
+
+export type Day = ReturnType<typeof openDay>
+
+/** `draw.day` shows its beats and their shops, `draw.shop` the marked one. */
+export function openDay(meta: BeatMeta, start: Start, draw: Record<'day' | 'shop', () => void>) {
+  let asked = start
+  let runs: TodaysRun[] | undefined
+  let marked: number | undefined
+  let known: Known | undefined
+  let reading: Promise<void> | undefined
+  let failed = ''
+  /** On this PC's clock, which may be another one than the server's. */
+  const openedOn = today(new Date())
+
+  const read = latest(
+    () => must('beatToday', { date: asked.date, salesman_id: asked.salesman }),
+    ({ beats }) => {
+      runs = beats
+      failed = ''
+    },
+  )
+  const readShop = latest(
+    async ({ cus_id, visit }: RunCustomer): Promise<Known> => {
+      try {
+        return visit ? { visit: (await must('beatVisitGet', { visit_id: visit.id }))! } : { info: (await must('beatCustomerInfo', { cus_id }))! }
+      } catch (error) {
+        if (!(error instanceof Unanswered)) throw error
+        return { failed: error.message }
+      }
+    },
+    found => {
+      known = found
+      draw.shop()
+    },
+  )
+
+  const day = {
+    meta,
+    get date() {
+      return asked.date
+    },
+    get salesman() {
+      return asked.salesman
+    },
+    /** Nothing until the day was read. */
+    get runs() {
+      return runs
+    },
+    /** Why it wasn't. */
+    get failed() {
+      return failed
+    },
+    get run(): TodaysRun | undefined {
+      return runs?.find(({ beat_id }) => beat_id === asked.beat) ?? runs?.[0]
+    },
+    get shop(): RunCustomer | undefined {
+      return day.run?.customers.find(({ cus_id }) => cus_id === marked)
+    },
+    get known() {
+      return known
+    },
+    /** What a key acts on. */
+    get call(): Call | undefined {
+      const { run, shop } = day
+      return run && shop && { run, shop }
+    },
+    isToday: () => asked.date === meta.today,
+    /** Only then anything can be done. */
+    isOpen: () => asked.date === meta.today && meta.me.field,
+
+    /** What was there stays when the server doesn't answer. */
+    async load() {
+      try {
+        await read()
+      } catch (error) {
+        if (!(error instanceof Unanswered)) throw error
+        failed = error.message
+        if (runs) await ui.alert("The day can't be read now", failed, 'error')
+      }
+      draw.day()
+      day.mark(day.shop?.cus_id)
+      if (!topModal()) document.querySelector<HTMLElement>('#shop :focus')?.blur() // Enter would do again what was just done
+    },
+    async show(wanted: Partial<Start>) {
+      const before = asked
+      asked = { ...asked, ...wanted }
+      const isOther = asked.date !== before.date || asked.salesman !== before.salesman
+      if (!isOther) {
+        draw.day()
+        return day.mark(day.shop?.cus_id)
+      }
+      runs = known = marked = undefined
+      draw.day()
+      draw.shop()
+      await day.load()
+    },
+    mark(cus_id: number | undefined) {
+      if (cus_id !== marked) known = undefined
+      marked = cus_id
+      draw.shop()
+      if (day.shop) reading = readShop(day.shop)
+    },
+    /** What a visit holds now; nothing when it can't be read. */
+    async visitOf({ shop }: Call) {
+      if (shop.cus_id === marked) await reading
+      if (shop.cus_id === marked && known?.visit) return known.visit
+      return ask('beatVisitGet', { visit_id: shop.visit!.id })
+    },
+    /** False on a page that was left open over night: it shows the new day instead. */
+    async isStillToday() {
+      if (today(new Date()) === openedOn) return true
+      await ui.alert('A new day has begun', 'This page still shows the day before. It opens again with today’s beat.', 'info')
+      location.assign(location.pathname)
+      return false
+    },
+  }
+  return day
+}

@@ -1,0 +1,51 @@
+// The pop-ups of a visit: a few boxes, what becomes of them in a sentence, and the button that saves. Enter leads along the boxes and ends there.
+import { takeTyped } from '../../toolkit/page/controls.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+
+interface Dialog {
+  id: string
+  body: Markup
+  note?: string
+  /** The button that saves; without it there is nothing to save. */
+  save?: string
+  /** Closes the pop-up with `true`. */
+  submit?: () => unknown
+  size?: 'modal-lg'
+  /** Where Enter leads otherwise. */
+  steps?: Parameters<typeof focusFlow>[1]
+}
+
+export function dialog({ id, body, note = '', save, submit, size, steps = [] }: Dialog) {
+  const modal = addElement(
+    html`<div class="modal field-dialog" id="${id}" tabindex="-1" aria-labelledby="${id}Title"><div class="modal-dialog ${size}"><form class="modal-content" autocomplete="off" novalidate>
+      <div class="modal-header"><h2 class="modal-title" id="${id}Title"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)" aria-label="Close"></button></div>
+      <div class="modal-body">${body}</div>
+      <div class="modal-footer"><span class="muted">${note}</span>${
+        save
+          ? html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button class="btn btn-primary">${save} <span class="key">ALT+S</span></button>`
+          : html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Close</button>`
+      }</div></form></div></div>`,
+  )
+  const send = once(async () => {
+    takeTyped()
+    if ((await submit?.()) === true) closeModal(modal)
+  })
+  the('form', modal).addEventListener('submit', event => {
+    event.preventDefault()
+    void send()
+  })
+  focusFlow(`#${id}`, [...steps, { at: 'input:not([type=checkbox]), select', Enter: along(formStops) }])
+  return {
+    modal,
+    box: <E extends HTMLElement = HTMLInputElement>(name: string) => the<E>(`[name=${name}]`, modal),
+    /** Ends when it has closed. */
+    open(title: string) {
+      the('.modal-title', modal).textContent = title
+      return openModal(modal)
+    },
+  }
+}

@@ -1,0 +1,57 @@
+// A shop that was met on the way: it becomes a customer, and the last one of the beat.
+import { partyPopup } from '../../masters/page/party-popup.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { phone } from '../../toolkit/rules/fields.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { TodaysRun } from '../operations.ts'
+import { readPoint } from '../rules/points.ts'
+import type { Day } from './day.ts'
+import { notDone } from './visits.ts'
+
+export function newShop(day: Day) {
+  let run: TodaysRun
+  const place = () => the<HTMLInputElement>('#newShopPlace')
+  const popup = partyPopup({
+    word: 'Customer',
+    cus_cat: 0,
+    needs: ['cus_phone', 'cus_addr'],
+    boxes: ['cus_name', 'cus_phone', 'gst_num', 'cus_addr', 'cus_city', 'cus_pin', 'st_id', 'tax_type', 'cus_pan', 'cus_email', 'cus_pr_type'],
+    ids: { modal: 'newShop', form: 'newShopForm', prefix: 'shop_' },
+    own: {
+      title: () => `Add Customer to ${run.beat_name}`,
+      more: html`<div class="row g-3"><div class="col-5"><label for="newShopPlace">Location (lat, lng)</label><input class="form-control" id="newShopPlace" placeholder="optional" data-inr-skip></div></div>
+        <p class="muted">The customer is created in Customer Master and added at the end of this beat.</p>`,
+      emptied: () => void (place().value = ''),
+      async save({ cus_name, cus_phone, gst_num, cus_pan, cus_addr, cus_city, cus_pin, cus_email, st_id, tax_type, cus_pr_type }) {
+        const typed = place().value.trim()
+        const point = readPoint(typed)
+        if (typed && !point) return wrong('Location should be latitude, longitude', '', place())
+        if (!phone.valid(cus_phone)) return wrong(phone.title, phone.text, the('#shop_cus_phone'))
+        const taxed = day.meta.org_cfg.gst_ok
+        const shop = {
+          ...{ beat_id: run.beat_id, cus_name, cus_phone, cus_addr, cus_city, cus_pin, cus_email, cus_pr_type, ...point },
+          ...(taxed
+            ? { gst_num: gst_num.toUpperCase(), cus_pan: cus_pan.toUpperCase(), st_id, tax_type }
+            : { gst_num: '', cus_pan: '', st_id: '', tax_type: '0' }),
+        }
+        const answer = await ui.busy('Saving customer...', () => ask('beatCustomerAdd', shop))
+        if (!answer.success) return notDone(answer.message).then(() => false)
+        ui.toast('Customer added to the beat')
+        void day.load().then(() => day.mark(answer.cus_id))
+        return true
+      },
+    },
+  })
+  async function wrong(title: string, text: string, box: HTMLElement) {
+    await ui.alert(title, text)
+    box.focus()
+    return false
+  }
+  return async () => {
+    if (!day.run) return
+    run = day.run
+    await popup.create()
+  }
+}

@@ -1,0 +1,58 @@
+// Money that a salesman takes in a shop. The office posts it to the customer's account, or rejects it.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { compareMoney, money } from '../../toolkit/rules/inr.ts'
+import { cash, payModes } from '../rules/runs.ts'
+import type { Call, Day } from './day.ts'
+import { dialog } from './dialog.ts'
+import { notDone } from './visits.ts'
+
+export function paymentDialog(day: Day) {
+  let call: Call
+  const { modal, box, open } = dialog({
+    id: 'collectPayment',
+    note: "The office checks and posts this to the customer's account (Amount Pending).",
+    save: 'Save Payment',
+    body: html`<p id="payOwed"></p><div class="boxes">
+      <div><label for="payAmount">Amount ₹</label><input class="form-control amount" type="number" id="payAmount" name="amount" min="0" step="0.01" data-allow-blank></div>
+      <div><label for="payMode">Mode</label><select class="form-select" id="payMode" name="pay_mode">${Object.entries(payModes).map(([mode, text]) => html`<option value="${mode}">${text}</option>`)}</select></div>
+      <div class="whole" id="payRefRow"><label for="payRef">Reference No. (UPI / UTR / Cheque)</label><input class="form-control" id="payRef" name="ref_no" maxlength="100"></div>
+      <div class="whole"><label for="payRemarks">Remarks</label><input class="form-control" id="payRemarks" name="remarks" maxlength="500"></div></div>`,
+    async submit() {
+      const [amount, pay_mode] = [Number(box('amount').value), Number(box('pay_mode').value)]
+      const [ref_no, remarks] = [box('ref_no').value, box('remarks').value]
+      if (!(amount > 0)) return missing('Enter the amount', 'amount')
+      if (pay_mode !== cash && !ref_no.trim()) return missing('Enter the reference number', 'ref_no')
+      const { outstanding, visit } = call.shop
+      const owed = Math.max(Number(outstanding) || 0, 0)
+      const text = `Outstanding is ₹${money(owed)}. The extra will be treated as advance when the office posts it. Continue?`
+      if (compareMoney(amount, owed) > 0 && !(await ui.ask({ title: 'More than outstanding', text, yes: 'Continue', no: 'Cancel', icon: 'warning' }))) return
+      const answer = await ui.busy('Saving...', () => ask('beatCollectionSave', { visit_id: visit!.id, amount, pay_mode, ref_no, remarks }))
+      if (!answer.success) return notDone(answer.message)
+      ui.toast(`₹${money(amount)} collected`)
+      void day.load()
+      return true
+    },
+  })
+  const missing = async (title: string, name: string) => {
+    await ui.alert(title)
+    box(name).focus()
+  }
+  /** Cash has no reference. */
+  const fitMode = () => void (the('#payRefRow', modal).hidden = Number(box('pay_mode').value) === cash)
+  box('pay_mode').addEventListener('change', fitMode)
+
+  return (at: Call) => {
+    call = at
+    const { cus_name, outstanding } = at.shop
+    const bills = (day.known?.visit ?? day.known?.info)?.facts.pending_bills
+    the('#payOwed', modal).innerHTML =
+      html`Outstanding: <b class="${Number(outstanding) > 0 && 'bad'}">₹${money(outstanding)}</b>${Number(bills) > 0 && ` in ${bills} bill(s)`}`.text
+    for (const name of ['amount', 'ref_no', 'remarks']) box(name).value = ''
+    box('pay_mode').value = String(cash)
+    fitMode()
+    return open(`Collect Payment — ${cus_name}`)
+  }
+}

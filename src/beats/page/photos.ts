@@ -1,0 +1,67 @@
+// Photos of a visit: a shelf, a damaged box. They are made small on this PC before they leave it.
+import { ask } from '../../toolkit/page/ask.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { drawn, readPicture } from '../../toolkit/page/picture-box.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { fitted } from '../../toolkit/rules/pictures.ts'
+import type { Call, Day } from './day.ts'
+import { notDone } from './visits.ts'
+
+const LARGEST = 25 * 1024 * 1024
+const LONGEST_SIDE = 1600
+const QUALITY = 0.82
+
+async function smallPhoto(file: File) {
+  if (file.size > LARGEST) throw new Error('Photo is too large (max 25 MB).')
+  const picture = await readPicture(file).catch(() => Promise.reject(new Error('That file is not a photo.')))
+  return drawn(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff').toDataURL('image/jpeg', QUALITY)
+}
+
+export function photosOf(day: Day) {
+  let call: Call
+  const picker = addElement(html`<input type="file" accept="image/jpeg,image/png,image/webp" hidden>`) as HTMLInputElement
+  picker.addEventListener('change', async () => {
+    const file = picker.files?.[0]
+    picker.value = '' // so that the same file can be chosen again
+    const at = call
+    if (!file) return
+    const image = await ui.busy('Reading the photo…', () => smallPhoto(file)).catch(({ message }: Error) => void ui.alert(message, '', 'error'))
+    if (!image) return
+    const chosen = await ui.form({
+      title: 'Photo caption',
+      content: html`<img class="photo-preview" src="${image}" alt=""><input class="form-control" id="photoCaption" aria-label="Caption" placeholder="e.g. Shelf display / Damaged goods" maxlength="150" data-no-unsaved>`,
+      read: popup => ({ caption: the<HTMLInputElement>('#photoCaption', popup).value.trim() }),
+      yes: 'Upload',
+      no: 'Cancel',
+    })
+    if (!chosen) return
+    const answer = await ui.busy('Uploading photo...', () => ask('beatPhotoAdd', { visit_id: at.shop.visit!.id, image, ...chosen }))
+    if (!answer.success) return notDone(answer.message)
+    ui.toast('Photo saved')
+    await day.load()
+  })
+
+  return {
+    take(at: Call) {
+      call = at
+      picker.click()
+    },
+    /** `mayDelete`: only as long as its visit is open. */
+    async view(id: number, mayDelete: boolean) {
+      const photo = await ui.busy('Loading photo...', () => ask('beatPhotoGet', { id }))
+      if (!photo) return notDone('The photo could not be read')
+      const isUnwanted = await ui.form({
+        title: photo.caption || 'Photo',
+        content: html`<img class="photo-whole" src="${photo.image}" alt="${photo.caption || 'Photo'}">${mayDelete && html`<p><button type="button" class="btn btn-danger-quiet">Delete</button></p>`}`,
+        read: () => true,
+        no: 'Close',
+        opened: popup => the('.swal2-cancel', popup).focus(), // Enter closes it, and deletes nothing
+      })
+      if (!isUnwanted) return
+      const answer = await ui.busy('Deleting...', () => ask('beatPhotoDelete', { id }))
+      if (!answer.success) return notDone(answer.message)
+      await day.load()
+    },
+  }
+}

@@ -1,0 +1,112 @@
+// A visit, from the door of a shop to the next one. Where the salesman stands goes with it when that is known; nobody waits for it longer than said here.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { nextShop } from '../rules/day.ts'
+import { cancelledOrder, notAvailable, visited } from '../rules/runs.ts'
+import type { Call, Day } from './day.ts'
+import { dialog } from './dialog.ts'
+import { findLater, findPosition, leavePlace } from './position.ts'
+
+const START_MS = 3000
+const END_MS = 2500
+
+const noOrderReasons = ['Stock still available', 'Shop closed', 'Owner not available', 'Payment pending', 'Price issue', 'Will order next visit']
+
+export const notDone = (message?: string) => ui.alert('Not done', message || 'Something went wrong', 'error')
+
+export function visitsOf(day: Day) {
+  /** Also opens a visit that was ended. Answers its id. */
+  async function start({ run, shop }: Call) {
+    const begun = { beat_id: run.beat_id, date: day.date, salesman_id: day.salesman, cus_id: shop.cus_id }
+    leavePlace()
+    const { at } = await findPosition(START_MS)
+    const answer = await ui.busy('Starting visit...', () => ask('beatVisitStart', { ...begun, ...at }))
+    if (!answer.success) return void (await notDone(answer.message))
+    const { visit_id, start_tracked } = answer
+    if (!start_tracked) void findLater({ visit_id }, 'start')
+    await day.load()
+    return visit_id
+  }
+
+  /** On to the next shop, unless the salesman has gone to another one by himself. */
+  async function close({ run, shop }: Call, ended: { visit_id: number; visit_stat: 2 | 3; no_order_reason?: string; notes?: string }, wait: string) {
+    const { at } = await findPosition(END_MS)
+    const answer = await ui.busy(wait, () => ask('beatVisitEnd', { ...ended, ...at }))
+    if (!answer.success) return void (await notDone(answer.message))
+    if (!answer.end_tracked) void findLater({ visit_id: ended.visit_id }, 'end')
+    if (ended.visit_stat === visited) ui.toast('Visit completed')
+    else ui.toast('Marked not available', 'info')
+    await day.load()
+    const next = nextShop(day.runs?.find(({ beat_id }) => beat_id === run.beat_id)?.customers ?? [], shop.cus_id)
+    if (next && day.shop?.cus_id === shop.cus_id) day.mark(next.cus_id)
+  }
+
+  async function end(call: Call) {
+    const found = await day.visitOf(call)
+    if (!found) return notDone('The visit could not be read')
+    const { visit, orders } = found
+    const hasOrder = orders.some(({ del_flag }) => del_flag !== cancelledOrder)
+    const chosen =
+      hasOrder || visit.no_order_reason
+        ? { reason: '' }
+        : await ui.form({
+            title: 'No order taken',
+            content: html`<p>Why? (optional)</p><div class="reasons">${['', ...noOrderReasons].map(
+              (reason, place) =>
+                html`<label><input type="radio" class="form-check-input" name="reason" value="${reason}" ${place === 0 && 'checked'}> ${reason || '— skip —'}</label>`,
+            )}</div>`,
+            read: popup => ({ reason: the<HTMLInputElement>('[name=reason]:checked', popup).value }),
+            yes: 'End Visit',
+            no: 'Cancel',
+          })
+    if (!chosen) return
+    const { reason } = chosen
+    await close(call, { visit_id: visit.id, visit_stat: visited, ...(reason && { no_order_reason: reason }) }, 'Ending visit...')
+  }
+
+  async function notThere(call: Call) {
+    const given = await ui.form({
+      title: 'Customer not available?',
+      content: html`<input class="form-control" id="notThere" aria-label="Note" placeholder="Note (optional) — e.g. shop closed" maxlength="4000" data-no-unsaved>`,
+      read: popup => ({ notes: the<HTMLInputElement>('#notThere', popup).value.trim() }),
+      yes: 'Mark Not Available',
+      no: 'Cancel',
+      loses: true,
+    })
+    if (!given) return
+    const visit_id = call.shop.visit?.id ?? (await start(call))
+    if (visit_id) await close(call, { visit_id, visit_stat: notAvailable, ...(given.notes && given) }, 'Saving...')
+  }
+
+  return { start, end, notThere }
+}
+
+/** What was said in the shop, and why nothing was ordered. */
+export function noteDialog(day: Day) {
+  let call: Call
+  const { modal, box, open } = dialog({
+    id: 'visitNote',
+    save: 'Save',
+    body: html`<div class="boxes"><div class="whole"><label for="noteText">Notes</label><textarea class="form-control" id="noteText" name="notes" rows="5" maxlength="4000"></textarea></div>
+      <div class="whole"><label for="noteReason">No-order reason</label><input class="form-control" id="noteReason" name="no_order_reason" maxlength="255" placeholder="(only if no order was taken)" list="noteReasons">
+      <datalist id="noteReasons">${noOrderReasons.map(reason => html`<option value="${reason}"></option>`)}</datalist></div></div>`,
+    async submit() {
+      const [notes, no_order_reason] = [box('notes').value, box('no_order_reason').value.trim()]
+      const answer = await ui.busy('Saving...', () => ask('beatVisitNote', { visit_id: call.shop.visit!.id, notes, no_order_reason }))
+      if (!answer.success) return notDone(answer.message)
+      void day.load()
+      return true
+    },
+  })
+  return async (at: Call) => {
+    const found = await day.visitOf(at)
+    if (!found) return notDone('The visit could not be read') // saved empty, the note would be lost
+    if (modal.classList.contains('show')) return
+    call = at
+    box('notes').value = found.visit.notes ?? ''
+    box('no_order_reason').value = found.visit.no_order_reason ?? ''
+    return open('Visit Note')
+  }
+}

@@ -1,0 +1,40 @@
+// An order that is taken in a shop: its products as the field's search names them, and what is sent to save it.
+import type { Product } from '../../masters/operations.ts'
+import type { BillState } from '../../trade/rules/bill-state.ts'
+import type { BeatMeta, BeatProduct, FieldOrder } from '../operations.ts'
+
+export interface FieldOrderState {
+  visitId: number
+  /** The salesman knows that there isn't enough of some goods. */
+  maybeShort: boolean
+}
+
+/** As the lines of a bill know a product. */
+export const productOf = ({ rate, tax, stock, ...known }: BeatProduct): Product => ({
+  ...{ uom_id: 0, tax_id: 0, prod_cat: 0, sales_uom_id: 0, batch_id: null },
+  ...known,
+  prod_price: Number(rate) || 0,
+  cgst: (Number(tax) || 0) / 2,
+  sgst: (Number(tax) || 0) / 2,
+  available_stock: Number(stock) || 0,
+})
+
+export const fieldOrderRecord = ({ visitId, maybeShort, note, lines }: BillState & FieldOrderState): FieldOrder => ({
+  visit_id: visitId,
+  items: lines.map(({ id, qty, free_qty, prod_price, mrp, discPercentage, productDiscount }) => ({
+    ...{ prod_id: id, qty, free_qty, rate: prod_price, mrp },
+    ...{ disc_per: discPercentage, disc_amt: productDiscount },
+  })),
+  spec_note: note.trim(),
+  confirm_short: maybeShort,
+})
+
+/** How the order's prices are meant. */
+export const priceNote = ({ gst_ok, price_incl, mrp_pricing }: BeatMeta['org_cfg']) =>
+  !gst_ok
+    ? "GST is not charged on this organisation's orders."
+    : !price_incl
+      ? 'Prices are before GST — GST is added on top.'
+      : mrp_pricing
+        ? 'Prices include GST · MRP pricing (discount by customer type).'
+        : 'Prices include GST.'

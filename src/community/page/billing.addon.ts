@@ -1,0 +1,22 @@
+// A bill for a partner goes to it with each save, and how it was paid once that is known. The host sees to the order; nobody waits here.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { tradePage } from '../../trade/page/trade-page.ts'
+import { billToShare } from '../rules/bill-to-share.ts'
+import { receiveBills } from './received-bills.ts'
+
+receiveBills('purchase_to_sales')
+
+tradePage.on(({ bill }) => {
+  const sale = bill as unknown as SaleBill
+  const isShared = () => !sale.now.estimate && !isWalkIn(sale.now.party) && !sale.now.origins.sharedBill
+  const source = (source_ref: number) => ({ cus_id: Number(sale.now.party!.id), direction: 'sales_to_purchase' as const, source_ref })
+
+  sale.saved.first(({ invoiceId }) => {
+    if (isShared()) void ask('communityPush', { ...source(invoiceId), ...billToShare(sale.now, sale.pricing(), sale.totals()) })
+  })
+  sale.paid.first(({ invoiceId, in_cash: cash, in_bank: bank, in_credit: credit }) => {
+    if (isShared()) void ask('communityTxnSetPayment', { ...source(invoiceId), cash, bank, credit })
+  })
+})

@@ -1,0 +1,58 @@
+// Where a partner's bill is left for the page that enters it. It lasts while the window lives, across pages, and is read once.
+import type { Direction, SharedBillPayload } from '../rules/shared-bill.ts'
+
+export interface HandOff {
+  txn_id: number
+  direction: Direction
+  /** The sender; an update has none. */
+  from_code?: string
+  payload: SharedBillPayload | null
+  /** When it was left, in milliseconds. */
+  ts: number
+  grand_total?: number
+  /** Which version of the bill it is, when it isn't the first. */
+  update_at?: string | null
+}
+
+const keys = {
+  bill: 'nivra_community_prefill',
+  accept: 'nivra_community_autoaccept',
+  edit: 'nivra_community_silentfill',
+  /** The own entry that an update is for. */
+  entry: 'nivra_community_update_edit_id',
+}
+
+/** `accept`: entered and saved without a question, when nothing is left to decide. `edit`: entered at once. `ask`: the user is asked first. */
+export type How = 'accept' | 'edit' | 'ask'
+
+function read(direction: Direction): HandOff | undefined {
+  try {
+    const bill = JSON.parse(sessionStorage.getItem(keys.bill) ?? 'null') as HandOff | null
+    return bill?.direction === direction ? bill : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export const handOff = {
+  leave(bill: HandOff, how: 'accept' | 'edit' | { entry: number }) {
+    handOff.remove()
+    try {
+      sessionStorage.setItem(keys.bill, JSON.stringify(bill))
+      if (typeof how === 'string') sessionStorage.setItem(keys[how], '1')
+      else sessionStorage.setItem(keys.entry, String(how.entry))
+    } catch (error) {
+      console.error(error) // the page opens all the same
+    }
+  },
+  /** One for a new entry. Those that other pages wait for stay. */
+  forNew: (direction: Direction) => (sessionStorage.getItem(keys.entry) === null ? read(direction) : undefined),
+  forEntry: (direction: Direction, entry: string | null) => {
+    const bill = entry !== null && sessionStorage.getItem(keys.entry) === entry ? read(direction) : undefined
+    return bill?.payload ? bill : undefined
+  },
+  how: (): How => (['accept', 'edit'] as const).find(how => sessionStorage.getItem(keys[how]) === '1') ?? 'ask',
+  remove() {
+    for (const key of Object.values(keys)) sessionStorage.removeItem(key)
+  },
+}

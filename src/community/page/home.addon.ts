@@ -1,0 +1,35 @@
+// The button on Home that counts what waits from partners. What it opens loads with the first press.
+import chime from '../../../assets/sounds/community.wav'
+import { askLater, setBadge } from '../../frame/page/title-bar.ts'
+import { openTool } from '../../frame/page/tools.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { addElement } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { waitingCount } from '../rules/feed.ts'
+import './launcher.css'
+
+const EVERY_MS = 25_000
+
+const open = () => void openTool(async () => (await import('./community-panel.ts')).openPanel(count))
+addElement(
+  html`<button type="button" id="communityBtn" title="Community: bills of your partners (Alt+Shift+B)"><i class="bi bi-people"></i><span class="icon-badge" id="communityBadge" hidden></span></button>`,
+).addEventListener('click', open)
+addKeys([{ key: 'Alt+Shift+B', says: 'Community: bills of your partners', layer: 'frame', act: open }])
+
+let last = 0
+async function count() {
+  const [inbox, partners] = await Promise.all([ask('communityInbox'), ask('communityPartners')])
+  const now = waitingCount(inbox, partners)
+  setBadge('communityBadge', now)
+  if (now > last) ring()
+  last = now
+}
+function ring() {
+  const sound = new Audio(chime)
+  sound.volume = 0.7
+  sound.play().catch(() => {}) // a PC without speakers
+}
+
+void askLater('communityInbox').then(count)
+setInterval(() => void count().catch(() => {}), EVERY_MS)

@@ -1,0 +1,151 @@
+// Lines of a partner's bill that are no product of this company yet. Each is given one of its own, or a new one; until then the entry isn't saved.
+import type { Product } from '../../masters/operations.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { keptRows } from '../../toolkit/page/kept-rows.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import { nameSearch } from '../../toolkit/rules/names.ts'
+import type { Opened } from '../../trade/page/trade-page.ts'
+import type { SharedBillLine } from '../rules/shared-bill.ts'
+
+export interface OpenLine {
+  /** As it is entered here, and as the partner sent it. */
+  line: SharedBillLine
+  own: SharedBillLine
+  /** What it may be. */
+  guess?: Product
+}
+
+const MOST_SHOWN = 30
+const NEW = 'new'
+
+/** Ends when every line has its product, and the user goes on. */
+export async function settleMismatches({ bill, enterProduct }: Opened, open: OpenLine[], book: (line: OpenLine, product: Product) => void) {
+  const entry = `${bill.side.words.title} entry`.toLowerCase()
+  const modal = addElement(
+    html`<div class="modal mismatch" id="mismatchModal" tabindex="-1" aria-labelledby="mismatchTitle"><div class="modal-dialog modal-dialog-scrollable"><div class="modal-content"></div></div></div>`,
+  )
+  const content = the('.modal-content', modal)
+
+  bill.wanted.on(() => {
+    if (open.length === 0) return
+    void ui.toast(`${open.length} item(s) from your supplier still need to be matched or created first.`, 'error')
+    return false
+  })
+
+  function showList() {
+    const says =
+      open.length > 0
+        ? `${open.length} product(s) in this invoice don't match your inventory items. Please resolve the mismatches to create the ${entry}.`
+        : "All products matched — you're good to save."
+    content.innerHTML =
+      html`<div class="modal-header"><i class="bi bi-exclamation-triangle warn"></i><div><h2 class="modal-title" id="mismatchTitle">Product Mismatch Found</h2><p class="muted">${says}</p></div></div>
+      <div class="modal-body"><ul class="mismatch-lines">${
+        open.length === 0
+          ? html`<li class="good">✅ All items resolved.</li>`
+          : open.map(
+              ({ own, guess }, place) => html`<li><div><b title="${own.name}">${own.name || '-'}</b><small>${own.qty} × ₹${money(own.rate)}</small></div>
+              <span class="badge-soft ${guess ? 'warn' : 'bad'}">${guess ? 'Possible match found' : 'No match found'}</span>
+              <button type="button" class="btn btn-quiet" data-resolve="${place}">Resolve</button></li>`,
+            )
+      }</ul></div>
+      <div class="modal-footer"><button type="button" class="btn btn-quiet" data-leave>Back to Home</button>
+        <button type="button" class="btn btn-primary" data-continue ${open.length > 0 && html`disabled`}>${open.length > 0 ? 'Resolve all items to continue' : 'Continue'}</button></div>`.text
+    the(open.length > 0 ? '[data-resolve]' : '[data-continue]', content).focus()
+  }
+
+  function showLine(asked: OpenLine) {
+    const { own, guess } = asked
+    const products = () => bill.catalogue.products
+    content.innerHTML =
+      html`<form class="mismatch-line" autocomplete="off"><div class="modal-header"><div><h2 class="modal-title" id="mismatchTitle" title="${own.name}">${own.name || '-'}</h2>
+        <p class="muted">Qty ${own.qty} | ₹${money(own.rate)}</p></div></div>
+      <div class="modal-body"><small class="muted">Seller's Product Name</small><p class="theirs">${own.name || '-'}</p>
+        <label for="ownProduct">Match with your inventory</label>
+        <input class="form-control" id="ownProduct" type="search" placeholder="Search your products...">
+        <div class="own-products" role="radiogroup" aria-label="Your products"></div></div>
+      <label class="own-new"><input type="radio" name="own" value="${NEW}"> ＋ Create as New Product</label>
+      <div class="modal-footer"><button type="button" class="btn btn-quiet" data-cancel>Cancel</button><button class="btn btn-primary">Confirm Selection</button></div></form>`.text
+    const box = the<HTMLInputElement>('#ownProduct', content)
+    const rows = keptRows(the('.own-products', content))
+    const search = nameSearch(products(), ({ prod_name }) => prod_name)
+    const chosen = () => content.querySelector<HTMLInputElement>('[name=own]:checked')?.value
+    function draw() {
+      const typed = box.value.trim()
+      const found = typed
+        ? search(typed)
+        : guess
+          ? [
+              guess,
+              ...products()
+                .slice(0, MOST_SHOWN)
+                .filter(({ id }) => id !== guess.id),
+            ]
+          : products()
+      const shown = found.slice(0, MOST_SHOWN)
+      rows.show(
+        shown.length === 0
+          ? [['none', html`<p class="muted">No matches — search again, or create it as new below.</p>`]]
+          : shown.map(({ id, prod_name }) => [String(id), html`<label><input type="radio" name="own" value="${id}"> <span>${prod_name}</span></label>`]),
+      )
+    }
+    draw()
+    box.addEventListener('input', draw)
+    box.addEventListener('keydown', event => {
+      const first = content.querySelector<HTMLInputElement>('.own-products [name=own]')
+      if (event.key !== 'ArrowDown' || !first) return
+      event.preventDefault()
+      first.focus()
+      first.checked = true
+    })
+    box.focus()
+    the('form', content).addEventListener('submit', event => {
+      event.preventDefault()
+      void confirm(asked, chosen())
+    })
+  }
+
+  async function confirm(asked: OpenLine, chosen: string | undefined) {
+    const { own } = asked
+    if (!chosen) return ui.toast('Pick a product, or choose Create as New Product', 'error')
+    const isNew = chosen === NEW
+    const product = isNew ? await create(own) : bill.catalogue.products.find(({ id }) => String(id) === chosen)
+    if (!product && !isNew) return ui.toast("That product couldn't be found", 'error')
+    if (product) {
+      book(asked, product)
+      open.splice(open.indexOf(asked), 1)
+      void ui.toast(`${isNew ? 'Added' : 'Matched'} ${own.name || (isNew ? 'new product' : 'item')}`, 'success')
+    } else void ui.toast("Couldn't confirm the new product automatically — search for it once it's ready.", 'info')
+    showList()
+  }
+
+  /** Its seller's price is what it costs here. The pop-up takes the place of this one. */
+  async function create({ name, hsn, rate, tax_percent }: SharedBillLine) {
+    modal.hidden = true
+    try {
+      return await enterProduct({ prod_name: name, hsn_code: hsn, cp: rate, tax: tax_percent })
+    } finally {
+      modal.hidden = false
+    }
+  }
+
+  content.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLButtonElement>('button')
+    if (!button) return
+    const { resolve } = button.dataset
+    if (resolve !== undefined) showLine(open[Number(resolve)]!)
+    else if (button.matches('[data-cancel]')) showList()
+    else if (button.matches('[data-leave]'))
+      go('home') // the bill stays there, to be entered another time
+    else if (button.matches('[data-continue]')) closeModal(modal)
+  })
+
+  const closed = openModal(modal, { stays: true })
+  showList()
+  await closed
+  modal.remove()
+  void ui.toast('All set — save this entry with the normal button.', 'success')
+}

@@ -1,0 +1,3 @@
+import { receiveBills } from './received-bills.ts'
+
+receiveBills('sales_to_purchase')

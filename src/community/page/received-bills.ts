@@ -1,0 +1,25 @@
+// The pages that enter what partners have sent. What it takes to do that loads when a bill is there.
+import type { Bill } from '../../trade/page/bill.ts'
+import { openers } from '../../trade/page/open-saved.ts'
+import { type Opened, tradePage } from '../../trade/page/trade-page.ts'
+import type { Direction } from '../rules/shared-bill.ts'
+import { handOff } from './hand-off.ts'
+
+/** A document that the address names comes first: the partner's bill waits. */
+const documents = ['edit', 'duplicate', 'fromPo', 'performaEdit', 'dcEdit', 'dupNo', 'pgOrder']
+
+export function receiveBills(direction: Direction) {
+  const pages = new WeakMap<Bill, Opened>()
+  tradePage.on(opened => void pages.set(opened.bill, opened))
+  const previews = direction === 'purchase_to_sales' // a received bill has its number, but a sale gets one of its own
+  openers.unshift({
+    asked: address => handOff.forEntry(direction, address.get('edit')) && address.get('edit'),
+    previews: false,
+    open: async (bill, id) => (await import('./receive.ts')).updateEntry(pages.get(bill)!, direction, id),
+  })
+  openers.push({
+    asked: address => !documents.some(field => address.has(field)) && handOff.forNew(direction)?.txn_id,
+    previews,
+    open: async bill => (await import('./receive.ts')).receiveBill(pages.get(bill)!, direction),
+  })
+}

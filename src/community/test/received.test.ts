@@ -1,0 +1,122 @@
+import { expect, test } from 'vitest'
+import type { Party, Product } from '../../masters/operations.ts'
+import { billTotals } from '../../trade/rules/trade-math.ts'
+import { feedOf, feedTime, friendLine } from '../rules/feed.ts'
+import { type Meant, matchParty, openPoints, receivedBill, receivedLine } from '../rules/received.ts'
+import type { SharedBillLine } from '../rules/shared-bill.ts'
+
+const line = (given: Partial<SharedBillLine>): SharedBillLine => ({
+  name: 'Soap',
+  qty: 3,
+  rate: 118,
+  amount: 284.75,
+  tax_percent: 18,
+  discount_amount: 18,
+  ...given,
+})
+const soap = { id: 7, prod_name: 'Soap', cgst: 9, sgst: 9, cp: 80, prod_price: 130, batch_id: 1 } as Product
+
+/** What an entry comes to that is filled from the bill. */
+function entered(lines: SharedBillLine[], discount: number, total: number, { taxed = true, untaxed = false, product = soap } = {}) {
+  const bill = receivedBill({ items: lines, totals: { discount } }, total, taxed)
+  const pricing = {
+    inclusive: bill.inclusive,
+    untaxed,
+    mrpPricing: false,
+    customerType: 0,
+    taxFree: false,
+    rates: ['cp'] as const,
+    discountOn: 'line' as const,
+  }
+  const items = bill.lines.map(line => receivedLine(product, line, pricing))
+  const { rounded } = billTotals(items, { taxed: !untaxed, overallDiscount: bill.discount })
+  return { bill, items, rounded }
+}
+
+test.each<[what: string, ...Parameters<typeof entered>]>([
+  ['without GST in its rates', [line({ rate: 400, amount: 1200, discount_amount: 0 })], 0, 1416],
+  ['with GST in them, a discount on the line and one on the bill', [line({})], 10, 326],
+  ['of a version whose discount counts the lines’ own, too', [line({})], 28, 326],
+  ['whose discounts are told in percent alone', [line({ rate: 100, amount: 285, discount_amount: 0, discount_percent: 5 })], 0, 336],
+  ['of a seller without a GSTIN', [line({ rate: 100, amount: 300, tax_percent: 0, discount_amount: 0 })], 0, 300, { untaxed: true }],
+  [
+    'for a buyer without one, whose products hold no GST',
+    [line({ rate: 400, amount: 1200, discount_amount: 0 })],
+    0,
+    1416,
+    { taxed: false, product: { ...soap, cgst: 0, sgst: 0 } },
+  ],
+])('a bill %s comes to what was paid', (_what, lines, discount, total, own) => {
+  expect(entered(lines, discount, total, own).rounded).toBe(total)
+})
+
+test('the partner’s rate and discount hold, never the own cost', () => {
+  const { items } = entered([line({ qty: 1, rate: 499, amount: 484, discount_amount: 15, discount_percent: 3 })], 0, 571)
+  expect(items[0]).toMatchObject({ prod_price: 499, cp: 499, productDiscount: 15, discPercentage: 3.01, batch_id: null })
+})
+
+test('the seller is found by the link, else by the GSTIN, else by the name, and only the first two are sure', () => {
+  const party = (id: number, cus_name: string, gst_num = '', community_code = '') => ({ id, cus_name, gst_num, community_code }) as Party
+  const parties = [party(1, 'Valley Stores & Co'), party(2, 'Other', '29ABC'), party(3, 'Valley Stores'), party(4, 'Linked', '', 'VALLEY')]
+  const found = (code: string, gstin: string, name: string) => {
+    const match = matchParty(parties, code, { gstin, name })
+    return match && [match.party.id, match.by]
+  }
+  expect(found('VALLEY', '29ABC', 'Valley Stores')).toEqual([4, 'link'])
+  expect(found('', ' 29abc ', 'Valley Stores')).toEqual([2, 'gstin'])
+  expect(found('NOBODY', '', 'valley  stores')).toEqual([3, 'name'])
+  expect(found('', '', 'Valley Stores &')).toEqual([3, 'name'])
+  expect(found('', '', 'Hill Stores')).toBeUndefined()
+})
+
+test('what differs from the bill, or is only guessed, is said before anything is saved', () => {
+  const party = { id: 4, cus_name: 'Valley Stores' } as Party
+  const { items, rounded } = entered([line({ rate: 400, amount: 1200, discount_amount: 0 })], 0, 1416)
+  const meant = (by: Meant['by'], tax_percent = 18) => new Map([[7, { line: line({ name: 'Soap Rose', tax_percent }), by }]])
+  const year = { from: '2026-04-01', to: '2027-03-31' }
+  const entry = { now: { party, lines: items, number: 'V/1', date: '2026-05-10' }, pricing: {}, rounded, taxed: true }
+  const asked = { seller: 'Valley', total: 1416, matched: { party, by: 'link' as const }, meant: meant('name'), year }
+  expect(openPoints(entry, asked)).toEqual([])
+  expect(openPoints({ ...entry, now: { ...entry.now, date: '2026-03-31' } }, asked)).toEqual([expect.stringContaining('31/03/2026 lies outside')])
+  expect(openPoints(entry, { ...asked, matched: { party, by: 'name' } })).toEqual(['Valley Stores was found by its name only'])
+  expect(openPoints(entry, { ...asked, meant: meant('start') })).toEqual(['“Soap Rose” is taken as Soap'])
+  expect(openPoints(entry, { ...asked, meant: meant('user', 12) })).toEqual(['Soap: 18% GST here, 12% on the invoice'])
+  expect(openPoints({ ...entry, rounded: 1415 }, asked)).toEqual(['This entry comes to ₹ 1,415.00, the invoice to ₹ 1,416.00'])
+  expect(openPoints({ ...entry, now: { ...entry.now, party: null, number: '' } }, asked)).toHaveLength(2)
+})
+
+test('changed bills come first, then the newest; a friend’s card tells the latest', () => {
+  const bill = { source_inv_no: '7', grand_total: 5, txn_date: null, created_at: '', responded_at: null }
+  const got = { ...bill, from_code: 'A', party_name: 'A' }
+  const feed = feedOf(
+    {
+      data: [{ ...got, id: 1, status: 'pending', created_at: '2026-05-02T10:00:00Z' }],
+      recent: [
+        { ...got, id: 2, status: 'accepted', responded_at: '2026-05-01T10:00:00Z', target_ref: null },
+        { ...got, id: 3, status: 'accepted', responded_at: null, target_ref: 9 },
+      ],
+      updates: [{ id: 3 }],
+    },
+    [{ ...bill, id: 4, to_code: 'A', to_name: 'A', direction: 'sales_to_purchase', status: 'rejected', created_at: '2026-05-03T10:00:00Z' }],
+  )
+  expect(feed.map(({ id, isUnbooked }) => [id, isUnbooked])).toEqual([
+    [3, false],
+    [4, false],
+    [1, false],
+    [2, true],
+  ])
+  expect(feed.map(friendLine)).toEqual([
+    'Updated invoice #7 — review it',
+    'They rejected invoice #7',
+    'New Purchase entry waiting for you',
+    'You accepted invoice #7 ✅',
+  ])
+  const now = new Date('2026-05-03T12:00:00Z')
+  expect(['2026-05-03T10:05:00Z', '2026-05-02T10:05:00Z', '2026-04-02T10:05:00Z', 'soon', null].map(time => feedTime(time, now))).toEqual([
+    '03:35 PM',
+    'Yesterday',
+    '02 Apr',
+    '-',
+    '-',
+  ])
+})

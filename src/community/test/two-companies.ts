@@ -1,0 +1,43 @@
+// A seller and a buyer side by side on one cloud: NIVRA1 and NIVRA2 are partners.
+import type { Page } from 'puppeteer-core'
+import { openTill } from '../../billing/test/till.ts'
+import { openScreen } from '../../test/open-screen.ts'
+
+type Till = Awaited<ReturnType<typeof openTill>>
+
+/** Opens a bill that came from a partner, as it stands in the panel on Home. */
+export async function openShared(page: Page, number: string) {
+  await page.locator('#communityBtn').click()
+  await page.locator('#communityModal [data-tab=bills]').click()
+  await page.locator(`#communityModal [data-bill]::-p-text(${number})`).click()
+  await page.waitForSelector('#communityActions button')
+}
+
+export async function openPair() {
+  const seller = await openTill('billing')
+  const { cloud } = seller
+  const buyer = await openScreen('home', { company: 'NIVRA2', cloud })
+  const db = cloud.books('NIVRA2')
+  /** What has reached the other company is there a moment after the save. */
+  const arrived = async (endpoint: string, times: number) => {
+    while (cloud.log.filter(asked => asked.endpoint === endpoint && asked.success !== undefined).length < times) await new Promise(done => setTimeout(done, 20))
+  }
+  return {
+    cloud,
+    seller,
+    buyer: buyer.page,
+    origin: buyer.origin,
+    db,
+    arrived,
+    purchases: () =>
+      db.query(
+        `SELECT b.inv_num, b.inv_date, b.grand_tot_amt AS total, d.in_cash AS cash, d.in_credit AS credit
+         FROM pur_order_mas b LEFT JOIN pur_acc_mas a ON a.inv_id = b.id LEFT JOIN pur_acc_det d ON d.acc_id = a.id WHERE b.del_flag = 0 ORDER BY b.id`,
+      ),
+    /** A line of a product, at a price. */
+    async sell(till: Till, product: string, qty: number, price: number) {
+      await till.add(product, qty)
+      await till.setCell(await till.lines(), 'prod_price', price)
+    },
+  }
+}

@@ -1,0 +1,272 @@
+// The steps that returns share: the login, the word for a Nil return, the signature, and the filing.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { pan as isPan } from '../../toolkit/rules/fields.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { FieldsOf } from '../operations.ts'
+import { isOtp } from '../rules/portal.ts'
+import { downloadPdf, initSignatory, signatory } from './filed-pdf.ts'
+import type { FilingPage, Step, Visit } from './filing-page.ts'
+import { showError } from './portal.ts'
+
+const box = (id: string) => the<HTMLInputElement>(`#${id}`)
+const panOf = () => box('evcPan').value.trim().toUpperCase()
+const isDsc = () => the<HTMLInputElement>('[name=signMethod][value=DSC]').checked
+const method = () => (isDsc() ? 'DSC' : 'EVC')
+
+export const connectStep = <Own>(page: FilingPage<Own>, { title, next }: { title: string; next: (isNil: boolean) => string }): Step<Own> => ({
+  title,
+  results: 'connectResult',
+  boxes: html`<div id="connectBox"></div>`,
+  isDone: () => page.session.active,
+  note: () => page.session.otp_pending && 'Enter the OTP',
+  shown({ isNil }) {
+    const { active, otp_pending } = page.session
+    if (active) return { head: 'Connected to the GST portal', look: 'good', next: next(isNil) }
+    return { head: 'Not connected to the GST portal', next: otp_pending ? 'enter the OTP that you received.' : 'enter your username and have an OTP sent.' }
+  },
+})
+
+export interface NilFound {
+  /** What speaks against a Nil return; nothing where it looks right. */
+  against?: Markup
+  says: string | Markup
+}
+/** `look` reads what the books have of the month. `found` keeps it until another period is opened. */
+export function nilStep<Own extends { nil?: NilFound }>(
+  page: FilingPage<Own>,
+  { failed, activity, look }: { failed: string; activity: string; look: (visit: Visit<Own>) => Promise<NilFound> },
+): Step<Own> {
+  return {
+    title: 'Confirm Nil return',
+    results: 'nilResult',
+    isDone: ({ isNilConfirmed }) => isNilConfirmed,
+    boxes: html`<label class="declare"><input type="checkbox" class="form-check-input" id="nilConfirm"> There was nothing to report in this period.</label>`,
+    acts: [
+      {
+        id: 'btnNilCheck',
+        text: 'Check Nivra',
+        act: async button => {
+          const visit = page.now
+          if (visit.isOff) return
+          await page.work(button, 'Checking…', failed, async () => {
+            visit.own.nil = await look(visit)
+            if (!visit.own.nil.against) return
+            visit.isNilConfirmed = false
+            if (visit === page.now) box('nilConfirm').checked = false
+          })
+        },
+      },
+    ],
+    wire: () =>
+      box('nilConfirm').addEventListener('change', ({ target }) => {
+        const tick = target as HTMLInputElement
+        if (tick.checked && page.now.own.nil?.against) {
+          tick.checked = false
+          void showError({ message: 'A Nil return would be wrong. Switch to Regular at the top.' }, activity)
+        }
+        page.now.isNilConfirmed = tick.checked
+        page.redraw()
+      }),
+    shown({ label, own: { nil }, isNilConfirmed }) {
+      const next = isNilConfirmed ? 'go on to the next step.' : 'let Nivra look for entries of the month, then confirm.'
+      if (!nil) return { head: `Was there nothing in ${label}?`, says: 'A Nil return says that there was nothing to report.', next }
+      if (nil.against) return { head: `${label} is no Nil return`, look: 'bad', says: nil.says, next: 'switch to Regular at the top.', ahead: 'none' }
+      return { head: `Nothing was found in ${label}`, look: 'good', says: nil.says, next }
+    },
+  }
+}
+
+export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC'): Step<Own> {
+  const said = new WeakMap<Visit<Own>, string>()
+  const isReady = (now: Visit<Own>) => (isDsc() ? isPan.complete(panOf()) : now.isSigned)
+  function drawMethod() {
+    for (const [id, isShown] of Object.entries({ btnEvcOtp: !isDsc(), signHelpEvc: !isDsc(), signHelpDsc: isDsc(), evcOtpRow: !isDsc() }))
+      box(id).hidden = !isShown
+    page.redraw()
+  }
+  return {
+    title,
+    results: 'evcResult',
+    isDone: isReady,
+    boxes: html`<div class="box-line" data-no-unsaved><div class="tabs" role="radiogroup" id="signMethod" aria-label="Sign by"><label class="tab"><input type="radio" class="visually-hidden" name="signMethod" value="EVC" checked>EVC</label><label class="tab"><input type="radio" class="visually-hidden" name="signMethod" value="DSC">DSC</label></div>
+      <div><label for="evcPan">PAN of the authorised signatory</label><input class="form-control" id="evcPan" maxlength="10" autocomplete="off" spellcheck="false"></div></div>
+      <p class="sign-help" id="signHelpEvc">The GST portal sends an OTP to the authorised signatory, who signs with it.</p>
+      <p class="sign-help" id="signHelpDsc" hidden>The return is signed with the signatory’s Digital Signature that is registered on the GST portal. No OTP is needed.</p>`,
+    acts: [
+      {
+        id: 'btnEvcOtp',
+        text: 'Send EVC OTP',
+        async act(button) {
+          const pan = panOf()
+          box('evcPan').value = pan
+          if (!isPan.complete(pan)) {
+            await ui.alert('Enter a valid PAN', 'PAN of the authorised signatory, e.g. ABCDE1234F.')
+            return box('evcPan').focus()
+          }
+          await page.read(
+            button,
+            'Sending…',
+            'EVC OTP not sent',
+            ({ period }) => page.call('evcOtp', { ret_period: period, pan }),
+            ({ message = '' }, visit) => {
+              visit.isSigned = true
+              said.set(visit, message)
+            },
+          )
+        },
+      },
+    ],
+    wire() {
+      for (const radio of document.querySelectorAll('[name=signMethod]')) radio.addEventListener('change', drawMethod)
+      box('evcPan').addEventListener('input', () => {
+        const { selectionStart, value } = box('evcPan')
+        if (value !== value.toUpperCase()) Object.assign(box('evcPan'), { value: value.toUpperCase(), selectionStart, selectionEnd: selectionStart })
+        page.redraw()
+      })
+    },
+    opened() {
+      if (box('evcPan').value) return
+      void ask('getOrganisation').then(({ org_pan }) => {
+        box('evcPan').value ||= (org_pan ?? '').toUpperCase()
+        page.redraw()
+      })
+    },
+    shown(now) {
+      if (now.filed) return { head: `${now.label} is signed and filed`, look: 'good' }
+      const { label, isSigned } = now
+      if (isDsc())
+        return {
+          head: isReady(now) ? `${label} will be signed by DSC` : `Who signs ${label}?`,
+          next: isReady(now) ? 'go on to the last step.' : 'enter the signatory’s PAN.',
+        }
+      if (isSigned)
+        return {
+          head: `The OTP for ${label} was sent`,
+          look: 'good',
+          says: `${said.get(now) ?? 'The authorised signatory has an EVC OTP.'} Go to the last step and enter it.`,
+          next: 'enter it in the last step.',
+        }
+      return { head: `${label} isn’t signed yet`, says: 'Signing files nothing.', next: 'have the OTP sent to the signatory.' }
+    },
+  }
+}
+
+/** What must be in order before a return can be filed: a line of the check list, and what is said where it lacks. */
+export interface Check {
+  name: string
+  value: string
+  isFine: boolean
+  lacks?: string
+}
+
+interface FileStep<Own> {
+  /** "GSTR-1" */
+  title: string
+  /** What the step is called. */
+  step?: string
+  name: 'GSTR1' | 'GSTR3B'
+  word: 'file' | 'gstr3bFile'
+  /** The return's own, where it isn't Nil. */
+  checks: (now: Visit<Own>) => Check[]
+  /** Of the summary that the user has reviewed. */
+  checksum: (now: Visit<Own>) => string | undefined
+}
+
+export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, word, checks, checksum }: FileStep<Own>): Step<Own> {
+  const all = (now: Visit<Own>): Check[] => {
+    const hasPan = isPan.complete(panOf())
+    return [
+      { name: 'GSTIN', value: page.gstin, isFine: true },
+      { name: 'Return period', value: now.label, isFine: true },
+      { name: 'Return type', value: now.isNil ? 'Nil return' : 'Regular', isFine: true },
+      {
+        name: 'GST portal',
+        value: page.session.active ? 'Connected' : 'Not connected',
+        isFine: page.session.active,
+        lacks: 'Connect to the GST portal (Step 1)',
+      },
+      ...(now.isNil
+        ? [{ name: 'Nil confirmed', value: now.isNilConfirmed ? 'Yes' : 'Not yet', isFine: now.isNilConfirmed, lacks: 'Confirm the Nil return' }]
+        : checks(now)),
+      isDsc()
+        ? { name: 'Signing', value: hasPan ? `DSC · PAN ${panOf()}` : 'DSC · PAN missing', isFine: hasPan }
+        : { name: 'EVC OTP', value: now.isSigned ? 'Sent' : 'Not sent', isFine: now.isSigned },
+    ]
+  }
+  /** The portal decides on the OTP, not whether it was asked for here. */
+  const missing = (now: Visit<Own>) => [
+    ...all(now).flatMap(({ isFine, lacks }) => (isFine || !lacks ? [] : lacks)),
+    ...(isPan.complete(panOf()) ? [] : ['PAN of the authorised signatory (signing step)']),
+    ...(isDsc() || isOtp(box('evcOtp').value.trim()) ? [] : ['EVC OTP']),
+    ...(box('declare').checked ? [] : ['Tick the declaration']),
+  ]
+  const track = html`Saved in the Activity log below. The portal shows it on www.gst.gov.in → Returns → Track Return Status.`
+
+  async function first(now: Visit<Own>) {
+    if (now.filed) return void (await ui.alert('Already filed', 'This period was already filed from Nivra.', 'info'))
+    const lacks = missing(now)
+    if (lacks.length > 0)
+      return void (await ui.alert('Almost there', html`Please complete:<ul class="lacks">${lacks.map(what => html`<li>${what}</li>`)}</ul>`))
+    return ui.ask({
+      title: `File ${title} now?`,
+      text: html`<b>${page.orgName}</b><br>GSTIN ${page.gstin} · <b>${now.label}</b>${now.isNil && html` · <b>Nil return</b>`}<br>Signed with <b>${isDsc() ? 'DSC (Digital Signature)' : 'EVC (OTP)'}</b> · PAN ${panOf()}<br><b class="bad">A filed return cannot be changed.</b>`,
+      ...{ yes: 'Yes, file it', no: 'Cancel', isFinal: true },
+    })
+  }
+
+  return {
+    title: step,
+    results: 'fileResult',
+    isDone: ({ filed }) => filed !== undefined,
+    boxes: html`<dl class="check-list" id="fileCheck"></dl>
+      <div class="box-line" data-no-unsaved><div id="evcOtpRow"><label for="evcOtp">EVC OTP</label><input class="form-control" id="evcOtp" maxlength="10" autocomplete="off"></div>
+        <div class="grow"><label for="signName">Signatory</label><input class="form-control" id="signName" autocomplete="off"></div>
+        <div class="grow"><label for="signDesig">Designation</label><input class="form-control" id="signDesig" autocomplete="off"></div></div>
+      <label class="declare"><input type="checkbox" class="form-check-input" id="declare"> I declare that what is given here is true and complete, and nothing has been left out.</label>`,
+    acts: [
+      {
+        id: 'btnFile',
+        text: `File ${title}`,
+        act: button =>
+          page.commit(button, 'Filing…', {
+            ...{ step: 'FILE', title: 'Filing failed', first },
+            ask(visit) {
+              const fields: FieldsOf<'file'> = {
+                ...{ ret_period: visit.period, pan: panOf(), evc_otp: isDsc() ? '' : box('evcOtp').value.trim(), sign_method: method(), is_nil: visit.isNil },
+                ...{ summary_chksum: checksum(visit) ?? '', ...signatory() },
+              }
+              return page.call(word, fields)
+            },
+            done({ ack = '' }, visit) {
+              visit.filed = { ref_id: ack, created_at: new Date().toISOString() }
+              void (async () => {
+                const text = html`${visit.label}<br>${ack ? html`ARN / Ack: <b>${ack}</b>` : 'Filed successfully.'}`
+                if (await ui.ask({ title: `${title} filed`, text, yes: 'Download PDF', no: 'Close', icon: 'success' }))
+                  await downloadPdf(name, page.gstin, visit.period)
+              })()
+            },
+          }),
+      },
+    ],
+    wire: () => initSignatory(page.gstin),
+    shown(now) {
+      the('#fileCheck').innerHTML =
+        html`${all(now).map(({ name, value, isFine }) => html`<div class="${!isFine && 'missing'}"><dt>${name}</dt><dd>${value}</dd></div>`)}`.text
+      const { label, filed } = now
+      if (filed)
+        return {
+          head: `${title} filed successfully.`,
+          look: 'good',
+          says: html`${filed.ref_id && html`ARN / Acknowledgement: <b>${filed.ref_id}</b><br>`}${track}`,
+        }
+      const isReady = all(now).every(({ isFine }) => isFine)
+      return {
+        head: `${label} is ${isReady ? 'ready to be filed' : 'not ready to be filed'}`,
+        says: isReady ? 'The portal holds the return. It isn’t filed until it answers with an ARN.' : 'It isn’t filed until the portal answers with an ARN.',
+        next: html`<b class="bad">A filed return can’t be changed.</b> You are asked once more.`,
+      }
+    },
+  }
+}

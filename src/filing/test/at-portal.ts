@@ -1,0 +1,34 @@
+import { type PracticeCloud, practiceCloud } from '../../../practice-cloud/cloud.ts'
+import { openScreen } from '../../test/open-screen.ts'
+import { storedTime } from '../../toolkit/rules/calendar.ts'
+
+export const gstin = '29ABCPL1234F1Z0'
+
+/** A page whose GSTIN is logged in at the portal already, and whose waits are short. */
+export async function atPortal(address: string, { cloud, now }: { cloud?: PracticeCloud; now?: string } = {}) {
+  const server = cloud ?? (await practiceCloud())
+  const logIn = () =>
+    server.books().insert('gst_login', { gstin, gst_username: 'lakshmi', valid_till: storedTime(new Date(Date.now() + 3_600_000)), opened: '{}' })
+  if (!cloud) await logIn()
+  const screen = await openScreen(address, { cloud: server, now })
+  const { page } = screen
+  page.setDefaultTimeout(4000)
+  await page.evaluate(() => {
+    const real = setTimeout
+    window.setTimeout = ((run: () => void, ms = 0) => real(run, ms < 3000 ? ms : 10)) as typeof setTimeout
+  })
+  const says = (selector: string, ...texts: string[]) =>
+    page.waitForFunction((selector, texts) => texts.every(text => document.querySelector(selector)?.textContent?.includes(text)), {}, selector, texts)
+  const open = (step: string) => page.waitForSelector(`.step-panel[data-step=${step}]:not([hidden])`)
+  const press = (selector: string) => page.$eval(selector, control => (control as HTMLElement).click())
+  /** Answers what is asked once it says so. */
+  const answer = async (text: string, button: 'confirm' | 'cancel' = 'confirm') => {
+    await says('.swal2-popup', text)
+    await press(`.swal2-${button}`)
+    await page.waitForFunction(text => !document.querySelector('.swal2-popup')?.textContent?.includes(text), {}, text)
+  }
+  const steps = () => page.$$eval('#gfSteps small', notes => notes.map(({ textContent }) => textContent))
+  const asked = (endpoint: string) => server.log.filter(entry => entry.endpoint === endpoint)
+  await page.waitForFunction(() => /Connected/.test(document.querySelector('#sessPill')?.textContent ?? ''))
+  return { ...screen, cloud: server, says, open, press, answer, steps, asked, logIn }
+}

@@ -1,0 +1,94 @@
+// The codes that guests order by: a company's own and one for each table. From the address on both are made the same way.
+import { basename, join, win32 } from 'node:path'
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import { logoWithoutGround } from '../../frame/rules/logo.ts'
+import type { Organisation } from '../../organisation/operations.ts'
+import type { Documents } from '../../print/host/documents.ts'
+import { fileName, replace, write } from '../../print/host/files.ts'
+import { nothing, pictureAt } from '../../print/host/pictures.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import { type orderQr, qrEndpoints } from '../operations.ts'
+
+/** A run over all tables reads the company's name and logo once. */
+const KEPT_MS = 60_000
+
+/** High correction, so that a logo may lie on the middle of the code. */
+const look = { errorCorrectionLevel: 'H', margin: 1, width: 900, color: { dark: '#0f172a', light: '#ffffff' } } as const
+
+async function logoOf(stored = '') {
+  const logo = stored.trim()
+  if (logo.startsWith('data:image')) return logo
+  if (/^https?:\/\//i.test(logo)) {
+    const picture = await pictureAt(logo.replace(/^https?/i, scheme => scheme.toLowerCase()))
+    return picture === nothing ? null : picture
+  }
+  return logo.length > 100 ? `data:image/png;base64,${logo}` : null
+}
+
+function picture(dataUrl: string) {
+  const [, bytes] = /^data:image\/png;base64,(.+)$/s.exec(dataUrl) ?? []
+  if (!bytes) throw new Refusal('Invalid image')
+  return write(Buffer.from(bytes, 'base64'))
+}
+
+export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, documents: Pick<Documents, 'shareFile'>): WorkOf<typeof orderQr> {
+  type As = ReturnType<typeof cloud.asNow>
+  const known = new Map<string, Promise<{ orgName: string; orgLogo: string | null }>>()
+  /** Where the user has just said that posters go. Pages write nowhere else. */
+  let chosen: string | null = null
+
+  async function readOrganisation(as: As) {
+    const { status, data } = await as.userApi('getOrganisation_desk')
+    const { org_name = '', org_logo = '' }: Organisation = (status === 200 && (data as Organisation)) || {}
+    return { orgName: org_name, orgLogo: await logoOf(org_logo) }
+  }
+  function organisation(as: As) {
+    const company = String(as.login().secure_code)
+    const found = known.get(company) ?? readOrganisation(as)
+    if (!known.has(company)) {
+      known.set(company, found)
+      setTimeout(() => known.delete(company), KEPT_MS).unref()
+    }
+    return found
+  }
+  async function drawnFrom(as: As, url: string) {
+    const { toDataURL } = await import('qrcode')
+    const [qrDataUrl, own] = await Promise.all([toDataURL(url, look), organisation(as)])
+    return { url, qrDataUrl, nivraLogo: logoWithoutGround, ...own }
+  }
+
+  return {
+    async fetchStorefrontQr({ generate }) {
+      const as = cloud.asNow()
+      const { token, created } = await as.must(qrEndpoints.storefrontQr, { generate: Boolean(generate) })
+      if (!token) return { success: true, token: null }
+      const site = process.env.STOREFRONT_ORDER_URL ?? `${cloud.base}order/`
+      return { success: true, token, created, ...(await drawnFrom(as, site + token)) }
+    },
+    async fetchTableQr({ table_id, generate }) {
+      const as = cloud.asNow()
+      const { tokens, urls, can_generate } = await as.must(qrEndpoints.tableQr, { table_ids: [table_id], generate: Boolean(generate) })
+      const token = tokens?.[table_id]
+      if (!token) return { success: true, token: null, can_generate: Boolean(can_generate) }
+      if (generate) await as.must(qrEndpoints.saveTableQrTokens, { tokens: { [table_id]: token } })
+      const url = urls?.[table_id] ?? (process.env.TABLE_ORDER_URL ?? `${cloud.base}table/`) + token
+      return { success: true, token, ...(await drawnFrom(as, url)) }
+    },
+
+    async pickTableQrFolder() {
+      chosen = await desktop.chooseFolder('Folder for the QR posters')
+      return chosen
+    },
+    async writeTableQrPoster({ dir, fileName: name, dataUrl }) {
+      const write = picture(dataUrl)
+      if (!dir || dir !== chosen) throw new Refusal('Choose the folder for the posters first')
+      await replace(join(dir, fileName(basename(win32.basename(name || 'table_qr.png')))), write)
+      return { success: true }
+    },
+    async shareQrPosterFile({ dataUrl, fileName }) {
+      const write = picture(dataUrl)
+      return documents.shareFile(fileName || 'Order_QR.png', write)
+    },
+  }
+}

@@ -1,0 +1,310 @@
+// The restaurant as the counter sees it: its tables by area, who sits there, and who wants something. It lies over the bill, from one to the next.
+import type { Seat } from '../../billing/rules/sales-invoice.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import type { KeptRow } from '../../toolkit/page/kept-rows.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { arranged, cardsOf, floorRows, type OwnParty, type Pill, passes, rupee, summary, takeaway } from '../rules/floor.ts'
+import { byArea } from '../rules/tables.ts'
+import { dining } from './dining.ts'
+import { areaHead, type CardArea, cardKeys, showAreas, tableCard } from './table-cards.ts'
+import './floor.css'
+
+const REFRESH_MS = 15_000
+const HOLD_MS = 550
+/** After a table was held no tap counts for so long: the finger goes up still. */
+const QUIET_MS = 800
+const SLIP_PX = 12
+const ORDER = 'nivra_pos_floor_order'
+
+/** What the bill on the screen does with it. */
+export interface FloorDoes {
+  own(): OwnParty | undefined
+  /** Where an order moves from. */
+  source(): Seat | undefined
+  pickTable(id: number, asks?: boolean): unknown
+  pickParty(id: number, party: number): unknown
+  takeaway(): unknown
+  /** Back to billing without touch. */
+  leave(): unknown
+  closed(): unknown
+}
+let does: FloorDoes
+
+const markup = html`<section class="floor" id="posFloor" aria-label="Tables" data-no-unsaved>
+  <div class="page-head"><h1></h1><span class="muted" id="floorState"></span><div class="tabs" id="floorPills"></div>
+    <div class="head-boxes"><input type="search" class="form-control" id="floorSearch" placeholder="Search table / area" aria-label="Search table / area" autocomplete="off"
+      ><button type="button" class="btn btn-quiet" data-does="arrange" title="Arrange which floor shows first (saved on this PC)">Arrange</button
+      ><button type="button" class="btn btn-quiet" data-does="refresh" title="Refresh" aria-label="Refresh"><i class="bi bi-arrow-clockwise"></i></button
+      ><button type="button" class="btn btn-quiet" data-does="standard" title="Back to Standard billing (ALT+L)">Standard</button
+      ><button type="button" class="btn btn-quiet" data-does="close" title="Close (Esc)" aria-label="Close"><i class="bi bi-x-lg"></i></button></div></div>
+  <div class="areas" tabindex="-1"></div></section>`
+
+function stored(): string[] {
+  try {
+    const found = JSON.parse(localStorage.getItem(ORDER) ?? '[]')
+    return Array.isArray(found) ? found : []
+  } catch {
+    return []
+  }
+}
+
+let element: HTMLElement | undefined
+let areas: ReturnType<typeof showAreas>
+let isOpen = false
+let pill: Pill = 'all'
+let scrolled = 0
+/** What lies over the tables, and how it is closed: the choice of a waiter. */
+let over: (() => void) | undefined
+
+const box = () => the<HTMLInputElement>('#floorSearch', element)
+const cards = () => [...element!.querySelectorAll<HTMLElement>('.areas:not([hidden]) :is(.table-card, .takeaway), .waiter-card')]
+/** Its keys act, and not those of a message over it. */
+const isFree = () => isOpen && !topModal()
+
+const start = html`<button type="button" class="takeaway"><i class="bi bi-bag"></i><b>Takeaway / Parcel Order</b><span class="muted">Direct counter sale without assigning a table</span><b class="act">Start</b></button>`
+
+function sections(): CardArea[] {
+  const rows = floorRows(dining.now, does.own())
+  const shown = rows.filter(row => passes(row, pill, box().value))
+  const away: CardArea = { key: takeaway, head: start }
+  if (shown.length === 0) return [away, { key: '', head: html`<p class="muted none">No table matches.</p>` }]
+  const all = byArea(rows.map(row => ({ ...row, area: row.table.area })))
+  return arranged(
+    all.map(({ area }) => area),
+    stored(),
+  ).flatMap((key): CardArea[] => {
+    if (key === takeaway) return [away]
+    const { tables } = all.find(({ area }) => area === key)!
+    const passing = tables.filter(({ table }) => shown.some(row => row.table === table))
+    if (passing.length === 0) return []
+    const free = tables.filter(({ isTaken }) => !isTaken).length
+    const head = areaHead(key, tables[0]!.table.price_amt, price => `${price} on every item on this floor`, `${free} free · ${tables.length} total`)
+    const drawn = passing.flatMap(row => cardsOf(dining.now, row).map((card): KeptRow => [`${card.table.id}/${card.party ?? ''}`, tableCard(card)]))
+    return [{ key, head, cards: drawn }]
+  })
+}
+
+const drawnHead = new WeakMap<Element, string>()
+function put(place: Element, { text }: Markup) {
+  if (drawnHead.get(place) === text) return
+  drawnHead.set(place, text)
+  place.innerHTML = text
+}
+
+function draw() {
+  if (!isOpen) return
+  const { all, free, taken, amount } = summary(floorRows(dining.now, does.own()))
+  const source = does.source()
+  the('h1', element).textContent = source ? `Shift ${source.tableName} to…` : 'Select a table'
+  element!.classList.toggle('shifting', source !== undefined)
+  const state = dining.isLive
+    ? html`Live · <b>${taken}/${all}</b> occupied · <b>${rupee(amount)}</b>`
+    : html`<span class="badge-soft warn">Server not reachable — orders may be missing</span>`
+  put(the('#floorState', element), state)
+  const pills: [Pill, string][] = [
+    ['all', `All ${all}`],
+    ['free', `${free} Free`],
+    ['taken', `${taken} Occupied`],
+  ]
+  const tab = ([name, text]: (typeof pills)[number]) =>
+    html`<button type="button" class="tab${name === pill && ' active'}" data-pill="${name}" aria-pressed="${String(name === pill)}">${text}</button>`
+  put(the('#floorPills', element), html`${pills.map(tab)}`)
+  const here = (document.activeElement as HTMLElement | null)?.dataset
+  const table = element!.contains(document.activeElement) ? here?.table : undefined
+  areas.show(sections())
+  // A table whose parties have changed has other cards: the cursor stays with it.
+  if (table && document.activeElement === document.body) the('.areas', element).querySelector<HTMLElement>(`[data-table="${table}"]`)?.focus()
+}
+dining.whenTold(draw)
+
+async function arrange() {
+  let names = arranged(
+    byArea(dining.now.tables).map(({ area }) => area),
+    stored(),
+  )
+  const nameOf = (key: string) => (key === takeaway ? 'Takeaway / Parcel Order' : key)
+  const step = (place: number, by: -1 | 1, says: string, icon: string, isEnd: boolean) =>
+    html`<button type="button" class="icon-row" data-format data-place="${place}" data-by="${by}" title="${says}" aria-label="${`${says}: ${nameOf(names[place]!)}`}"${isEnd && html` disabled`}><i class="bi ${icon}"></i></button>`
+  const list = () =>
+    html`${names.map((key, place) => html`<li><span>${nameOf(key)}</span>${step(place, -1, 'Move up', 'bi-arrow-up', place === 0)}${step(place, 1, 'Move down', 'bi-arrow-down', place === names.length - 1)}</li>`)}`
+  const answer = await ui.form<'save' | 'reset'>({
+    title: 'Arrange Floors',
+    content: html`Set which one shows first on this screen. Saved on this PC only.<ol class="arrange-floors">${list()}</ol><button type="button" class="btn btn-quiet" value="reset">Reset</button>`,
+    opened(popup) {
+      const rows = the('.arrange-floors', popup)
+      rows.addEventListener('click', ({ target }) => {
+        const { place, by } = (target as Element).closest<HTMLElement>('[data-by]')?.dataset ?? {}
+        if (!by) return
+        const [from, to] = [Number(place), Number(place) + Number(by)]
+        names = names.with(from, names[to]!).with(to, names[from]!)
+        rows.innerHTML = list().text
+        const buttons = [...rows.children[to]!.querySelectorAll('button')]
+        ;(buttons.find(button => button.dataset.by === by && !button.disabled) ?? buttons.find(button => !button.disabled))?.focus()
+      })
+    },
+    read: (_popup, pressed) => (pressed?.value === 'reset' ? 'reset' : 'save'),
+    yes: 'Save',
+    no: 'Cancel',
+  })
+  if (!answer) return
+  try {
+    if (answer === 'save') localStorage.setItem(ORDER, JSON.stringify(names))
+    else localStorage.removeItem(ORDER)
+  } catch (error) {
+    console.error(error)
+  }
+  draw()
+}
+
+const actions: Record<string, () => unknown> = {
+  arrange,
+  refresh: dining.load,
+  standard: () => does.leave(),
+  close: () => floor.close(),
+}
+
+function build() {
+  const template = document.createElement('template')
+  template.innerHTML = markup.text
+  const made = template.content.firstElementChild as HTMLElement
+  element = made
+  const grid = the('.areas', made)
+  areas = showAreas(grid)
+  grid.addEventListener('scroll', () => void (scrolled = grid.scrollTop))
+
+  let quietUntil = 0
+  let holding: { timer: ReturnType<typeof setTimeout>; x: number; y: number } | undefined
+  const letGo = () => void clearTimeout(holding?.timer)
+  const cardAt = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.table-card')
+  /** The table whose party can be chosen there. */
+  const heldAt = (target: EventTarget | null) => {
+    const card = dining.now.multi_party && !does.source() ? cardAt(target) : null
+    return card?.dataset.party === '' ? Number(card.dataset.table) : undefined
+  }
+  function ask(table: number) {
+    letGo()
+    if (performance.now() < quietUntil) return
+    quietUntil = performance.now() + QUIET_MS
+    void does.pickTable(table, true)
+  }
+  grid.addEventListener('pointerdown', ({ target, button, isPrimary, clientX: x, clientY: y }) => {
+    const table = button === 0 && isPrimary ? heldAt(target) : undefined
+    if (table) holding = { timer: setTimeout(ask, HOLD_MS, table), x, y }
+  })
+  grid.addEventListener('pointermove', ({ clientX, clientY }) => holding && Math.hypot(clientX - holding.x, clientY - holding.y) > SLIP_PX && letGo())
+  for (const end of ['pointerup', 'pointercancel', 'pointerleave']) grid.addEventListener(end, letGo)
+  grid.addEventListener('contextmenu', event => {
+    const table = heldAt(event.target)
+    if (!table) return
+    event.preventDefault()
+    ask(table)
+  })
+  grid.addEventListener('keydown', event => {
+    const table = (event.shiftKey && event.key === 'Enter') || event.key === 'ContextMenu' ? heldAt(event.target) : undefined
+    if (!table) return
+    event.preventDefault()
+    void does.pickTable(table, true)
+  })
+  grid.addEventListener('click', ({ target }) => {
+    if (performance.now() < quietUntil) return
+    if ((target as Element).closest('.takeaway')) return void does.takeaway()
+    const { table, party } = cardAt(target)?.dataset ?? {}
+    if (table) void (party ? does.pickParty(Number(table), Number(party)) : does.pickTable(Number(table)))
+  })
+
+  the('.page-head', made).addEventListener('click', ({ target }) => {
+    const { pill: chosen, does: act } = (target as Element).closest<HTMLElement>('[data-pill], [data-does]')?.dataset ?? {}
+    if (act) void actions[act]!()
+    if (!chosen) return
+    pill = chosen as Pill
+    draw()
+  })
+  the('#floorSearch', made).addEventListener('input', draw)
+  return made
+}
+
+/** The next look begins when the last one has ended, and none while nobody can see it. */
+let timer: ReturnType<typeof setTimeout> | undefined
+async function look() {
+  clearTimeout(timer)
+  if (!isOpen) return
+  if (!document.hidden && !element!.classList.contains('working')) await dining.load()
+  clearTimeout(timer)
+  timer = setTimeout(look, REFRESH_MS)
+}
+
+addKeys([
+  { key: 'Escape', label: 'Back', says: 'Back to the bill', when: isFree, act: () => (over ? over() : floor.close()) },
+  { key: 'F2', label: 'Search', says: 'Search tables', when: isFree, act: () => (over ? the<HTMLInputElement>('#waiterSearch') : box()).select() },
+  ...cardKeys(cards, isFree),
+])
+
+export const floor = {
+  get isOpen() {
+    return isOpen
+  },
+  /** The bill that is on the page now. */
+  follow(now: FloorDoes) {
+    does = now
+    draw()
+  },
+  /** The page of the next bill is drawn: what lies over it stays. */
+  attach() {
+    if (!isOpen) return
+    element!.inert = false
+    the('#page').append(element!)
+    the('.areas', element).scrollTop = scrolled
+  },
+  open() {
+    if (!isOpen) {
+      isOpen = true
+      pill = 'all'
+      element ??= build()
+      box().value = ''
+      document.body.classList.add('floor-on')
+      floor.attach()
+    }
+    over?.()
+    draw()
+    if (!topModal()) focusQuietly(box())
+    void look()
+  },
+  close() {
+    if (!isOpen) return
+    isOpen = false
+    over?.()
+    clearTimeout(timer)
+    document.body.classList.remove('floor-on')
+    element!.remove()
+    does.closed()
+  },
+  /** Something is under way: cards take no tap. */
+  async during<T>(work: () => Promise<T>) {
+    element?.classList.add('working')
+    try {
+      return await work()
+    } finally {
+      element?.classList.remove('working')
+    }
+  },
+  draw,
+  /** Puts a choice over the tables; `end` closes it. The floor opens for it, where it isn't. */
+  cover(panel: HTMLElement, end: () => void) {
+    if (!isOpen) floor.open()
+    const [head, grid] = [the('.page-head', element), the('.areas', element)]
+    head.hidden = grid.hidden = true
+    element!.append(panel)
+    over = () => {
+      over = undefined
+      head.hidden = grid.hidden = false
+      panel.remove()
+      grid.scrollTop = scrolled
+      end()
+    }
+    return () => over?.()
+  },
+}

@@ -1,0 +1,81 @@
+// The tables for other makers' add-ons, under the names that they know. Nivra's own code imports the modules.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import { dineInfo } from '../../print/rules/print-payload.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { floorRows, labelOf, type PartyRow, partyAt, type TableVisit } from '../rules/floor.ts'
+import { seatOf } from '../rules/held-order.ts'
+import type { Counter } from './counter.ts'
+import { dining } from './dining.ts'
+import { floor } from './floor.ts'
+import { openForPhones, serveGuests } from './guests.ts'
+import { tableLine } from './kitchen-steps.ts'
+import { askToCollect } from './pay-later.ts'
+import { atTable, seating, tables } from './tables.ts'
+import { isVisitPending } from './take-visit.ts'
+
+/** The table bill that was saved last: it is paid and printed when its table has other guests already. */
+let billed: { billId: number; invNo: string; tableId: number; tableName: string; partyNo: number; waiterId: number | null; waiterName: string } | undefined
+
+type Known = { id: number }
+function rowOf({ id }: Known, party = 1): PartyRow | undefined {
+  const rows = floorRows(dining.now).find(({ table }) => table.id === Number(id))
+  return rows && partyAt(dining.now, rows, party)
+}
+const withRow = async (table: Known, party: number | undefined, act: (row: PartyRow) => unknown) => {
+  const row = rowOf(table, party || 1)
+  return row && act(row)
+}
+
+export function publishTables(bill: SaleBill, counter: () => Counter) {
+  const seat = () => bill.now.seat
+  const guests = () => seat()?.soSync
+  function remember(billId: number, invNo: string) {
+    const { soSync: _guests, ...sits } = seat() ?? { tableId: 0, tableName: '', partyNo: 1, waiterId: null, waiterName: '' }
+    billed = sits.tableId > 0 ? { billId, invNo, ...sits } : undefined
+  }
+  bill.saved.on(({ invoiceId, number }) => remember(invoiceId, number))
+
+  publish({
+    PosFloor: {
+      open: floor.open,
+      close: floor.close,
+      isOpen: () => floor.isOpen,
+      isAvailable: () => dining.isAvailable,
+      openFromBill: () => seating.toFloor(),
+      billFields: () => atTable(seat()) ?? {},
+      lastBilled: (id: number) => (billed?.billId === Number(id) ? billed : undefined),
+      printInfo: (invoiceNo: string) => (billed?.invNo === invoiceNo ? dineInfo(billed) : undefined),
+      kotLabel: () => tableLine(seat()),
+      canHold: (holdKey?: string) => seating.canHold(holdKey),
+      holdFields: () => seat() ?? {},
+      onResume: (entry: Parameters<typeof seatOf>[0]) => tables.sit(seatOf(entry)),
+      async backToFloor() {
+        floor.open()
+        await dining.load()
+      },
+      showWaiterFor: ({ id }: Known, party = 1) => seating.seatGuests(id, party),
+      startOnTable: (id: number, party = 1) => seating.seatGuests(Number(id), party),
+      openHoldKey: (holdKey: string) => seating.openOrder(holdKey),
+      refreshBar: () => bill.change({ seat: seat() && { ...seat()! } }),
+      partyLabel: (table: { table_name: string }, party = 1) => labelOf(dining.now, table, party),
+      pricePerItem: () => dining.extraAt(seat()),
+    },
+    PosPayLater: {
+      afterAccounting: (bill_id: number) => ask('posHoldPaid', { bill_id }),
+      collect: (unpaid: PartyRow['bill'], label: string) => unpaid && askToCollect({ label, amount: Number(unpaid.total), bill: unpaid }, bill),
+      armAutoLater: () => counter().later.arm(true),
+      cancelAutoLater: () => counter().later.arm(false),
+    },
+    TableQrPos: {
+      isPending: isVisitPending,
+      isLinked: () => guests() !== undefined,
+      tableId: () => (guests() ? seat()!.tableId : undefined),
+      partyNo: () => (guests() ? seat()!.partyNo : undefined),
+      pin: () => dining.now.visits.find(({ visit_id }) => visit_id === guests()?.visitId)?.pin ?? '',
+      openVisit: (table: Known, party?: number) => withRow(table, party, openForPhones),
+      pickVisit: (visit: TableVisit, table: Known) => withRow(table, visit.party_no, row => serveGuests(bill, { ...row, visit })),
+      holdFields: () => (guests() ? { soSync: guests() } : {}),
+    },
+  })
+}

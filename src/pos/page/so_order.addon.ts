@@ -1,0 +1,3 @@
+import { leaveVisits } from './leave-visit.ts'
+
+leaveVisits()

@@ -1,0 +1,72 @@
+// The boxes that one table and a run of tables share: where they stand, for how many guests, and of which kind they are.
+import { the } from '../../toolkit/page/dom.ts'
+import type { Field } from '../../toolkit/page/record-form.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { type DiningTable, kinds, mostSeats, seatsOf, type TableKind } from '../rules/tables.ts'
+
+export type SharedBoxes = Pick<DiningTable, 'area' | 'seats' | 'kind'>
+export const sharedFields: Field<SharedBoxes>[] = [
+  { name: 'area', label: 'Area / Floor', kind: 'choice', wide: 12 },
+  { name: 'seats', label: 'Seats', kind: 'amount', start: 4, wide: 12 },
+  { name: 'kind', label: '', kind: 'hidden', start: 'table' },
+]
+
+/** One more, one less; whatever is typed becomes a number of seats when its box is left. */
+export function stepSeats(box: HTMLInputElement) {
+  const around = document.createElement('div')
+  around.className = 'seats'
+  box.replaceWith(around)
+  around.append(box)
+  const step = (by: number, icon: string, name: string) =>
+    html`<button type="button" class="btn btn-quiet" tabindex="-1" data-by="${by}" aria-label="${name}"><i class="bi ${icon}"></i></button>`
+  box.insertAdjacentHTML('beforebegin', step(-1, 'bi-dash-lg', 'One seat less').text)
+  box.insertAdjacentHTML('afterend', step(1, 'bi-plus-lg', 'One seat more').text)
+  const put = (seats: string | number) => {
+    box.value = String(seatsOf(seats))
+    box.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  box.addEventListener('change', () => put(box.value))
+  around.addEventListener('click', ({ target }) => {
+    const { by } = (target as Element).closest<HTMLElement>('[data-by]')?.dataset ?? {}
+    if (by) put(Math.min(seatsOf(box.value) + Number(by), mostSeats))
+  })
+}
+
+export const kindButtons = html`<div><span class="label">Kind</span><div class="tabs" role="radiogroup" aria-label="Kind">${Object.entries(kinds).map(
+  ([kind, name]) => html`<button type="button" class="tab" role="radio" data-kind="${kind}">${name}</button>`,
+)}</div></div>`
+
+/** The buttons show and change what a hidden box holds; answers what shows it anew. */
+export function chooseKind(form: HTMLElement, box: HTMLInputElement) {
+  const buttons = [...form.querySelectorAll<HTMLElement>('[data-kind]')]
+  function show() {
+    for (const button of buttons) {
+      const on = button.dataset.kind === box.value
+      button.classList.toggle('active', on)
+      button.ariaChecked = String(on)
+    }
+  }
+  for (const [place, button] of buttons.entries()) {
+    const choose = (button: HTMLElement) => {
+      box.value = button.dataset.kind as TableKind
+      show()
+      box.dispatchEvent(new Event('input', { bubbles: true }))
+    }
+    button.addEventListener('click', () => choose(button))
+    button.addEventListener('keydown', event => {
+      const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+      const next = by && buttons.at((place + by) % buttons.length)
+      if (!next) return
+      event.stopPropagation()
+      choose(next)
+      next.focus()
+    })
+  }
+  return show
+}
+
+export const popup = (id: string, title: string, body: unknown, foot: unknown) =>
+  html`<div class="modal" id="${id}" tabindex="-1" aria-labelledby="${id}Title"><div class="modal-dialog"><form class="modal-content" autocomplete="off" novalidate>
+    <div class="modal-header"><h2 class="modal-title" id="${id}Title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+    <div class="modal-body">${body}</div>${foot && html`<div class="form-foot">${foot}</div>`}</form></div></div>`
+export const formOf = (modal: HTMLElement) => the<HTMLFormElement>('form', modal)

@@ -1,0 +1,64 @@
+// The posters that stand on the tables: one to look at, or all of them into a folder.
+import { ask } from '../../toolkit/page/ask.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { OrderQr } from '../operations.ts'
+import { tablePosterName, tablePosterNames } from '../rules/qr-poster.ts'
+import type { DiningTable } from '../rules/tables.ts'
+import { copyLink, download } from './poster-file.ts'
+import { renderPoster } from './qr-poster.ts'
+
+type Named = Pick<DiningTable, 'id' | 'area' | 'table_name'>
+
+const posterOf = (qr: OrderQr, { area, table_name }: Named) =>
+  renderPoster({ ...qr, tagline: `${area} · ${table_name}`, pillText: `${table_name} — SCAN QR CODE TO ORDER` })
+
+/** Only who manages tables makes a code that isn't there yet. */
+export const openTableQr = once(async (table: Named, canManage: boolean) => {
+  const { qr, poster } = await ui.busy('Preparing QR…', async () => {
+    const qr = await ask('fetchTableQr', { table_id: table.id, generate: canManage })
+    return { qr, poster: qr.token && (await posterOf(qr, table)) }
+  })
+  if (!qr.success) return ui.alert('Could not load the QR', qr.message || 'Please try again.', 'error')
+  if (!poster) return ui.alert('No QR yet', "Ask your Admin or Owner to generate this table's QR code.", 'info')
+  await ui.form({
+    title: `${table.table_name} QR`,
+    content: html`<div class="table-poster"><img src="${poster}" alt="QR code of ${table.table_name}">
+      <p class="muted">This QR never changes. Guests also need the PIN the waiter gives them to order.</p>
+      <div><button type="button" class="btn btn-quiet" value="download"><i class="bi bi-download"></i> Download</button>
+      <button type="button" class="btn btn-quiet" value="link"><i class="bi bi-link-45deg"></i> <span>Copy Link</span></button></div></div>`,
+    async read(_popup, pressed) {
+      if (pressed?.value === 'download') download(poster, tablePosterName(table))
+      else if (pressed && (await copyLink(qr.url ?? ''))) pressed.querySelector('span')!.textContent = 'Copied'
+      return false
+    },
+  })
+})
+
+export const saveAllTableQrs = once(async (tables: readonly DiningTable[]) => {
+  const active = tables.filter(({ stat }) => Number(stat) === 1)
+  if (active.length === 0) return ui.toast('No active tables', 'info', '', 1800)
+  const dir = await ask('pickTableQrFolder')
+  if (!dir) return
+  const names = tablePosterNames(active)
+  const missing: string[] = []
+  await ui.busy('Saving QR posters…', async tell => {
+    for (const [place, table] of active.entries()) {
+      tell(`${place} of ${active.length}`)
+      if (!(await save(table, dir, names[place]!))) missing.push(table.table_name)
+    }
+  })
+  const saved = active.length - missing.length
+  const says = `${saved} QR poster${saved === 1 ? '' : 's'} saved`
+  await ui.alert(says, missing.length > 0 ? `Not saved: ${missing.join(', ')}` : '', missing.length > 0 ? 'warning' : 'success')
+})
+
+async function save(table: DiningTable, dir: string, fileName: string) {
+  const qr = await ask('fetchTableQr', { table_id: table.id, generate: true })
+  if (!qr.success || !qr.token) return false
+  return (await ask('writeTableQrPoster', { dir, fileName, dataUrl: await posterOf(qr, table) })).success
+}
+
+publish({ TableQrMaster: { open: openTableQr, downloadAll: saveAllTableQrs } })

@@ -1,0 +1,180 @@
+// Where the restaurant seats its guests: tables, counters and rooms by area, in the order in which the counter shows them.
+import { ask } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
+import { areaOf, byArea, counted, type DineInSettings, type DiningTable, extraOf, kinds, moved, ordered, type Way } from '../rules/tables.ts'
+import { areasPopup } from './dining-areas.ts'
+import { dining, readAreas, readTables } from './known-tables.ts'
+import { areaHead, cardKeys, showAreas, tableCard } from './table-cards.ts'
+import { tableForm } from './table-form.ts'
+import { openTableQr, saveAllTableQrs } from './table-qr.ts'
+import { runForm } from './table-run.ts'
+import './table-master.css'
+
+const switches = {
+  dine_in_enabled: {
+    id: 'tablesInPos',
+    label: 'Show Tables in POS Billing',
+    says: (on: boolean) => (on ? 'Tables will show in POS billing' : 'Tables will not show in POS billing'),
+  },
+  multi_party: {
+    id: 'severalAtOnce',
+    label: 'Allow multiple parties on one table',
+    says: (on: boolean) => (on ? 'A table can now have several parties (T1-A, T1-B)' : 'One party per table'),
+  },
+} satisfies Record<keyof Omit<DineInSettings, 'role'>, object>
+type Switch = keyof typeof switches
+const names = Object.keys(switches) as Switch[]
+
+show(html`<div class="page-head"><h1>Tables</h1><span class="muted" id="tableCounts"></span>
+  <div class="head-boxes"><button type="button" class="btn btn-quiet" id="areasBtn">Areas / Floors<span class="key">ALT+O</span></button>
+    <button type="button" class="btn btn-quiet" id="allQrBtn" data-managers hidden>All Table QR<span class="key">ALT+Q</span></button>
+    <button type="button" class="btn btn-quiet" id="runBtn" data-managers hidden>Bulk Create<span class="key">ALT+U</span></button>
+    <button type="button" class="btn btn-primary" id="addTableBtn" data-kbd="new" data-managers hidden>Add Table<span class="key">ALT+N</span></button></div></div>
+  <div class="table-line"><input type="search" class="form-control" id="tableSearch" placeholder="Search table / area" autocomplete="off">${names.map(
+    name =>
+      html`<div class="form-check form-switch" data-no-unsaved><input class="form-check-input" type="checkbox" role="switch" id="${switches[name].id}" disabled><label for="${switches[name].id}">${switches[name].label}</label></div>`,
+  )}</div>
+  <div class="areas" id="tableAreas"></div>`)
+
+const search = the<HTMLInputElement>('#tableSearch')
+const areas = showAreas(the('#tableAreas'))
+const [openTable, openRun, openAreas] = [tableForm(), runForm(), areasPopup()]
+const cards = () => [...the('#tableAreas').querySelectorAll<HTMLElement>('.table-card')]
+const tableOf = (card: Element | null) => dining.tables.find(({ id }) => id === Number((card as HTMLElement | null)?.dataset.table))
+const canMove = () => dining.isManager && search.value.trim() === ''
+
+const tool = (does: string, icon: string, title: string, off = false) =>
+  html`<button type="button" class="icon-row" tabindex="-1" data-does="${does}" title="${title}" ${off && html`disabled`}><i class="bi ${icon}"></i></button>`
+
+const card = (table: DiningTable, place: number, { length }: readonly DiningTable[]) =>
+  tableCard({
+    table,
+    look: table.stat === 1 ? '' : 'off',
+    state: `${kinds[table.kind] ?? kinds.table}${table.stat === 1 ? '' : ' · Inactive'}`,
+    tools: html`<div class="table-tools">${
+      canMove() &&
+      html`${tool('earlier', 'bi-chevron-left', 'Move earlier', place === 0)}<span class="muted">#${table.sort_order}</span>${tool('later', 'bi-chevron-right', 'Move later', place === length - 1)}`
+    }<span class="ms-auto"></span>${tool('qr', 'bi-qr-code', 'QR code')}${dining.isManager && tool('edit', 'bi-pencil', 'Edit')}</div>`,
+  })
+
+function draw() {
+  const { tables, failed, isManager } = dining
+  const active = tables.filter(({ stat }) => stat === 1)
+  const seats = active.reduce((sum, table) => sum + table.seats, 0)
+  the('#tableCounts').textContent = `${active.length} active · ${counted(seats, 'seat')} · ${counted(byArea(tables).length, 'area')}`
+  const text = search.value.trim().toLowerCase()
+  const shown = tables.filter(({ table_name, area }) => [table_name, area].some(name => name.toLowerCase().includes(text)))
+  const none = tables.length > 0 ? 'No table matches.' : isManager ? 'No tables yet — press Add Table or Bulk Create to set up your floor.' : 'No tables yet.'
+  if (failed || shown.length === 0) return areas.show([{ key: '', head: html`<p class="no-tables muted">${failed || none}</p>` }])
+  areas.show(
+    byArea(shown).map(({ area, tables }) => {
+      const guests = tables.reduce((sum, { seats }) => sum + seats, 0)
+      const counts = `${counted(tables.length, 'table')} · ${counted(guests, 'seat')}`
+      const head = areaHead(area, extraOf(areaOf(dining.areas, area) ?? {}), price => `POS adds ${price} to every item on this floor`, counts)
+      return { key: area, head, cards: tables.map((table, place) => [String(table.id), card(table, place, tables)]) }
+    }),
+  )
+}
+dining.draw = () => {
+  draw()
+  for (const card of cards()) card.draggable = canMove()
+}
+
+/** Pressed again before it is saved, the last order is the one that stays. */
+const sending = inTurn()
+
+/** Shown at once, and taken back when the server refuses. */
+async function move(table: DiningTable | undefined, way: Way) {
+  const ids = table && canMove() && moved(dining.tables, table, way)
+  if (!ids) return
+  dining.tables = ordered(dining.tables, ids)
+  dining.draw()
+  cards()
+    .find(card => tableOf(card)?.id === table.id)
+    ?.focus()
+  const { success, message } = await sending(() => ask('storeDiningTableOrder', { ids }))
+  if (success) return
+  await ui.alert('Could not save the order', message, 'error')
+  await readTables()
+}
+
+the('#tableAreas').addEventListener('click', ({ target }) => {
+  const table = tableOf((target as Element).closest('.table-card'))
+  if (!table) return
+  const does = (target as Element).closest<HTMLElement>('[data-does]')?.dataset.does
+  if (does === 'earlier' || does === 'later') void move(table, does)
+  else if (does === 'qr') void openTableQr(table, dining.isManager)
+  else void openTable(table)
+})
+
+let dragged: DiningTable | undefined
+const marked = () => the('#tableAreas').querySelector<HTMLElement>('.before, .after')
+const unmark = () => marked()?.classList.remove('before', 'after')
+const areaOfCards = the('#tableAreas')
+areaOfCards.addEventListener('dragstart', ({ target }) => void (dragged = tableOf(target as Element)))
+areaOfCards.addEventListener('dragover', event => {
+  const card = (event.target as Element).closest<HTMLElement>('.table-card')
+  const over = tableOf(card)
+  unmark()
+  if (!dragged || !card || over === dragged || over?.area !== dragged.area) return
+  event.preventDefault() // it can be dropped here
+  const { left, width } = card.getBoundingClientRect()
+  card.classList.add(event.clientX > left + width / 2 ? 'after' : 'before')
+})
+areaOfCards.addEventListener('drop', event => {
+  const card = marked()
+  if (!card) return
+  event.preventDefault()
+  void move(dragged, { to: tableOf(card)!, after: card.classList.contains('after') })
+})
+areaOfCards.addEventListener('dragend', () => {
+  unmark()
+  dragged = undefined
+})
+
+search.addEventListener('input', () => dining.draw())
+the('#addTableBtn').addEventListener('click', () => void openTable())
+the('#runBtn').addEventListener('click', () => void openRun())
+the('#allQrBtn').addEventListener('click', () => void saveAllTableQrs(dining.tables))
+the('#areasBtn').addEventListener('click', () => void openAreas())
+
+const isHere = () => !topModal()
+const onCard = () => isHere() && (document.activeElement?.matches('.table-card') ?? false)
+const focused = () => tableOf(document.activeElement)
+addKeys([
+  { key: 'Alt+U', label: 'Bulk Create', when: () => isHere() && dining.isManager, act: '#runBtn' },
+  { key: 'Alt+Q', label: 'All Table QR', when: () => isHere() && dining.isManager, act: '#allQrBtn' },
+  { key: 'Alt+O', label: 'Areas / Floors', when: isHere, act: '#areasBtn' },
+  ...cardKeys(cards, isHere),
+  { key: 'Enter', when: onCard, act: () => void openTable(focused()) },
+  // Anywhere else this key leads back to the last page.
+  { key: 'Ctrl+ArrowLeft', layer: 'frame', when: onCard, act: () => void move(focused(), 'earlier') },
+  { key: 'Ctrl+ArrowRight', when: onCard, act: () => void move(focused(), 'later') },
+])
+
+for (const name of names) {
+  const box = the<HTMLInputElement>(`#${switches[name].id}`)
+  box.addEventListener('change', async () => {
+    const on = box.checked
+    box.disabled = true
+    const { success, message } = await ask('storeDineInSettings', { [name]: on })
+    box.disabled = false
+    if (success) return ui.toast(switches[name].says(on))
+    box.checked = !on
+    await ui.alert('Could not save', message, 'error')
+  })
+}
+
+await ui.busy('Please wait...', async () => {
+  const settings = await ask('readDineInSettings')
+  dining.isManager = settings.role.manager
+  for (const name of names) Object.assign(the(`#${switches[name].id}`), { checked: settings[name], disabled: !dining.isManager })
+  for (const button of document.querySelectorAll<HTMLElement>('[data-managers], .new-one')) button.hidden = !dining.isManager
+  await readAreas()
+  await readTables()
+})

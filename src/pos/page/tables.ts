@@ -1,0 +1,144 @@
+// The counter's tables: what a choice on the floor does to the bill, and where that stands. The floor stays while one bill follows the other.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import type { Seat } from '../../billing/rules/sales-invoice.ts'
+import { pickKotPrinter } from '../../print/page/kitchen.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { pickOne } from '../../toolkit/page/pick-one.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { inArea } from '../../trade/rules/area-price.ts'
+import { aboutParty, items, rupee } from '../rules/floor.ts'
+import { shiftTicket } from '../rules/kitchen.ts'
+import { type OrderAction, openSeating, type Ways } from '../rules/seating.ts'
+import { extraText } from '../rules/tables.ts'
+import type { Counter } from './counter.ts'
+import { dining } from './dining.ts'
+import { floor } from './floor.ts'
+import { openForPhones, serveGuests } from './guests.ts'
+import { customerLine } from './kitchen-steps.ts'
+import { mode } from './mode.ts'
+import { askToCollect } from './pay-later.ts'
+import { askWaiter } from './waiters.ts'
+
+/** What a new bill says of its table; the server answers it with each reprint. */
+export const atTable = (seat: Seat | null) =>
+  seat && { table_id: seat.tableId, party_no: seat.partyNo, table_label: seat.tableName, waiter_id: seat.waiterId, waiter_name: seat.waiterName }
+
+interface Shown {
+  bill: SaleBill
+  counter: Pick<Counter, 'held' | 'generate' | 'sent' | 'later'>
+}
+let now: Shown
+let arrived: (() => void)[] = []
+/** Ends when the bill that follows is there. */
+const nextBill = () => new Promise<void>(done => void arrived.push(done))
+
+const actions = {
+  collect: ['1. Generate Invoice & Collect', 'Take payment now · Save or Save & Print'],
+  later: ['2. Print Bill · Collect Later', 'Invoice printed · table stays occupied'],
+  add: ['3. Add / Edit Items', 'Open the order'],
+} satisfies Record<OrderAction, [string, string]>
+
+/** Sits the guests of the bill somewhere else: it costs what it costs there. */
+function sit(seat: Seat | null) {
+  const { bill } = now
+  const extra = dining.extraAt(seat)
+  const lines = bill.now.lines.map(line => (line.areaPrice ? inArea(line, extra, bill.pricing()) : line))
+  const isPriced = lines.some((line, place) => line !== bill.now.lines[place])
+  bill.change({ seat, ...(isPriced && { lines }) })
+  if (isPriced) ui.toast(extra > 0 ? `Prices ${extraText(extra)} per item for this floor` : 'Normal prices', 'info')
+}
+
+const ways: Ways = {
+  floor: () => dining.now,
+  load: dining.load,
+  desk() {
+    const { seat, lines, savedId } = now.bill.now
+    const { held } = now.counter
+    return { seat, holdKey: held.key(), lines: lines.length, isSaved: savedId !== null, isChanged: held.isChanged() }
+  },
+
+  say: (title, text) => ui.alert(title, text, 'info'),
+  choose: question => ui.choose({ ...question, icon: 'warning' }),
+  async party(table, rows, next) {
+    const all = rows.map(row => ({ value: String(row.party), mark: row.letter, title: row.label, hint: aboutParty(row) }))
+    if (next) all.push({ value: String(next.party), mark: '+', title: 'New Party', hint: `${next.label} · separate bill` })
+    return Number(await pickOne({ title: `${table} — select party`, ways: all })) || undefined
+  },
+  action: ({ label, amount, order }) =>
+    pickOne({
+      title: label,
+      text: [rupee(amount), items(order!.item_count), order!.waiter_name].filter(Boolean).join(' · '),
+      ways: Object.entries(actions).map(([value, [title, hint]]) => ({ value: value as OrderAction, title, hint })),
+    }),
+  async waiter(row) {
+    const { seat } = now.bill.now
+    const isHere = seat?.tableId === row.table.id && seat.partyNo === row.party
+    const waiter = await askWaiter(row, isHere ? seat.waiterId : undefined, openForPhones)
+    if (waiter !== undefined) ui.toast([row.label, waiter?.name].filter(Boolean).join(' · '))
+    return waiter
+  },
+
+  async hold() {
+    const next = nextBill()
+    const isHeld = (await now.counter.held.hold()) === true
+    if (isHeld) await next
+    return isHeld
+  },
+  async drop() {
+    const next = nextBill()
+    now.counter.held.discardBill()
+    await next
+  },
+  sit,
+  open: holdKey => floor.during(async () => (await now.counter.held.resume(holdKey)) === true),
+  generate: isPaidLater => (isPaidLater ? now.counter.later.during(now.counter.generate) : now.counter.generate()),
+  collect: row => askToCollect(row, now.bill),
+  serve: row => serveGuests(now.bill, row),
+  moved(from, to) {
+    const data = now.counter.sent()
+    const customerName = customerLine(now.bill)
+    return async () => {
+      ui.toast(`Shifted ${from.tableName} → ${to.tableName}`)
+      if (data.items.length === 0) return
+      const printer = await pickKotPrinter()
+      if (printer === 'CANCELLED') return
+      const ticket = shiftTicket({ from: from.tableName, to: to.tableName, waiter: from.waiterName, customerName, data, printerName: printer?.printerName })
+      const { success, error } = await ask('print-kot', ticket)
+      if (success) return
+      const why = error ? ` (${error})` : ''
+      await ui.alert('Shift slip not printed', `The order is on ${to.tableName}, but the kitchen slip could not be printed${why}. Please tell the kitchen.`)
+    }
+  },
+  show: isFloor => (isFloor ? floor.open() : floor.close()),
+}
+export const seating = openSeating(ways)
+
+export const tables = {
+  /** The next bill takes the place of the last. A fresh one begins with the choice of its table. */
+  follow(shown: Shown) {
+    now = shown
+    const { bill, counter } = shown
+    floor.follow({
+      own() {
+        const { seat } = bill.now
+        return seat ? { tableId: seat.tableId, partyNo: seat.partyNo, holdKey: counter.held.key() } : undefined
+      },
+      source: () => seating.source,
+      ...{ pickTable: seating.pickTable, pickParty: seating.pickParty, takeaway: seating.takeaway },
+      leave: () => mode.leave(),
+      closed() {
+        seating.endMove()
+        counter.held.toSearch()
+      },
+    })
+    for (const tell of arrived.splice(0)) tell()
+    arrived = []
+    const isFresh = () => mode.isOn && now === shown && location.search === '' && !bill.opening && bill.now.lines.length === 0 && !bill.now.seat
+    const begin = () => dining.isAvailable && isFresh() && !floor.isOpen && floor.open()
+    if (!begin()) void dining.first().then(begin)
+  },
+  sit,
+  get isAvailable() {
+    return dining.isAvailable
+  },
+}

@@ -1,0 +1,29 @@
+// An order of guests that was converted elsewhere comes onto the bill, and the bill to their table.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import { floorRows, partyAt } from '../rules/floor.ts'
+import { dining } from './dining.ts'
+import { floor } from './floor.ts'
+import { link } from './guests.ts'
+import { leftVisit } from './leave-visit.ts'
+import { mode } from './mode.ts'
+import { seating } from './tables.ts'
+
+let visit = leftVisit()
+export const isVisitPending = () => visit !== undefined
+
+export async function takeVisit(bill: SaleBill) {
+  if (!visit) return
+  const { hold_key, so_mas_id, visit_id, table_id, party_no } = visit
+  try {
+    await Promise.all([dining.first(), bill.opening])
+    if (!mode.enter({ remember: false })) return
+    if (hold_key) return await seating.openOrder(hold_key)
+    if (bill.now.origins.salesOrder !== so_mas_id) return void (bill.now.lines.length === 0 && dining.isAvailable && floor.open()) // billed or cancelled meanwhile
+    const rows = floorRows(dining.now).find(({ table }) => table.id === Number(table_id))
+    if (!rows) return
+    link(bill, partyAt(dining.now, rows, Number(party_no) || 1), visit_id, so_mas_id)
+    await seating.seatGuests(rows.table.id, Number(party_no) || 1)
+  } finally {
+    visit = undefined
+  }
+}
