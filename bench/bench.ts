@@ -125,7 +125,7 @@ const rows: Row[] = [
   ...wagesOfADay(trial, large, blankIn(trial)),
   ...feesOfASchool(school, trial, blankIn(school)),
   ...monthForTheTaxOffice(large),
-  ...returnsOfAMonth(trial),
+  ...returnsOfAMonth(trial, blankIn(trial)),
   ...manyClients(trial, blankIn(trial)),
   ...(await openingParties(large)),
   ...(await bankOfAYear(large)),

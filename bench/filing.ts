@@ -3,7 +3,7 @@ import { type Gstr2bJson, rowsOf } from '../src/filing/rules/gstr2b.ts'
 import { matchBooks } from '../src/filing/rules/match-books.ts'
 import type { GstInputRow } from '../src/gst/rules/excel-report.ts'
 import { addMonths, today } from '../src/toolkit/rules/calendar.ts'
-import type { Row } from './bench.ts'
+import type { Measure, Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 
 const DOCUMENTS = 5000
@@ -43,10 +43,36 @@ function matched(many: number) {
   return performance.now() - from
 }
 
-export function returnsOfAMonth(trial: Trial): Row[] {
+const box = '.step-panel[data-step=prepare]:not([hidden]) [data-path="osup_det.txval"]'
+
+export function returnsOfAMonth(trial: Trial, blank: Measure): Row[] {
   const { page, cloud, opens, presses } = trial
   let turn = 0
+  let isIn = false
+  async function openTables() {
+    // Whoever is logged in at the portal finds them first.
+    if (!isIn) await cloud.books().insert('gst_login', { gstin, gst_username: 'lakshmi', valid_till: '9999-12-31 00:00:00', opened: '{}' })
+    isIn = true
+    return opens('gstr3b_filing', box)
+  }
   return [
+    { what: 'Opening gstr3b_filing until a box takes a figure', go: openTables, against: blank, limit: 3 },
+    {
+      what: 'A figure typed into the tables of GSTR-3B',
+      async go() {
+        if (!page.url().endsWith('/gstr3b_filing')) await openTables()
+        await page.click(box)
+        const time = await presses('7')
+        // The page isn't left while something is typed.
+        await page.click('#btnClearForm')
+        await page.waitForSelector('.swal2-confirm')
+        await page.keyboard.press('y')
+        await page.waitForSelector('.swal2-popup', { hidden: true })
+        return time
+      },
+      limit: 16,
+      goes: 9,
+    },
     {
       what: `A letter in the search over ${DOCUMENTS} documents of GSTR-2B`,
       async go() {

@@ -61,9 +61,8 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
   const reader = monthReader({ call, month })
 
   place.innerHTML = html`<div class="gstr3b grid" data-no-unsaved>
-  <div class="fill-tools"><button type="button" class="btn btn-quiet" id="btnAutoLiab">Get values from GST portal</button><button type="button" class="btn btn-quiet" id="btnFillNivra">Fill from Nivra + GSTR-2B</button><button type="button" class="btn btn-quiet" id="btnClearForm">Clear</button></div>
-  <div class="fill-says" id="prepMsg" role="status"></div>
-  <div class="form-scroll"><table class="list"><thead><tr><th>Nature</th>${columns.map(column => html`<th class="amount" data-column="${column}">${heads[column]}</th>`)}<th class="tool"></th></tr></thead><tbody id="formRows"></tbody></table></div></div>`.text
+  <div class="fill-tools"><button type="button" class="btn btn-quiet" id="btnAutoLiab">Get values from GST portal <span class="key">ALT+G</span></button><button type="button" class="btn btn-quiet" id="btnFillNivra">Fill from Nivra + GSTR-2B <span class="key">ALT+F</span></button><button type="button" class="btn btn-quiet" id="btnClearForm">Clear</button></div>
+  <div class="form-scroll"><div class="fill-says" id="prepMsg" role="status"></div><table class="list"><thead><tr><th>Nature</th>${columns.map(column => html`<th class="amount" data-column="${column}">${heads[column]}</th>`)}<th class="tool"></th></tr></thead><tbody id="formRows"></tbody></table></div></div>`.text
   const body = the('#formRows', place)
 
   // ---- drawing
@@ -71,8 +70,8 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
   const box = (path: string, column: Amount, label: string, value: number, source: Source | undefined) =>
     html`<input type="number" step="0.01" placeholder="0" class="cell ${source && `src-${source}`}" data-allow-blank data-path="${path}" data-box="${column}" aria-label="${label}" value="${shown(value)}">`
   const none = html`<td class="amount muted">—</td>`
-  const line = (text: string | Markup, look = 'head', cells: Markup | Markup[] = html`<td colspan="6"></td>`) =>
-    html`<tr class="line ${look}"><th scope="row" class="nature">${text}</th>${cells}</tr>`
+  const line = (text: string | Markup, look = 'head', cells?: Markup) =>
+    html`<tr class="line ${look}"><th scope="row" class="nature" colspan="${cells ? 1 : 7}">${text}</th>${cells}</tr>`
 
   /** A table whose columns are its own says them beside its title. */
   const title = ({ title, note, columns: own }: Pick<FormTable, 'title' | 'note' | 'columns'>) =>
@@ -162,12 +161,16 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
   }
 
   body.addEventListener('input', ({ target }) => typed(target as HTMLInputElement))
+  /** The head of the cursor's column stands out. */
+  const at = (column: string | undefined) => {
+    for (const head of place.querySelectorAll<HTMLElement>('th[data-column]')) head.classList.toggle('here', head.dataset.column === column)
+  }
   body.addEventListener('focusin', ({ target }) => {
     const field = target as HTMLInputElement
-    if (!field.dataset.box) return
-    field.select()
-    for (const head of place.querySelectorAll<HTMLElement>('th[data-column]')) head.classList.toggle('here', head.dataset.column === field.dataset.box)
+    if (field.dataset.box) field.select()
+    at(field.dataset.box)
   })
+  body.addEventListener('focusout', () => at(undefined))
   body.addEventListener('click', ({ target }) => {
     const { add, remove } = (target as Element).closest<HTMLElement>('[data-add], [data-remove]')?.dataset ?? {}
     if (add) {
@@ -203,7 +206,11 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
     'Ctrl+Home': () => cursor.end(false),
     'Ctrl+End': () => cursor.end(true),
   }
-  addKeys(Object.entries(ways).map(([key, act]) => ({ key, when: cursor.isHere, act })))
+  addKeys([
+    ...Object.entries(ways).map(([key, act]) => ({ key, when: cursor.isHere, act })),
+    { key: 'Alt+G', label: 'Portal’s values', group: 'This return', act: '#btnAutoLiab' },
+    { key: 'Alt+F', label: 'Fill from Nivra', group: 'This return', act: '#btnFillNivra' },
+  ])
 
   // ---- filling
 
@@ -211,6 +218,7 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
     const area = the('#prepMsg', place)
     area.className = `fill-says ${look}`
     area.innerHTML = html`${text}`.text
+    area.parentElement!.scrollTop = 0
   }
   const fillButton = html`<b>Fill from Nivra + GSTR-2B</b>`
 

@@ -121,7 +121,7 @@ const inward: FormTable = {
   parts: [
     {
       ...{ name: 'inward', within: 'inward_sup', listed: values },
-      rows: [row('GST', 'From a supplier under composition scheme, exempt and nil-rated supply', values), row('NONGST', 'Non-GST supply', values)],
+      rows: [row('GST', 'From composition dealers, exempt and nil-rated supply', values), row('NONGST', 'Non-GST supply', values)],
     },
   ],
 }

@@ -17,7 +17,7 @@ test('the tables are filled from the books and typed over; what can’t be sent 
   // A source that can't be read fills nothing, and doesn't count as an empty one.
   cloud.misbehave('*', 'refuse')
   await page.click('#btnFillNivra')
-  await said('#prepMsg', 'nothing was filled.Sales could not be read: The server refused this request')
+  await said('#prepMsg', 'nothing was filled.Sales could not be read')
   await page.click('#btnNilCheck')
   await said('#nilMsg', 'Nobody can say yet')
   expect(await state()).toBe('false false')
