@@ -38,6 +38,7 @@ import { hotel } from './hotel.ts'
 import { investorMaster } from './investors.ts'
 import { journals } from './journals.ts'
 import { masters } from './masters.ts'
+import { menu } from './menu.ts'
 import { notes } from './notes.ts'
 import { onboarding } from './onboarding.ts'
 import { openingBooks } from './openings.ts'
@@ -130,6 +131,7 @@ export const subsystems: Subsystem[] = [
   floor,
   hotel,
   orderCodes,
+  menu,
   statutoryBooks,
   payrollBooks,
   staffApp,

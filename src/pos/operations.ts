@@ -4,6 +4,7 @@ import type { KotRequest } from '../print/rules/ticket.ts'
 import { type Accepted, type ApiReply, accepted, aside, both, cached, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import type { DiningFloor } from './rules/floor.ts'
 import type { HeldOrder } from './rules/held-order.ts'
+import type { MenuCategory, MenuDetails, MenuProduct, MenuProductRow } from './rules/menu.ts'
 import type { QrPosterInput } from './rules/qr-poster.ts'
 import type { BulkRun, DineInSettings, DiningArea, DiningTable } from './rules/tables.ts'
 
@@ -240,4 +241,15 @@ export const orderQr = {
   writeTableQrPoster: local<Accepted, { dir: string; fileName: string; dataUrl: string }>('aside', refused),
   /** Puts a poster on the clipboard as a file. */
   shareQrPosterFile: local<ShareReply, { dataUrl: string; fileName: string }>('read', error => ({ success: false, error })),
+}
+
+/** What guests read about dishes. */
+export const menu = {
+  listMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { done: both, otherwise: [] }),
+  /** `image`: a WebP as a data URL. */
+  saveMenuCategoryImage: stored<{ category: string } & ({ image: string } | { remove: true })>('saveMenuCategoryImage_desk'),
+  listMenuProducts: read<MenuProductRow[], { search: string }>('listMenuProducts_desk', { done: both, otherwise: [] }),
+  readMenuProduct: read<MenuProduct | null, { prod_id: number }>('readMenuProduct_desk', { done: both, otherwise: null }),
+  /** Without times those that are kept stay. */
+  saveMenuDetails: stored<{ prod_id: number } & Omit<MenuDetails, 'time_slots'> & Partial<Pick<MenuDetails, 'time_slots'>>>('saveMenuDetails_desk'),
 }

@@ -4,11 +4,16 @@ import type { Product } from '../operations.ts'
 
 /** Where products come with their pictures, and what the picture is called there. */
 const fields: Record<string, 'prod_img' | 'img'> = { getBillingData_desk: 'prod_img', hotelMeta_desk: 'img' }
+/** What says in `image_url` how it looks. */
+const pictured = ['listMenuCategories_desk', 'listMenuProducts_desk', 'readMenuProduct_desk']
 
 /** Pictures are as large as phones take them. Catalogues travel with the addresses of small ones, which pages ask for when they show them. */
 export function smallPictures({ smallShelf }: Pick<Pictures, 'smallShelf'>): ReplyStep {
   const shelf = smallShelf('product-pictures')
+  const small = (picture: string) => (picture.startsWith('data:') ? shelf.take(picture) : picture)
   return (endpoint, _payload, { data }) => {
+    if (pictured.includes(endpoint))
+      for (const row of [data as { image_url?: string } | undefined].flat()) if (row?.image_url) row.image_url = small(row.image_url)
     const field = fields[endpoint]
     const products = field && (data as { products?: (Product & { img?: string | null })[] } | null)?.products
     if (!Array.isArray(products)) return
@@ -16,7 +21,7 @@ export function smallPictures({ smallShelf }: Pick<Pictures, 'smallShelf'>): Rep
       const picture = product[field!]
       if (!picture) continue
       product[field!] = undefined
-      product.picture = picture.startsWith('data:') ? shelf.take(picture) : picture
+      product.picture = small(picture)
     }
   }
 }

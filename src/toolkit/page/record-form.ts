@@ -18,7 +18,7 @@ export interface Field<R> {
   label: string
   /** The box's id where others know it by another name than the field's. */
   id?: string
-  kind?: 'text' | 'amount' | 'date' | 'choice' | 'switch' | 'picture' | 'secret' | 'hidden'
+  kind?: 'text' | 'lines' | 'amount' | 'date' | 'choice' | 'switch' | 'picture' | 'secret' | 'hidden'
   /** What a new record holds. A field that starts with a number is read as a number. */
   start?: string | number
   options?: readonly Option[]
@@ -86,6 +86,7 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     if (kind === 'picture') return pictureBox(id(name), name, kept)
     if (kind === 'secret') return secretBox(html`${marks} autocomplete="new-password"`)
     if (kind === 'date') return html`<input class="form-control" type="date" ${marks}>`
+    if (kind === 'lines') return html`<textarea class="form-control" rows="3" ${marks}></textarea>`
     if (kind === 'amount') return html`<input class="form-control amount" type="number" step="any" ${marks}>`
     return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`
   }

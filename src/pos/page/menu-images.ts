@@ -1,0 +1,83 @@
+// A background picture for each category of the menu.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { dataUrl } from '../../toolkit/page/data-url.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { keptRows } from '../../toolkit/page/kept-rows.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { imageFault, type MenuCategory } from '../rules/menu.ts'
+import { counted } from '../rules/tables.ts'
+
+export const imagesPane = html`<div class="menu-line"><input type="search" class="form-control" id="categorySearch" placeholder="Search category" autocomplete="off"><span class="muted"><b id="categoryCount">0</b> categories</span></div>
+  <div class="categories" id="categories"></div><input type="file" id="categoryFile" accept=".webp,image/webp" hidden>`
+
+export function menuImages() {
+  const search = the<HTMLInputElement>('#categorySearch')
+  const file = the<HTMLInputElement>('#categoryFile')
+  const rows = keptRows(the('#categories'))
+  let categories: readonly MenuCategory[] = []
+  let failed = ''
+  /** The one that a file is being chosen for. */
+  let wanted = ''
+
+  const card = ({ category, products, image_url }: MenuCategory) =>
+    html`<article class="category" data-category="${category}"><div class="category-picture">${
+      image_url ? html`<img src="${image_url}" alt="" loading="lazy">` : html`<span>No image</span>`
+    }<b>${category}</b></div><footer><span class="muted">${counted(products, 'product')}</span>
+    <button type="button" class="btn btn-row" data-does="choose">${image_url ? 'Change' : 'Upload'}</button>${
+      image_url && html`<button type="button" class="icon-row remove given" data-does="remove" title="Remove image"><i class="bi bi-trash"></i></button>`
+    }</footer></article>`
+
+  function draw() {
+    the('#categoryCount').textContent = String(categories.length)
+    const text = search.value.trim().toLowerCase()
+    const shown = categories.filter(({ category }) => category.toLowerCase().includes(text))
+    const none = categories.length > 0 ? 'No category matches.' : 'No categories yet — set a Category on your products in Product Master first.'
+    if (failed || shown.length === 0) return rows.show([['', html`<p class="muted nothing-here">${failed || none}</p>`]])
+    rows.show(shown.map(category => [category.category, card(category)]))
+  }
+
+  async function read() {
+    try {
+      categories = await must('listMenuCategories')
+      failed = ''
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      failed = error.message || 'Could not load categories'
+    }
+    draw()
+  }
+
+  const upload = once(async (category: string, chosen: File) => {
+    const fault = imageFault(chosen)
+    if (fault) return ui.alert(fault.title, fault.text)
+    const { success, message } = await ui.busy('Uploading image…', async () =>
+      ask('saveMenuCategoryImage', { category, image: await dataUrl(new Blob([chosen], { type: 'image/webp' })) }),
+    )
+    if (!success) return ui.alert('Could not save image', message, 'error')
+    ui.toast('Category image saved', 'success', '', 1800)
+    await read()
+  })
+  const remove = once(async (category: string) => {
+    const text = `Remove the background image of "${category}"?`
+    if (!(await ui.ask({ title: 'Remove image?', text, yes: 'Yes, remove', no: 'No', loses: true }))) return
+    const { success, message } = await ui.busy('Removing…', () => ask('saveMenuCategoryImage', { category, remove: true }))
+    if (!success) return ui.alert('Could not remove', message, 'error')
+    ui.toast('Image removed', 'success', '', 1800)
+    await read()
+  })
+
+  the('#categories').addEventListener('click', ({ target }) => {
+    const does = (target as Element).closest<HTMLElement>('[data-does]')?.dataset.does
+    const { category = '' } = (target as Element).closest<HTMLElement>('.category')?.dataset ?? {}
+    if (does === 'remove') void remove(category)
+    if (does !== 'choose') return
+    wanted = category
+    file.value = ''
+    file.click()
+  })
+  file.addEventListener('change', () => file.files?.[0] && void upload(wanted, file.files[0]))
+  search.addEventListener('input', draw)
+  return read
+}

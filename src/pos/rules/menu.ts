@@ -1,0 +1,74 @@
+// What a restaurant's guests read on their phones beyond a product's name and price: what it is, what is in it, and when it is served.
+
+export const foodTypes = { 1: 'Veg', 2: 'Non-Veg', 3: 'Eggetarian' } as const
+export type FoodType = keyof typeof foodTypes
+
+export interface MenuCategory {
+  category: string
+  products: number
+  image_url: string
+}
+
+/** A product in the list; prices and food types of some servers are texts. */
+export interface MenuProductRow {
+  prod_id: number
+  prod_name: string
+  category: string
+  brand_name: string
+  prod_price: number | string | null
+  image_url: string
+  food_type: number | string | null
+  /** 0: not available. */
+  is_available: number
+  has_details: boolean
+}
+
+/** Times of day on the 24-hour clock: "09:30". */
+export interface Slot {
+  start_time: string
+  end_time: string
+}
+
+export interface MenuDetails {
+  short_desc: string
+  about_item: string
+  ingredients: string
+  allergen_info: string
+  food_type: number | null
+  is_available: number
+  time_slots: Slot[]
+}
+
+export type MenuProduct = Omit<MenuProductRow, 'food_type' | 'is_available' | 'has_details'> & { details: MenuDetails | null }
+
+export const mostSlots = 10
+export const isBlank = ({ start_time, end_time }: Slot) => !start_time && !end_time
+export const isWhole = ({ start_time, end_time }: Slot) => Boolean(start_time && end_time)
+export const inOrder = (slots: readonly Slot[]) => slots.toSorted((one, other) => (one.start_time < other.start_time ? -1 : 1))
+
+const span = ({ start_time, end_time }: Slot) => `${start_time} - ${end_time}`
+
+/** The first thing that is wrong with the times at which something is served. */
+export function slotFault(slots: readonly Slot[]) {
+  for (const slot of slots) {
+    if (!isWhole(slot)) return 'Enter both start time and end time.'
+    if (slot.start_time >= slot.end_time) return `End time must be after start time within the same day (${span(slot)}).`
+  }
+  const sorted = inOrder(slots)
+  const later = sorted.findIndex((slot, place) => place > 0 && slot.start_time < sorted[place - 1]!.end_time)
+  return later < 0 ? undefined : `Time slots overlap: ${span(sorted[later - 1]!)} and ${span(sorted[later]!)}.`
+}
+
+/** Whether guests can order it at this time of day; what nobody has described can always be had. */
+export const isServed = (details: Pick<MenuDetails, 'is_available' | 'time_slots'> | null | undefined, clock: string) =>
+  !details ||
+  (details.is_available !== 0 &&
+    (details.time_slots.length === 0 || details.time_slots.some(({ start_time, end_time }) => start_time <= clock && clock < end_time)))
+
+/** A category's picture is a WebP of this size at most. */
+export const largestImage = 3 * 1024 * 1024
+export function imageFault({ name, type, size }: { name: string; type: string; size: number }) {
+  if (type !== 'image/webp' && !/\.webp$/i.test(name))
+    return { title: 'WebP only', text: 'Please choose a .webp image. Other formats (JPG, PNG…) are not allowed.' }
+  return size > largestImage ? { title: 'Image too large', text: 'The image must be 3 MB or smaller.' } : undefined
+}
