@@ -14,6 +14,7 @@
 import { html, type Markup } from '../rules/html.ts'
 import { comesQuietly } from './controls.ts'
 import { addKeys } from './keys.ts'
+import { keysWaitFor } from './type-ahead.ts'
 
 export interface Suggestions<Row> {
   /** What fits the typed text; everything when there is none. A late answer counts only while the box holds the text it was asked for. */
@@ -87,6 +88,8 @@ addKeys(
 const rowHeight = 30
 /** As many as the list's greatest height holds (suggest.css). */
 const inView = 10
+/** Milliseconds that keys after an Enter wait for the row that it takes. */
+const patience = 1000
 /** Drawn above and below the rows in view. */
 const spare = 3
 
@@ -103,7 +106,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   /** Enter was pressed, and several rows fit. */
   let isUndecided = false
   /** Keys that came before the rows for what was typed: they are meant for those. */
-  let ahead: { downs: number; enter: boolean } | undefined
+  let ahead: { downs: number; enter: boolean; shown?: Promise<unknown> } | undefined
 
   const fresh = () => list !== undefined && foundFor === box.value
   const taken = () => (!fresh() ? -1 : marked < 0 && found.length === 1 && !of.free ? 0 : marked)
@@ -119,9 +122,9 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     const answer = of.rows(typed)
     ahead = undefined
     if (!(answer instanceof Promise)) return show(answer, holds)
-    const keys = { downs: 0, enter: false }
+    const keys: typeof ahead = { downs: 0, enter: false }
     ahead = keys
-    void answer.then(rows => {
+    keys.shown = answer.then(rows => {
       if (ahead !== keys) return
       ahead = undefined
       if (document.activeElement !== box || box.value !== holds) return
@@ -243,7 +246,10 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       if (waiting) look(box.value) // a quick typist doesn't wait for the pause
       const index = taken()
       if (index >= 0) return take(index)
-      if (ahead && (ahead.downs > 0 || !of.free)) return void (ahead.enter = true)
+      if (ahead && (ahead.downs > 0 || !of.free)) {
+        if (!ahead.enter) void keysWaitFor(Promise.race([ahead.shown, new Promise(late => setTimeout(late, patience))])) // they aren't for this box
+        return void (ahead.enter = true)
+      }
       const keeps = fresh() && !of.free
       isUndecided = keeps && found.length > 1
       if (isUndecided) draw()

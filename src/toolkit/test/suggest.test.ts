@@ -72,8 +72,8 @@ test('of late answers only the one for the text in the box is shown', async () =
   expect(await rows(page)).toEqual(['Answer to cash'])
   await page.$eval('#ledger', box => (box as HTMLInputElement).select())
   await page.keyboard.type('bank')
-  await press(page, 'Enter') // ahead of the answer, and meant for it
-  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#ledger')!.value === 'Answer to bank')
+  await press(page, 'Enter', '!') // ahead of the answer, and meant for what it brings
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#ledger')!.value === 'Answer to bank!')
 })
 
 test('a box for any text offers its rows at once and leaves Enter to the page', async () => {
