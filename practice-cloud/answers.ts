@@ -19,6 +19,14 @@ export interface User {
   user_type: number
 }
 
+/** How a company stands to its Shop Server: 0 it has none, 1 it is being set up, 2 it is live, 3 the cloud has taken over. */
+export interface ShopServerState {
+  status: 0 | 1 | 2 | 3
+  connected: boolean
+  server_name: string
+  last_seen: string | null
+}
+
 /** Where a request is answered. */
 export interface At {
   db: Database
@@ -32,6 +40,7 @@ export interface At {
   send(letter: Letter): void
   /** What the GST portal says next of how far it is with a return, before it goes on as it does. */
   portalSays?: string[]
+  shop?: ShopServerState
 }
 
 /** Gets the request's own fields; who asks is in `at`. What it changed is undone when it refuses. */

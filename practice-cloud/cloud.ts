@@ -4,8 +4,8 @@ import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import { inTurn } from '../src/toolkit/rules/in-turn.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
-import { type Company, type Letter, type Request, refuse } from './answers.ts'
 import { companies, openCompany, openExchange, registeredIn } from './companies.ts'
+import { type Company, type Letter, type Request, refuse, type ShopServerState } from './answers.ts'
 import { openConsoles } from './consoles.ts'
 import { type Feed, openFeed } from './feed.ts'
 import { isTile, places, tile } from './maps.ts'
@@ -50,6 +50,7 @@ export async function practiceCloud({
   const faults = new Map<string, { fault: Fault; times: number }>()
   const books = new Map<string, Books>()
   const portalSays: string[] = []
+  const shops = new Map<string, ShopServerState>()
 
   for (const company of companies) books.set(company.code, await open(company === companies[0] && busy ? { ...company, busy } : company, folder))
   for (const code of folder ? registeredIn(folder) : []) books.set(code, await open({ code, name: code }, folder))
@@ -73,7 +74,8 @@ export async function practiceCloud({
   async function done(endpoint: string, request: Request) {
     if (Object.hasOwn(registration, endpoint)) return atTheDesk(async () => registration[endpoint]!(request, consoles.desk))
     if (consoles.answers(endpoint)) return atTheDesk(() => consoles.answer(endpoint, request))
-    return answer(books.get(String(request.secure_code)), endpoint, request, { base: base(), send: desk.send, portalSays, exchange: exchange.db })
+    const code = String(request.secure_code)
+    return answer(books.get(code), endpoint, request, { base: base(), send: desk.send, portalSays, exchange: exchange.db, shop: shops.get(code) })
   }
 
   async function serve(incoming: IncomingMessage, response: ServerResponse) {
@@ -127,6 +129,9 @@ export async function practiceCloud({
     behave: () => faults.clear(),
     /** What the GST portal says of a return the next times that it is asked how far it is: "IP", "REC", "P", "PE", "ER". */
     portalSays: (...codes: string[]) => void portalSays.push(...codes),
+    /** A company's Shop Server goes away, or is there again. */
+    shopServer: (connected: boolean, code = companies[0]!.code) =>
+      void shops.set(code, { status: 2, connected, server_name: 'COUNTER-1', last_seen: new Date().toISOString() }),
     books: (code = companies[0]!.code) => books.get(code)!.db,
     async close() {
       server.closeAllConnections()

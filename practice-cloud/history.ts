@@ -203,6 +203,7 @@ export function watched(db: Database, { id: by }: User) {
 
   return {
     db: watching(db),
+    hasWritten: () => [...tables].some(table => !untold.includes(table)),
     /** The request has done its work. */
     async end(endpoint: string) {
       const changed = []

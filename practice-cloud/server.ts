@@ -59,6 +59,7 @@ import { releaseNotes } from './release-notes.ts'
 import { reports } from './reports.ts'
 import { returns } from './returns.ts'
 import { settlements } from './settlements.ts'
+import { isPaused, shopNetwork } from './shop-network.ts'
 import { staffApp } from './staff-app.ts'
 import { statements } from './statements.ts'
 import { statutoryBooks } from './statutory.ts'
@@ -141,6 +142,7 @@ export const subsystems: Subsystem[] = [
   beatReports,
   fieldOrders,
   community,
+  shopNetwork,
 ]
 
 for (const { tables } of subsystems) addTables(tables)
@@ -167,7 +169,7 @@ export async function answer(
   books: Books | undefined,
   endpoint: string,
   request: Request,
-  outside: Pick<At, 'base' | 'send' | 'portalSays' | 'exchange'>,
+  outside: Pick<At, 'base' | 'send' | 'portalSays' | 'exchange' | 'shop'>,
 ): Promise<ApiReply> {
   if (!books) return refuse('Invalid Secure Code', 404)
   const { user_id, user_type, desk_auth_key: key, secure_code: code, ...own } = request
@@ -181,6 +183,7 @@ export async function answer(
     if (only[endpoint] && !only[endpoint].includes(user.user_type)) return refuse('You are not allowed to do this', 403)
     const watch = watched(db, user)
     const reply = await answers[endpoint]!(own, { ...outside, db: watch.db, user, code })
+    if (isPaused(outside.shop) && watch.hasWritten()) return refuse('Saving is paused while the Shop Server is offline', 423)
     if (reply.success) await watch.end(endpoint)
     return reply
   })

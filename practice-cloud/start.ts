@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
 import { hashed } from '../src/core/host/password.ts'
 import { openFolder, userFolder } from '../src/shell/folder.ts'
@@ -38,7 +39,7 @@ const day = today(new Date())
 writeFileSync(statement, statementFile((await bankStatement(cloud.books(), { from: addDays(day, -90), to: day })).rows, 'csv'))
 
 const nivra = spawn(process.execPath, [join(dirname(fileURLToPath(import.meta.url)), 'nivra.js')], {
-  stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+  stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   env: {
     NIVRA_SETTINGS_PASSWORD: hashed(practicePassword),
     NIVRA_STAFF_APP: `${cloud.base}staff-app`,
@@ -57,11 +58,28 @@ Nivra is open, with a practice company.
   One-time password  ${practiceOtp}
   Bank statement     ${statement}
   Its partner        ${companies[1]!.code}, ${companies[1]!.name}: bills for each other reach the other's Home
+  Shop Server        type "away" or "back" here
 
   All companies, with the same passwords: "Auditor login" as ${consoleLogins.auditor}, "Owner login" as ${consoleLogins.owner},
   and Ctrl+T on the login page as ${consoleLogins.support}
 `),
 )
+/** What is typed here happens in the practice company. */
+const typed: Record<string, () => string> = {
+  away() {
+    cloud.shopServer(false)
+    return 'The Shop Server is offline: the cloud takes no entries. Type "back" to bring it back.'
+  },
+  back() {
+    cloud.shopServer(true)
+    return 'The Shop Server is back.'
+  },
+}
+createInterface({ input: process.stdin }).on('line', line => {
+  const said = typed[line.trim()]?.()
+  if (said) console.log(`\n  ${said}\n`)
+})
+
 process.on('SIGINT', () => {}) // Nivra hears it too, and ends first
 nivra.on('exit', async code => {
   await cloud.close()

@@ -25,6 +25,7 @@ const standsOn = {
   booking: ['orders'],
   beats: ['orders', 'settlements'],
   community: ['purchase'],
+  'shop-network': ['orders'],
   vouchers: ['print'],
   capital: ['vouchers'],
   settlements: ['vouchers'],

@@ -44,6 +44,7 @@ import { reportsWork } from './reports/host/work.ts'
 import { returnsWork } from './returns/host/work.ts'
 import type { Served } from './shell/browser.ts'
 import type { Page } from './shell/windows.ts'
+import { openShopNetwork } from './shop-network/host/work.ts'
 import { statementsWork } from './statements/host/work.ts'
 import { stockWork } from './stock/host/work.ts'
 import { studentsWork } from './students/host/work.ts'
@@ -80,6 +81,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
   const held = openHeldOrders(host, kitchen, origins, (billId, from) => ask('leaveUnpaid', billId, from))
+  const shop = openShopNetwork(host, unfinished, origins)
   const { ask, forget } = dispatcher(
     operations,
     {
@@ -104,6 +106,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...beatsWork(host),
       ...visitEntries(unfinished),
       ...held.work,
+      ...shop.work,
       ...tileMarks(host),
       ...openOrderQr(host, documents),
       ...orderEntries(unfinished),
@@ -148,6 +151,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
     session,
     close() {
       held.close()
+      shop.close()
       session.close()
     },
   }

@@ -155,6 +155,8 @@ export type SaveAnswer =
       detail?: string | Markup | null
       /** It is taken all the same when the user wants that: what the button says, and what he then knows. */
       anyway?: { yes: string; knows: object }
+      /** The server takes no entries now, and has nothing of this one. */
+      isPaused?: boolean
     }
 
 /** Money of a party that no bill has used yet. */

@@ -76,7 +76,7 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
     },
     readReconStore() {
       const file = fileOf(cloud.asNow())
-      const isLost = file.setAside()
+      const isLost = file.setAside() !== undefined
       return { store: storeIn(file), isLost }
     },
     async addStatement({ file, name }) {

@@ -3,7 +3,7 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { isDone, owedOf, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { isDone, owedOf, Paused, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { type ApiReply, answered, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
@@ -88,6 +88,11 @@ async function saveSale(
     if (!(error instanceof Refusal)) throw error
     record.change({ why: error.message })
     if (error instanceof Unsure) return { success: false, title: 'No Answer', message: error.message }
+    if (error instanceof Paused) {
+      const isBegun = record.isBegun()
+      const goesOn = 'What of it is saved stands under "Not finished yet", and goes on from there.'
+      return { success: false, title: 'Not Saved', message: error.message, ...(isBegun ? { detail: goesOn } : { isPaused: true }) }
+    }
     await returnStock(cloud, record).catch(console.error) // what stays taken stands in the list
     return { success: false, title: 'Not Saved', message: error.message }
   }
@@ -175,7 +180,7 @@ const followWith = (origins: OriginTable) => async (cloud: UserCloud, record: Sa
         cloud.send(billing.saveStockSalesBatch, { prod_id, lines, date: bill.invDate, created_usr, bill_mas_id: id! }),
       ),
     ),
-    origins.close(cloud, id!, bill.origins).then(open => void failed.push(...open)),
+    origins.close(cloud, id!, bill.origins, record.now.number).then(open => void failed.push(...open)),
     (leaves || left) && send('whether it took its stock', cloud.send(billing.setBillStockSkip, { bill_id: id!, skipped: leaves })),
   ])
   if (failed.length === 0) record.change({ own: { after: undefined } })

@@ -1,6 +1,6 @@
 // Every small file that Nivra keeps in the user-data folder. Written whole: a crash leaves the former file, never half of a new one.
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 export function writeWhole(path: string, content: string | Uint8Array) {
@@ -9,17 +9,28 @@ export function writeWhole(path: string, content: string | Uint8Array) {
   renameSync(`${path}.new`, path)
 }
 
+/** What is new or gone in a folder is so after a power cut once the folder itself is on the disk. Windows sees to that, and can't be asked. */
+export function onDisk(folder: string) {
+  if (process.platform === 'win32') return
+  const handle = openSync(folder, 'r')
+  fsyncSync(handle)
+  closeSync(handle)
+}
+
 export interface JsonFile<T> {
   /** What was written last; null when nothing was, or it can't be read any more. */
   read(): T | null
   write(value: T): void
   remove(): void
-  /** Puts a file that can't be read beside its place, where nothing overwrites it. Answers whether there was one. */
-  setAside(): boolean
+  /** Puts a file that can't be read beside its place, where nothing overwrites it. Answers where, when there was one. */
+  setAside(): string | undefined
 }
 
-/** `isWhole` is asked of what the file holds, which people and crashes may have changed: a file that fails it counts as absent. */
-export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () => true): JsonFile<T> {
+/**
+ * `isWhole` is asked of what the file holds, which people and crashes may have changed: a file that fails it counts as absent. `indent` makes it easy on
+ * people's eyes.
+ */
+export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () => true, indent?: number): JsonFile<T> {
   function read() {
     try {
       const found = JSON.parse(readFileSync(path, 'utf8')) as T | null
@@ -31,11 +42,12 @@ export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () =>
   return {
     read,
     setAside() {
-      if (!existsSync(path) || read() !== null) return false
-      renameSync(path, `${path}.${Date.now()}.unreadable`)
-      return true
+      if (!existsSync(path) || read() !== null) return
+      const aside = `${path}.${Date.now()}.unreadable`
+      renameSync(path, aside)
+      return aside
     },
-    write: value => writeWhole(path, JSON.stringify(value)),
+    write: value => writeWhole(path, JSON.stringify(value, null, indent)),
     remove: () => rmSync(path, { force: true }),
   }
 }

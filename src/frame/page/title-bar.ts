@@ -56,6 +56,17 @@ export function addTitleIcon({ id, icon, title, press, key, badge }: TitleIcon):
   return button
 }
 
+/** A word of a later subsystem in the title bar, left of its tools. */
+export function addTitlePill(id: string) {
+  const pill = Object.assign(document.createElement('span'), { id, className: 'title-pill', hidden: true })
+  the('.action-buttons').prepend(pill)
+  return (now?: { tone: string; text: string }) => {
+    pill.hidden = !now
+    pill.dataset.tone = now?.tone ?? ''
+    pill.textContent = pill.title = now?.text ?? ''
+  }
+}
+
 export const logout = once(async () => {
   if (!(await ui.ask({ title: 'Logout?', text: 'Are you sure you want to logout?', yes: 'Yes, Logout', no: 'Cancel' }))) return
   const { message } = await ask('logout')

@@ -10,6 +10,9 @@ export class Unsure extends Refusal {
   }
 }
 
+/** The server takes no entries now, nor would it take anything back: what stands is left for the next try. */
+export class Paused extends Refusal {}
+
 interface Step<Args> extends Partial<Pick<Noted, 'mark' | 'by' | 'says' | 'was' | 'is'>> {
   /** Takes it back when a later one is refused. */
   undo?: Args
@@ -48,6 +51,7 @@ export async function writeSteps<T>(
       throw new Unsure([what])
     }
     if (place !== undefined) record.ended(place, isDone(reply) ? 'stands' : 'refused')
+    if (reply.status === 423) throw new Paused(reply.message || 'The server takes no entries now')
     if (!isDone(reply)) throw new Refusal(`${what} was not saved: ${reply.message || 'the server refused it'}`)
     if (undo && place !== undefined)
       undos.push(() =>
@@ -68,6 +72,7 @@ export async function writeSteps<T>(
   } catch (error) {
     const unsure = (await Promise.allSettled(sent)).flatMap(end => (end.status === 'rejected' && end.reason instanceof Unsure ? end.reason.what : []))
     if (unsure.length > 0) throw new Unsure(unsure)
+    if (error instanceof Paused) throw error
     const left = (await Promise.all(undos.reverse().map(undo => undo()))).filter(what => what !== undefined)
     if (left.length === 0) throw error
     throw new Refusal(`${error instanceof Refusal ? error.message : 'Something went wrong'}. This could not be taken back: ${left.join(', ')}`)

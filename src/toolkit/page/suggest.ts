@@ -66,6 +66,13 @@ export interface SuggestionList {
   settle(text: string): void
 }
 
+interface Ahead {
+  downs: number
+  enter: boolean
+  /** Ends when the rows are there. */
+  shown?: Promise<unknown>
+}
+
 interface Keys {
   down(): unknown
   up(): unknown
@@ -106,7 +113,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   /** Enter was pressed, and several rows fit. */
   let isUndecided = false
   /** Keys that came before the rows for what was typed: they are meant for those. */
-  let ahead: { downs: number; enter: boolean; shown?: Promise<unknown> } | undefined
+  let ahead: Ahead | undefined
 
   const fresh = () => list !== undefined && foundFor === box.value
   const taken = () => (!fresh() ? -1 : marked < 0 && found.length === 1 && !of.free ? 0 : marked)
@@ -122,7 +129,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     const answer = of.rows(typed)
     ahead = undefined
     if (!(answer instanceof Promise)) return show(answer, holds)
-    const keys: typeof ahead = { downs: 0, enter: false }
+    const keys: Ahead = { downs: 0, enter: false }
     ahead = keys
     keys.shown = answer.then(rows => {
       if (ahead !== keys) return

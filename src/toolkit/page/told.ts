@@ -1,6 +1,7 @@
 // What the host has to say to every page: what was known when this one left the host, and each change since.
 import type { Told } from '../rules/told.ts'
 import { ask } from './ask.ts'
+import { atEnd } from './lifetime.ts'
 
 const { told: written } = document.documentElement.dataset
 const told: Partial<Told> = JSON.parse(written ?? '{}')
@@ -20,11 +21,13 @@ if (written && window.parent === window) addEventListener('load', () => requestI
 /** Acts on what is known now, and on each change. Bare screens, such as the login, are told nothing. */
 export function whenTold<Name extends keyof Told>(name: Name, act: (fact: Told[Name] | undefined) => void) {
   let known = JSON.stringify(told[name])
-  followers.push(() => {
+  const follow = () => {
     const now = JSON.stringify(told[name])
     if (now === known) return
     known = now
     act(told[name])
-  })
+  }
+  followers.push(follow)
+  atEnd(() => void followers.splice(followers.indexOf(follow), 1))
   act(told[name])
 }

@@ -248,11 +248,15 @@ async function typed(swal: Kit, { title, text = '', yes = 'Save', missing, ...bo
 
 const signs = { success: 'bi-check-circle-fill', info: 'bi-info-circle-fill', warning: 'bi-exclamation-triangle-fill', error: 'bi-exclamation-circle-fill' }
 
-/** A short word in the corner that goes by itself. It is no dialog: one that is open stays, and so does the cursor. */
-function toast(title: string, icon: keyof typeof signs = 'success', text = '', lasts = 2200) {
+/** A short word in the corner that goes by itself. It is no dialog: one that is open stays, and so does the cursor. `leads`: a button to what it tells of. */
+function toast(title: string, icon: keyof typeof signs = 'success', text = '', lasts = 2200, leads?: { label: string; press: () => unknown }) {
   const corner = document.querySelector('.toasts') ?? document.body.appendChild(Object.assign(document.createElement('div'), { className: 'toasts' }))
   const word = Object.assign(document.createElement('div'), { className: `say-toast ${icon}`, role: 'status' })
-  word.innerHTML = html`<i class="bi ${signs[icon]}"></i><b>${title}</b>${text && html`<span>${text}</span>`}`.text
+  word.innerHTML = html`<i class="bi ${signs[icon]}"></i><b>${title}</b>${text && html`<span>${text}</span>`}${leads && html`<button type="button" class="btn btn-quiet">${leads.label}</button>`}`.text
+  word.querySelector('button')?.addEventListener('click', () => {
+    word.remove()
+    leads!.press()
+  })
   const same = [...corner.children].find(({ innerHTML }) => innerHTML === word.innerHTML)
   same?.remove() // pressed twice, said once
   corner.append(word)

@@ -38,6 +38,13 @@ export interface FailedTicket {
   mayCome?: boolean
 }
 
+/** The company's Shop Server, as the cloud sees it: it is live (2), or the cloud has taken over from it (3). */
+export interface ShopServer {
+  status: 2 | 3
+  connected: boolean
+  server_name: string
+}
+
 /**
  * What the host has to say to every page, a row each. Host work says it with `host.tell('unfinished', 2)`: an open page hears it at once, later ones have
  * it in their HTML. A page follows with `whenTold('unfinished', count => …)`.
@@ -51,6 +58,10 @@ export interface Told {
   /** Whose books these are, when a console has opened them. */
   client: OpenClient | null
   tickets: FailedTicket[]
+  /** Null: the company has none. */
+  shopServer: ShopServer | null
+  /** Bills kept on this PC until the server takes them. */
+  offlineOrders: number
   /** Only in an installed Nivra. */
   update: Update
 }

@@ -14,7 +14,7 @@ export interface Origin<Key> {
    * last word.
    */
   whyNot?(cloud: UserCloud, key: Key, record: SaveRecord<object>): Promise<string | undefined>
-  close(cloud: UserCloud, key: Key, documentId: number): Promise<ApiReply>
+  close(cloud: UserCloud, key: Key, documentId: number, number: string): Promise<ApiReply>
 }
 type Kinds = { [Kind in keyof Origins]-?: Origin<NonNullable<Origins[Kind]>> }
 
@@ -32,8 +32,8 @@ export function openOrigins() {
       return reasons.find(Boolean)
     },
     /** Answers what is still open. */
-    async close(cloud: UserCloud, documentId: number, origins?: Origins) {
-      const open = await Promise.all(each(origins).map(async ({ key, row }) => (isDone(await row.close(cloud, key, documentId)) ? [] : row.word)))
+    async close(cloud: UserCloud, documentId: number, origins?: Origins, number = '') {
+      const open = await Promise.all(each(origins).map(async ({ key, row }) => (isDone(await row.close(cloud, key, documentId, number)) ? [] : row.word)))
       return open.flat()
     },
   }

@@ -221,6 +221,8 @@ export function openBill<Own extends object, Sent>(
     lineAdded: hook<{ index: number; line: BillingItem }>(),
     /** What is sent may still be changed or added to; an error stops the save with its message. */
     beforeSave: hook<Sent>(),
+    /** The server takes no entries now, and has nothing of this one. Answers whether others have seen to it. */
+    paused: hook<boolean>(),
     /** The bill is saved and has its number: now it is paid. The next save begins when every step is done. */
     saved: hook<SavedSale>(),
     /** Its payment is in the books: for whoever offers a set-off, frees a table or sends the bill on. */

@@ -92,7 +92,8 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
   const names = Object.fromEntries(now.lines.map(line => [line.id, line.prod_name]))
   const answer = await ui.busy('Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft: bill.draft }))
   if (!answer.success) {
-    const { title, message, detail, anyway } = answer
+    const { title, message, detail, anyway, isPaused } = answer
+    if (isPaused && (await bill.paused.run(false))) return
     const text = html`${message}${detail && html`<br><small>${detail}</small>`}`
     if (!anyway) return void (await ui.alert(title, text))
     if (!(await ui.ask({ title, text, yes: anyway.yes, no: 'Cancel', icon: 'warning' }))) return

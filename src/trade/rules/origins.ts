@@ -10,4 +10,6 @@ export interface Origins {
   tableVisit?: number
   /** What a partner sent, and which version of it: empty for the one that was accepted. */
   sharedBill?: { txn_id: number; update_at: string | null }
+  /** A bill that was kept on this PC while the server took none. */
+  offlineOrder?: string
 }

@@ -1,0 +1,87 @@
+// While the company's Shop Server is away, the Sales page keeps its bills on this PC, and makes invoices of them once it is back.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import { salesPage } from '../../billing/page/sales-page.ts'
+import { addElement } from '../../toolkit/page/dom.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { knownNow, whenTold } from '../../toolkit/page/told.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { addBillAction } from '../../trade/page/bill-actions.ts'
+import { openers } from '../../trade/page/open-saved.ts'
+import { isAway, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
+import { canBeKept, keepOrder } from './keep-order.ts'
+import { loadOrder, receivedText } from './load-order.ts'
+import { handOff, openOfflineOrders } from './offline-list.ts'
+import './offline-orders.css'
+
+let pending = ''
+const converting = new WeakMap<object, OfflineOrder>()
+async function load(bill: SaleBill) {
+  const wanted = pending
+  pending = ''
+  const order = wanted && (await loadOrder(bill, wanted))
+  if (!order) return
+  converting.set(bill, order)
+  bill.change({})
+}
+
+// It looks first: what it leaves in the store would come onto a later bill.
+openers.unshift({
+  asked(address) {
+    pending = sessionStorage.getItem(handOff) ?? ''
+    sessionStorage.removeItem(handOff)
+    const namesAnother = ['edit', 'duplicate', 'performaEdit', 'dcEdit'].some(field => address.has(field))
+    return pending && !namesAnother ? 1 : 0
+  },
+  previews: true,
+  open: bill => load(bill as unknown as SaleBill),
+})
+
+salesPage.on(({ bill, payment }) => {
+  publish({ OfflineSO: { load: () => load(bill), open: openOfflineOrders } })
+
+  let wantsNormal = false
+  bill.wanted.on(async isWanted => {
+    wantsNormal = false
+    if (!isWanted || !isAway(knownNow('shopServer')) || !canBeKept(bill)) return isWanted
+    wantsNormal = (await keepOrder(bill)) === 'normal'
+    return wantsNormal
+  })
+  bill.paused.on(async isSeenTo => isSeenTo || (!wantsNormal && canBeKept(bill) && (await keepOrder(bill)) !== 'normal'))
+
+  // ---- what the user sees of it
+
+  const chip = addElement(html`<button type="button" id="offlineSoChip" title="Offline Sales Orders" tabindex="-1" hidden></button>`)
+  const button = addBillAction({ id: 'offlineOrdersBtn', label: 'Offline Orders', press: openOfflineOrders })
+  button.dataset.always = ''
+  chip.addEventListener('click', () => void openOfflineOrders())
+
+  let wasAway = false
+  function draw() {
+    const order = converting.get(bill)
+    const isOffline = isAway(knownNow('shopServer'))
+    const waiting = knownNow('offlineOrders') ?? 0
+    const [tone, text] = order && bill.now.savedId === null
+      ? ['info', `Converting ${order.so_no} — generate the invoice as usual`]
+      : isOffline
+        ? ['warn', `Shop Server offline · new bills save as Sales Orders${waiting > 0 ? ` · ${waiting} waiting` : ''}`]
+        : ['good', waiting > 0 ? `${waiting} Offline Sales Order${waiting > 1 ? 's' : ''} to convert` : '']
+    chip.className = tone
+    chip.textContent = `🧾 ${text}`
+    chip.hidden = text === ''
+    document.documentElement.classList.toggle('has-strip', text !== '')
+    if (wasAway && !isOffline && waiting > 0 && !order)
+      ui.toast('Shop Server is back', 'success', `${waiting} Offline Sales Order(s) to convert`, 15_000, { label: 'Open', press: openOfflineOrders })
+    wasAway = isOffline
+  }
+  bill.whenChanged(draw)
+  whenTold('shopServer', draw)
+  whenTold('offlineOrders', draw)
+
+  // What was received stands where it is entered.
+  payment.whenChanged((_now, place) => {
+    const order = converting.get(bill)
+    if (!order || receivedOn(order) === 0 || document.getElementById('offlineReceived')) return
+    place.insertAdjacentHTML('afterend', html`<p id="offlineReceived">Received at the sale: ${receivedText(order.received)}</p>`.text)
+  })
+})

@@ -1,0 +1,84 @@
+// A bill that the server can't take is kept on this PC, and the customer gets a paper with its number.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import type { InvoiceData } from '../../print/rules/document.ts'
+import { printOpen } from '../../print/page/open-bill.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui, unbroken } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { isBookable, money, toPaise } from '../../toolkit/rules/inr.ts'
+import { keptBill, type OfflineOrder, type Received } from '../rules/offline-order.ts'
+
+/** Saved documents, copies, estimates and fixed assets wait on their page. */
+export const canBeKept = ({ now }: SaleBill) =>
+  now.savedId === null &&
+  now.salesType === 0 &&
+  !now.estimate &&
+  now.opened === null &&
+  !['edit', 'duplicate', 'performaEdit', 'dcEdit'].some(field => new URLSearchParams(location.search).has(field))
+
+const whyNot = ({ cash, bank }: Received, total: number) =>
+  !isBookable(cash) || !isBookable(bank) ? "Amounts can't be negative" : toPaise(cash + bank) > toPaise(total + 0.01) && 'Received is more than the bill total'
+
+const received = (box: HTMLElement): Received => {
+  const typed = (id: string) => Number(the<HTMLInputElement>(id, box).value) || 0
+  return { cash: typed('#offlineCash'), bank: typed('#offlineBank') }
+}
+
+/** What was received, `normal` when the user wants the usual save, or nothing. */
+const offer = ({ now }: SaleBill, total: number) =>
+  ui.form<Received | 'normal'>({
+    title: 'Shop Server is offline',
+    icon: 'info',
+    content: html`<p>Invoices can't be saved right now. Save this bill as an <b>Offline Sales Order</b> — it becomes a real invoice when the Shop Server is back.</p>
+      <p><b>${now.party!.cus_name}</b> · ${now.lines.length} item(s) · <b>₹${money(total)}</b></p>
+      <div class="offline-received"><label>Cash received<input class="form-control amount" id="offlineCash" inputmode="decimal" autocomplete="off" data-inr-amt data-allow-blank></label>
+        <label>Bank received<input class="form-control amount" id="offlineBank" inputmode="decimal" autocomplete="off" data-inr-amt data-allow-blank></label></div>
+      <p class="bad" id="offlineWhyNot" role="alert"></p>
+      <small class="muted">Only noted on the order — the payment is entered when it is converted to an invoice.</small>
+      <button type="button" class="btn btn-quiet" id="offlineNormal">Try normal save</button>`,
+    yes: 'Save as Sales Order',
+    no: 'Cancel',
+    read(popup, pressed) {
+      if (pressed) return 'normal'
+      const money = received(popup)
+      const why = whyNot(money, total)
+      the('#offlineWhyNot', popup).textContent = why || ''
+      return why ? false : money
+    },
+  })
+
+/** Said until it is on paper, for the customer waits for it. */
+async function print(bill: SaleBill, { so_no }: OfflineOrder) {
+  const none = { irn: '', ackNo: '', ackDate: '', ewbNo: '', ewbDate: '' }
+  const paper: Partial<InvoiceData> = { ...none, docType: 'OFFLINE_SO', invoiceNo: so_no, pending_amount: 0 }
+  for (;;) {
+    const reply = await printOpen(bill, { ...paper }).catch((error: Error) => ({ success: false, error: error.message }))
+    if (reply?.success) return
+    const text = 'The order is kept on this PC all the same.'
+    if (!(await ui.ask({ title: `${so_no} was not printed`, text, yes: 'Print again', no: 'Done', icon: 'warning' }))) return
+  }
+}
+
+/** Answers `normal` when the usual save is to be tried, and whether the bill was kept. */
+export async function keepOrder(bill: SaleBill): Promise<'normal' | boolean> {
+  if (await ask('isBillBegun', bill.draft)) {
+    await ui.alert('Shop Server is offline', 'Something of this bill may have been saved already. "Not finished yet" completes it when the Shop Server is back.')
+    return false
+  }
+  const total = bill.totals().rounded
+  const money = await offer(bill, total)
+  if (!money || money === 'normal') return money ?? false
+  const reply = await ui.busy('Saving…', () => ask('saveOfflineSo', { order: keptBill(bill.now, total, money), draft: bill.draft }))
+  if (!reply.success) {
+    await ui.alert('Could not save', reply.message || 'Please try again.', 'error')
+    return false
+  }
+  const { data } = reply
+  bill.close()
+  const text = html`<b>${data.so_no}</b><br>It will be turned into an invoice when the Shop Server is back (Offline Orders).`
+  const wantsPaper = await ui.ask({ title: 'Saved as Offline Sales Order', text, yes: '🖨 Print Sales Order', no: 'Done', icon: 'success' })
+  if (wantsPaper) await unbroken(print(bill, data))
+  void bill.renew()
+  return true
+}

@@ -1,0 +1,55 @@
+// An order that was kept on this PC stands on a fresh bill as it was sold, and is saved like every other.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
+import { linesOf, noteOf, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
+
+/** Answers the order that is on the bill now. */
+export async function loadOrder(bill: SaleBill, wanted: string): Promise<OfflineOrder | undefined> {
+  const { data } = await ask('getOfflineSoList')
+  const order = data.find(({ uuid }) => uuid === wanted)
+  if (order?.status !== 'waiting') return void (await ui.alert('Offline Sales Order not available', 'It is already converted or cancelled.'))
+  const { so_no, customer, walkin, totals, received } = order
+  const { party, missing } = await fillBill(bill as never, kinds.offlineOrder, {
+    find({ products, customers }) {
+      const known = new Set(products.map(({ id }) => id))
+      return { party: customers.find(({ id }) => Number(id) === customer?.id), isWhole: order.items.every(({ prod_id }) => known.has(prod_id)) }
+    },
+    terms: { date: order.sale_date, inclusive: order.gst_price_mode === 1 },
+    content() {
+      const { lines, lost } = linesOf(order, bill.catalogue, bill.pricing().untaxed === true)
+      return {
+        lines,
+        lost,
+        changes: {
+          customerType: order.customer_type,
+          transport: order.transport,
+          contact: { name: walkin?.name ?? '', phone: walkin?.phone ?? '', address: walkin?.addr ?? '' },
+          overallDiscount: totals.overall_discount,
+          discountReason: totals.discount_reason,
+          note: noteOf(order),
+          proformaId: order.proforma_id,
+          byTouch: order.by_touch,
+          origins: { ...order.origins, offlineOrder: order.uuid },
+        },
+      }
+    },
+  })
+  if (!party) await ui.alert('Customer not found', 'Please select the customer manually before generating the invoice.')
+  const now = bill.totals().rounded
+  const differs = Math.abs(now - totals.grand_total) > 0.5
+  await ui.alert(
+    `${so_no} loaded`,
+    html`Check the bill, then generate the invoice as usual — the order is marked converted once it is saved.
+      ${missing.length > 0 && html`<p>Not added (product missing / not accepted): <b>${missing.join(', ')}</b> — please add manually.</p>`}
+      ${differs && html`<p>Total now <b>₹${money(now)}</b> — the order was <b>₹${money(totals.grand_total)}</b>. Please check the lines.</p>`}
+      ${receivedOn(order) > 0 && html`<p>Received at the sale: ${receivedText(received)} — enter the same in the payment step.</p>`}`,
+    missing.length > 0 ? 'warning' : 'success',
+  )
+  return order
+}
+
+export const receivedText = ({ cash, bank }: OfflineOrder['received']) => html`Cash <b>₹${money(cash)}</b> · Bank <b>₹${money(bank)}</b>`

@@ -1,0 +1,102 @@
+// The bills that this PC has kept: what became of each, and the way from a waiting one to its invoice.
+import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
+import { listPopup } from '../../toolkit/page/list-popup.ts'
+import type { ListTable } from '../../toolkit/page/list-table.ts'
+import { closeModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { rupees } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
+import type { ListedOrder } from '../operations.ts'
+import { alsoKeptAs, isAway, type OfflineOrder, receivedFor, receivedOn, waitingOf } from '../rules/offline-order.ts'
+
+/** Where the list leaves the order for a fresh bill. */
+export const handOff = 'offlineSo.convert'
+const MOST = 200
+
+const convertText = { yes: 'Convert anyway', no: 'Back' }
+
+const statusOf = ({ status, invoice_no, isBegun }: ListedOrder) =>
+  status === 'converted' ? `Converted → ${invoice_no || 'invoice'}` : status === 'cancelled' ? 'Cancelled' : isBegun ? 'Being saved as an invoice' : 'Waiting'
+const looks = { waiting: 'warn', converted: 'good', cancelled: 'off' }
+
+async function mayConvert(order: OfflineOrder, orders: readonly OfflineOrder[]) {
+  const twin = alsoKeptAs(order, orders)
+  if (twin) {
+    const text = `${twin.so_no} was kept for the same sale, and has become invoice ${twin.invoice_no}. Another invoice would sell it twice.`
+    if (!(await ui.ask({ title: 'This sale has its invoice', text, ...convertText, loses: true }))) return false
+  }
+  if (!waitingOf(orders).some(({ created_at }) => created_at < order.created_at)) return true
+  const text = 'Orders are best converted oldest first (stock and invoice numbers follow the sale order). Convert this one anyway?'
+  return ui.ask({ title: 'An older order is still waiting', text, ...convertText })
+}
+
+/** `free`: nothing on the page stands in the way of a fresh bill. */
+export async function openOfflineOrders() {
+  const server = await ask('remoteState')
+  const isReady = !isAway(server)
+  let orders: ListedOrder[] = []
+  let list: ListTable<ListedOrder>
+
+  async function read() {
+    const { success, data, message } = await ask('getOfflineSoList')
+    if (!success) await ui.alert('Offline Sales Orders', message ?? 'They can’t be read.', 'error')
+    orders = data.toSorted((one, other) => other.created_at.localeCompare(one.created_at))
+    const waiting = waitingOf(orders)
+    const about = document.querySelector('#offlineWaiting')
+    if (about) about.textContent = `Waiting: cash ₹${money(receivedFor(waiting, 'cash'))} · bank ₹${money(receivedFor(waiting, 'bank'))}`
+    return orders.slice(0, MOST)
+  }
+
+  async function cancel({ uuid, so_no }: ListedOrder) {
+    const text = 'It will not become an invoice. Only if this sale did not happen.'
+    if (!(await ui.ask({ title: `Cancel ${so_no}?`, text, yes: 'Yes, cancel it', no: 'No', loses: true }))) return
+    const reply = await ask('updateOfflineSo', { uuid, patch: { status: 'cancelled' } })
+    if (!reply.success) await ui.alert('Could not cancel', reply.message, 'error')
+    await list.read(read())
+  }
+  async function convert(order: ListedOrder) {
+    if (!(await mayConvert(order, orders))) return
+    sessionStorage.setItem(handOff, order.uuid)
+    closeModal(the('#offlineOrdersModal'))
+    go('billing')
+  }
+  const canConvert = ({ status, isBegun }: ListedOrder) => isReady && status === 'waiting' && !isBegun
+
+  await listPopup<ListedOrder>({
+    id: 'offlineOrdersModal',
+    title: 'Offline Sales Orders',
+    wide: true,
+    about: html`<p>${
+      isReady
+        ? 'The Shop Server is online — convert each waiting order to an invoice (oldest first).'
+        : 'The Shop Server is offline — orders can be converted once it is back.'
+    } <b id="offlineWaiting"></b></p>`,
+    open: { label: 'Convert', act: order => canConvert(order) && convert(order) },
+    list: {
+      bodyId: 'offlineOrdersBody',
+      record: ({ uuid }) => uuid,
+      ownCreated: true,
+      columns: [
+        { name: 'so_no', head: 'SO No', wide: true },
+        { name: 'sale_date', head: 'Date', kind: 'date' },
+        { name: 'customer', head: 'Customer', rest: true, show: ({ walkin, customer }) => walkin?.name || customer?.cus_name || '' },
+        { name: 'totals', head: 'Amount', kind: 'amount', show: ({ totals }) => rupees(totals.grand_total) },
+        { name: 'received', head: 'Received', kind: 'amount', show: order => (receivedOn(order) === 0 ? '-' : rupees(receivedOn(order))) },
+        { name: 'status', head: 'Status', show: order => html`<span class="badge-soft ${looks[order.status]}">${statusOf(order)}</span>` },
+      ],
+      empty: 'No Offline Sales Orders on this PC',
+      actions: [
+        { name: 'convert', label: 'Convert', key: 'ENTER', when: canConvert, act: convert },
+        { name: 'cancel', label: 'Cancel', look: 'danger', when: ({ status, isBegun }) => status === 'waiting' && !isBegun, act: cancel },
+      ],
+    },
+    entries: Promise.resolve([]),
+    opened(made) {
+      list = made
+      void list.read(read())
+    },
+  })
+}

@@ -1,0 +1,150 @@
+// A bill that the server can't take now: what is kept of it on this PC, its number there, and how it becomes a bill again.
+import type { Catalogue, SavedBill } from '../../trade/operations.ts'
+import type { BillState } from '../../trade/rules/bill-state.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
+import type { Origins } from '../../trade/rules/origins.ts'
+import { reopenedLines } from '../../trade/rules/saved-bill.ts'
+import type { SaleState, Transport } from '../../billing/rules/sales-invoice.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { type Day, isDay, startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { ShopServer } from '../../toolkit/rules/told.ts'
+
+/** As the page's line had it. */
+export interface OrderLine
+  extends Pick<BillingItem, 'qty' | 'free_qty' | 'mrp' | 'prod_price' | 'discPercentage' | 'productDiscount' | 'amount' | 'cgstAmount' | 'sgstAmount' | 'totalAmount'> {
+  prod_id: number
+  prod_name: string
+  batch_id: number | null
+  serial_num: string
+  ledg_stat: number
+}
+
+export interface Received {
+  cash: number
+  bank: number
+}
+
+export interface KeptBill {
+  sale_date: string
+  customer: { id: number; cus_name: string; cus_phone: string; gst_num: string } | null
+  walkin: { name: string; phone: string; addr: string } | null
+  /** 1: its prices include GST. */
+  gst_price_mode: 0 | 1
+  items: OrderLine[]
+  totals: { overall_discount: number; discount_reason: string; spec_note: string; grand_total: number }
+  received: Received
+  customer_type: number | null
+  transport: Transport
+  /** What the bill was made of: it is asked for, and closed, with the invoice. */
+  origins: Origins
+  proforma_id: number | null
+  by_touch: boolean
+}
+
+export interface OfflineOrder extends KeptBill {
+  uuid: string
+  so_no: string
+  created_at: string
+  status: 'waiting' | 'converted' | 'cancelled'
+  user_id: number
+  user_name: string
+  invoice_id?: number | null
+  invoice_no?: string
+  converted_at?: string
+  cancelled_at?: string
+}
+
+// ---- its number
+
+const userTag = (name: string, id: number) => name.toUpperCase().replace(/[^A-Z0-9]/g, '') || `USER${id}`
+
+/** Each user counts for himself, and anew with the year: "ASHARAO/26-27". */
+export const seriesOf = ({ user_name, user_id }: Pick<OfflineOrder, 'user_name' | 'user_id'>, saleDate: string, today: Day) => {
+  const day = saleDate.slice(0, 10)
+  return `${userTag(user_name, user_id)}/${yearLabel(startYear(isDay(day) ? day : today))}`
+}
+export const orderNumber = (series: string, count: number) => `SO/${series}/${String(count).padStart(2, '0')}`
+
+/** The last number of each series that stands in a text, whatever else became of it. */
+export function numbersIn(text: string) {
+  const last: Record<string, number> = {}
+  for (const [, series, count] of text.matchAll(/SO\/([A-Z0-9]+\/\d\d-\d\d)\/(\d+)/g)) last[series!] = Math.max(last[series!] ?? 0, Number(count))
+  return last
+}
+
+// ---- from the page, and back onto it
+
+export function keptBill({ party, lines, ...now }: BillState & SaleState, total: number, received: Received): KeptBill {
+  const { name, phone, address } = now.contact
+  return {
+    sale_date: now.date.slice(0, 10),
+    customer: party && { id: Number(party.id), cus_name: party.cus_name ?? '', cus_phone: party.cus_phone ?? '', gst_num: party.gst_num ?? '' },
+    walkin: isWalkIn(party) ? { name: name.trim(), phone: phone.trim(), addr: address.trim() } : null,
+    gst_price_mode: now.inclusive ? 1 : 0,
+    items: lines.map(line => ({
+      prod_id: line.id,
+      prod_name: line.prod_name,
+      batch_id: line.batch_id,
+      qty: line.qty,
+      free_qty: line.free_qty,
+      mrp: line.mrp,
+      prod_price: line.prod_price,
+      discPercentage: line.discPercentage,
+      productDiscount: line.productDiscount,
+      amount: line.amount,
+      cgstAmount: line.cgstAmount,
+      sgstAmount: line.sgstAmount,
+      totalAmount: line.totalAmount,
+      serial_num: line.serial_num,
+      ledg_stat: Number(line.ledg_stat) || 0,
+    })),
+    totals: { overall_discount: now.overallDiscount, discount_reason: now.discountReason, spec_note: now.note, grand_total: total },
+    received: { cash: toPaise(received.cash), bank: toPaise(received.bank) },
+    customer_type: now.customerType,
+    transport: now.transport,
+    origins: now.origins,
+    proforma_id: now.proformaId,
+    by_touch: now.byTouch,
+  }
+}
+
+const asSaved = ({ sale_date, customer, gst_price_mode, items }: KeptBill) =>
+  ({
+    inv_date: sale_date,
+    customer_id: customer?.id ?? 0,
+    salesType: 0,
+    est_stat: 0,
+    gst_price_mode,
+    items: items.map(({ prod_price, discPercentage, ...line }) => ({ ...line, price: prod_price, disc_percentage: discPercentage, tax_percent: null })),
+  }) as unknown as SavedBill
+
+/** What was charged stands, whatever the product costs today. `lost` names what is no longer sold. */
+export function linesOf(order: KeptBill, catalogue: Pick<Catalogue, 'products' | 'batches'>, untaxed: boolean) {
+  const { lines, gone } = reopenedLines(asSaved(order), catalogue, untaxed)
+  const stored = lines.map((line, place): BillingItem => {
+    const { amount, cgstAmount, sgstAmount, totalAmount, mrp } = order.items[place]!
+    return { ...line, amount, cgstAmount, sgstAmount, totalAmount: totalAmount || toPaise(amount + cgstAmount + sgstAmount), mrp: mrp || line.mrp }
+  })
+  return {
+    lines: stored.filter((_line, place) => !gone.includes(place)),
+    lost: gone.map(place => order.items[place]!.prod_name || `#${order.items[place]!.prod_id}`),
+  }
+}
+
+/** The invoice says what it came from. */
+export const noteOf = ({ so_no, totals }: Pick<OfflineOrder, 'so_no' | 'totals'>) =>
+  [totals.spec_note, `Against Offline Order ${so_no}`].filter(Boolean).join(' · ')
+
+// ---- the list
+
+export const waitingOf = (orders: readonly OfflineOrder[]) => orders.filter(({ status }) => status === 'waiting')
+export const receivedFor = (orders: readonly OfflineOrder[], way: keyof Received) => toPaise(orders.reduce((sum, { received }) => sum + received[way], 0))
+export const receivedOn = ({ received }: Pick<OfflineOrder, 'received'>) => toPaise(received.cash + received.bank)
+
+/** The same sale under another number: it was kept again while it was being converted. */
+export const alsoKeptAs = (order: OfflineOrder, orders: readonly OfflineOrder[]) =>
+  orders.find(({ uuid, origins, invoice_id }) => invoice_id && (uuid === order.origins.offlineOrder || origins.offlineOrder === order.uuid))
+
+/** Nothing can be saved until it is back. */
+export const isAway = (server: ShopServer | null | undefined) => server?.status === 2 && !server.connected
