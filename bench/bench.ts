@@ -13,6 +13,7 @@ import { returnsOfAMonth } from './filing.ts'
 import { monthForTheTaxOffice } from './gst.ts'
 import { longLists, readAnew } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
+import { billsWithoutServer } from './offline.ts'
 import { openingParties } from './openings.ts'
 import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
@@ -113,6 +114,7 @@ const rows: Row[] = [
   savedPurchase(large),
   purchaseRate(large),
   ...(await ordersAndChallans(large, trial)),
+  ...(await billsWithoutServer(large)),
   ...onPaper(trial),
   ...stockAndLabels(trial, large),
   ...pendingBills(large),

@@ -11,7 +11,7 @@ const customers = (count: number) => {
   }
 }
 const names = ['Blue River Foods', 'Malnad Coffee & Spice', 'Sri Ganesh Stores', 'Old Town Textiles']
-const calls = { query, find, insert, update, add, remove, misbehave: cloud.misbehave, behave: cloud.behave, customers }
+const calls = { query, find, insert, update, add, remove, misbehave: cloud.misbehave, behave: cloud.behave, shopServer: cloud.shopServer, customers }
 
 export interface Call {
   id: number

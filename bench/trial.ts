@@ -19,7 +19,10 @@ declare global {
   }
 }
 
-type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'close'> & { books: () => Database; customers: (count: number) => Promise<void> }
+type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'shopServer' | 'close'> & {
+  books: () => Database
+  customers: (count: number) => Promise<void>
+}
 
 /** The practice cloud in its own process. */
 async function openCloud(busy: boolean, company: string): Promise<Cloud> {
@@ -45,6 +48,7 @@ async function openCloud(busy: boolean, company: string): Promise<Cloud> {
     books: () => books,
     misbehave: (...given) => void call('misbehave')(...given),
     behave: () => void call('behave')(),
+    shopServer: connected => void call('shopServer')(connected),
     customers: call('customers'),
     close: async () => void server.kill(),
   }

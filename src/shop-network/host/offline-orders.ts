@@ -97,7 +97,9 @@ export function openOfflineOrders(
   const offlineOrder: Origin<string> = {
     word: 'its offline sales order',
     async whyNot(_cloud, uuid) {
-      const order = storeOf().read().orders.find(order => order.uuid === uuid)
+      const order = storeOf()
+        .read()
+        .orders.find(order => order.uuid === uuid)
       if (order?.status === 'converted') return `${order.so_no} has become invoice ${order.invoice_no} already.`
     },
     /** Also one that was given up meanwhile: its invoice is there. */

@@ -61,11 +61,12 @@ salesPage.on(({ bill, payment }) => {
     const order = converting.get(bill)
     const isOffline = isAway(knownNow('shopServer'))
     const waiting = knownNow('offlineOrders') ?? 0
-    const [tone, text] = order && bill.now.savedId === null
-      ? ['info', `Converting ${order.so_no} — generate the invoice as usual`]
-      : isOffline
-        ? ['warn', `Shop Server offline · new bills save as Sales Orders${waiting > 0 ? ` · ${waiting} waiting` : ''}`]
-        : ['good', waiting > 0 ? `${waiting} Offline Sales Order${waiting > 1 ? 's' : ''} to convert` : '']
+    const [tone, text] =
+      order && bill.now.savedId === null
+        ? ['info', `Converting ${order.so_no} — generate the invoice as usual`]
+        : isOffline
+          ? ['warn', `Shop Server offline · new bills save as Sales Orders${waiting > 0 ? ` · ${waiting} waiting` : ''}`]
+          : ['good', waiting > 0 ? `${waiting} Offline Sales Order${waiting > 1 ? 's' : ''} to convert` : '']
     chip.className = tone
     chip.textContent = `🧾 ${text}`
     chip.hidden = text === ''

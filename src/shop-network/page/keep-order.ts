@@ -1,7 +1,7 @@
 // A bill that the server can't take is kept on this PC, and the customer gets a paper with its number.
 import type { SaleBill } from '../../billing/page/sale.ts'
-import type { InvoiceData } from '../../print/rules/document.ts'
 import { printOpen } from '../../print/page/open-bill.ts'
+import type { InvoiceData } from '../../print/rules/document.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
@@ -63,7 +63,10 @@ async function print(bill: SaleBill, { so_no }: OfflineOrder) {
 /** Answers `normal` when the usual save is to be tried, and whether the bill was kept. */
 export async function keepOrder(bill: SaleBill): Promise<'normal' | boolean> {
   if (await ask('isBillBegun', bill.draft)) {
-    await ui.alert('Shop Server is offline', 'Something of this bill may have been saved already. "Not finished yet" completes it when the Shop Server is back.')
+    await ui.alert(
+      'Shop Server is offline',
+      'Something of this bill may have been saved already. "Not finished yet" completes it when the Shop Server is back.',
+    )
     return false
   }
   const total = bill.totals().rounded

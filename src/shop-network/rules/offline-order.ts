@@ -1,18 +1,22 @@
 // A bill that the server can't take now: what is kept of it on this PC, its number there, and how it becomes a bill again.
-import type { Catalogue, SavedBill } from '../../trade/operations.ts'
-import type { BillState } from '../../trade/rules/bill-state.ts'
-import type { BillingItem } from '../../trade/rules/line.ts'
-import type { Origins } from '../../trade/rules/origins.ts'
-import { reopenedLines } from '../../trade/rules/saved-bill.ts'
+
 import type { SaleState, Transport } from '../../billing/rules/sales-invoice.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { type Day, isDay, startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { ShopServer } from '../../toolkit/rules/told.ts'
+import type { Catalogue, SavedBill } from '../../trade/operations.ts'
+import type { BillState } from '../../trade/rules/bill-state.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
+import type { Origins } from '../../trade/rules/origins.ts'
+import { reopenedLines } from '../../trade/rules/saved-bill.ts'
 
 /** As the page's line had it. */
 export interface OrderLine
-  extends Pick<BillingItem, 'qty' | 'free_qty' | 'mrp' | 'prod_price' | 'discPercentage' | 'productDiscount' | 'amount' | 'cgstAmount' | 'sgstAmount' | 'totalAmount'> {
+  extends Pick<
+    BillingItem,
+    'qty' | 'free_qty' | 'mrp' | 'prod_price' | 'discPercentage' | 'productDiscount' | 'amount' | 'cgstAmount' | 'sgstAmount' | 'totalAmount'
+  > {
   prod_id: number
   prod_name: string
   batch_id: number | null

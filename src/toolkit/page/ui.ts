@@ -252,7 +252,8 @@ const signs = { success: 'bi-check-circle-fill', info: 'bi-info-circle-fill', wa
 function toast(title: string, icon: keyof typeof signs = 'success', text = '', lasts = 2200, leads?: { label: string; press: () => unknown }) {
   const corner = document.querySelector('.toasts') ?? document.body.appendChild(Object.assign(document.createElement('div'), { className: 'toasts' }))
   const word = Object.assign(document.createElement('div'), { className: `say-toast ${icon}`, role: 'status' })
-  word.innerHTML = html`<i class="bi ${signs[icon]}"></i><b>${title}</b>${text && html`<span>${text}</span>`}${leads && html`<button type="button" class="btn btn-quiet">${leads.label}</button>`}`.text
+  word.innerHTML =
+    html`<i class="bi ${signs[icon]}"></i><b>${title}</b>${text && html`<span>${text}</span>`}${leads && html`<button type="button" class="btn btn-quiet">${leads.label}</button>`}`.text
   word.querySelector('button')?.addEventListener('click', () => {
     word.remove()
     leads!.press()
