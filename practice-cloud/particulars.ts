@@ -132,6 +132,14 @@ export const kinds: Record<string, Kind> = {
     made: 'create_date',
     particulars: [text('brand_name', 'Brand'), text('category', 'Category'), text('model_name', 'Model'), text('variant', 'Variant')],
   },
+  beat: {
+    name: 'Beat',
+    title: 'r.beat_name',
+    shown: [text('beat_name', 'Name'), text('area', 'Area'), text('remarks', 'Remarks')],
+    table: 'beat_mas',
+    made: 'create_date',
+    particulars: [],
+  },
   employee: {
     name: 'Employee',
     title: 'r.emp_name',

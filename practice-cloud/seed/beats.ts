@@ -24,7 +24,14 @@ export async function seedBeats(db: Database) {
   for (const [cus_id, [lat, lng]] of Object.entries(shops)) await db.insert('cus_place', { cus_id: Number(cus_id), lat, lng })
   const schedules = [
     { freq_type: 1, week_days: '0,1,2,3,4,5,6', start_date: addDays(now, -3) },
-    { freq_type: 2, week_days: [2, 4].map(days => weekday(addDays(now, days))).join(), start_date: now },
+    {
+      freq_type: 2,
+      week_days: [2, 4]
+        .map(days => weekday(addDays(now, days)))
+        .sort()
+        .join(),
+      start_date: now,
+    },
     { freq_type: 3, week_days: String(weekday(addDays(now, 3))), start_date: now },
   ]
   for (const [place, { beat, customers }] of beats.entries()) {
@@ -34,11 +41,11 @@ export async function seedBeats(db: Database) {
     await db.insert('beat_schedule', { beat_id, place: 0, month_day: 1, salesman_id: 0, active_stat: 1, ...schedules[place] })
   }
 
-  const nobodyKnows = { end_lat: null, end_lng: null, end_acc: null, geo_lat: null, geo_lng: null }
   const visit = (run_id: number, cus_id: number, day: string, from: string, to: string, more: object = {}) => {
     const [lat, lng] = shops[cus_id] ?? [null, null]
-    const start = { start_lat: lat && lat + 0.0004, start_lng: lng, start_acc: lat && 35 }
-    return db.insert('beat_visit', { run_id, cus_id, visit_stat: 2, check_in: `${day} ${from}`, check_out: `${day} ${to}`, ...nobodyKnows, ...start, ...more })
+    const where = { start_lat: lat && lat + 0.0004, start_lng: lng, start_acc: lat && 35, end_lat: lat && lat + 0.0006, end_lng: lng, end_acc: lat && 140 }
+    const when = { check_in: `${day} ${from}`, check_out: `${day} ${to}` }
+    return db.insert('beat_visit', { run_id, cus_id, visit_stat: 2, ...when, geo_lat: null, geo_lng: null, ...where, ...more })
   }
   const run = (day: string, more: object) => {
     const [lat, lng] = shops[1001]!
@@ -55,7 +62,7 @@ export async function seedBeats(db: Database) {
     const hotel = await visit(id, 1003, day, '09:50:00', '10:25:00')
     await visit(id, 1006, day, '10:40:00', '10:52:00', { no_order_reason: 'Owner not available' })
     await visit(id, 1008, day, '11:05:00', '11:09:00', { visit_stat: 3, notes: 'Shop closed' })
-    const market = await visit(id, 1004, day, '12:30:00', '13:15:00', { notes: 'Wants the new price list' })
+    const market = await visit(id, 1004, day, '12:30:00', '13:15:00', { notes: 'Wants the new price list', end_lat: 12.2921, end_acc: 60 })
     if (day !== yesterday) continue
     const [order] = await db.query<{ id: number }>('SELECT id FROM so_mas WHERE cus_id = 1003 AND inv_date = ?', day)
     await db.update('so_mas', { id: order?.id ?? 0 }, { visit_id: hotel })

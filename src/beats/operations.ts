@@ -258,6 +258,8 @@ export interface CollectionRow {
   amount: number
   /** 0 pending, 1 posted, 2 being posted, 3 rejected. */
   post_stat: number
+  /** Who is posting it. */
+  posting_usr?: number
   reject_reason: string
   posted_at: string | null
 }
@@ -382,6 +384,14 @@ export interface ReportFilter {
   cus_id: number
 }
 
+/** One sheet of a workbook. */
+export interface BeatSheet {
+  name: string
+  file: string
+  heads: string[]
+  rows: (string | number | null)[][]
+}
+
 export interface RunPeriod {
   from: string
   to: string
@@ -468,6 +478,7 @@ export const beats = {
 
   beatReport: read<ReportRows[ReportKind][], ReportFilter>('beatReport_desk', { done: both, otherwise: [] }),
 
+  beatWorkbook: local<Accepted, BeatSheet>('read', refused),
   /** Shows one point on the public map, in the browser. */
   beatOpenPin: local<Accepted, Point>('read', refused),
   /** Opens where the system lets programs use the location. */

@@ -88,6 +88,8 @@ export interface BillMove {
 const numberOf = ({ data }: ApiReply) => String((data as { invoiceNumber?: unknown } | null)?.invoiceNumber ?? '')
 const nextNumber = (endpoint: string) => read<string>(endpoint, { answer: numberOf, otherwise: '' })
 
+/** The receipt that was saved. */
+export const groupIn = ({ group_id, data }: ApiReply) => Number(group_id ?? (data as { group_id?: number } | null)?.group_id) || undefined
 const succeeded = ({ success }: ApiReply) => success === true
 /** A yes or no about a saved bill. Without an answer it is no: the server has the last word when the bill is saved. */
 const yesOrNo = (endpoint: string) =>
@@ -231,9 +233,14 @@ export const billing = {
     'getDebtorsList_desk',
     { send: ({ cus_id, exclude_inv_id, fd, td }) => ({ fd, td, cus_id: cus_id || null, exclude_inv_id: exclude_inv_id || null }), otherwise: [] },
   ),
-  saveFullSettlement: write<Accepted & { group_id?: number }, FullSettlement>('saveFullSettlement_desk', {
+  /** `left`: what else should have followed it. `unsure`: nobody knows whether it is booked; `unsent`: it wasn't even tried. */
+  saveFullSettlement: write<Accepted & { group_id?: number; left?: string[]; unsure?: true; unsent?: true }, FullSettlement>('saveFullSettlement_desk', {
+    send: ({ origins, ...settlement }) => settlement,
     done: succeeded,
-    answer: ({ group_id }) => ({ success: true, group_id: group_id as number | undefined }),
-    otherwise: (message, reply) => refused(whyUnsaved(message, reply)),
+    answer: reply => ({ success: true, group_id: groupIn(reply) }),
+    otherwise: (message, reply) => ({
+      ...refused(whyUnsaved(message, reply)),
+      ...(reply.unsure ? { unsure: true } : Object.keys(reply).length === 0 && { unsent: true }),
+    }),
   }),
 }

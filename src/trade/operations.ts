@@ -5,6 +5,7 @@ import { type Accepted, read, refused, write } from '../toolkit/rules/operations
 import type { Received } from '../toolkit/rules/received.ts'
 import type { Held } from './rules/balance-deltas.ts'
 import type { Split } from './rules/money-split.ts'
+import type { Origins } from './rules/origins.ts'
 
 /** A batch of any product, for finding what a barcode belongs to. */
 export type BatchRow = Pick<
@@ -214,6 +215,8 @@ export interface FullSettlement extends Received {
   bank_ref_no?: string
   group_id: number | null
   remarks: string
+  /** The host sees to them. */
+  origins?: Origins
 }
 
 /** The one advance that a bill's overpayment makes; targets of 0 cancel it. */

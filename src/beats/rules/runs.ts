@@ -105,5 +105,8 @@ export function clockOf(moment: string | null | undefined) {
   return hour ? `${Number(hour) % 12 || 12}:${minute} ${hour < '12' ? 'AM' : 'PM'}` : ''
 }
 
+/** "22-08-2026, 3:35 PM" */
+export const momentOf = (moment: string | null | undefined) => [dashedDay(moment), clockOf(moment)].filter(Boolean).join(', ')
+
 /** A phone of "0" is none. */
 export const phoneOf = ({ cus_phone }: Pick<RunCustomer, 'cus_phone'>) => (cus_phone && cus_phone !== '0' ? cus_phone : '')

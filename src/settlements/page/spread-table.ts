@@ -18,19 +18,21 @@ export interface SpreadWords {
   entry: string
   entries: string
   takes: string
+  /** What each gets is typed, and only proposed here: what the sums are called, and what stands there without a bill. */
+  typed?: { used: string; extra: string; none: string }
 }
 
 /** Of thousands only those that are seen are on the page. */
 const rowsAtOnce = 50
 const nothing: Share = { amount: 0, discount: 0 }
 
-export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amount: () => number; discount: () => number }, changed: () => void) {
+export function spreadTable({ entry, entries, takes, typed }: SpreadWords, ask: { amount: () => number; discount: () => number }, changed: () => void) {
   let bills: DueBill[] = []
   let shares: Share[] = []
   let printAgain: ((id: number) => unknown) | undefined
   /** Places of the ticked bills, in the order in which they get something. */
   let order: number[] = []
-  let rows: { row: HTMLElement; tick: HTMLInputElement; takes: HTMLElement; open: HTMLElement; drawn: string }[] = []
+  let rows: { row: HTMLElement; tick?: HTMLInputElement; takes: HTMLElement; open: HTMLElement; drawn: string }[] = []
   const body = () => the('#fs_invoice_body')
   const openOn = (place: number) => {
     const { due } = bills[place]!
@@ -49,12 +51,22 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
       const now = `${share.amount} ${share.discount} ${isTicked} ${isSpent}`
       if (row.drawn === now) continue
       row.drawn = now
-      row.tick.checked = isTicked
-      row.tick.disabled = isSpent && !isTicked
-      row.row.classList.toggle('left-out', !isTicked)
-      row.takes.innerHTML = html`${money(share.amount)}${share.discount > 0 && html`<span class="second">Disc ₹ ${money(share.discount)}</span>`}`.text
+      if (row.tick) {
+        row.tick.checked = isTicked
+        row.tick.disabled = isSpent && !isTicked
+      }
+      row.row.classList.toggle('left-out', typed ? share.amount === 0 : !isTicked)
+      if (typed) write(the<HTMLInputElement>('input', row.takes), share.amount)
+      else row.takes.innerHTML = html`${money(share.amount)}${share.discount > 0 && html`<span class="second">Disc ₹ ${money(share.discount)}</span>`}`.text
       const open = openOn(place)
-      row.open.innerHTML = (open > 0 ? html`${money(open)}` : html`<span class="good"><i class="bi bi-check2"></i> Settled</span>`).text
+      const shown =
+        open === 0 ? html`<span class="good"><i class="bi bi-check2"></i> Settled</span>` : html`<span class="${open < 0 && 'bad'}">${money(open)}</span>`
+      row.open.innerHTML = shown.text
+    }
+    if (typed) {
+      const extra = toPaise(ask.amount() - amount)
+      the('#fs_extra').textContent = `₹ ${money(Math.max(extra, 0))}`
+      the('#fs_extra').classList.toggle('bad', extra < 0)
     }
     the('#fs_used_amt').textContent = `₹ ${money(amount)}`
     the('#fs_used_disc').textContent = discount > 0 || ask.discount() > 0 ? `Disc ₹ ${money(discount)}` : ''
@@ -62,17 +74,22 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
     changed()
   }
 
+  /** The box that is being typed into says what its user says. */
+  function write(box: HTMLInputElement, amount: number) {
+    if (box !== document.activeElement) box.value = amount > 0 ? amount.toFixed(2) : ''
+  }
+
   /** Puts so many more bills below those on the page. */
   function build() {
     const more = bills.slice(rows.length, rows.length + rowsAtOnce)
     const markup = html`${more.map(
       ({ number, due, date, share }) =>
-        html`<tr><td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${printAgain && share && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td><td class="amount">${money(due)}</td><td class="amount"></td><td class="amount"></td></tr>`,
+        html`<tr><td>${!typed && html`<input type="checkbox" class="form-check-input" aria-label="${number}">`}</td><td>${number}${printAgain && share && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td><td class="amount">${money(due)}</td><td class="amount">${typed && html`<input class="form-control amount" inputmode="decimal" autocomplete="off" data-inr-amt aria-label="${takes} ${number}">`}</td><td class="amount"></td></tr>`,
     )}`
     body().insertAdjacentHTML('beforeend', markup.text)
     for (const row of [...body().children].slice(rows.length) as HTMLElement[]) {
       const [, , , takes, open] = row.children as unknown as HTMLElement[]
-      rows.push({ row, tick: the<HTMLInputElement>('input', row), takes: takes!, open: open!, drawn: '' })
+      rows.push({ row, tick: typed ? undefined : the<HTMLInputElement>('input', row), takes: takes!, open: open!, drawn: '' })
     }
   }
 
@@ -90,7 +107,7 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
   return {
     markup: html`<div class="settle-bills"><table class="list"><thead><tr><th><span class="visually-hidden">Chosen</span></th><th>${entry}</th><th class="amount">Pending</th><th class="amount">${takes}</th><th class="amount">Stays open</th></tr></thead>
       <tbody id="fs_invoice_body"></tbody>
-      <tfoot><tr><td></td><td id="fs_count"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr></tfoot></table></div>`,
+      <tfoot><tr><td></td><td id="fs_count"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr>${typed && html`<tr><td></td><td colspan="2">${typed.extra}</td><td class="amount" id="fs_extra"></td><td></td></tr>`}</tfoot></table></div>`,
     placed() {
       const scroll = the('.settle-bills')
       scroll.addEventListener('scroll', () => {
@@ -102,11 +119,17 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
         const button = (target as Element).closest('[data-receipt]')
         if (button) printAgain?.(bills[rows.findIndex(({ row }) => row.contains(button))]!.id)
       })
+      body().addEventListener('input', ({ target }) => {
+        const place = typed ? rows.findIndex(({ takes }) => takes.contains(target as Node)) : -1
+        if (place < 0) return
+        shares = shares.with(place, { amount: toPaise(Number((target as HTMLInputElement).value) || 0), discount: 0 })
+        draw()
+      })
       body().addEventListener('change', ({ target }) => {
-        const place = rows.findIndex(({ tick }) => tick === target)
+        const place = typed ? -1 : rows.findIndex(({ tick }) => tick === target)
         if (place < 0) return
         order = order.filter(other => other !== place)
-        if (rows[place]!.tick.checked) order.push(place)
+        if (rows[place]!.tick!.checked) order.push(place)
         rows[place]!.drawn = ''
         share()
       })
@@ -115,12 +138,18 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
     show(now: DueBill[], prints?: typeof printAgain) {
       bills = now
       printAgain = prints
-      shares = bills.map(({ share = nothing }) => share)
+      shares = typed
+        ? allocate(
+            bills.map(({ due }) => due),
+            ask.amount(),
+          )
+        : bills.map(({ share = nothing }) => share)
       order = bills.flatMap(({ share }, place) => (share ? place : []))
       body().innerHTML = ''
       rows = []
       build()
-      the('#fs_count').textContent = `${grouped(bills.length)} ${bills.length === 1 ? entry.toLowerCase() : entries}`
+      if (typed && bills.length === 0) body().innerHTML = html`<tr class="nothing"><td colspan="5" class="bad">${typed.none}</td></tr>`.text
+      the('#fs_count').textContent = typed ? typed.used : `${grouped(bills.length)} ${bills.length === 1 ? entry.toLowerCase() : entries}`
       the('#fs_due_amt').textContent = money(sumOf(bills.map(({ due }) => due)))
       draw()
     },
@@ -135,6 +164,8 @@ export function spreadTable({ entry, entries, takes }: SpreadWords, ask: { amoun
       share()
     },
     given,
+    /** What each bill gets of what is due on it. */
+    shares: () => bills.map(({ due }, place) => ({ due, amount: shares[place]!.amount })),
     /** What goes to the server. */
     parts: (part: keyof Share) => bills.flatMap(({ id }, place) => (shares[place]![part] > 0 ? { acc_id: id, amount: shares[place]![part] } : [])),
     paid: () => bills.flatMap(({ id, number }, place) => (shares[place]!.amount > 0 ? { id, number, amount: shares[place]!.amount } : [])),

@@ -17,6 +17,14 @@ interface Kind<Asked> extends Omit<Made<Asked>, 'mark'> {
   amount(asked: Asked): number
   /** Tells entries apart that one page has open side by side. */
   form?(asked: Asked): unknown
+  /** What it may be made of: asked before it is entered, and closed once it stands. A second time that must change nothing. */
+  origin?: {
+    whyNot(cloud: UserCloud, asked: Asked, record: SaveRecord<object>): Promise<string | undefined>
+    /** Answers what is still open; `id` is 0 where the server doesn't tell it. */
+    close(cloud: UserCloud, asked: Asked, id: number): Promise<string[]>
+    /** The id that the server's answer tells. */
+    idIn(reply: ApiReply): number
+  }
 }
 type Save<Asked, Answer> = Forwarded<Asked, Answer>
 
@@ -35,7 +43,7 @@ export function savedOnce<Asked, Answer>(
   /** What the page is told of one that an earlier try has entered, where the answer to a change doesn't say it. */
   found?: (cloud: UserCloud, id: number) => Promise<Answer>,
 ) {
-  const { word, screen, party, amount, contentOf } = kind
+  const { word, screen, party, amount, contentOf, origin } = kind
   interface Own {
     asked?: Asked
   }
@@ -48,17 +56,30 @@ export function savedOnce<Asked, Answer>(
   /** It is set, not added: sent again, it does no harm. */
   async function correct(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked) {
     const answer = answerOf(change!.row, await cloud.send(change!.row, asked))
-    record.end()
-    return answer
+    return end(cloud, record, asked, answer)
   }
+
+  /** It stands. What it is made of is closed with it, or waits for the next try: then the answer says so. */
+  async function end(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked, answer: Answer) {
+    const left = (await origin?.close(cloud, asked, record.now.id ?? 0)) ?? []
+    if (left.length === 0) {
+      record.end()
+      return answer
+    }
+    record.change({ why: `What is left to do: ${left.join(', ')}.` })
+    return { ...answer, left }
+  }
+  const isEntered = ({ now, last }: SaveRecord<Own>) => now.id !== null || last(mark)?.fate === 'stands'
 
   async function enter(cloud: UserCloud, record: SaveRecord<Own>, asked: Asked) {
     const { id } = record.now
-    if (id) {
-      const answer = change ? await correct(cloud, record, change.with(asked, id)) : save.answer({ status: 200, success: true })
-      record.end()
-      return found ? found(cloud, id) : answer
+    if (isEntered(record)) {
+      const answer =
+        change && id ? await correct(cloud, record, change.with(asked, id)) : await end(cloud, record, asked, save.answer({ status: 200, success: true }))
+      return found && id ? found(cloud, id) : answer
     }
+    const why = await origin?.whyNot(cloud, asked, record)
+    if (why) throw new Refusal(why)
     record.change({ party: party?.(asked) ?? '', amount: amount(asked), own: { asked } })
     const place = record.note({ what: `The ${word}`, mark, was: '', is: contentOf(asked) })
     await record.safe()
@@ -66,17 +87,24 @@ export function savedOnce<Asked, Answer>(
     const isDone = save.done(reply)
     if (!isDone && reply.status === undefined) throw new Unsure([`The ${word}`])
     record.ended(place, isDone ? 'stands' : 'refused')
-    if (isDone) record.end()
-    return answerOf(save, reply)
+    const answer = answerOf(save, reply)
+    if (origin) record.change({ id: origin.idIn(reply) || null })
+    return end(cloud, record, asked, answer)
   }
 
   const inRecord = unfinished.kind<Own, Asked>(name, {
     screen,
     made: { ...kind, mark, isFinal: !change },
     async complete(cloud, record) {
-      if (record.now.id) record.end()
-      else await enter(cloud, record, record.now.own.asked!)
-      return { success: true }
+      const asked = record.now.own.asked!
+      const why = isEntered(record) ? undefined : await origin?.whyNot(cloud, asked, record)
+      if (why) {
+        record.end()
+        return { success: true, message: why }
+      }
+      if (isEntered(record)) await end(cloud, record, asked, save.answer({ status: 200, success: true }))
+      else await enter(cloud, record, asked)
+      return record.isBegun() && record.now.why ? { success: false, message: record.now.why } : { success: true }
     },
   })
   return (asked: Asked, from: Page) => {

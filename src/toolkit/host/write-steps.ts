@@ -6,7 +6,7 @@ import type { Noted, SaveRecord } from './unfinished.ts'
 /** Writes were sent and not answered. They may stand: nothing is taken back. */
 export class Unsure extends Refusal {
   constructor(readonly what: string[]) {
-    super(`The server did not answer. ${what.join(', ')} may have been saved.`)
+    super(`The server did not answer. ${what.join(', ')} may have been saved.`, { unsure: true })
   }
 }
 

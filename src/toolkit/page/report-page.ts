@@ -10,7 +10,7 @@
 import { formatDisplayDate } from '../rules/calendar.ts'
 import { rupees } from '../rules/columns.ts'
 import { hasGst } from '../rules/fields.ts'
-import { html } from '../rules/html.ts'
+import { html, type Markup } from '../rules/html.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { type ScreenName, screens } from '../rules/screens.ts'
 import { ask } from './ask.ts'
@@ -23,6 +23,8 @@ import type { ReportFilter } from './report-filters.ts'
 import './report-page.css'
 
 export interface ReportPageOptions<Row, Asked> {
+  /** The tab that it fills, on a page with a head of its own. */
+  into?: HTMLElement
   filters: { [Field in keyof Omit<Asked, 'search'>]-?: ReportFilter<Asked[Field]> }
   /** Throws `Unanswered` when the report can't be read. */
   read: (asked: Asked) => Promise<readonly Entry<Row>[]>
@@ -32,7 +34,7 @@ export interface ReportPageOptions<Row, Asked> {
   searchesByFilter?: true
   /** The text in it goes along with the filters, as `search`, and the reading finds. */
   readsSearch?: true
-  list: Omit<ListTableOptions<Row>, 'into' | 'title' | 'tools' | 'about' | 'search' | 'summed'>
+  list: Omit<ListTableOptions<Row>, 'into' | 'title' | 'tools' | 'about' | 'search' | 'summed'> & { title?: string }
   /** What Enter does with a row. */
   open?: ListCursorOptions<Row>['open']
   /** Where a new one is entered. */
@@ -40,26 +42,34 @@ export interface ReportPageOptions<Row, Asked> {
   /** The screen brings the buttons of its files itself. */
   ownFiles?: true
   foldsInPlace?: ListCursorOptions<Row>['foldsInPlace']
+  /** What stands between the filters and the list. */
+  above?: Markup
+  /** Nothing is read until the page says so. */
+  waits?: true
   /** The list has been read, and stands there anew. */
   shown?: () => void
 }
 
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter } = options
-  const { title } = screens[document.body.dataset.screen as ScreenName]
+  const { title } = { ...screens[document.body.dataset.screen as ScreenName], ...(listed.title && { title: listed.title }) }
+  const { into, above, waits } = options
   const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
-  show(html`<div class="page-head"><h1>${title}</h1><span class="figure rupees"></span>
-      <div class="head-tools">${create && html`<button type="button" class="btn btn-primary" id="newBtn">+ ${create.label} <span class="key">ALT+N</span></button>`}</div></div>
-    <div class="filters">${boxes.map(([, { markup }]) => markup)}
+  const body = html`<div class="filters">${boxes.map(([, { markup }]) => markup)}
       ${searchId && !searchesByFilter && html`<input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off">`}</div>
-    <section class="report-list"></section>`)
+    ${above}<section class="report-list"></section>`
+  if (into) into.innerHTML = body.text
+  else
+    show(html`<div class="page-head"><h1>${title}</h1><span class="figure rupees"></span>
+      <div class="head-tools">${create && html`<button type="button" class="btn btn-primary" id="newBtn">+ ${create.label} <span class="key">ALT+N</span></button>`}</div></div>${body}`)
+  const whole = into ?? the('#page')
 
   const search = searchId ? the<HTMLInputElement>(`#${searchId}`) : undefined
   const main = listed.columns.find(({ sum }) => sum === 'main')
   const taxes = listed.columns.filter(({ tax }) => tax === 'amount')
   let isRegistered = true
   let sums: Record<string, number> = {}
-  const showTaxes = () => the('.report-list').classList.toggle('untaxed', !isRegistered && taxes.every(({ name }) => !sums[name]))
+  const showTaxes = () => the('.report-list', whole).classList.toggle('untaxed', !isRegistered && taxes.every(({ name }) => !sums[name]))
   if (taxes.length > 0) {
     void ask('getOrganisation').then(({ org_gst }) => {
       isRegistered = hasGst(org_gst)
@@ -70,20 +80,21 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     menu: true,
     ...listed,
     title,
-    tools: ownFiles ? undefined : the('.head-tools'),
+    tools: ownFiles || into ? undefined : the('.head-tools'),
     about: () => {
-      const days = [...document.querySelectorAll<HTMLInputElement>('.filters [type=date]')].map(({ value }) => value).filter(Boolean)
+      const days = [...whole.querySelectorAll<HTMLInputElement>('.filters [type=date]')].map(({ value }) => value).filter(Boolean)
       return days.slice(0, 2).map(formatDisplayDate).join(' to ')
     },
-    into: the('.report-list'),
+    into: the('.report-list', whole),
     search: readsSearch ? undefined : search,
     summed(fresh) {
       sums = fresh
-      if (main) the('.page-head .figure').textContent = rupees(sums[main.name]!)
+      if (main && !into) the('.page-head .figure').textContent = rupees(sums[main.name]!)
       showTaxes()
     },
   })
-  const cursor = listCursor(list, { leave: () => search?.focus(), search: searchesByFilter ? undefined : search, open, foldsInPlace })
+  const active = into && (() => into.checkVisibility())
+  const cursor = listCursor(list, { active, leave: () => search?.focus(), search: searchesByFilter ? undefined : search, open, foldsInPlace })
 
   async function begin(anew = false) {
     const asked = Object.fromEntries([...boxes.map(([field, box]) => [field, box.value()]), ...(readsSearch ? [['search', search!.value]] : [])]) as Asked
@@ -92,10 +103,10 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   let loading: Promise<void> | undefined
   const load = (anew?: boolean) => (loading = begin(anew))
   const loadAnew = () => load(true)
-  for (const [, box] of boxes) box.placed?.(loadAnew)
+  for (const [, box] of boxes) box.placed?.(waits ? () => {} : loadAnew)
   if (readsSearch) search!.addEventListener('input', loadAnew)
 
-  leaveBoxes('.filters :is(input, select)', async () => {
+  leaveBoxes(`${into ? `#${into.id} ` : ''}.filters :is(input, select)`, async () => {
     await loading
     if (document.activeElement === document.body) cursor.start()
   })

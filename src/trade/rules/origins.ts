@@ -1,3 +1,12 @@
+/** Money that a salesman has collected, as it was when the office began to post it: with what was due on its customer's bills, by their ids. */
+export interface CollectionOrigin {
+  id: number
+  day: string
+  cus_id: number
+  due: Record<number, number>
+  /** The account of its receipt. */
+  org_bank_id?: number
+}
 /** What a document may be made of, by kind, and the key of each there: nothing for one that was typed. */
 export interface Origins {
   salesOrder?: number
@@ -5,6 +14,7 @@ export interface Origins {
   /** What a hotel's guest had; `clean`: 1, his room is cleaned now. */
   stay?: { id: number; clean: 0 | 1 }
   /** An order that a counter had put aside: its key, and which of its entries was opened; `isHere`: the server doesn't know it. */
+  collection?: CollectionOrigin
   heldOrder?: { key: string; from: number; isHere?: true }
   /** The visit of guests who order from their phones. */
   tableVisit?: number

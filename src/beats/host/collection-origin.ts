@@ -1,0 +1,30 @@
+// Money that a salesman has collected, on its way into a receipt.
+import { billing } from '../../billing/operations.ts'
+import type { UserCloud } from '../../core/host/cloud.ts'
+import { compareMoney } from '../../toolkit/rules/inr.ts'
+import type { Origin } from '../../trade/host/origins.ts'
+import type { CollectionOrigin } from '../../trade/rules/origins.ts'
+import { beats } from '../operations.ts'
+
+const posting = 2
+
+/** Whether every bill still owes what it did. */
+async function isAsSeen(cloud: UserCloud, { cus_id, due }: CollectionOrigin) {
+  const open = await cloud.must(billing.getDebtorsList, { cus_id })
+  return open.length === Object.keys(due).length && open.every(({ acc_id, final_credit }) => compareMoney(Number(final_credit), due[acc_id] ?? 0) === 0)
+}
+
+/** A colleague may have released and posted it meanwhile: with its state and its bills as they were, nobody has. */
+export const collection: Origin<CollectionOrigin> = {
+  word: 'the mark on its collection',
+  async whyNot(cloud, claim) {
+    const { id, day } = claim
+    const taken = await cloud.must(beats.beatCollectionList, { from: day, to: day, salesman_id: 0, post_stat: posting })
+    const own = taken.find(row => row.id === id)
+    if (!own || (own.posting_usr && own.posting_usr !== cloud.login().user_id))
+      return 'Somebody else has taken this collection meanwhile. Nothing was booked: close this window and look at the list.'
+    if (!(await isAsSeen(cloud, claim)))
+      return "The customer's bills have changed since this window was opened. Nothing was booked: close it and post the collection again."
+  },
+  close: (cloud, { id, org_bank_id }, group_id) => cloud.send(beats.beatCollectionPosted, { id, group_id, org_bank_id }),
+}

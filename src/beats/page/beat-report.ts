@@ -1,0 +1,179 @@
+// The reports on a period's visits: sums in a table, or every visit as a card with its photos.
+import { printPage } from '../../print/page/print-page.ts'
+import { reportPageMarkup } from '../../print/rules/report-document.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { choice, party } from '../../toolkit/page/report-filters.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { cellAmount, cellText, cellValue, isFigure } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import { nameSearch } from '../../toolkit/rules/names.ts'
+import type { ReportFilter, ReportKind, VisitCard } from '../operations.ts'
+import { type ReportColumn, type ReportTable, reportTables } from '../rules/report-tables.ts'
+import { dashedDay, phoneOf } from '../rules/runs.ts'
+import { placeChip } from '../rules/visit-cards.ts'
+import type { Office } from './office.ts'
+import { salesmanBox } from './office.ts'
+import { exportButton, periodBoxes, saveSheet, showButton, totalRow } from './tab-parts.ts'
+import { visitCards } from './visit-cards.ts'
+
+const choices: [ReportKind, string][] = [
+  ...(['beatSales', 'salesman', 'visits', 'missed'] as const).map((kind): [ReportKind, string] => [kind, reportTables[kind].title]),
+  ['visitSummary', 'Visit Summary (with photos)'],
+]
+const ofCustomer: ReportKind[] = ['visits', 'visitSummary']
+const tableOf = (kind: ReportKind) => reportTables[kind] as unknown as ReportTable<object>
+
+export function beatReport(into: HTMLElement, office: Office) {
+  const { me, customers } = office.meta
+  const period = periodBoxes('rep', office)
+  const salesman = salesmanBox(office, 'repSalesman')
+  const kindBox = choice({ id: 'repKind', says: 'Report', choices: me.sales ? choices.slice(0, -1) : choices })
+  const beatBox = choice({ id: 'repBeat', says: 'Beat', choices: [['', 'All beats']] })
+  const labelled = customers.map(customer => ({ ...customer, label: [customer.cus_name, customer.cus_city, phoneOf(customer)].filter(Boolean).join(' · ') }))
+  const find = nameSearch(
+    labelled,
+    ({ cus_name }) => cus_name,
+    ({ label }) => label,
+  )
+  const customerBox = party({
+    id: 'repCustomer',
+    hint: 'All customers',
+    says: 'Customer',
+    narrows: true,
+    find: async typed => find(typed),
+    name: ({ label }) => label,
+  })
+
+  into.innerHTML =
+    html`<div class="filters">${kindBox.markup}${period.from.markup}${period.to.markup}${salesman.markup}${beatBox.markup}${!me.sales && customerBox.markup}</div>
+    <p class="tab-note" id="repTitle" hidden><b></b> <span class="muted"></span></p>
+    <section class="report-list" id="repList" hidden></section><section class="visit-cards" id="repCards" hidden></section>`.text
+  const [listed, cards] = [the('#repList', into), the('#repCards', into)]
+  /** What stands there. */
+  let shown: { kind: ReportKind; rows: object[]; asked: ReportFilter; whose: string } | undefined
+  const columns = () => tableOf(shown!.kind).columns
+
+  const list = listTable<object>({
+    ...{ into: listed, title: 'Beat Report', ownCreated: true, grows: true, columns: [] },
+    record: row => `row:${shown!.rows.indexOf(row)}`,
+    empty: 'No data for this period.',
+    foot(found) {
+      const rows = recordsOf(found)
+      if (!shown || rows.length === 0) return html``
+      if (shown.kind === 'missed') return html`<tr><td colspan="${columns().length + 1}">Total missed: ${rows.length}</td></tr>`
+      return totalRow([{ name: '#', head: '#' }, ...columns()], sumsOf(columns(), rows))
+    },
+  })
+  listCursor(list, { active: () => listed.checkVisibility() })
+  const summary = visitCards(cards)
+
+  /** The customer whom the box names: 0 for all, nothing when it names nobody or several. */
+  function customerId(): number | undefined {
+    const typed = the<HTMLInputElement>('#repCustomer', into).value.trim().toLowerCase()
+    if (!typed) return 0
+    const chosen = customerBox.value()
+    if (chosen) return chosen
+    const exact = labelled.find(({ label }) => label.toLowerCase() === typed)
+    const named = labelled.filter(({ cus_name }) => cus_name.trim().toLowerCase() === typed)
+    return exact?.id ?? (named.length === 1 ? named[0]!.id : undefined)
+  }
+
+  const run = once(async () => {
+    const kind = kindBox.value() as ReportKind
+    const asksWhose = !me.sales && ofCustomer.includes(kind)
+    const cus_id = asksWhose ? customerId() : 0
+    if (cus_id === undefined) return ui.alert('Customer not found', 'Pick the customer from the list (type a few letters of the name or phone).')
+    const asked = { kind, from: period.from.value(), to: period.to.value(), salesman_id: salesman.value(), beat_id: Number(beatBox.value()), cus_id }
+    const rows = await ui
+      .busy('Preparing report...', () => must('beatReport', asked))
+      .catch(async error => {
+        if (!(error instanceof Unanswered)) throw error
+        await ui.alert('Not done', error.message, 'error')
+        return []
+      })
+    shown = { kind, rows, asked, whose: cus_id ? the<HTMLInputElement>('#repCustomer', into).value.trim() : '' }
+    draw()
+  })
+
+  const headline = () => {
+    const { kind, asked, whose } = shown!
+    return [tableOf(kind).title, `${dashedDay(asked.from)} to ${dashedDay(asked.to)}`, whose].filter(Boolean).join(' · ')
+  }
+  function draw() {
+    const { kind, rows } = shown!
+    const isSummary = kind === 'visitSummary'
+    the('#repTitle', into).hidden = false
+    the('#repTitle b', into).textContent = headline()
+    the('#repTitle span', into).textContent = tableOf(kind).note
+    listed.hidden = isSummary
+    listed.classList.toggle('many-columns', kind === 'visits')
+    cards.hidden = !isSummary
+    if (isSummary) return summary.show(rows as VisitCard[])
+    summary.show([])
+    list.show([])
+    list.setColumns(columns().map(column => (column.place ? { ...column, show: row => placeChip(column.place!(row)) } : column)))
+    list.show(rows, { anew: true })
+  }
+
+  const unrun = () => ui.alert('Run the report first', '', 'info')
+  const print = once(async () => {
+    if (!shown) return unrun()
+    if (shown.kind === 'visitSummary') return summary.print(headline())
+    const rows = shown.rows.map(row => ({
+      cells: columns().map(column => (isFigure(column) ? { text: cellAmount(column, row), format: column.kind as 'count' | 'amount' } : cellText(column, row))),
+    }))
+    await printPage(
+      reportPageMarkup({
+        ...{ title: headline(), below: [tableOf(shown.kind).note] },
+        columns: columns().map(column => ({ head: column.head, align: isFigure(column) ? ('right' as const) : undefined })),
+        rows,
+      }),
+    )
+  })
+  function exportIt() {
+    if (!shown) return void unrun()
+    const { kind, rows, asked } = shown
+    const { title } = tableOf(kind)
+    const figure = ({ kind, percent }: ReportColumn<object>) => kind === 'amount' || percent
+    void saveSheet({
+      ...{ name: title, file: `${title.replace(/\s+/g, '_')}_${asked.from}_to_${asked.to}.xlsx`, heads: columns().map(({ head }) => head) },
+      rows: rows.map(row =>
+        columns().map(column => {
+          const value = cellValue(column, row)
+          return figure(column) ? (value == null || value === '' ? null : Number(value)) : (value ?? null)
+        }),
+      ),
+    })
+  }
+
+  showButton(into, run)
+  exportButton(into, 'print', print)
+  exportButton(into, 'excel', exportIt)
+  /** Whose report it is can be said of some alone. */
+  const fit = () => {
+    if (!me.sales) the('#repCustomer', into).hidden = !ofCustomer.includes(kindBox.value() as ReportKind)
+  }
+  for (const box of [kindBox, beatBox, ...('placed' in salesman ? [salesman] : [])]) box.placed(fit)
+  if (!me.sales) customerBox.placed!(() => {})
+  fit()
+  into.addEventListener('click', ({ target }) => {
+    const { lat, lng } = (target as Element).closest<HTMLElement>('[data-lat]')?.dataset ?? {}
+    if (lat && lng) void ask('beatOpenPin', { lat: Number(lat), lng: Number(lng) })
+  })
+
+  return { shown: () => beatBox.offer(office.beats.map(({ id, beat_name }) => [String(id), beat_name])) }
+}
+
+/** Under counts and amounts; minutes and shares of a hundred add up to nothing. */
+const sumsOf = (columns: readonly ReportColumn<object>[], rows: readonly object[]) =>
+  Object.fromEntries(
+    columns.flatMap(column =>
+      isFigure(column) && !column.unsummed ? [[column.name, toPaise(rows.reduce<number>((sum, row) => sum + cellAmount(column, row), 0))]] : [],
+    ),
+  )

@@ -1,0 +1,104 @@
+// Beat Management: which shops are called on, when and by whom; how far the salesmen have got; what they brought back; and what came of it.
+import { must } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { go, isBuilt } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
+import { needed } from '../../toolkit/page/needed.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { beatList } from './beat-list.ts'
+import { beatReport } from './beat-report.ts'
+import { collections } from './collections.ts'
+import { openOffice } from './office.ts'
+import { returnRequests } from './return-requests.ts'
+import { runStatus } from './run-status.ts'
+import { weekPlan } from './week-plan.ts'
+import './beats.css'
+
+const panes = {
+  list: ['Beats', beatList],
+  schedule: ['Schedule', weekPlan],
+  status: ['Field Status', runStatus],
+  coll: ['Collections', collections],
+  ret: ['Return Requests', returnRequests],
+  rep: ['Reports', beatReport],
+} as const
+type Pane = keyof typeof panes
+const names = Object.keys(panes) as Pane[]
+
+const meta = (await needed(must('beatMeta')))!
+const { me, salesmen, today } = meta
+show(html`<div class="page-head"><h1>Beat Management</h1><div class="tabs" role="tablist">${names.map(
+  name =>
+    html`<button type="button" class="tab" role="tab" id="${name}Tab" aria-controls="${name}Pane">${panes[name][0]}<span class="badge-soft warn" hidden></span></button>`,
+)}</div>
+    <div class="head-tools">${isBuilt('beat_today') && html`<button type="button" class="btn btn-quiet" id="todayBtn">Today's Beat<span class="key">ALT+T</span></button>`}${
+      me.manager && html`<button type="button" class="btn btn-primary" id="newBtn">New Beat<span class="key">ALT+N</span></button>`
+    }</div></div>
+  ${
+    me.manager &&
+    salesmen.length === 0 &&
+    html`<p class="no-salesman"><i class="bi bi-exclamation-triangle"></i> No Sales Person user yet. Create one in <a href="/organisation">Organisation Master → Users &amp; Roles</a> with user type Sales Person, then assign beats to them here.</p>`
+  }
+  ${names.map(name => html`<section class="tab-pane" id="${name}Pane" role="tabpanel" aria-labelledby="${name}Tab" hidden></section>`)}`)
+
+/** What is still to be decided, since the first day; only for those who decide it. */
+async function count() {
+  if (!me.poster) return
+  const all = { from: '2000-01-01', to: today, salesman_id: 0 }
+  const asked = { coll: must('beatCollectionList', { ...all, post_stat: 0 }), ret: must('beatReturnList', { ...all, ret_stat: 0 }) }
+  for (const [name, rows] of Object.entries(asked)) {
+    const badge = the(`#${name}Tab .badge-soft`)
+    const many = await rows.then(
+      ({ length }) => length,
+      () => 0,
+    )
+    badge.textContent = String(many)
+    badge.hidden = many === 0
+  }
+}
+const office = openOffice(meta, () => void count())
+
+let open: Pane | undefined
+const opened = new Map<Pane, { shown: () => unknown }>()
+function turnTo(name: Pane) {
+  open = name
+  for (const other of names) {
+    const tab = the(`#${other}Tab`)
+    tab.classList.toggle('active', other === name)
+    tab.ariaSelected = String(other === name)
+    the(`#${other}Pane`).hidden = other !== name
+  }
+  const pane = opened.get(name) ?? panes[name][1](the(`#${name}Pane`), office)
+  opened.set(name, pane)
+  for (const button of document.querySelectorAll<HTMLElement>('[data-of]')) button.hidden = button.dataset.of !== `${name}Pane`
+  pane.shown()
+}
+for (const name of names)
+  the(`#${name}Tab`).addEventListener('click', ({ detail }) => {
+    if (detail > 0) the(`#${name}Tab`).blur() // pressed by the mouse: the keys are the list's
+    turnTo(name)
+  })
+
+addKeys([
+  { key: 'Alt+G', label: 'Show', when: () => !topModal(), act: '[data-kbd=go]' },
+  { key: 'Alt+L', label: 'Beat list', group: 'Go to', when: () => !topModal(), act: () => turnTo('list') },
+  { key: 'Alt+J', label: 'Next tab', group: 'Go to', when: () => !topModal(), act: () => turnTo(names[(names.indexOf(open!) + 1) % names.length]!) },
+])
+if (me.manager) {
+  const create = () => {
+    turnTo('list')
+    office.create!()
+  }
+  the('#newBtn').addEventListener('click', create)
+  addKeys([{ key: 'Alt+N', label: 'New Beat', group: 'Go to', when: () => !topModal() && Boolean(the('#beatEditor').hidden), act: create }])
+}
+if (isBuilt('beat_today')) {
+  the('#todayBtn').addEventListener('click', () => go('beat_today'))
+  addKeys([{ key: 'Alt+T', label: "Today's Beat", group: 'Go to', when: () => !topModal(), act: '#todayBtn' }])
+}
+
+turnTo('list')
+void count()
+const named = new URLSearchParams(location.search).get('tab')
+if (names.includes(named as Pane)) turnTo(named as Pane)

@@ -1,0 +1,70 @@
+// Photos of many visits: only those that are looked at are fetched, a few at a time, and each once.
+import { ask } from '../../toolkit/page/ask.ts'
+
+const atOnce = 3
+const NEAR = '300px'
+
+/** `show` gets a photo that has arrived, for the element that stands for it (`data-photo`). */
+export function photoLoader(show: (element: HTMLElement, image: string) => void) {
+  const known = new Map<number, string>()
+  let waiting: { id: number; done: (image?: string) => void }[] = []
+  let running = 0
+  let watcher: IntersectionObserver | undefined
+
+  function pump() {
+    while (running < atOnce && waiting.length > 0) {
+      const { id, done } = waiting.shift()!
+      if (known.has(id)) {
+        done(known.get(id))
+        continue
+      }
+      running++
+      void ask('beatPhotoGet', { id })
+        .then(
+          photo => photo?.image,
+          () => undefined,
+        )
+        .then(image => {
+          if (image) known.set(id, image)
+          running--
+          done(image)
+          pump()
+        })
+    }
+  }
+  /** Nothing when it can't be fetched; then it is asked for again next time. */
+  const get = (id: number) =>
+    new Promise<string | undefined>(done => {
+      waiting.push({ id, done })
+      pump()
+    })
+  async function load(element: HTMLElement) {
+    const image = await get(Number(element.dataset.photo))
+    if (image) show(element, image)
+  }
+
+  return {
+    get,
+    load,
+    known: (id: number) => known.get(id),
+    /** Other visits take the place of these: what has not been asked for yet never is. */
+    begin() {
+      watcher?.disconnect()
+      for (const { done } of waiting.splice(0)) done()
+      waiting = []
+      watcher = new IntersectionObserver(
+        seen => {
+          for (const { isIntersecting, target } of seen) {
+            if (!isIntersecting) continue
+            watcher!.unobserve(target)
+            void load(target as HTMLElement)
+          }
+        },
+        { rootMargin: NEAR },
+      )
+    },
+    watch(within: Element) {
+      for (const element of within.querySelectorAll('[data-photo]')) watcher!.observe(element)
+    },
+  }
+}

@@ -1,0 +1,114 @@
+// Turns collected money into a receipt: it is taken for posting first, so that nobody else posts it, and shared out over the customer's open bills.
+
+import { settlementPopup } from '../../settlements/page/settlement-popup.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { onDemand } from '../../toolkit/page/lifetime.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { Claim, CollectionRow } from '../operations.ts'
+import { remarksOf, wrongShares } from '../rules/posting.ts'
+import { cash, dashedDay, payModes } from '../rules/runs.ts'
+
+interface Around {
+  /** The list and its counts are to be read again. */
+  changed: () => Promise<unknown>
+  markPosted: (row: Pick<CollectionRow, 'id'>) => Promise<boolean>
+  /** Who posts. */
+  me: number
+}
+
+export function posting({ changed, markPosted, me }: Around) {
+  let claim: Claim
+  /** What became of it in the pop-up: given back when that closes, unless a receipt was tried. */
+  let state: 'taken' | 'refused' | 'tried' | 'done'
+
+  const popup = onDemand(() =>
+    settlementPopup({
+      words: {
+        ...{ entry: 'Invoice', entries: 'invoices', takes: 'Adjust', amount: 'Amount collected', mode: 'Received In', discount: '' },
+        saved: ['Posted to Amount Pending'],
+        bankAnew: true,
+        typed: { used: 'Adjusted against bills', extra: "Extra → customer's advance", none: 'This customer has no pending bills.' },
+        fixed: {
+          ...{ title: 'Post Collection to Accounts', date: 'Receipt Date', undated: 'Enter the receipt date', noBank: 'Select the bank' },
+          ...{ beyond: 'adjusted bills', save: 'Post Receipt' },
+          other: {
+            label: 'Already entered — mark posted',
+            title: 'Use only if you have already entered this receipt yourself in Amount Pending / Advance',
+            async act() {
+              if (!(await markPosted(claim))) return
+              state = 'done'
+              popup().close()
+              await changed()
+            },
+          },
+        },
+      },
+      changed: () => {},
+    }),
+  )
+
+  /** A colleague may have taken it, and keeps it. */
+  async function isMine({ id, coll_date }: Claim) {
+    const taken = await must('beatCollectionList', { from: coll_date, to: coll_date, salesman_id: 0, post_stat: 2 }).catch(() => [])
+    return taken.some(row => row.id === id && row.posting_usr === me)
+  }
+
+  async function openFor({ cus_name }: CollectionRow) {
+    const { id, cus_id, amount, pay_mode, ref_no, salesman_name, coll_date } = claim
+    const bills = await ui.busy('Loading pending bills...', () => must('getDebtorsList', { cus_id }))
+    const due = bills.map(({ acc_id, inv_num, final_credit, doc_date }) => ({
+      ...{ id: acc_id, number: inv_num, due: toPaise(Number(final_credit)), date: html`<span class="second">${doc_date}</span>` },
+    }))
+    const says = [`₹${money(amount)}`, payModes[pay_mode], ref_no && `Ref ${ref_no}`, `collected by ${salesman_name} on ${dashedDay(coll_date)}`]
+    const origin = { id, day: coll_date, cus_id, due: Object.fromEntries(due.map(bill => [bill.id, bill.due])) }
+    await popup().openMany(
+      {
+        ...{
+          says: says.filter(Boolean).join(' · '),
+          discount: false,
+          asks: true,
+          selected: 'invoices',
+          nothing: ['No bill to adjust'],
+          unsaved: 'Receipt not saved',
+        },
+        refusesOne: () => undefined,
+        refusesShares: wrongShares,
+        payOne: async () => ({ success: false }),
+        async payMany(settlement) {
+          const receipt = { ...settlement, remarks: remarksOf(claim), origins: { collection: { ...origin, org_bank_id: settlement.org_bank_id } } }
+          const answer = await ui.busy('Posting receipt...', () => ask('saveFullSettlement', receipt))
+          if (answer.success) {
+            state = 'done'
+            const more = "But this collection could not be marked posted. Press 'Mark posted' on its row (do NOT post it again)."
+            return { success: true, ...(answer.left && { says: ['Receipt saved', more] }) }
+          }
+          if (state !== 'tried') state = answer.unsent ? 'refused' : 'tried'
+          return {
+            success: false,
+            why: answer.message || 'Something went wrong — nothing was posted.',
+            ...(answer.unsure && { title: 'Nobody knows yet whether it is posted' }),
+          }
+        },
+      },
+      ...([cus_name, cus_id, due, null] as const),
+      { total_amount: amount, entry_date: coll_date, mode: pay_mode === cash ? 'cash' : 'bank', bank_ref_no: pay_mode === cash ? undefined : ref_no },
+    )
+  }
+
+  return {
+    async open(row: CollectionRow) {
+      const taken = await ui.busy('Preparing...', () => ask('beatCollectionClaim', { id: row.id }))
+      if (!taken.success) {
+        await ui.alert('Not done', taken.message, 'error')
+        return changed()
+      }
+      claim = taken.claim
+      state = 'taken'
+      await openFor(row).catch(error => ui.alert('Not done', (error as Error).message, 'error'))
+      if (state === 'taken' || (state === 'refused' && (await isMine(claim)))) await ask('beatCollectionRelease', { id: claim.id })
+      await changed()
+    },
+  }
+}
