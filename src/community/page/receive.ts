@@ -30,7 +30,7 @@ export async function receiveBill(opened: Opened, direction: Direction) {
   const filled = await fill(opened, given)
   if (!filled) return
   if (filled.isCertain && how === 'accept') return saveAlone(opened, filled.split)
-  if (filled.isWhole) void showCard(given, { label: 'Ready to save', says: filled.says })
+  if (filled.isWhole) void showCard(given, { label: filled.isCertain ? 'Ready to save' : 'Review before saving', says: filled.says })
 }
 
 /** The later version of a bill, for the entry that was made of it. */
@@ -96,7 +96,8 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   if (split) payment?.beginWith(split, false)
 
   const open = received.lines.flatMap((line, place) => (isFound(matches[place]) ? [] : { line, own: own[place]!, guess: matches[place]?.row }))
-  if (open.length > 0)
+  const isWhole = open.length === 0
+  if (!isWhole)
     await settleMismatches(opened, open, ({ line, own }, product) => {
       meant.set(product.id, { line: own, by: 'user' })
       bill.change({ lines: [...bill.now.lines, receivedLine(product, line, bill.pricing())] })
@@ -108,8 +109,8 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   const shown = (amount: number) => `₹${money(amount)}`
   return {
     split,
-    isWhole: open.length === 0,
-    isCertain: open.length === 0 && added > 0 && points().length === 0,
+    isWhole,
+    isCertain: isWhole && added > 0 && points().length === 0,
     says: [
       bill.now.party ? '✓ Party selected' : "⚠ Couldn't auto-match the party — pick it manually",
       `✓ Added ${added} of ${received.lines.length} item(s)`,

@@ -1,7 +1,11 @@
 // A seller and a buyer side by side on one cloud: NIVRA1 and NIVRA2 are partners.
 import type { Page } from 'puppeteer-core'
+import type { PracticeCloud } from '../../../practice-cloud/cloud.ts'
 import { openTill } from '../../billing/test/till.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { toRupee } from '../../toolkit/rules/inr.ts'
+import type { SharedBillLine } from '../rules/shared-bill.ts'
 
 type Till = Awaited<ReturnType<typeof openTill>>
 
@@ -40,4 +44,15 @@ export async function openPair() {
       await till.setCell(await till.lines(), 'prod_price', price)
     },
   }
+}
+
+/** What a company has sold to its partner NIVRA2, as its Sales page would have sent it. */
+export async function sendFrom(cloud: PracticeCloud, secure_code: string, source_inv_no: string, items: SharedBillLine[], given: object = {}) {
+  const db = cloud.books(secure_code)
+  await db.update('user_mas', { id: 1 }, { desk_auth_key: 'sent' })
+  const [party] = await db.find<{ id: number }>('cus_mas', { community_code: 'NIVRA2' })
+  const grand_total = toRupee(items.reduce((sum, { amount, tax_percent }) => sum + amount * (1 + tax_percent / 100), 0))
+  const bill = { cus_id: party!.id, direction: 'sales_to_purchase', source_ref: source_inv_no.length, source_inv_no, doc_type: 'invoice', txn_date: today(new Date()), grand_total }
+  const login = { user_id: 1, desk_auth_key: 'sent', secure_code }
+  await fetch(`${cloud.base}communityPush_desk`, { method: 'POST', body: JSON.stringify({ ...login, ...bill, payload: { items, totals: null, note: '' }, ...given }) })
 }

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { openTill } from '../../billing/test/till.ts'
+import { openShared, sendFrom } from './two-companies.ts'
+
+test('what the buyer lacks is matched or created first; the entry then waits with what differs, and is one purchase', async () => {
+  const { page, cloud, db, told, ...till } = await openTill('home', { company: 'NIVRA2' })
+  const line = (name: string, qty: number, rate: number, tax_percent: number) => ({ name, hsn: '04090000', qty, rate, amount: qty * rate, tax_percent })
+  await sendFrom(cloud, 'NIVRA1', 'SLT/9', [line('Haldiram Aloo Bhujia 400 g', 2, 100, 18), line('Wild Honey', 1, 310, 5), line('Cooker 3L', 1, 1200, 12)])
+  const purchases = () => db.query('SELECT inv_num, grand_tot_amt FROM pur_order_mas')
+  await openShared(page, 'SLT/9')
+  await page.click('[data-act=accept]')
+
+  await page.locator('[data-resolve="1"]').click()
+  await page.locator('#ownProduct').fill('pressure')
+  await page.locator('.own-products label').click()
+  await page.click('.mismatch-line .btn-primary')
+  await page.locator('[data-resolve="0"]').click()
+  await page.locator('.own-new').click()
+  await page.click('.mismatch-line .btn-primary')
+  await page.waitForSelector('#productQuickModal.show')
+  await page.evaluate(() => {
+    const choose = (id: string, value: string) => Object.assign(document.querySelector(id)!, { value }).dispatchEvent(new Event('change', { bubbles: true }))
+    choose('#q_uom_id', '1')
+    choose('#q_prod_price', '380')
+    document.querySelector<HTMLFormElement>('#quickProductForm')!.requestSubmit()
+  })
+  await page.waitForSelector('[data-continue]:not([disabled])')
+  expect(await purchases()).toEqual([])
+  await page.click('[data-continue]')
+
+  expect(await page.$$eval('.shared-points li', points => points.map(point => point.textContent))).toEqual([
+    'Haldiram Aloo Bhujia 400 g: 12% GST here, 18% on the invoice',
+    'This entry comes to ₹ 1,894.00, the invoice to ₹ 1,906.00',
+  ])
+  const [honey] = await db.query('SELECT p.cgst, b.cp FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id WHERE prod_name = ?', 'Wild Honey')
+  expect([honey, await till.lines()]).toEqual([{ cgst: 2.5, cp: 310 }, 3])
+  await till.generate()
+  await till.pay()
+  expect(await purchases()).toEqual([{ inv_num: 'SLT/9', grand_tot_amt: 1894 }])
+})
