@@ -17,7 +17,7 @@ export const initialsOf = (name: string) =>
     .map(word => [...word][0]!.toUpperCase())
     .join('') || '?'
 
-export const avatar = (name: string) => html`<span class="avatar" data-colour="${colourOf(name)}" aria-hidden="true">${initialsOf(name)}</span>`
+export const avatar = (name: string) => html`<span class="initials" data-colour="${colourOf(name)}" aria-hidden="true">${initialsOf(name)}</span>`
 
 /** "03:35 PM" today, "Yesterday", else "22 Aug". */
 export function feedTime(time: string | null | undefined, now: Date) {

@@ -52,7 +52,18 @@ export async function sendFrom(cloud: PracticeCloud, secure_code: string, source
   await db.update('user_mas', { id: 1 }, { desk_auth_key: 'sent' })
   const [party] = await db.find<{ id: number }>('cus_mas', { community_code: 'NIVRA2' })
   const grand_total = toRupee(items.reduce((sum, { amount, tax_percent }) => sum + amount * (1 + tax_percent / 100), 0))
-  const bill = { cus_id: party!.id, direction: 'sales_to_purchase', source_ref: source_inv_no.length, source_inv_no, doc_type: 'invoice', txn_date: today(new Date()), grand_total }
+  const bill = {
+    cus_id: party!.id,
+    direction: 'sales_to_purchase',
+    source_ref: source_inv_no.length,
+    source_inv_no,
+    doc_type: 'invoice',
+    txn_date: today(new Date()),
+    grand_total,
+  }
   const login = { user_id: 1, desk_auth_key: 'sent', secure_code }
-  await fetch(`${cloud.base}communityPush_desk`, { method: 'POST', body: JSON.stringify({ ...login, ...bill, payload: { items, totals: null, note: '' }, ...given }) })
+  await fetch(`${cloud.base}communityPush_desk`, {
+    method: 'POST',
+    body: JSON.stringify({ ...login, ...bill, payload: { items, totals: null, note: '' }, ...given }),
+  })
 }

@@ -1,0 +1,299 @@
+// Community: whether the company takes part, its partners and requests, which party stands for which partner, and the bills that were sent.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { type ListTable, type ListTableOptions, listTable } from '../../toolkit/page/list-table.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { slashedDay } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { DirectoryEntry, LinkedParty, Partner, Partners, PartyLinks, SentBill } from '../operations.ts'
+import { statusLabel } from '../rules/feed.ts'
+import { openExchange } from './exchange.ts'
+import './community.css'
+
+const exchange = openExchange()
+const { done, known } = exchange
+
+interface Pane {
+  label: string
+  markup: Markup
+  /** What it shows is read at each choice. */
+  read: () => unknown
+}
+const box = (id: string, hint: string) =>
+  html`<input type="search" class="form-control pane-search" id="${id}" placeholder="${hint}" aria-label="${hint}" autocomplete="off">`
+const panes: Record<string, Pane> = {
+  partners: { label: 'Partners', markup: html`<div id="partnerList"></div>`, read: readPartners },
+  requests: {
+    label: 'Requests',
+    markup: html`<h2>For you</h2><div id="incomingList"></div><h2>Sent by you</h2><div id="outgoingList"></div>`,
+    read: readPartners,
+  },
+  directory: {
+    label: 'Find companies',
+    markup: html`${box('directorySearch', 'Company, GSTIN, phone or city')}<div id="directoryList"></div>`,
+    read: searchDirectory,
+  },
+  parties: { label: 'Link parties', markup: html`${box('partySearch', 'Party or GSTIN')}<div id="linkList"></div>`, read: readLinks },
+  outbox: { label: 'Sent bills', markup: html`<div id="outboxList"></div>`, read: readOutbox },
+}
+
+show(html`<div class="page-head"><h1>Community</h1>
+  <div class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" id="optIn" aria-label="Community"><label for="optIn" class="badge-soft" id="optInLabel">…</label></div>
+  <span class="muted" id="profileLine"></span></div>
+<div class="subtabs" role="tablist">${Object.entries(panes).map(
+  ([name, { label }]) =>
+    html`<button type="button" role="tab" data-part="${name}" id="${name}Tab" aria-controls="${name}Pane">${label}${name === 'requests' && html`<span class="badge-soft warn" id="requestsCount" hidden></span>`}</button>`,
+)}</div>
+${Object.entries(panes).map(([name, { markup }]) => html`<section class="community-pane" id="${name}Pane" role="tabpanel" aria-labelledby="${name}Tab" hidden>${markup}</section>`)}`)
+
+// ---- lists
+
+const orDash = (text: string | null | undefined) => text || '-'
+const column = <Row>(name: keyof Row & string, head: string, more: Partial<Column<Row>> = {}): Column<Row> => ({
+  name,
+  head,
+  show: row => orDash(String(row[name] ?? '')),
+  ...more,
+})
+const shown = (name: string) => () => !the(`#${name}Pane`).hidden
+/** With the keys of every list; the cursor leaves it for the box above. */
+function list<Row>(pane: string, options: ListTableOptions<Row>, search?: HTMLInputElement) {
+  const made = listTable(options)
+  listCursor(made, { active: shown(pane), ...(search && { search }) })
+  return made
+}
+
+type Named = Pick<Partner, 'id' | 'name' | 'gstin' | 'city'>
+const named = <Row extends { name: string }>(more: Partial<Column<Row>> = {}): Column<Row> => ({
+  name: 'name',
+  head: 'Company',
+  party: true,
+  rest: true,
+  ...more,
+})
+
+const partners = list<Partner>('partners', {
+  into: the('#partnerList'),
+  columns: [named(), column('gstin', 'GSTIN'), column('phone', 'Phone'), column('city', 'City')],
+  record: ({ id }) => `partner:${id}`,
+  empty: 'No partners yet. Look under "Find companies".',
+  actions: [{ name: 'remove', label: 'Remove', look: 'danger', act: remove }],
+})
+const incoming = list<Named>('requests', {
+  into: the('#incomingList'),
+  columns: [named(), column('gstin', 'GSTIN'), column('city', 'City')],
+  record: ({ id }) => `request:${id}`,
+  empty: 'Nobody has asked you.',
+  actions: [
+    { name: 'accept', label: 'Accept', act: ({ id }) => answer(id, 'accept') },
+    { name: 'reject', label: 'Reject', look: 'danger', act: ({ id }) => answer(id, 'reject') },
+  ],
+})
+const outgoing = listTable<Partners['outgoing'][number]>({
+  into: the('#outgoingList'),
+  columns: [named(), column('gstin', 'GSTIN'), { name: 'status', head: 'Status', value: () => 'Pending', show: () => statusLabel('pending') }],
+  record: ({ name }) => `asked:${name}`,
+  empty: 'You have asked nobody.',
+})
+const directorySearch = the<HTMLInputElement>('#directorySearch')
+const directory = list<DirectoryEntry>(
+  'directory',
+  {
+    into: the('#directoryList'),
+    columns: [{ name: 'org_name', head: 'Company', party: true, rest: true }, column('gstin', 'GSTIN'), column('phone', 'Phone'), column('city', 'City')],
+    record: ({ secure_code }) => `company:${secure_code}`,
+    empty: 'No company found.',
+    actions: [{ name: 'request', label: 'Send request', act: request }],
+  },
+  directorySearch,
+)
+
+let choices: PartyLinks['partners'] = []
+const link = ({ cus_name, community_code }: LinkedParty) =>
+  html`<select class="form-select link-choice" aria-label="Partner of ${cus_name}"><option value="">— not linked —</option>${choices.map(
+    ({ code, name }) => html`<option value="${code}"${code === community_code && html` selected`}>${name}</option>`,
+  )}</select>`
+const partySearch = the<HTMLInputElement>('#partySearch')
+const links = list<LinkedParty>(
+  'parties',
+  {
+    into: the('#linkList'),
+    columns: [
+      { name: 'cus_name', head: 'Party', party: true, rest: true },
+      column('gst_num', 'GSTIN'),
+      { name: 'community_code', head: 'Is partner', show: link, wide: true },
+    ],
+    record: ({ id }) => `party:${id}`,
+    search: partySearch,
+    words: ({ cus_name, gst_num }) => `${cus_name} ${gst_num ?? ''}`,
+    name: ({ cus_name }) => cus_name,
+    empty: 'No parties yet.',
+  },
+  partySearch,
+)
+const outbox = list<SentBill>('outbox', {
+  into: the('#outboxList'),
+  columns: [
+    { name: 'to_name', head: 'To', party: true, rest: true },
+    { name: 'direction', head: 'Kind', show: ({ direction }) => (direction === 'purchase_to_sales' ? 'Purchase → their Sales' : 'Sales → their Purchase') },
+    column('source_inv_no', 'Number'),
+    { name: 'txn_date', head: 'Date', show: ({ txn_date }) => (txn_date ? slashedDay(txn_date.slice(0, 10)) : '-') },
+    { name: 'grand_total', head: 'Total', kind: 'amount' },
+    { name: 'status', head: 'Status', show: ({ status }) => statusLabel(status) },
+  ],
+  record: ({ id }) => `shared:${id}`,
+  empty: 'No bills sent yet. Save a sales bill for a party that is linked to a partner.',
+})
+
+/** What can't be read stays as it was; where nothing stood, the list says so. */
+const unread =
+  (...lists: Pick<ListTable<never>, 'unread'>[]) =>
+  (message: string) => {
+    for (const list of lists) list.unread(message)
+  }
+
+// ---- reading
+
+async function readPartners() {
+  let isRead = true
+  await exchange.readPartners(message => {
+    isRead = false
+    unread(partners, incoming, outgoing)(message)
+  })
+  if (!isRead || !known.partners) return
+  partners.show(known.partners.partners)
+  incoming.show(known.partners.incoming)
+  outgoing.show(known.partners.outgoing)
+  const count = the('#requestsCount')
+  count.hidden = known.partners.incoming.length === 0
+  count.textContent = String(known.partners.incoming.length)
+}
+
+async function searchDirectory() {
+  let isRead = true
+  await exchange.search(directorySearch.value, message => {
+    isRead = false
+    if (message.includes('Community')) void ui.toast(message, 'info')
+    directory.unread(message)
+  })
+  if (isRead && known.found) directory.show(known.found)
+}
+
+async function readLinks() {
+  try {
+    const { customers, partners } = await must('communityCustomers')
+    choices = partners
+    links.show(partners.length > 0 ? customers : [], {
+      empty: partners.length > 0 ? 'No parties yet.' : 'Add a community partner first, then link your customers to them.',
+    })
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    links.unread(error.message)
+  }
+}
+
+async function readOutbox() {
+  try {
+    outbox.show(await must('communityOutbox'))
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    outbox.unread(error.message)
+  }
+}
+
+// ---- what can be done
+
+async function answer(id: number, action: 'accept' | 'reject') {
+  if (!(await exchange.answer(id, action))) return
+  void ui.toast(action === 'accept' ? 'Partner added' : 'Request rejected', 'success')
+  await readPartners()
+}
+
+async function remove({ id, name }: Partner) {
+  const sure = {
+    title: `Remove ${name}?`,
+    text: 'Existing entries stay. New Purchase/Sales entries will no longer be shared with them.',
+    yes: 'Remove',
+    no: 'Cancel',
+    loses: true,
+  }
+  if (!(await ui.ask(sure)) || !(await exchange.revoke(id))) return
+  void ui.toast('Removed', 'success')
+  await readPartners()
+}
+
+async function request({ secure_code, org_name }: DirectoryEntry) {
+  if (!(await exchange.request(secure_code))) return
+  void ui.toast(`Request sent to ${org_name}`, 'success')
+  await Promise.all([searchDirectory(), readPartners()])
+}
+
+the('#linkList').addEventListener('change', async ({ target }) => {
+  const select = target as HTMLSelectElement
+  const party = links.rowOf(select)
+  if (!party) return
+  const community_code = select.value || null
+  if (!(await done(() => ask('communityLinkCustomer', { cus_id: party.id, community_code })))) {
+    select.value = choices.some(({ code }) => code === party.community_code) ? party.community_code! : ''
+    return readLinks()
+  }
+  void ui.toast(community_code ? 'Customer linked' : 'Customer unlinked', 'success')
+  await readLinks() // another party may have stood for the partner until now
+})
+
+const optIn = the<HTMLInputElement>('#optIn')
+function showOptIn() {
+  the('#optInLabel').textContent = optIn.checked ? 'On' : 'Off'
+  the('#optInLabel').className = `badge-soft ${optIn.checked ? 'good' : 'bad'}`
+}
+optIn.addEventListener('change', async () => {
+  const isOn = optIn.checked
+  if (await exchange.setOptIn(isOn ? 1 : 0)) void ui.toast(isOn ? 'Community turned on' : 'Community turned off', 'success')
+  else optIn.checked = !isOn
+  showOptIn()
+})
+
+let typing: ReturnType<typeof setTimeout>
+directorySearch.addEventListener('input', () => {
+  clearTimeout(typing)
+  typing = setTimeout(searchDirectory, 300)
+})
+
+// ---- panes
+
+const tabs = [...document.querySelectorAll<HTMLButtonElement>('.subtabs button')]
+function choose(name: string, isFirst = false) {
+  for (const tab of tabs) {
+    const isChosen = tab.dataset.part === name
+    tab.ariaSelected = String(isChosen)
+    tab.tabIndex = isChosen ? 0 : -1
+    the(`#${tab.dataset.part}Pane`).hidden = !isChosen
+  }
+  if (!isFirst) void panes[name]!.read()
+}
+for (const [place, tab] of tabs.entries()) {
+  tab.addEventListener('click', () => choose(tab.dataset.part!))
+  tab.addEventListener('keydown', event => {
+    const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    if (!by) return
+    const next = tabs.at((place + by) % tabs.length)!
+    next.click()
+    next.focus()
+    event.preventDefault()
+    event.stopPropagation()
+  })
+}
+choose('partners', true)
+
+try {
+  const { opt_in, org_name, gstin, phone } = await must('communitySync')
+  optIn.checked = Number(opt_in) === 1
+  showOptIn()
+  the('#profileLine').textContent = org_name ? [`You: ${org_name}`, gstin, phone].filter(Boolean).join(' · ') : ''
+} catch (error) {
+  if (!(error instanceof Unanswered)) throw error
+  void ui.toast(error.message || 'Could not load Community', 'error')
+}
+await readPartners()

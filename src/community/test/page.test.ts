@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('a party is linked to a partner, and what the server refuses stands there as it was', async () => {
+  const { page, cloud } = await openScreen('community')
+  const db = cloud.books()
+  const said = (text: string) => page.waitForSelector(`.say-toast ::-p-text(${text})`)
+  await page.waitForSelector('#partnerList tr[data-rk]')
+  await page.click('#partiesTab')
+  const choice = async (name: string) => {
+    await page.locator('#partySearch').fill(name)
+    await page.waitForFunction(() => document.querySelectorAll('#linkList tr[data-rk]').length === 1)
+    return (await page.$('#linkList select'))!
+  }
+  const kaveri = await choice('Kaveri')
+  cloud.misbehave('communityLinkCustomer_desk', 'refuse', 1)
+  await kaveri.select('NIVRA2')
+  await said('The server refused this request')
+  await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('#linkList select')!.value === '')
+  await kaveri.select('NIVRA2')
+  await said('Customer linked')
+  expect(await db.query("SELECT cus_name FROM cus_mas WHERE community_code = 'NIVRA2'")).toEqual([{ cus_name: 'Kaveri Super Market' }])
+  await (await choice('29AALFK')).select('')
+  await said('Customer unlinked')
+  expect(await db.find('cus_mas', { community_code: 'NIVRA2' })).toEqual([])
+
+  cloud.misbehave('communitySetOptIn_desk', 'refuse', 1)
+  await page.click('#optIn')
+  await said('The server refused this request')
+  expect(await page.$eval('#optIn', box => (box as HTMLInputElement).checked)).toBe(true)
+  cloud.misbehave('communityPartners_desk', 'drop')
+  await page.click('#partnersTab')
+  expect(await page.$$eval('#partnerList tr[data-rk]', rows => rows.length)).toBe(2)
+})
+
+test('a company alone on its first day is told what comes first', async () => {
+  const { page, cloud } = await openScreen('community', { company: 'NIVRA3' })
+  await page.waitForSelector('#partnerList ::-p-text(No partners yet)')
+  await page.click('#partiesTab')
+  await page.waitForSelector('#linkList ::-p-text(Add a community partner first, then link your customers to them.)')
+  await page.click('#directoryTab')
+  await page.waitForSelector('.say-toast.info ::-p-text(Turn on Community first)')
+  cloud.misbehave('communityOutbox_desk', 'refuse')
+  await page.click('#outboxTab')
+  await page.waitForSelector('#outboxList ::-p-text(The list could not be read. The server refused this request)')
+})
