@@ -68,15 +68,15 @@ export function openConnection(
     button('connLeft').textContent = timeLeft(session)
     user.value ||= gst_username
     otp.value = ''
-    if (!pill) return
-    const { text, look } = connectionPill(session)
-    if (pill.textContent !== text) pill.textContent = text
-    pill.className = `connection ${look}`
   }
   function become(next: PortalSession = { active: false }) {
     session = next
     draw()
     onChange(session)
+    if (!pill) return
+    const { text, look } = connectionPill(session)
+    if (pill.textContent !== text) pill.textContent = text
+    pill.className = `connection ${look}`
   }
 
   async function sendOtp() {

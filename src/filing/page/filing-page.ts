@@ -188,7 +188,10 @@ export async function openFiling<Own>(profile: Profile<Own>) {
 
   const box = <E extends HTMLElement = HTMLInputElement>(id: string) => the<E>(`#${id}`)
   const call = portalOf(gstin, profile.isNamed ? name : undefined)
-  let current = 'connect'
+  /** Until the server has told how far the return is, the page shows what needs no server. */
+  let current = flows.regular[1]!
+  /** The user is at work in a step already. */
+  let isAtWork = false
   let connection: Connection | undefined
   let now = visitOf()
   const timers = new Map<Sending, ReturnType<typeof setTimeout>>()
@@ -251,7 +254,8 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     for (const tick of document.querySelectorAll<HTMLInputElement>('.panels [type=checkbox]')) tick.checked = false
     box('evcOtp').value = ''
     renew()
-    page.redraw()
+    isAtWork = false
+    go(current)
     log.show([])
     const reply = await readSession(visit)
     if (!isOpen(visit)) return
@@ -260,7 +264,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     visit.isRead ||= reply.message === 'Unauthorized'
     take(visit, reply)
     renew()
-    go(firstOpen())
+    isAtWork ? page.redraw() : go(firstOpen())
     if (!visit.isRead) await showError(reply, 'Could not read the filing status')
   }
 
@@ -523,6 +527,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     onConnected: () => setTimeout(() => go(firstOpen()), 300),
   })
 
+  for (const done of ['input', 'click']) the('.filing').addEventListener(done, () => void (isAtWork = true), true)
   the('.filing').addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('button')
     if (button?.dataset.go) go(button.dataset.go)

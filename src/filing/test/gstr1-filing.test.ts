@@ -136,7 +136,7 @@ test('an answer belongs to the month that it was asked for; a quarter has three'
   await says('#nilResult', 'Was there nothing in May 2020?')
   cloud.misbehave('getGSTR1CDNR_desk', 'refuse', 1)
   await press('#btnNilCheck')
-  await answer('Credit and debit notes could not be read')
+  await answer('The server refused this request (credit and debit notes)')
   expect(await steps()).toEqual(['Done', 'To do', 'To do', 'To do', 'To do'])
   await press('#btnNilCheck')
   await says('#nilResult', 'A Nil return looks right.')

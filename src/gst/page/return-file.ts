@@ -12,15 +12,15 @@ import { build, countsOf } from '../rules/return-json.ts'
 export async function readSections(fromDate: string, toDate: string) {
   const period = { fromDate, toDate }
   const named = (what: string) => (error: Error) => {
-    throw new Unanswered(`${what} could not be read: ${error.message || 'the server refused it'}`)
+    throw new Unanswered(`${error.message || 'The server refused this request'} (${what})`)
   }
   const [b2b, b2cs, hsn, hsnB2c, docs, cdnr] = await Promise.all([
-    must('getGSTR1B2B', period).catch(named('Invoices to registered buyers')),
-    must('getGSTR1B2CS', period).catch(named('Sales to consumers')),
-    must('getGSTR1HSN', period).catch(named('The HSN summary')),
-    must('getGSTR1HSNB2C', period).catch(named('The HSN summary of consumers')),
-    must('getGSTR1Docs', period).catch(named('The documents issued')),
-    must('getGSTR1CDNR', period).catch(named('Credit and debit notes')),
+    must('getGSTR1B2B', period).catch(named('invoices to registered buyers')),
+    must('getGSTR1B2CS', period).catch(named('sales to consumers')),
+    must('getGSTR1HSN', period).catch(named('HSN summary')),
+    must('getGSTR1HSNB2C', period).catch(named('HSN summary of consumers')),
+    must('getGSTR1Docs', period).catch(named('documents issued')),
+    must('getGSTR1CDNR', period).catch(named('credit and debit notes')),
   ])
   return { b2b, b2cs, hsn, hsnB2c, docs, cdnr }
 }
