@@ -62,8 +62,8 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
 
   place.innerHTML = html`<div class="gstr3b grid" data-no-unsaved>
   <div class="fill-tools"><button type="button" class="btn btn-quiet" id="btnAutoLiab">Get values from GST portal <span class="key">ALT+G</span></button><button type="button" class="btn btn-quiet" id="btnFillNivra">Fill from Nivra + GSTR-2B <span class="key">ALT+F</span></button><button type="button" class="btn btn-quiet" id="btnClearForm">Clear</button></div>
-  <div class="form-scroll"><div class="fill-says" id="prepMsg" role="status"></div><table class="list"><thead><tr><th>Nature</th>${columns.map(column => html`<th class="amount" data-column="${column}">${heads[column]}</th>`)}<th class="tool"></th></tr></thead><tbody id="formRows"></tbody></table></div></div>`.text
-  const body = the('#formRows', place)
+  <div class="form-scroll"><div class="fill-says" id="prepMsg" role="status"></div><table class="list"><thead><tr><th>Nature</th>${columns.map(column => html`<th class="amount" data-column="${column}">${heads[column]}</th>`)}<th class="tool"></th></tr></thead><tbody id="formRows"></tbody>${Object.keys(placeLists).map(name => html`<tbody data-list="${name}"></tbody>`)}<tbody></tbody></table></div></div>`.text
+  const body = the('.list', place)
 
   // ---- drawing
 
@@ -116,43 +116,65 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
     )}<tr class="add"><td colspan="7"><button type="button" class="new-one" data-add="${name}">Add place of supply</button></td></tr>`
   }
 
+  const drawPlaces = (name: PlaceList) => void (the(`[data-list=${name}]`, place).innerHTML = placeRows(name).text)
   function draw() {
     const { outward, operators, credit, inward, late } = tables
     const drawn = (table: FormTable) => html`${title(table)}${tableRows(table).flat(2)}`
-    const places = Object.keys(placeLists).map(name => placeRows(name as PlaceList))
-    body.innerHTML = html`${drawn(outward)}${drawn(operators)}${places}${drawn(credit)}${drawn(inward)}${drawn(late)}`.text
+    the('tbody', body).innerHTML = html`${drawn(outward)}${drawn(operators)}`.text
+    for (const name in placeLists) drawPlaces(name as PlaceList)
+    the('tbody:last-child', body).innerHTML = html`${drawn(credit)}${drawn(inward)}${drawn(late)}`.text
   }
 
   // ---- typing
 
+  /** A line of 3.2, and which of its boxes a path names. */
   const listed = (path: string) => {
     const [name, at, field] = path.split('.')
-    return name! in placeLists && field ? { places: form[name as PlaceList], at: Number(at), field: field as 'pos' | 'txval' | 'iamt' } : undefined
+    return name! in placeLists && field ? { line: form[name as PlaceList][Number(at)]!, field: field as 'pos' | 'txval' | 'iamt' } : undefined
   }
 
   function typed(field: HTMLInputElement) {
     const path = field.dataset.path!
-    const of = listed(path)
-    const line = of?.places[of.at]
-    if (of?.field === 'pos') {
+    const { line, field: name } = listed(path) ?? {}
+    if (name === 'pos') {
       const digits = field.value.replace(/\D/g, '').slice(0, 2)
       if (field.value !== digits) field.value = digits
       line!.pos = digits
-    } else if (of) {
-      const column = of.field as 'txval' | 'iamt'
-      line![column] = parseCurrency(field.value, true)
-      delete line!.from[column]
+    } else if (name) {
+      line![name] = parseCurrency(field.value, true)
+      delete line!.from[name]
     } else {
       form.boxes[path] = parseCurrency(field.value, true)
       delete form.from[path]
     }
     field.classList.remove('src-portal', 'src-nivra')
+    sayNet()
+    entered()
+  }
+  function sayNet() {
     const net = netItc(form)
-    for (const output of place.querySelectorAll<HTMLOutputElement>('[data-net]')) {
+    for (const output of body.querySelectorAll<HTMLOutputElement>('[data-net]')) {
       const text = net[output.dataset.net as keyof typeof net].toFixed(2)
       if (output.textContent !== text) output.textContent = text
     }
-    entered()
+  }
+  /** Writes into a box what the form holds there. */
+  function say(field: HTMLInputElement) {
+    const path = field.dataset.path!
+    const { line, field: name } = listed(path) ?? {}
+    if (name === 'pos') return
+    const source = line && name ? line.from[name] : form.from[path]
+    field.value = String(shown(line && name ? line[name] : form.boxes[path]!))
+    for (const each of ['portal', 'nivra']) field.classList.toggle(`src-${each}`, each === source)
+  }
+  /** Fills the form. Who types meanwhile goes on typing: the box with the cursor says what it got once it is left. */
+  function fill(by: () => number) {
+    const before = { ...form }
+    const filled = by()
+    for (const name of Object.keys(placeLists) as PlaceList[]) if (form[name] !== before[name]) drawPlaces(name)
+    for (const field of body.querySelectorAll<HTMLInputElement>('[data-path]')) if (field !== document.activeElement) say(field)
+    sayNet()
+    return filled
   }
   function entered() {
     isPrepared = true
@@ -170,19 +192,22 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
     if (field.dataset.box) field.select()
     at(field.dataset.box)
   })
-  body.addEventListener('focusout', () => at(undefined))
+  body.addEventListener('focusout', ({ target }) => {
+    at(undefined)
+    if ((target as HTMLElement).dataset.path && (target as HTMLElement).isConnected) say(target as HTMLInputElement)
+  })
   body.addEventListener('click', ({ target }) => {
     const { add, remove } = (target as Element).closest<HTMLElement>('[data-add], [data-remove]')?.dataset ?? {}
     if (add) {
       const places = form[add as PlaceList]
       places.push({ pos: '', txval: 0, iamt: 0, from: {} } satisfies Place)
-      draw()
+      drawPlaces(add as PlaceList)
       the(`[data-path="${add}.${places.length - 1}.pos"]`, place).focus()
     }
     if (remove) {
-      const { places, at } = listed(`${remove}.pos`)!
-      places.splice(at, 1)
-      draw()
+      const [name, at] = remove.split('.') as [PlaceList, string]
+      form[name].splice(Number(at), 1)
+      drawPlaces(name)
       entered()
     }
   })
@@ -200,7 +225,7 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
     'input[data-box]',
   )
   const ways: Record<string, () => unknown> = {
-    Enter: () => cursor.along(1, true),
+    Enter: () => cursor.along(1, true) || place.closest('.step-panel')?.querySelector<HTMLElement>('[data-next]')?.focus(),
     ArrowUp: () => cursor.rows(-1),
     ArrowDown: () => cursor.rows(1),
     'Ctrl+Home': () => cursor.end(false),
@@ -230,8 +255,7 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
     onStep()
     if (!reply.success) return showError(reply, 'Could not get the portal’s values')
     answer = reply.data ?? {}
-    const filled = fillFromPortal(form, answer)
-    draw()
+    const filled = fill(() => fillFromPortal(form, answer))
     if (filled > 0) {
       entered()
       return says(
@@ -249,24 +273,19 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
     const turn = months
     const [sales, credit] = await Promise.all([reader.sales(), reader.credit()])
     if (turn !== months) return
-    let filled = 0
-    const notes: Markup[] = []
-    if ('why' in sales) notes.push(html`<li class="bad">Sales could not be read: ${sales.why}</li>`)
-    else {
-      filled += fillSales(form, sales)
-      notes.push(html`<li>${sales.any ? '3.1(a) and 3.2 from your sales in Nivra (same as GSTR-1).' : 'No sales found in Nivra for this month.'}</li>`)
-    }
-    if ('why' in credit) notes.push(html`<li class="bad">${credit.what} could not be read: ${credit.why}</li>`)
-    else if ('itc' in credit) {
-      filled += fillCredit(form, credit)
-      notes.push(html`<li>ITC (Table 4A) and reverse charge (3.1(d)) from your saved <b>GSTR-2B</b> (${credit.count} document(s)).</li>`)
-    } else {
-      filled += fillBought(form, credit.taxes)
-      notes.push(
-        html`<li class="warn"><b>GSTR-2B not downloaded</b> for this month — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
-      )
-    }
-    draw()
+    const filled = fill(
+      () => ('why' in sales ? 0 : fillSales(form, sales)) + ('why' in credit ? 0 : 'itc' in credit ? fillCredit(form, credit) : fillBought(form, credit.taxes)),
+    )
+    const notes = [
+      'why' in sales
+        ? html`<li class="bad">Sales could not be read: ${sales.why}</li>`
+        : html`<li>${sales.any ? '3.1(a) and 3.2 from your sales in Nivra (same as GSTR-1).' : 'No sales found in Nivra for this month.'}</li>`,
+      'why' in credit
+        ? html`<li class="bad">${credit.what} could not be read: ${credit.why}</li>`
+        : 'itc' in credit
+          ? html`<li>ITC (Table 4A) and reverse charge (3.1(d)) from your saved <b>GSTR-2B</b> (${credit.count} document(s)).</li>`
+          : html`<li class="warn"><b>GSTR-2B not downloaded</b> for this month — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
+    ]
     const list = html`<ul>${notes}</ul>`
     if ('why' in sales && 'why' in credit) return says('bad', html`Nothing could be read, and nothing was filled.${list}`)
     entered()

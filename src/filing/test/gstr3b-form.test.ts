@@ -23,10 +23,13 @@ test('the tables are filled from the books and typed over; what can’t be sent 
   expect(await state()).toBe('false false')
   cloud.behave()
 
-  await type('osup_det.txval', '500')
+  // Who types while the books are read goes on typing.
+  cloud.misbehave('getGSTR1CDNR_desk', 'far', 1)
   await page.click('#btnFillNivra')
+  await type('osup_det.txval', '50')
   await said('#prepMsg', 'GSTR-2B not downloaded')
-  expect([(await look('osup_det.txval'))[0], (await look('osup_det.camt'))[1]]).toEqual(['500.00', 'src-nivra'])
+  await page.keyboard.type('0')
+  expect([(await look('osup_det.txval'))[0], (await look('osup_det.camt'))[1]]).toEqual(['500', 'src-nivra'])
   await type('itc_rev.RUL.csamt', '12.349')
   expect(await page.$eval('[data-net=csamt]', output => output.textContent)).toBe('-12.35')
 
