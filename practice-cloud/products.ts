@@ -148,9 +148,11 @@ export const productMaster: Subsystem = {
          WHERE p.del_flag = 0 AND p.prod_cat = 0 ORDER BY p.id DESC`,
         endOf(inv_date || today(new Date())),
       )
-      const rooms = new Set((await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE room_no > ''")).map(({ id }) => id))
+      const rooms = new Set(
+        (await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE room_no > '' UNION SELECT prod_id AS id FROM hotel_facility")).map(({ id }) => id),
+      )
       return done({
-        // A hotel's counter sells dishes: its rooms come last.
+        // A hotel's counter sells dishes: rooms, and what belongs to them, come last.
         products: rooms.size === 0 ? sold : [...sold.filter(({ id }) => !rooms.has(id)), ...sold.filter(({ id }) => rooms.has(id))],
         // A product code is scanned and typed like a barcode.
         batches: [

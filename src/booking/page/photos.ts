@@ -1,5 +1,6 @@
 // Photos of rooms: the pane in which they are added, ordered and thrown away, and the viewer that shows them as large as the window.
 import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { dataUrl } from '../../toolkit/page/data-url.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -43,6 +44,7 @@ export function photoViewer() {
     place = Math.max(at, 0)
     move(0)
     void openModal(modal)
+    focusQuietly(modal) // it may lie over the form of a room
   }
 }
 export type PhotoViewer = ReturnType<typeof photoViewer>
