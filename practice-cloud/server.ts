@@ -33,6 +33,7 @@ import { gst } from './gst.ts'
 import { gstr1Filing } from './gstr1-filing.ts'
 import { gstr2b } from './gstr2b.ts'
 import { gstr3bFiling } from './gstr3b-filing.ts'
+import { guests } from './guest-page.ts'
 import { history, watched } from './history.ts'
 import { hotel } from './hotel.ts'
 import { investorMaster } from './investors.ts'
@@ -133,6 +134,7 @@ export const subsystems: Subsystem[] = [
   hotel,
   orderCodes,
   menu,
+  guests,
   statutoryBooks,
   payrollBooks,
   staffApp,

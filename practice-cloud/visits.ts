@@ -51,14 +51,9 @@ export async function orderedOn(db: Database, { so_mas_id }: Pick<Visit, 'so_mas
   return [...byProduct.values()]
 }
 
-/** The guests of a table send an order from a phone, at the prices of their area. Answers the visit that it went to. */
-export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 'table_id' | 'pin'>, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) {
-  const visit = (await openVisits(db)).find(visit => visit.table_id === Number(table_id) && visit.pin === String(pin).trim())
-  if (!visit) throw new Refusal('This PIN is not right, or no longer works. Ask your waiter.')
-  if (visit.paused_until > storedTime(new Date())) throw new Refusal('Your bill is being made. Ask your waiter.')
-  const [table] = await db.find<DiningTable>('dining_table_mas', { id: visit.table_id })
-  const area = (await areasOf(db)).find(({ area_name }) => area_name === table?.area)
-  const ordered = await orderedOn(db, visit)
+/** Adds to what is ordered already; `extra` is what everything costs more there. */
+async function withMore(db: Database, ordered: readonly Ordered[], wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[], extra = 0) {
+  const all = ordered.map(row => ({ ...row }))
   const products = await db.query<Request>(
     `SELECT p.id, p.cgst, p.sgst, b.prod_price FROM prod_mas p JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id AND del_flag = 0)
      WHERE p.del_flag = 0 AND p.id IN ${among(wanted.map(({ prod_id }) => Number(prod_id)))}`,
@@ -66,10 +61,15 @@ export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 
   for (const { prod_id, qty } of wanted) {
     const product = products.find(({ id }) => id === Number(prod_id))
     if (!product || !(Number(qty) > 0)) throw new Refusal('One of these dishes can’t be ordered any more')
-    const before = ordered.find(row => row.prod_id === product.id)
+    const before = all.find(row => row.prod_id === product.id)
     if (before) before.qty = Number((before.qty + Number(qty)).toFixed(3))
-    else ordered.push({ prod_id: product.id, qty: Number(qty), price: Number(product.prod_price) + (area ? extraOf(area) : 0), disc_percentage: 0 })
+    else all.push({ prod_id: product.id, qty: Number(qty), price: Number(product.prod_price) + extra, disc_percentage: 0 })
   }
+  return all
+}
+
+/** As a sales order at prices with GST, a new one or the one named. Answers its id and its number. */
+async function keep(db: Database, ordered: readonly Ordered[], id: number | null, created_usr: number, spec_note?: string) {
   const rates = new Map(
     (await db.query<Request>(`SELECT id, cgst, sgst FROM prod_mas WHERE id IN ${among(ordered.map(({ prod_id }) => prod_id))}`)).map(row => [row.id, row]),
   )
@@ -89,12 +89,27 @@ export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 
   const [subtotal, cgst, sgst] = [sum('totalPrice'), sum('p_tot_cgst'), sum('p_tot_sgst')]
   const rows = rowsOf({
     ...{ customerId: walkIn, invDate: today(new Date()), gstPriceMode: 1, items },
-    totals: { discount: 0, subtotal, cgst, sgst, grandTotal: toRupee(subtotal + cgst + sgst) },
+    totals: { discount: 0, spec_note, subtotal, cgst, sgst, grandTotal: toRupee(subtotal + cgst + sgst) },
   })
-  const { id } = await saveOrder(db, visit.so_mas_id || null, rows, visit.created_usr)
+  return saveOrder(db, id, rows, created_usr)
+}
+
+/** The guests of a table send an order from a phone, at the prices of their area. Answers the visit that it went to. */
+export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 'table_id' | 'pin'>, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) {
+  const visit = (await openVisits(db)).find(visit => visit.table_id === Number(table_id) && visit.pin === String(pin).trim())
+  if (!visit) throw new Refusal('This PIN is not right, or no longer works. Ask your waiter.')
+  if (visit.paused_until > storedTime(new Date())) throw new Refusal('Your bill is being made. Ask your waiter.')
+  const [table] = await db.find<DiningTable>('dining_table_mas', { id: visit.table_id })
+  const area = (await areasOf(db)).find(({ area_name }) => area_name === table?.area)
+  const ordered = await withMore(db, await orderedOn(db, visit), wanted, area && extraOf(area))
+  const { id } = await keep(db, ordered, visit.so_mas_id || null, visit.created_usr)
   await db.update('table_visit_mas', { id: visit.id }, { so_mas_id: id })
   return { ...visit, so_mas_id: id }
 }
+
+/** A customer of the company's website orders from home. */
+export const orderOnline = async (db: Database, who: string, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) =>
+  keep(db, await withMore(db, [], wanted), null, 1, `Ordered online by ${who}`)
 
 const visitOf = async (db: Database, id: unknown) => (await db.find<Visit>('table_visit_mas', { id: Number(id) }))[0]
 const partyOf = (sent: unknown) => Number(sent) || 1
