@@ -62,7 +62,7 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
 
   place.innerHTML = html`<div class="gstr3b grid" data-no-unsaved>
   <div class="fill-tools"><button type="button" class="btn btn-quiet" id="btnAutoLiab">Get values from GST portal <span class="key">ALT+G</span></button><button type="button" class="btn btn-quiet" id="btnFillNivra">Fill from Nivra + GSTR-2B <span class="key">ALT+F</span></button><button type="button" class="btn btn-quiet" id="btnClearForm">Clear</button></div>
-  <div class="form-scroll"><div class="fill-says" id="prepMsg" role="status"></div><table class="list"><thead><tr><th>Nature</th>${columns.map(column => html`<th class="amount" data-column="${column}">${heads[column]}</th>`)}<th class="tool"></th></tr></thead><tbody id="formRows"></tbody>${Object.keys(placeLists).map(name => html`<tbody data-list="${name}"></tbody>`)}<tbody></tbody></table></div></div>`.text
+  <div class="form-scroll"><div class="fill-says" id="prepMsg" role="status"></div><table class="list"><thead><tr><th>Nature</th>${columns.map(column => html`<th class="amount" data-column="${column}">${heads[column]}</th>`)}<th class="tool"><span class="visually-hidden">Remove</span></th></tr></thead><tbody id="formRows"></tbody>${Object.keys(placeLists).map(name => html`<tbody data-list="${name}"></tbody>`)}<tbody></tbody></table></div></div>`.text
   const body = the('.list', place)
 
   // ---- drawing

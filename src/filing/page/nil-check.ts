@@ -15,10 +15,14 @@ export function openNilCheck(place: HTMLElement, { call, month, changed }: Pick<
   let months = 0
 
   place.innerHTML =
-    html`<div class="nil-check"><button type="button" class="btn btn-quiet" id="btnNilCheck">Check the month in Nivra</button><div class="fill-says" id="nilMsg" role="status"></div>
+    html`<div class="nil-check"><button type="button" class="btn btn-primary" id="btnNilCheck">Check the month in Nivra</button><div class="fill-says" id="nilMsg" role="status"></div>
 <label class="declare"><input type="checkbox" class="form-check-input" id="nilConfirm" data-no-unsaved> There were no sales, purchases or other supplies in this month.</label></div>`.text
+  const button = the<HTMLButtonElement>('#btnNilCheck', place)
   const tick = the<HTMLInputElement>('#nilConfirm', place)
+  /** The check comes first; once something was found, it has done its part. */
   const says = (look: 'good' | 'bad' | '', text: Markup | string) => {
+    button.classList.toggle('btn-primary', look === '')
+    button.classList.toggle('btn-quiet', look !== '')
     const area = the('#nilMsg', place)
     area.className = `fill-says ${look}`
     area.innerHTML = html`${text}`.text
@@ -47,7 +51,6 @@ export function openNilCheck(place: HTMLElement, { call, month, changed }: Pick<
     changed()
   }
 
-  const button = the<HTMLButtonElement>('#btnNilCheck', place)
   button.addEventListener('click', () => void busy(button, 'Checking…', check))
   tick.addEventListener('change', async () => {
     const isWrong = tick.checked && isActive
