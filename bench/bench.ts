@@ -19,6 +19,7 @@ import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
 import { pendingBills } from './pending.ts'
 import { byTouch, closeRestaurant } from './pos.ts'
+import { tablePosters } from './posters.ts'
 import { goodsThatComeBack } from './returns.ts'
 import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
@@ -103,6 +104,7 @@ const rows: Row[] = [
   ...counter,
   ...dayAtTheCounter(trial),
   ...byTouch(large),
+  await tablePosters(trial),
   calculator(large),
   ...(await longLists(large)),
   readAnew(trial),

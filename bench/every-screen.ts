@@ -127,9 +127,16 @@ const browser = await openBrowser({ headless: true, args: ['--app=data:text/html
 mkdirSync(pictures, { recursive: true })
 let faults = 0
 
-/** Those of schools are looked at in one. */
-const isSchools = (name: keyof typeof screens) => screens[name].only?.includes('education') ?? false
-const queues = [names.filter(name => !isSchools(name)), names.filter(isSchools)] as const
+/** What only schools or only hotels have is looked at in one. */
+const companyFor = (name: keyof typeof screens) => {
+  const { only = [] } = screens[name]
+  return only.includes('education') ? 'NIVRA4' : only.includes('hotel') ? 'NIVRA3' : 'NIVRA1'
+}
+const queues = ['NIVRA1', 'NIVRA3', 'NIVRA4'].map(company => ({ company, names: names.filter(name => companyFor(name) === company) }))
+/** Shops have most pages. */
+const shared = queues.flatMap(({ company, names }) =>
+  Array.from({ length: Math.min(company === 'NIVRA1' ? windows : 1, names.length) }, () => ({ company, names })),
+)
 
 async function work(names: (keyof typeof screens)[], company: string, at: number) {
   const { page, origin, close } = await openNivra({
@@ -165,9 +172,6 @@ async function work(names: (keyof typeof screens)[], company: string, at: number
   }
   await close()
 }
-await Promise.all([
-  ...Array.from({ length: Math.min(windows, queues[0].length) }, (_, at) => work(queues[0], 'NIVRA1', at)),
-  ...(queues[1].length > 0 ? [work(queues[1], 'NIVRA4', windows)] : []),
-])
+await Promise.all(shared.map(({ names, company }, at) => work(names, company, at)))
 await Promise.all([browser.close(), hidden.close()])
 process.exitCode = faults === 0 ? 0 : 1

@@ -1,0 +1,26 @@
+// The posters that a restaurant puts on its tables.
+import type { OrderQr } from '../src/pos/operations.ts'
+import type { Row } from './bench.ts'
+import type { Trial } from './trial.ts'
+
+export const tablePosters = async (trial: Trial): Promise<Row> => {
+  const table_id = await trial.cloud
+    .books()
+    .insert('dining_table_mas', { table_name: 'T1', area: 'Main Hall', seats: 4, kind: 'table', sort_order: 1, stat: 1 })
+  return {
+    what: 'A poster of a table, from its QR to the PNG',
+    async go() {
+      if (!trial.page.url().endsWith('/table_master')) await trial.page.goto(`${trial.origin}/table_master`)
+      await trial.page.bringToFront()
+      await trial.page.waitForFunction(() => 'NivraQrPoster' in window)
+      const { answer } = JSON.parse(String(await trial.host.ask('fetchTableQr', { table_id, generate: true }, trial.windows.main))) as { answer: OrderQr }
+      return trial.page.evaluate(async qr => {
+        const { renderPoster } = (window as unknown as { NivraQrPoster: { renderPoster(qr: OrderQr): Promise<string> } }).NivraQrPoster
+        const from = performance.now()
+        await renderPoster(qr)
+        return performance.now() - from
+      }, answer)
+    },
+    limit: 150,
+  }
+}
