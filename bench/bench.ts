@@ -25,6 +25,7 @@ import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
 import { feesOfASchool } from './school.ts'
 import { stockAndLabels } from './stock.ts'
+import { longBeat } from './todays-beat.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
 import { entries } from './vouchers.ts'
@@ -134,6 +135,7 @@ const rows: Row[] = [
   ...(await openingParties(large)),
   ...(await bankOfAYear(large)),
   ...forTheAuditor(large, blankIn(large)),
+  ...longBeat(large, blankIn(large)),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */

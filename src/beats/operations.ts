@@ -50,6 +50,8 @@ export interface BeatMeta {
   }
 }
 
+export type DayMeta = Omit<BeatMeta, 'customers'>
+
 /** When a beat is visited: 1 daily, 2 weekly, 3 every second week, 4 monthly. */
 export interface ScheduleRow {
   id: number
@@ -411,6 +413,15 @@ const added = <Answer extends object, Args>(endpoint: string) =>
 
 export const beats = {
   beatMeta: read<BeatMeta | null>('beatMeta_desk', { done: both, otherwise: null }),
+  /** The same for the road, without the parties: there may be thousands, and a salesman gets those of his beats. */
+  beatDay: read<DayMeta | null>('beatMeta_desk', {
+    done: both,
+    answer: ({ data }) => {
+      const { customers: _parties, ...facts } = data as BeatMeta
+      return facts
+    },
+    otherwise: null,
+  }),
   beatList: read<{ beats: BeatRow[]; schedules: ScheduleRow[] }, { active_only?: 1 }>('beatList_desk', lists({ beats: [], schedules: [] })),
   beatGet: read<SavedBeat | null, { id: number }>('beatGet_desk', { done: both, otherwise: null }),
   beatSave: added<{ id: number }, BeatToSave>('beatSave_desk'),

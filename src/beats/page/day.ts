@@ -1,11 +1,13 @@
 // The day that Today's Beat shows: whose it is, which of its beats, and which shop is marked. What the screen's tools do, they do to what stood here
 // when their key was pressed.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { freshCopy } from '../../toolkit/page/cached-first.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import type { BeatMeta, CustomerInfo, RunCustomer, TodaysRun, VisitRecord } from '../operations.ts'
+import type { CustomerInfo, DayMeta, RunCustomer, TodaysRun, VisitRecord } from '../operations.ts'
+import { stateOf } from '../rules/day.ts'
 
 /** What is known of the marked shop beyond its row in the list. */
 export interface Known {
@@ -29,7 +31,7 @@ interface Start {
 export type Day = ReturnType<typeof openDay>
 
 /** `draw.day` shows its beats and their shops, `draw.shop` the marked one. */
-export function openDay(meta: BeatMeta, start: Start, draw: Record<'day' | 'shop', () => void>) {
+export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop', () => void>) {
   let asked = start
   let runs: TodaysRun[] | undefined
   let marked: number | undefined
@@ -39,8 +41,12 @@ export function openDay(meta: BeatMeta, start: Start, draw: Record<'day' | 'shop
   /** On this PC's clock, which may be another one than the server's. */
   const openedOn = today(new Date())
 
+  /** What this PC keeps of the last look at the day. */
+  const copy = () => `beatToday:${meta.me.id}:${asked.salesman}`
+  let opened: Promise<unknown> | undefined
+
   const read = latest(
-    () => must('beatToday', { date: asked.date, salesman_id: asked.salesman }),
+    () => freshCopy('beatToday', { date: asked.date, salesman_id: asked.salesman }, copy()),
     ({ beats }) => {
       runs = beats
       failed = ''
@@ -95,6 +101,23 @@ export function openDay(meta: BeatMeta, start: Start, draw: Record<'day' | 'shop
     /** Only then anything can be done. */
     isOpen: () => asked.date === meta.today && meta.me.field,
 
+    /** Shows the day at once as it was last seen here. `holds`: whether the facts are still true; `isOwn`: whether it is this user who saw it. */
+    async open(holds: Promise<boolean>, isOwn: Promise<boolean>) {
+      const last = (await ask('get-cached-data', copy()).catch(() => null)) as { beats: TodaysRun[] } | null
+      if ((await isOwn) && last && last.beats.length > 0 && last.beats.every(({ date }) => date === asked.date)) {
+        runs = last.beats
+        draw.day()
+      }
+      opened = Promise.all([holds, day.load()])
+      await opened
+    },
+    /** The same shop as the server has it; nothing when it has come further than the page showed. */
+    async sure({ run, shop }: Call): Promise<Call | undefined> {
+      await opened
+      const now = runs?.find(({ beat_id }) => beat_id === run.beat_id)
+      const there = now?.customers.find(({ cus_id }) => cus_id === shop.cus_id)
+      return there && stateOf(there) === stateOf(shop) ? { run: now!, shop: there } : undefined
+    },
     /** What was there stays when the server doesn't answer. */
     async load() {
       try {

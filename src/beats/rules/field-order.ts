@@ -1,7 +1,7 @@
 // An order that is taken in a shop: its products as the field's search names them, and what is sent to save it.
 import type { Product } from '../../masters/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
-import type { BeatMeta, BeatProduct, FieldOrder } from '../operations.ts'
+import type { BeatProduct, DayMeta, FieldOrder } from '../operations.ts'
 
 export interface FieldOrderState {
   visitId: number
@@ -30,7 +30,7 @@ export const fieldOrderRecord = ({ visitId, maybeShort, note, lines }: BillState
 })
 
 /** How the order's prices are meant. */
-export const priceNote = ({ gst_ok, price_incl, mrp_pricing }: BeatMeta['org_cfg']) =>
+export const priceNote = ({ gst_ok, price_incl, mrp_pricing }: DayMeta['org_cfg']) =>
   !gst_ok
     ? "GST is not charged on this organisation's orders."
     : !price_incl

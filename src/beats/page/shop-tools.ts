@@ -1,0 +1,25 @@
+// What is entered in a shop. It comes after the page has shown whom to call on, for nobody begins with it.
+import { onDemand } from '../../toolkit/page/lifetime.ts'
+import type { Day } from './day.ts'
+import { newShop } from './new-shop.ts'
+import { orderDialog } from './order-dialog.ts'
+import { viewOrder } from './order-view.ts'
+import { paymentDialog } from './payment-dialog.ts'
+import { photosOf } from './photos.ts'
+import { placeDialog } from './place-dialog.ts'
+import { returnDialog } from './return-dialog.ts'
+import { stockDialog } from './stock-dialog.ts'
+import { noteDialog } from './visits.ts'
+
+export type ShopTools = ReturnType<typeof shopTools>
+export const shopTools = (day: Day) => ({
+  viewOrder,
+  orders: orderDialog(day),
+  photos: onDemand(() => photosOf(day)),
+  pay: onDemand(() => paymentDialog(day)),
+  giveBack: onDemand(() => returnDialog(day)),
+  stock: onDemand(stockDialog),
+  note: onDemand(() => noteDialog(day)),
+  place: onDemand(() => placeDialog(day)),
+  newShop: onDemand(() => newShop(day)),
+})
