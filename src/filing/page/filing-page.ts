@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { addMonths, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Filed, LogRow, PortalReply, PortalSession, ReturnName } from '../operations.ts'
-import { daysOf, endsQuarter, lookOf, periodLabel, periodOf, type StepWords, shownDate, shownTime, statusFromCode } from '../rules/portal.ts'
+import { daysOf, endsQuarter, lookOf, monthOf, periodLabel, periodOf, type StepWords, shownDate, shownTime, statusFromCode } from '../rules/portal.ts'
 import { errorRows, isRefused, isTaken, type Progress, progressOf, type Sending, type Sent, type Way } from '../rules/progress.ts'
 import { filingCompany } from './company.ts'
 import { type Connection, openConnection } from './connection.ts'
@@ -152,16 +152,24 @@ const errorTable = (errors: unknown) => {
 }
 
 /** What the portal says of something that it was sent. */
-export function sentShown(sent: Sent, what: { taken: string; waits: string; none: string }, words: { taken: string; refused: string }): Shown {
+export function sentShown(
+  sent: Sent,
+  what: { taken: string; waits: string; none: string; each?: [one: string, several: string] },
+  words: { taken: string; refused: string },
+): Shown {
   const { status } = sent
   if (isTaken(sent)) return { head: what.taken, look: 'good', says: sent.ref ? words.taken : sent.message || words.taken, sent, ahead: 'next' }
   if (isRefused(sent)) {
     const { length } = errorRows(sent.errors)
-    const head = length > 0 ? `${length} ${length === 1 ? 'document was' : 'documents were'} refused` : what.none
+    const [one, several] = what.each ?? ['document was', 'documents were']
+    const head = length > 0 ? `${length} ${length === 1 ? one : several} refused` : what.none
     return { head, look: 'bad', says: status!.hint || words.refused, more: errorTable(sent.errors), sent, ahead: 'back', back: 'Prepare again' }
   }
   return { head: what.waits, look: 'warn', says: sent.waits ?? byStatus, sent }
 }
+
+/** GST began with it. A year that is being typed lies before. */
+const firstMonth = '2017-07'
 
 export async function openFiling<Own>(profile: Profile<Own>) {
   const { name, title, way, flows, isQuarterly } = profile
@@ -177,9 +185,10 @@ export async function openFiling<Own>(profile: Profile<Own>) {
 
   const thisMonth = today(new Date()).slice(0, 7)
   const lastMonth = addMonths(`${thisMonth}-01`, -1).slice(0, 7)
-  show(html`<div id="gfModule"><div class="page-head"><h1>${title}</h1>
-  <div class="tabs" role="radiogroup" id="retType" aria-label="Return type" data-no-unsaved><label class="tab"><input type="radio" class="visually-hidden" name="retType" value="R" checked>Regular</label><label class="tab"><input type="radio" class="visually-hidden" name="retType" value="N">Nil return</label></div>
-  <div class="head-boxes" data-no-unsaved><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${lastMonth}" max="${thisMonth}">
+  document.body.dataset.kbdNofocus = '' // the step that is open says where the cursor belongs
+  show(html`<div id="gfModule" data-no-unsaved><div class="page-head"><h1>${title}</h1>
+  <div class="tabs" role="radiogroup" id="retType" aria-label="Return type"><label class="tab"><input type="radio" class="visually-hidden" name="retType" value="R" checked>Regular</label><label class="tab"><input type="radio" class="visually-hidden" name="retType" value="N">Nil return</label></div>
+  <div class="head-boxes"><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${lastMonth}" min="${firstMonth}" max="${thisMonth}" required>
     ${isQuarterly && html`<select class="form-select" id="retFreq" aria-label="How often" data-no-search="true"><option value="M">Monthly</option><option value="Q">Quarterly (QRMP)</option></select>`}
     <button type="button" class="btn btn-quiet" id="btnGuide">Guide</button></div></div>
 <div class="return-line"><b id="orgName">${company.name}</b> · <span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
@@ -255,7 +264,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     box('evcOtp').value = ''
     renew()
     isAtWork = false
-    go(current)
+    openStep(current, true)
     log.show([])
     const reply = await readSession(visit)
     if (!isOpen(visit)) return
@@ -264,7 +273,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     visit.isRead ||= reply.message === 'Unauthorized'
     take(visit, reply)
     renew()
-    isAtWork ? page.redraw() : go(firstOpen())
+    isAtWork ? page.redraw() : openStep(firstOpen(), true)
     if (!visit.isRead) await showError(reply, 'Could not read the filing status')
   }
 
@@ -342,7 +351,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
       const leadsNow = isAhead && !button?.classList.contains('btn-primary')
       button?.classList.toggle('btn-primary', isAhead)
       button?.classList.toggle('btn-quiet', !isAhead)
-      if (leadsNow && acts && document.activeElement === acts) button?.focus()
+      if (leadsNow && the('.step-foot', panel).contains(document.activeElement)) button?.focus()
     }
     if (goesBack) the('span', goesBack).textContent = back
   }
@@ -356,7 +365,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     if (!banner.querySelector(`[data-period="${now.period}"]`)) attachPdf(banner, name, gstin, now.period)
   }
 
-  function go(key: string) {
+  function openStep(key: string, isNewPeriod = false) {
     current = flow().includes(key) ? key : flow()[0]!
     for (const panel of document.querySelectorAll<HTMLElement>('.step-panel')) panel.hidden = panel.dataset.step !== current
     box('gfModule').dataset.current = current
@@ -364,11 +373,13 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     page.redraw()
     const at = current
     setTimeout(() => {
-      if (at !== current || topModal() || panelOf(current).querySelector('.step-body :focus')) return
+      // Whoever is choosing a period, or works in the step already, keeps the cursor.
+      if (at !== current || topModal() || document.querySelector(isNewPeriod ? '.page-head :focus, .step-panel :focus' : '.step-body :focus')) return
       const boxes = [...panelOf(current).querySelectorAll<HTMLElement>('input:not([type=checkbox], [type=radio]), select, textarea, .btn-primary')]
       boxes.find(usable)?.focus({ preventScroll: true })
     }, 30)
   }
+  const go = (key: string) => openStep(key)
   const goNext = once(async () => {
     const next = flow()[flow().indexOf(current) + 1]
     if (!next) return
@@ -543,7 +554,14 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     for (const { id, act } of acts) press(id, act)
     wire?.(panelOf(key))
   }
-  for (const id of ['retMonth', 'retType', ...(isQuarterly ? ['retFreq'] : [])]) box(id).addEventListener('change', () => void load())
+  for (const id of ['retType', ...(isQuarterly ? ['retFreq'] : [])]) box(id).addEventListener('change', () => void load())
+  const month = box('retMonth')
+  month.addEventListener('change', () => month.checkValidity() && void load())
+  month.addEventListener('blur', () => {
+    if (month.checkValidity()) return
+    month.value = month.value ? monthOf(now.period) : lastMonth
+    if (monthOf(now.period) !== month.value) void load()
+  })
   box('btnGuide').addEventListener('click', () => void showGuide(`How ${title} filing works`, profile.guide))
   const group = 'This return'
   addKeys([

@@ -16,6 +16,8 @@ import { connectStep, fileStep, type NilFound, nilStep, signStep } from './share
 interface Own {
   /** The period's data, as they are uploaded. */
   file?: Gstr1Return
+  /** Of these, what the portal was sent. */
+  uploaded?: Gstr1Return
   /** There is nothing to upload. */
   isEmpty?: boolean
   summary?: Gstr1Summary
@@ -135,11 +137,16 @@ const profile: Profile<Own> = {
           },
         },
       ],
-      shown({ label, own: { file, isEmpty }, sent }) {
+      shown({ label, own: { file, uploaded, isEmpty }, sent, filed }) {
         the<HTMLButtonElement>('#btnDlJson').disabled = !file
         if (file) {
           const says = html`Data ready for <b>${label}</b>. Review the numbers, then go to the next step.`
-          return { head: `${label} is prepared, and not uploaded yet`, says, more: tiles(file), next: 'upload the data.' }
+          const head = filed
+            ? `${label}, as your books are today`
+            : file === uploaded
+              ? `${label} is prepared and uploaded`
+              : `${label} is prepared, and not uploaded yet`
+          return { head, says, more: tiles(file), next: file === uploaded ? 'proceed to file.' : 'upload the data.' }
         }
         if (isEmpty) {
           const says = html`No sales found in Nivra for <b>${label}</b>. If you really had no outward supplies, choose <b>Nil return</b> at the top.`
@@ -155,13 +162,13 @@ const profile: Profile<Own> = {
     },
 
     nilcheck: nilStep(page, {
-      failed: 'Could not check Nivra',
-      activity: 'Nivra has sales in this period',
+      ...{ title: 'Confirm Nil return', activity: 'Nivra has sales in this period' },
       async look({ from, to, label }) {
         const { invoices, consumers, notes } = countsOf(await prepare(from, to))
-        if (invoices + consumers + notes === 0) return { says: html`No sales or notes found in Nivra for <b>${label}</b>. A Nil return looks right.` }
-        const says = html`Nivra has <b>${invoices}</b> B2B invoice(s), <b>${consumers}</b> B2C row(s) and <b>${notes}</b> note(s) in this period. A Nil return would be wrong — switch to <b>Regular</b> at the top.`
-        return { says, against: says }
+        if (invoices + consumers + notes === 0)
+          return { is: 'right', says: html`No sales or notes found in Nivra for <b>${label}</b>. A Nil return looks right.` }
+        const found = html`Nivra has <b>${invoices}</b> B2B invoice(s), <b>${consumers}</b> B2C row(s) and <b>${notes}</b> note(s) in this period.`
+        return { is: 'wrong', says: html`${found} A Nil return would be wrong — switch to <b>Regular</b> at the top.` }
       },
     }),
 
@@ -189,7 +196,7 @@ const profile: Profile<Own> = {
               ask: ({ period, own }) => page.call('save', { ret_period: period, payload: own.file! }),
               taken(visit) {
                 delete visit.sent.PROCEED
-                Object.assign(visit.own, { summary: undefined, isReviewed: false })
+                Object.assign(visit.own, { uploaded: visit.own.file, summary: undefined, isReviewed: false })
               },
             }),
         },

@@ -8,14 +8,16 @@ import { cashLines, creditLines, type Gstr3bSummary, type PaymentLine, payableLi
 import { isTaken } from '../rules/progress.ts'
 import { type FilingPage, openFiling, type Profile, type Step, sentShown, type Visit } from './filing-page.ts'
 import { openGstr3bForm } from './gstr3b-form.ts'
-import { openNilCheck } from './nil-check.ts'
-import { connectStep, fileStep, signStep } from './shared-steps.ts'
+import { monthReader } from './month-reader.ts'
+import { lookForEntries } from './nil-check.ts'
+import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
 
 interface Own {
   summary?: Gstr3bSummary
   /** As it is after the set-off. */
   final?: Gstr3bSummary
   isReviewed?: boolean
+  nil?: NilFound
 }
 type Now = Visit<Own>
 
@@ -58,6 +60,7 @@ function summaryMarkup(summary: Gstr3bSummary): Markup {
 
 const isSetOff = ({ sent }: Now) => isTaken(sent.OFFSET)
 const isReviewed = ({ own }: Now) => own.final !== undefined && own.isReviewed === true
+const each: [string, string] = ['entry was', 'entries were']
 const refused = 'Rejected by the GST portal — see the details below, correct and try again.'
 
 function summaryStep(page: FilingPage<Own>): Step<Own> {
@@ -162,7 +165,7 @@ function offsetStep(page: FilingPage<Own>): Step<Own> {
           return { head: `The tax of ${label} is set off`, look: 'good', says: 'Liability already set off for this period.', next: 'load the final summary.' }
         const shown = sentShown(
           sent,
-          { taken: `The tax of ${label} is set off`, waits: 'The portal is working through the set-off', none: 'The set-off was refused' },
+          { taken: `The tax of ${label} is set off`, waits: 'The portal is working through the set-off', none: 'The set-off was refused', each },
           { taken: 'Tax set off. Go to the next step to load the final summary.', refused },
         )
         const next = {
@@ -258,7 +261,6 @@ const profile: Profile<Own> = {
 
   steps(page) {
     let form: ReturnType<typeof openGstr3bForm>
-    let nil: ReturnType<typeof openNilCheck>
     let sending: Gstr3bPayload
     const month = () => page.now
     function leadOn(isFirst: boolean) {
@@ -299,24 +301,10 @@ const profile: Profile<Own> = {
         },
       },
 
-      nilcheck: {
-        title: 'Confirm nil',
-        results: 'nilResult',
-        isDone: ({ isNilConfirmed }) => isNilConfirmed,
-        form: html`<div id="nilCheck"></div>`,
-        wire(panel) {
-          const changed = () => {
-            page.now.isNilConfirmed = nil.isConfirmed
-            page.redraw()
-          }
-          nil = openNilCheck(the('#nilCheck', panel), { call: page.call, month, changed })
-        },
-        renewed: ({ isRead }) => !isRead && nil.reset(),
-        shown: ({ label, isNilConfirmed }) => ({
-          head: isNilConfirmed ? `${label} is a Nil return` : `Was there nothing in ${label}?`,
-          next: isNilConfirmed ? 'sign the return.' : 'let Nivra look for entries of the month, then confirm.',
-        }),
-      },
+      nilcheck: nilStep(page, {
+        ...{ title: 'Confirm nil', activity: 'Nivra has activity this month' },
+        look: visit => lookForEntries(monthReader({ call: page.call, month: () => visit }), visit.label),
+      }),
 
       save: {
         title: 'Save',
@@ -370,7 +358,7 @@ const profile: Profile<Own> = {
             }
           const shown = sentShown(
             sent,
-            { taken: `The portal has a draft of ${label}`, waits: 'The portal is working through the draft', none: 'The draft was refused' },
+            { taken: `The portal has a draft of ${label}`, waits: 'The portal is working through the draft', none: 'The draft was refused', each },
             { taken: 'Saved. Go to the next step to see the tax payable.', refused },
           )
           const next = {

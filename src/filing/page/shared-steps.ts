@@ -29,17 +29,17 @@ export const connectStep = <Own>(page: FilingPage<Own>, { title, next }: { title
 })
 
 export interface NilFound {
-  /** What speaks against a Nil return; nothing where it looks right. */
-  against?: Markup
-  says: string | Markup
+  /** `wrong`: there is something to report. `unknown`: not everything could be read. */
+  is: 'right' | 'wrong' | 'unknown'
+  says: Markup
 }
-/** `look` reads what the books have of the month. `found` keeps it until another period is opened. */
+/** `look` reads what the books have of the period. It isn't asked for: whoever knows may confirm at once. */
 export function nilStep<Own extends { nil?: NilFound }>(
   page: FilingPage<Own>,
-  { failed, activity, look }: { failed: string; activity: string; look: (visit: Visit<Own>) => Promise<NilFound> },
+  { title, activity, look }: { title: string; activity: string; look: (visit: Visit<Own>) => Promise<NilFound> },
 ): Step<Own> {
   return {
-    title: 'Confirm Nil return',
+    title,
     results: 'nilResult',
     isDone: ({ isNilConfirmed }) => isNilConfirmed,
     boxes: html`<label class="declare"><input type="checkbox" class="form-check-input" id="nilConfirm"> There was nothing to report in this period.</label>`,
@@ -50,9 +50,9 @@ export function nilStep<Own extends { nil?: NilFound }>(
         act: async button => {
           const visit = page.now
           if (visit.isOff) return
-          await page.work(button, 'Checking…', failed, async () => {
+          await page.work(button, 'Checking…', 'Could not check Nivra', async () => {
             visit.own.nil = await look(visit)
-            if (!visit.own.nil.against) return
+            if (visit.own.nil.is !== 'wrong') return
             visit.isNilConfirmed = false
             if (visit === page.now) box('nilConfirm').checked = false
           })
@@ -62,7 +62,7 @@ export function nilStep<Own extends { nil?: NilFound }>(
     wire: () =>
       box('nilConfirm').addEventListener('change', ({ target }) => {
         const tick = target as HTMLInputElement
-        if (tick.checked && page.now.own.nil?.against) {
+        if (tick.checked && page.now.own.nil?.is === 'wrong') {
           tick.checked = false
           void showError({ message: 'A Nil return would be wrong. Switch to Regular at the top.' }, activity)
         }
@@ -70,10 +70,12 @@ export function nilStep<Own extends { nil?: NilFound }>(
         page.redraw()
       }),
     shown({ label, own: { nil }, isNilConfirmed }) {
-      const next = isNilConfirmed ? 'go on to the next step.' : 'let Nivra look for entries of the month, then confirm.'
-      if (!nil) return { head: `Was there nothing in ${label}?`, says: 'A Nil return says that there was nothing to report.', next }
-      if (nil.against) return { head: `${label} is no Nil return`, look: 'bad', says: nil.says, next: 'switch to Regular at the top.', ahead: 'none' }
-      return { head: `Nothing was found in ${label}`, look: 'good', says: nil.says, next }
+      const next = isNilConfirmed ? 'go on to the next step.' : 'let Nivra look for entries of the period, then confirm.'
+      const ahead = isNilConfirmed ? 'next' : !nil || nil.is === 'unknown' ? 'act' : 'none'
+      if (!nil) return { head: `Was there nothing in ${label}?`, says: 'A Nil return says that there was nothing to report.', next, ahead }
+      if (nil.is === 'wrong') return { head: `${label} is no Nil return`, look: 'bad', says: nil.says, next: 'switch to Regular at the top.', ahead }
+      if (nil.is === 'unknown') return { head: `Was there nothing in ${label}?`, look: 'warn', says: nil.says, next: 'look once more.', ahead }
+      return { head: `Nothing was found in ${label}`, look: 'good', says: nil.says, next, ahead }
     },
   }
 }

@@ -34,6 +34,7 @@ export const shownDate = (day: string) => dashed(day)
 
 /** A return's month: "2026-08" is the period 082026, called August 2026. */
 export const periodOf = (month: string) => month.slice(5, 7) + month.slice(0, 4)
+export const monthOf = (period: string) => `${period.slice(2)}-${period.slice(0, 2)}`
 export const periodLabel = (period: string) => (/^\d{6}$/.test(period) ? `${monthNames[Number(period.slice(0, 2)) - 1]} ${period.slice(2)}` : '-')
 /** The days of the books that belong to it; a quarter's return is that of its last month. */
 export function daysOf(month: string, isQuarter = false) {

@@ -27,8 +27,17 @@ export async function atPortal(address: string, { cloud, now }: { cloud?: Practi
     await press(`.swal2-${button}`)
     await page.waitForFunction(text => !document.querySelector('.swal2-popup')?.textContent?.includes(text), {}, text)
   }
+  const choose = (box: string, value: string) =>
+    page.$eval(
+      box,
+      (control, value) => {
+        ;(control as HTMLInputElement).value = value
+        control.dispatchEvent(new Event('change', { bubbles: true }))
+      },
+      value,
+    )
   const steps = () => page.$$eval('#gfSteps small', notes => notes.map(({ textContent }) => textContent))
   const asked = (endpoint: string) => server.log.filter(entry => entry.endpoint === endpoint)
   await page.waitForFunction(() => /Connected/.test(document.querySelector('#sessPill')?.textContent ?? ''))
-  return { ...screen, cloud: server, says, open, press, answer, steps, asked, logIn }
+  return { ...screen, cloud: server, says, open, press, answer, choose, steps, asked, logIn }
 }

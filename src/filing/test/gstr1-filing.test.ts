@@ -102,17 +102,8 @@ test('what got no answer is looked up before anything more is sent', async () =>
 }, 20_000)
 
 test('an answer belongs to the month that it was asked for; a quarter has three', async () => {
-  const { page, cloud, says, open, press, answer, asked, steps } = await atPortal('gstr1_filing', { now: '2026-07-05T06:00Z' })
+  const { page, cloud, says, open, press, answer, asked, steps, choose } = await atPortal('gstr1_filing', { now: '2026-07-05T06:00Z' })
   await open('prepare')
-  const choose = (box: string, value: string) =>
-    page.$eval(
-      box,
-      (control, value) => {
-        ;(control as HTMLInputElement).value = value
-        control.dispatchEvent(new Event('change', { bubbles: true }))
-      },
-      value,
-    )
   await choose('#retFreq', 'Q')
   await says('#retRange', 'Nivra data from 01-04-2026 to 30-06-2026')
   cloud.misbehave('getGSTR1B2B_desk', 'far', 1)

@@ -18,9 +18,7 @@ test('the tables are filled from the books and typed over; what can’t be sent 
   cloud.misbehave('*', 'refuse')
   await page.click('#btnFillNivra')
   await said('#prepMsg', 'nothing was filled.Sales could not be read')
-  await page.click('#btnNilCheck')
-  await said('#nilMsg', 'Nobody can say yet')
-  expect(await state()).toBe('false false')
+  expect(await state()).toBe('')
   cloud.behave()
 
   // Who types while the books are read goes on typing.
@@ -51,9 +49,5 @@ test('the tables are filled from the books and typed over; what can’t be sent 
   await said('#sent', '{')
   const sent = JSON.parse(await page.$eval('#sent', pre => pre.textContent!)) as Gstr3bPayload
   expect([sent.sup_details.osup_det.txval, sent.inter_sup.comp_details]).toEqual([500, [{ pos: '07', txval: 10, iamt: 0 }]])
-
-  await page.click('#nilConfirm')
-  await page.click('#btnNilCheck')
-  await said('#nilMsg', 'A Nil return would be wrong')
-  expect(await state()).toBe('true false')
+  expect(await state()).toBe('true')
 }, 20_000)
