@@ -3,6 +3,7 @@ import { cpus, loadavg } from 'node:os'
 import type { KeyInput } from 'puppeteer-core'
 import { forTheAuditor } from './audit.ts'
 import { bankOfAYear } from './bank.ts'
+import { beatsOfTheOffice } from './beats.ts'
 import { ownShareOfStatements, yearsOfBooks } from './books.ts'
 import { manyClients } from './consoles.ts'
 import { atTheCounter } from './counter.ts'
@@ -134,6 +135,7 @@ const rows: Row[] = [
   ...manyClients(trial, blankIn(trial)),
   ...(await openingParties(large)),
   ...(await bankOfAYear(large)),
+  ...(await beatsOfTheOffice(trial, large)),
   ...forTheAuditor(large, blankIn(large)),
   ...longBeat(large, blankIn(large)),
 ]

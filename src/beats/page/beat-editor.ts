@@ -15,6 +15,7 @@ import { dayNames, frequencies, monthly, phoneOf } from '../rules/runs.ts'
 import type { Office } from './office.ts'
 
 const mostShown = 300
+const rowsAtOnce = 20
 /** More than that is asked about. */
 const manyAtOnce = 30
 const supplier = 1
@@ -122,16 +123,40 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
     return meta.customers.filter(customer => !taken.has(customer.id) && (hits?.has(customer) ?? true))
   }
   const about = (customer: Listed) => [customer.cus_city, phoneOf(customer), customer.cus_cat === supplier && 'supplier'].filter(Boolean).join(' · ')
-  function drawShops() {
-    const found = available()
-    marked = Math.min(marked, found.length - 1, mostShown - 1)
-    const more = found.length - mostShown
-    box('shops').innerHTML = html`${found
-      .slice(0, mostShown)
+  /** Those that the search leaves, and how many of them are on the page: more are built as the user comes near the last. */
+  let found: readonly BeatCustomer[] = []
+  let built = 0
+  const end = Object.assign(document.createElement('li'), { className: 'nothing' })
+  const nearEnd = new IntersectionObserver(([last]) => last!.isIntersecting && built < Math.min(found.length, mostShown) && build(), {
+    root: box('shops'),
+    rootMargin: '200px',
+  })
+  function build() {
+    const from = built
+    built = Math.min(found.length, mostShown, built + rowsAtOnce)
+    const rows = html`${found
+      .slice(from, built)
       .map(
         (customer, place) =>
-          html`<li data-id="${customer.id}" class="${place === marked && 'current'}"><span>${customer.cus_name} <small>${about(customer)}</small></span><button type="button" class="icon-row" tabindex="-1" data-add title="Add" aria-label="Add ${customer.cus_name}"><i class="bi bi-plus-lg"></i></button></li>`,
-      )}${more > 0 && html`<li class="nothing">${grouped(more)} more — type to narrow the list.</li>`}${found.length === 0 && html`<li class="nothing">No customer found.</li>`}`.text
+          html`<li data-id="${customer.id}" class="${from + place === marked && 'current'}"><span>${customer.cus_name} <small>${about(customer)}</small></span><button type="button" class="icon-row" tabindex="-1" data-add title="Add" aria-label="Add ${customer.cus_name}"><i class="bi bi-plus-lg"></i></button></li>`,
+      )}`
+    end.remove()
+    box('shops').insertAdjacentHTML('beforeend', rows.text)
+    const more = found.length - mostShown
+    const isWhole = built >= Math.min(found.length, mostShown)
+    end.textContent =
+      found.length === 0 ? 'No customer found.' : !isWhole ? 'Loading more…' : more > 0 ? `${grouped(more)} more — type to narrow the list.` : ''
+    if (end.textContent) box('shops').append(end)
+    nearEnd.disconnect()
+    if (!isWhole) nearEnd.observe(end)
+  }
+  function drawShops() {
+    found = available()
+    marked = Math.max(0, Math.min(marked, found.length - 1, mostShown - 1))
+    built = 0
+    box('shops').innerHTML = ''
+    build()
+    while (built <= marked && built < found.length) build()
   }
   function drawChosen() {
     box('chosenCount').textContent = grouped(customers.length)
@@ -147,6 +172,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
     drawChosen()
   }
   function mark(place: number) {
+    if (place >= built && built < Math.min(found.length, mostShown)) build()
     const rows = [...box('shops').querySelectorAll('[data-id]')]
     marked = Math.max(0, Math.min(place, rows.length - 1))
     for (const [at, row] of rows.entries()) row.classList.toggle('current', at === marked)

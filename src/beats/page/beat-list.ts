@@ -114,7 +114,7 @@ export function beatList(into: HTMLElement, office: Office) {
       if (saved) await anew()
     },
   })
-  office.create = () => void editor.open()
+  office.edit = id => void editor.open(id)
   if (manager)
     addKeys([
       {

@@ -88,7 +88,7 @@ addKeys([
 if (me.manager) {
   const create = () => {
     turnTo('list')
-    office.create!()
+    office.edit!()
   }
   the('#newBtn').addEventListener('click', create)
   addKeys([{ key: 'Alt+N', label: 'New Beat', group: 'Go to', when: () => !topModal() && Boolean(the('#beatEditor').hidden), act: create }])
@@ -100,5 +100,7 @@ if (isBuilt('beat_today')) {
 
 turnTo('list')
 void count()
-const named = new URLSearchParams(location.search).get('tab')
-if (names.includes(named as Pane)) turnTo(named as Pane)
+const named = new URLSearchParams(location.search)
+const tab = named.get('tab') as Pane
+if (names.includes(tab)) turnTo(tab)
+if (me.manager && named.has('edit')) office.edit!(Number(named.get('edit')))

@@ -17,8 +17,8 @@ export interface Office {
   readBeats(): Promise<void>
   /** The numbers of what waits for the office. */
   count(): void
-  /** Opens the editor for a new beat. */
-  create?: () => void
+  /** Opens the editor for a new beat, or for one that was saved. */
+  edit?: (id?: number) => void
 }
 
 export function openOffice(meta: BeatMeta, count: () => void): Office {

@@ -50,7 +50,7 @@ export function weekPlan(into: HTMLElement, office: Office) {
     the('#weekDays', into).textContent = `${dashedDay(start)} – ${dashedDay(end)}`
     the('#week', into).innerHTML = html`${eachDay(start, end).map(day => {
       const own = runs.filter(({ date }) => date === day)
-      return html`<div class="${day === today && 'today'}"><h3>${dayNames[weekday(day)]} <span>${dashedDay(day).slice(0, 5)}</span></h3>${own.map(run => {
+      return html`<div class="${day === today && 'today'}"><h2>${dayNames[weekday(day)]} <span>${dashedDay(day).slice(0, 5)}</span></h2>${own.map(run => {
         const [, look] = stateOf(run)
         return html`<button type="button" class="run ${look || 'off'} ${!run.scheduled && 'extra'}" data-run="${runs.indexOf(run)}"${!run.scheduled && html` title="Extra (unscheduled) run"`}><b>${run.beat_name}</b><span>${run.salesman_name} · ${run.cus_count} cust.</span></button>`
       })}${own.length === 0 && html`<p class="muted">—</p>`}</div>`

@@ -74,7 +74,7 @@ export function visitCard(row: VisitCard, number: number, photo: (id: number, sa
   return html`<article class="sheet visit"><header><b>${number}. ${row.cus_name}</b> ${badge(state)}<span class="muted">${[who, where].filter(Boolean).join(' · ')}</span></header>
     <dl>${section('Start', html`<b>${check_in || '—'}</b> ${placeChip(row.start_loc)}`)}
       ${section('End', html`<b>${check_out || '—'}</b> ${placeChip(row.end_loc)}${minutes !== null && ` · ${minutes} min`}`)}
-      ${section('Shop location', shop_loc ? html`<button type="button" tabindex="-1" class="place badge-soft" ${pin(shop_loc)}>Open on map</button>` : html`Not saved`)}
+      ${section('Shop location', shop_loc ? html`<button type="button" tabindex="-1" class="place shop badge-soft" ${pin(shop_loc)}>Open on map</button>` : html`Not saved`)}
       ${section('Orders', lines(row.orders.map(({ so_num, amount, del_flag }) => html`${so_num} · ${rupees(amount)} ${badge(wordOf('order', del_flag))}`)))}
       ${section('Collections', lines(row.collections.map(({ mode, amount, ref_no, post_stat }) => html`${mode} · ${rupees(amount)}${small(ref_no)} ${badge(wordOf('claim', post_stat))}`)))}
       ${section('Returns', lines(row.returns.map(({ inv_ref, lines, ret_stat, remarks }) => html`${inv_ref || 'Return'} · ${lines} item(s) ${badge(wordOf('request', ret_stat))}${small(remarks)}`)))}

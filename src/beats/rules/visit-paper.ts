@@ -18,6 +18,8 @@ dt { color: #555; font-size: 9px; text-transform: uppercase }
 dd, dd p { margin: 0 }
 button { padding: 0; border: 0; background: none; font: inherit }
 .badge-soft { font-weight: 700 }
+.shop { font-size: 0 }
+.shop::after { font-size: 11px; font-weight: 400; content: attr(data-lat) ", " attr(data-lng) }
 .bad { color: #b3261e }
 .as-typed { white-space: pre-line }
 .visit-photos { display: flex; flex-wrap: wrap; gap: 6px }

@@ -278,6 +278,7 @@ export const records = {
   stockTransfer: { screen: 'stocktransfer', rk: 'stock_transfer' },
   product: { screen: 'product', rk: 'product' },
   party: { screen: 'customer', rk: 'party' },
+  beat: { screen: 'beat', rk: 'beat' },
   employee: { screen: 'employeeMas', rk: 'employee' },
 } satisfies Record<string, Booked | Unbooked>
 
