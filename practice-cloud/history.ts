@@ -44,6 +44,7 @@ const modules: Record<string, [module: string, title?: string]> = {
     org_bank: ['Organisation', 'org_bank_name'],
   },
   ...{ fy_mas: ['Financial Years', 'fy'], tax_mas: ['Taxes'], godown_mas: ['Godowns', 'godown_name'], low_stock_mas: ['Stock'] },
+  ...{ beat_run: ['Beats'], beat_visit: ['Beats'], cus_place: ['Beats'], beat_collection: ['Collections'], beat_return: ['Return Requests'] },
   ...{ payroll: ['Payroll'], payroll_auto: ['Payroll'], emp_profile: ['Employee'], payable_mas: ['Statutory', 'name'], opening_mas: ['Openings'] },
   ...{ deposit_mas: ['Deposits', 'depositor_name'], deposit_withdrawal_mas: ['Deposits', 'withdraw_descr'], withdrawal_mas: ['Withdrawals', 'owner_name'] },
   ...{ investor_mas: ['Investors', 'investor_name'], owner_fund_mas: ['Investors', 'fund_name'], reserve_fund_mas: ['Reserve Funds', 'fund_name'] },

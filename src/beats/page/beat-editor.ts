@@ -1,6 +1,7 @@
 // The form of a beat: what it is called, when it is visited, and its customers in the order of the visits.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -237,17 +238,18 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
   })
   box('cancelBeatBtn').addEventListener('click', () => close(false))
 
+  // Enter leads along the boxes to the customers, and saves nothing that is half typed.
+  const boxes = ':is(input:not([type=checkbox]), select)'
+  focusFlow('#beatEditor', [
+    { at: `.beat-fields ${boxes}`, Enter: along(`.beat-fields ${boxes}, #shopSearch`) },
+    { at: `.schedule ${boxes}`, Enter: along(`.schedule ${boxes}, #shopSearch`) },
+    { at: '[type=checkbox]', Enter: from => from },
+  ])
   const inSearch = () => !topModal() && document.activeElement === search
   addKeys([
     { key: 'Enter', when: inSearch, act: () => add(box('shops').querySelector<HTMLElement>('.current')) },
     { key: 'ArrowDown', when: inSearch, act: () => mark(marked + 1) },
     { key: 'ArrowUp', when: inSearch, act: () => mark(marked - 1) },
-    // Else Enter would save a beat that is half typed.
-    {
-      key: 'Enter',
-      when: () => !topModal() && form.contains(document.activeElement) && document.activeElement!.matches('input:not(#shopSearch)'),
-      act: () => {},
-    },
   ])
 
   return {

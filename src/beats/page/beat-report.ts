@@ -167,7 +167,10 @@ export function beatReport(into: HTMLElement, office: Office) {
     if (lat && lng) void ask('beatOpenPin', { lat: Number(lat), lng: Number(lng) })
   })
 
-  return { shown: () => beatBox.offer(office.beats.map(({ id, beat_name }) => [String(id), beat_name])) }
+  const offerBeats = () => beatBox.offer(office.beats.map(({ id, beat_name }) => [String(id), beat_name]))
+  office.whenRead.push(offerBeats)
+  offerBeats()
+  return { shown: () => {} }
 }
 
 /** Under counts and amounts; minutes and shares of a hundred add up to nothing. */

@@ -15,6 +15,8 @@ export interface Office {
   schedules: ScheduleRow[]
   /** Reads them again; throws when they can't be. */
   readBeats(): Promise<void>
+  /** Told whenever they were. */
+  whenRead: (() => void)[]
   /** The numbers of what waits for the office. */
   count(): void
   /** Opens the editor for a new beat, or for one that was saved. */
@@ -23,9 +25,10 @@ export interface Office {
 
 export function openOffice(meta: BeatMeta, count: () => void): Office {
   const office: Office = {
-    ...{ meta, beats: [], schedules: [], count },
+    ...{ meta, beats: [], schedules: [], whenRead: [], count },
     async readBeats() {
       Object.assign(office, await must('beatList', {}))
+      for (const tell of office.whenRead) tell()
     },
   }
   return office

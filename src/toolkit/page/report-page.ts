@@ -44,8 +44,6 @@ export interface ReportPageOptions<Row, Asked> {
   foldsInPlace?: ListCursorOptions<Row>['foldsInPlace']
   /** What stands between the filters and the list. */
   above?: Markup
-  /** Nothing is read until the page says so. */
-  waits?: true
   /** The list has been read, and stands there anew. */
   shown?: () => void
 }
@@ -53,7 +51,7 @@ export interface ReportPageOptions<Row, Asked> {
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter } = options
   const { title } = { ...screens[document.body.dataset.screen as ScreenName], ...(listed.title && { title: listed.title }) }
-  const { into, above, waits } = options
+  const { into, above } = options
   const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
   const body = html`<div class="filters">${boxes.map(([, { markup }]) => markup)}
       ${searchId && !searchesByFilter && html`<input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off">`}</div>
@@ -103,7 +101,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   let loading: Promise<void> | undefined
   const load = (anew?: boolean) => (loading = begin(anew))
   const loadAnew = () => load(true)
-  for (const [, box] of boxes) box.placed?.(waits ? () => {} : loadAnew)
+  for (const [, box] of boxes) box.placed?.(loadAnew)
   if (readsSearch) search!.addEventListener('input', loadAnew)
 
   leaveBoxes(`${into ? `#${into.id} ` : ''}.filters :is(input, select)`, async () => {
