@@ -140,6 +140,8 @@ export type PdfReply = { success: true; filePath: string } | { success: false; c
 export const filing = {
   /** A step at the GST portal; the answer is the server's own. */
   gstFiling: local<PortalReply, PortalRequest>('aside', message => ({ success: false, message })),
+  /** What the portal's own site is called where users are sent there: "www.gst.gov.in". */
+  gstPortalSite: local<string>('cached', ''),
   /** The copy of a filed return, saved where the user says. */
   gstFiledPdfSave: local<PdfReply, PdfRequest>('read', message => ({ success: false, message })),
 }

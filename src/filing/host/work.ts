@@ -23,6 +23,8 @@ export const filingWork = ({ cloud }: Host, documents: Documents): WorkOf<typeof
     return Array.isArray(reply) ? { success: false, message: 'No response from server' } : { success: false, ...reply }
   },
 
+  gstPortalSite: () => new URL(process.env.NIVRA_GST_PORTAL ?? 'https://www.gst.gov.in').host,
+
   async gstFiledPdfSave({ gstin, ret_period, return_type }): Promise<PdfReply> {
     const { success, message, hint, pdf_base64, file_name } = await cloud.userApi('gstFiledPdf_desk', { gstin, ret_period, return_type }, PATIENCE_MS)
     if (success !== true) return { success: false, message: message || 'No response from server', ...(hint ? { hint: String(hint) } : {}) }

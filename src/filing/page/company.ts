@@ -4,6 +4,7 @@ import { show } from '../../toolkit/page/dom.ts'
 import { lastKnown } from '../../toolkit/page/needed.ts'
 import { gstin as rule } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { nameSite } from './portal.ts'
 
 export interface Blocked {
   title: string
@@ -12,8 +13,11 @@ export interface Blocked {
 
 export async function filingCompany({ composition, needs }: { composition: Blocked; needs: string }) {
   // Its PAN stays on no PC.
-  const asked = must('getOrganisation').then(({ org_name = '', org_gst = '', is_composition }) => ({ org_name, org_gst, is_composition }))
+  const asked = Promise.all([must('getOrganisation'), must('gstPortalSite')]).then(([{ org_name = '', org_gst = '', is_composition }, site]) => ({
+    ...{ org_name, org_gst, is_composition, site },
+  }))
   const { facts } = await lastKnown('filingCompany', asked)
+  nameSite(facts.site)
   const gstin = (facts.org_gst ?? '').trim().toUpperCase()
   const missing = {
     title: 'Add your GSTIN first',

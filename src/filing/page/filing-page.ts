@@ -70,7 +70,7 @@ export interface Step<Own> {
   isDone(now: Visit<Own>): boolean
   note?(now: Visit<Own>): string | false | undefined
   /** What the portal works through here. */
-  sending?: { step: Sending; check: string; unasked: string }
+  sending?: { step: Sending; check: string; unasked: string; works: string }
   shown(now: Visit<Own>): Shown
   /** It was opened. */
   opened?(now: Visit<Own>): void
@@ -89,7 +89,7 @@ export interface Profile<Own> {
   isQuarterly?: true
   words: StepWords
   composition: string
-  guide: Markup
+  guide(): Markup
   begin(): Own
   steps(page: FilingPage<Own>): Record<string, Step<Own>>
 }
@@ -293,8 +293,8 @@ export async function openFiling<Own>(profile: Profile<Own>) {
 
   // ---- the steps
 
-  /** What they say of the portal is in the server's log. */
-  const needsLog = ['upload', 'save', 'proceed', 'offset', 'summary', 'final', 'evc', 'file']
+  /** The others say what the server's log knows. */
+  const needNoLog = ['connect', 'prepare', 'nilcheck']
   const refuses = (key: string, visit = now) => isRefused(visit.sent[steps[key]!.sending?.step ?? 'SAVE']) && steps[key]!.sending !== undefined
   const firstOpen = () => flow().find(key => !steps[key]!.isDone(now)) ?? 'file'
 
@@ -323,8 +323,10 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   function drawPanel() {
     const step = steps[current]!
     const panel = panelOf(current)
-    const isKnown = now.isRead || !needsLog.includes(current)
-    const shown = isKnown ? step.shown(now) : { head: now.label, says: 'The server hasn’t told yet what was done for this period.' }
+    const isKnown = now.isRead || needNoLog.includes(current)
+    const unread: Shown = { head: now.label, says: 'The server hasn’t told yet what was done for this period.' }
+    const off: Shown = { head: `${now.label} doesn’t end a quarter`, look: 'bad', says: 'Pick June, September, December or March at the top.', ahead: 'none' }
+    const shown = now.isOff && current !== 'connect' ? off : isKnown ? step.shown(now) : unread
     const { head, look, says, more, sent, next, ahead = step.isDone(now) ? 'next' : 'act', back = 'Back' }: Shown = shown
     panel.classList.toggle('filed', now.filed !== undefined)
     results
@@ -410,7 +412,8 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     }
     const status = reply.status ?? statusFromCode('')
     const isLast = attempt >= CHECKS
-    Object.assign(sent, { status, errors: reply.error_report, waits: isLast ? byStatus : sent.waits })
+    const works = Object.values(steps).find(({ sending }) => sending?.step === step)!.sending!.works
+    Object.assign(sent, { status, errors: reply.error_report, waits: isLast ? byStatus : `${works} Nivra checks again automatically.` })
     page.redraw()
     void page.readLog()
     if (!status.done && !isLast)
@@ -458,6 +461,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
       }),
     read: async (button, says, title, ask, use) => {
       const visit = now
+      if (visit.isOff) return
       return run(button, says, async () => {
         const reply = await ask(visit)
         if (reply.success) {
@@ -471,6 +475,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     },
     async commit(button, says, { step, title, first, ask, done }) {
       const visit = now
+      if (visit.isOff) return
       if (!visit.isRead || visit.lost) {
         const wasLost = visit.lost
         const isKnown = await busy(button, 'Looking…', () => reread(visit))
@@ -535,7 +540,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     ...{ gstin, returnType: profile.isNamed ? name : undefined, face: profile.isNamed ? 'box' : 'panel', pill: box('sessPill') },
     onChange: () => page.redraw(),
     onStep: () => void log.refresh(),
-    onConnected: () => setTimeout(() => go(firstOpen()), 300),
+    onLogin: isIn => (isIn ? setTimeout(() => go(firstOpen()), 300) : go('connect')),
   })
 
   for (const done of ['input', 'click']) the('.filing').addEventListener(done, () => void (isAtWork = true), true)
@@ -562,7 +567,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     month.value = month.value ? monthOf(now.period) : lastMonth
     if (monthOf(now.period) !== month.value) void load()
   })
-  box('btnGuide').addEventListener('click', () => void showGuide(`How ${title} filing works`, profile.guide))
+  box('btnGuide').addEventListener('click', () => void showGuide(`How ${title} filing works`, profile.guide()))
   const group = 'This return'
   addKeys([
     { key: 'Alt+1', label: 'Month', group, act: '#retMonth' },

@@ -90,7 +90,7 @@ const profile: Profile<Own> = {
   flows: { regular: ['connect', 'prepare', 'upload', 'proceed', 'summary', 'evc', 'file'], nil: ['connect', 'nilcheck', 'proceed', 'evc', 'file'] },
   words: { FILE: 'GSTR-1 filed' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-1.',
-  guide: html`<div class="filing-guide"><ol>
+  guide: () => html`<div class="filing-guide"><ol>
     <li><b>Connect</b> with your GST portal username and an OTP. It goes to the mobile and e-mail registered on the portal, and the connection lasts about 6 hours.</li>
     <li><b>Prepare</b> the data: Nivra builds the GSTR-1 from the month’s sales, with the same numbers as the GST reports.</li>
     <li><b>Upload</b> it, and wait until the status is Processed. Invoices that the portal rejects are corrected in Nivra and uploaded again.</li>
@@ -175,7 +175,7 @@ const profile: Profile<Own> = {
     upload: {
       title: 'Upload to portal',
       results: 'saveResult',
-      sending: { step: 'SAVE', check: 'btnSaveStatus', unasked: 'Uploaded — check status' },
+      sending: { step: 'SAVE', check: 'btnSaveStatus', unasked: 'Uploaded — check status', works: 'The GST portal is processing the upload.' },
       isDone: ({ sent }) => isTaken(sent.SAVE),
       acts: [
         {
@@ -225,7 +225,7 @@ const profile: Profile<Own> = {
     proceed: {
       title: 'Proceed to File',
       results: 'proceedResult',
-      sending: { step: 'PROCEED', check: 'btnProceedStatus', unasked: 'Submitted — check status' },
+      sending: { step: 'PROCEED', check: 'btnProceedStatus', unasked: 'Submitted — check status', works: 'The GST portal is preparing the return.' },
       isDone: ({ sent }) => isTaken(sent.PROCEED),
       acts: [
         {

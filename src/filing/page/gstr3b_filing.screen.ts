@@ -10,6 +10,7 @@ import { type FilingPage, openFiling, type Profile, type Step, sentShown, type V
 import { openGstr3bForm } from './gstr3b-form.ts'
 import { monthReader } from './month-reader.ts'
 import { lookForEntries } from './nil-check.ts'
+import { portalSite } from './portal.ts'
 import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
 
 interface Own {
@@ -95,7 +96,7 @@ function summaryStep(page: FilingPage<Own>): Step<Own> {
         return { head, says, next: filed ? undefined : 'load the summary: it tells what is to pay, and what the credit covers.', ahead: 'act' }
       }
       const cash = summary.tx_pmt ? paymentTotals(summary.tx_pmt).cash : 0
-      return { head, more: summaryMarkup(summary), next: cash > 0 ? `pay ${rupees(cash)} by challan on www.gst.gov.in, then set off.` : 'set off the tax.' }
+      return { head, more: summaryMarkup(summary), next: cash > 0 ? `pay ${rupees(cash)} by challan on ${portalSite()}, then set off.` : 'set off the tax.' }
     },
   }
 }
@@ -120,7 +121,7 @@ function offsetStep(page: FilingPage<Own>): Step<Own> {
   return {
     title: 'Set off',
     results: 'offsetResult',
-    sending: { step: 'OFFSET', check: 'btnOffsetStatus', unasked: 'Submitted — check status' },
+    sending: { step: 'OFFSET', check: 'btnOffsetStatus', unasked: 'Submitted — check status', works: 'The GST portal is processing the set-off.' },
     isDone: isSetOff,
     form: html`<details class="set-off"><summary>What is sent to the portal</summary><textarea class="form-control" id="offsetDetails" rows="8" readonly spellcheck="false" aria-label="What is sent to the portal" data-no-unsaved></textarea></details>`,
     renewed: () => void (details().value = ''),
@@ -246,11 +247,11 @@ const profile: Profile<Own> = {
   flows: { regular: ['connect', 'prepare', 'save', 'summary', 'offset', 'final', 'evc', 'file'], nil: ['connect', 'nilcheck', 'evc', 'file'] },
   words: { FILE: 'GSTR-3B filed', OFFSET: 'Tax set off', STATUS_OFFSET: 'Set-off status', AUTOLIAB: 'Portal’s values read' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-3B.',
-  guide: html`<div class="filing-guide"><p class="what-to-do"><b>First</b> file GSTR-1 and download GSTR-2B for the month.</p><ol>
+  guide: () => html`<div class="filing-guide"><p class="what-to-do"><b>First</b> file GSTR-1 and download GSTR-2B for the month.</p><ol>
     <li><b>Connect</b> — GST portal username + OTP (same login as GSTR-1 / 2B).</li>
     <li><b>Prepare</b> — click <b>Get values from GST portal</b>, then <b>Fill from Nivra + GSTR-2B</b> for anything left empty. Check 3.1(a) and 4(A)(5).</li>
     <li><b>Save</b> — saves a draft on the portal; wait for <b>Processed</b>.</li>
-    <li><b>Summary & tax to pay</b> — see the tax payable, what ITC covers and what must be paid in <b>cash</b>. Pay any cash by challan on www.gst.gov.in, then load the summary again.</li>
+    <li><b>Summary & tax to pay</b> — see the tax payable, what ITC covers and what must be paid in <b>cash</b>. Pay any cash by challan on ${portalSite()}, then load the summary again.</li>
     <li><b>Set off</b> — pays the tax from ITC and cash, exactly as the portal calculated.</li>
     <li><b>Final summary</b> — review and tick.</li>
     <li><b>Sign</b> — choose <b>EVC</b> (OTP to the authorised signatory) or <b>DSC</b> (their registered Digital Signature, no OTP), and enter their PAN.</li>
@@ -309,7 +310,7 @@ const profile: Profile<Own> = {
       save: {
         title: 'Save',
         results: 'saveResult',
-        sending: { step: 'SAVE', check: 'btnSaveStatus', unasked: 'Saved — check status' },
+        sending: { step: 'SAVE', check: 'btnSaveStatus', unasked: 'Saved — check status', works: 'The GST portal is processing.' },
         isDone: ({ sent }) => isTaken(sent.SAVE),
         acts: [
           {

@@ -7,6 +7,11 @@ import type { FieldsOf, PortalWord, ReplyOf, ReturnName } from '../operations.ts
 import { refusalMarkup } from '../rules/portal.ts'
 import './filing.css'
 
+let site = ''
+/** Where users are sent to for what only the portal's own pages do. */
+export const portalSite = () => site || 'the GST portal’s website'
+export const nameSite = (name: string) => void (site = name)
+
 /** Said where nobody knows whether the step was done. */
 const silence = ['Network error', 'No response', 'No response from server']
 

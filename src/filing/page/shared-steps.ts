@@ -6,9 +6,9 @@ import { pan as isPan } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { FieldsOf } from '../operations.ts'
 import { isOtp } from '../rules/portal.ts'
-import { downloadPdf, initSignatory, signatory } from './filed-pdf.ts'
+import { downloadPdf, initSignatory, pdfButton, signatory } from './filed-pdf.ts'
 import type { FilingPage, Step, Visit } from './filing-page.ts'
-import { showError } from './portal.ts'
+import { portalSite, showError } from './portal.ts'
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const panOf = () => box('evcPan').value.trim().toUpperCase()
@@ -204,7 +204,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
     ...(isDsc() || isOtp(box('evcOtp').value.trim()) ? [] : ['EVC OTP']),
     ...(box('declare').checked ? [] : ['Tick the declaration']),
   ]
-  const track = html`Saved in the Activity log below. The portal shows it on www.gst.gov.in → Returns → Track Return Status.`
+  const track = html`Saved in the Activity log below. Also visible on ${portalSite()} → Returns → Track Return Status.`
 
   async function first(now: Visit<Own>) {
     if (now.filed) return void (await ui.alert('Already filed', 'This period was already filed from Nivra.', 'info'))
@@ -261,7 +261,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
         return {
           head: `${title} filed successfully.`,
           look: 'good',
-          says: html`${filed.ref_id && html`ARN / Acknowledgement: <b>${filed.ref_id}</b><br>`}${track}`,
+          says: html`${filed.ref_id && html`ARN / Acknowledgement: <b>${filed.ref_id}</b><br>`}${track}<br>${pdfButton(name, page.gstin, now.period)}`,
         }
       const isReady = all(now).every(({ isFine }) => isFine)
       return {
