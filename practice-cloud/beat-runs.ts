@@ -117,7 +117,7 @@ async function planned(db: Database, { from, to, beat }: Which, today: Day) {
   const lines = await linesOf(db, beat)
   const known = new Map(kept.map(run => [`${run.date} ${run.beat_id} ${run.salesman_id}`, run]))
   /** Days gone by that are written down. */
-  const told = new Set(kept.flatMap(({ date, beat_id, scheduled }) => (scheduled && date < today ? `${date} ${beat_id}` : [])))
+  const told = new Set(kept.flatMap(({ date, beat_id, customers }) => (customers && date < today ? `${date} ${beat_id}` : [])))
   const runs = [...kept]
   for (const date of lines.length > 0 ? eachDay(from, to) : [])
     for (const line of lines) {

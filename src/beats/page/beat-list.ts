@@ -103,6 +103,8 @@ export function beatList(into: HTMLElement, office: Office) {
     },
   })
 
+  the('.filters', listed).prepend(the('#beatSearch', listed)) // there the cursor begins, and ↓ leads into the list
+
   async function anew() {
     reading = undefined
     await page.load()

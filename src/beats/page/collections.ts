@@ -86,7 +86,6 @@ export function collections(into: HTMLElement, office: Office) {
     list: {
       ...{ title: 'Collections', ownCreated: true, grows: true, number: false, menu: false, columns, actions: poster ? actions : [] },
       record: ({ id }) => `collection:${id}`,
-      off: ({ post_stat }) => post_stat === rejected && 'Rejected',
       empty: 'No collections.',
       foot(found) {
         const rows = recordsOf(found)

@@ -25,7 +25,7 @@ export function weekPlan(into: HTMLElement, office: Office) {
     html`<div class="filters"><button type="button" class="btn btn-quiet" id="weekBefore" title="Previous week" aria-label="Previous week"><i class="bi bi-chevron-left"></i></button><button
       type="button" class="btn btn-quiet" id="weekNow">This week</button><button type="button" class="btn btn-quiet" id="weekAfter" title="Next week" aria-label="Next week"><i class="bi bi-chevron-right"></i></button>
       <b id="weekDays"></b>${salesman.markup}<span class="legend">${Object.entries(legend).map(([text, look]) => badge([text, look as 'off']))}</span></div>
-    <div class="week" id="week"></div><section class="report-list" id="weekList"></section>`.text
+    <div class="week" id="week"></div><h2>Beat schedule for the week</h2><section class="report-list" id="weekList"></section>`.text
 
   const stateOf = ({ date, plan_stat }: PlannedRun) => runState(date, plan_stat, today)
   const extra = ({ scheduled }: PlannedRun) => !scheduled && html` <span class="badge-soft off">extra</span>`
