@@ -186,11 +186,20 @@ async function openMap(stops: Point[]) {
   if (!success) await ui.alert('No location', message || 'No location saved for this customer yet.', 'info')
 }
 
+/** An order that is typed and not saved goes with its visit. */
+async function leave(call: Call, way: (call: Call) => Promise<unknown>) {
+  const id = call.shop.visit?.id ?? 0
+  const waiting = tools?.orders.waiting(id)
+  const text = `${waiting} product(s) were typed for ${call.shop.cus_name}, and the order isn't saved. It is lost with the end of the visit.`
+  if (waiting && !(await ui.ask({ title: 'An order is not saved', text, yes: 'End Visit', no: 'Back', loses: true }))) return
+  if (await way(call)) tools?.orders.forget(id)
+}
+
 /** A second press of the same key does nothing as long as the first is at work. */
 const does: Record<Does, (call: Call) => unknown> = {
   start: once(async call => (await day.isStillToday()) && visits.start(call)),
-  end: once(visits.end),
-  na: once(async call => (await day.isStillToday()) && visits.notThere(call)),
+  end: once(call => leave(call, visits.end)),
+  na: once(async call => (await day.isStillToday()) && leave(call, visits.notThere)),
   order: once(async call => {
     const isSaved = await (await withTools()).orders.open(call)
     if (isSaved) await day.load()

@@ -21,8 +21,8 @@ export function newShop(day: Day) {
     ids: { modal: 'newShop', form: 'newShopForm', prefix: 'shop_' },
     own: {
       title: () => `Add Customer to ${run.beat_name}`,
-      more: html`<div class="row g-3"><div class="col-5"><label for="newShopPlace">Location (lat, lng)</label><input class="form-control" id="newShopPlace" placeholder="optional" data-inr-skip></div></div>
-        <p class="muted">The customer is created in Customer Master and added at the end of this beat.</p>`,
+      more: html`<div class="row g-3 mt-0"><div class="col-5"><label for="newShopPlace">Location (lat, lng)</label><input class="form-control" id="newShopPlace" placeholder="optional" data-inr-skip></div></div>
+        <p class="muted mt-3 mb-0">The customer is created in Customer Master and added at the end of this beat.</p>`,
       emptied: () => void (place().value = ''),
       async save({ cus_name, cus_phone, gst_num, cus_pan, cus_addr, cus_city, cus_pin, cus_email, st_id, tax_type, cus_pr_type }) {
         const typed = place().value.trim()

@@ -32,7 +32,7 @@ export function returnDialog(day: Day) {
       { at: '#returnSearch', Enter: '#returnInvoice' },
     ],
     body: html`<input class="form-control" id="returnSearch" aria-label="Product being returned" placeholder="Product being returned — ↑ ↓ Enter to add" data-no-unsaved>
-      <div class="dialog-lines"><table class="list"><thead><tr><th>Product</th><th class="amount">Qty</th><th>Reason</th><th></th></tr></thead><tbody></tbody></table></div>
+      <div class="dialog-lines"><table class="list"><thead><tr><th>Product</th><th class="amount">Qty</th><th>Reason</th><th><span class="visually-hidden">Remove</span></th></tr></thead><tbody></tbody></table></div>
       <div class="boxes"><div><label for="returnInvoice">Invoice No. (if known)</label><input class="form-control" id="returnInvoice" name="inv_ref" maxlength="100" list="returnInvoices"><datalist id="returnInvoices"></datalist></div>
       <div><label for="returnRemarks">Remarks</label><input class="form-control" id="returnRemarks" name="remarks" maxlength="500"></div></div>`,
     async submit() {

@@ -30,7 +30,7 @@ export function visitsOf(day: Day) {
     return visit_id
   }
 
-  /** On to the next shop, unless the salesman has gone to another one by himself. */
+  /** On to the next shop, unless the salesman has gone to another one by himself. Answers whether it is over. */
   async function close({ run, shop }: Call, ended: { visit_id: number; visit_stat: 2 | 3; no_order_reason?: string; notes?: string }, wait: string) {
     const { at } = await findPosition(END_MS)
     const answer = await ui.busy(wait, () => ask('beatVisitEnd', { ...ended, ...at }))
@@ -41,6 +41,7 @@ export function visitsOf(day: Day) {
     await day.load()
     const next = nextShop(day.runs?.find(({ beat_id }) => beat_id === run.beat_id)?.customers ?? [], shop.cus_id)
     if (next && day.shop?.cus_id === shop.cus_id) day.mark(next.cus_id)
+    return true
   }
 
   async function end(call: Call) {
@@ -63,7 +64,7 @@ export function visitsOf(day: Day) {
           })
     if (!chosen) return
     const { reason } = chosen
-    await close(call, { visit_id: visit.id, visit_stat: visited, ...(reason && { no_order_reason: reason }) }, 'Ending visit...')
+    return close(call, { visit_id: visit.id, visit_stat: visited, ...(reason && { no_order_reason: reason }) }, 'Ending visit...')
   }
 
   async function notThere(call: Call) {
@@ -77,7 +78,7 @@ export function visitsOf(day: Day) {
     })
     if (!given) return
     const visit_id = call.shop.visit?.id ?? (await start(call))
-    if (visit_id) await close(call, { visit_id, visit_stat: notAvailable, ...(given.notes && given) }, 'Saving...')
+    return visit_id && close(call, { visit_id, visit_stat: notAvailable, ...(given.notes && given) }, 'Saving...')
   }
 
   return { start, end, notThere }

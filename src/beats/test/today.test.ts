@@ -11,12 +11,13 @@ async function openDay(address = 'beat_today', given: Parameters<typeof openScre
   const sent = (endpoint: string) => cloud.log.filter(entry => entry.endpoint === endpoint).map(({ request }) => request as Record<string, unknown>)
   const shows = (selector: string) => page.waitForSelector(selector, { visible: true })
   /** What finds this PC: each look gets the next answer, and the last one stays. */
-  const stands = (...answers: ('silent' | 'failed' | [number, number])[]) =>
+  const stands = (...answers: ('failed' | [lat: number, lng: number, after?: number])[]) =>
     page.evaluate(answers => {
       const getCurrentPosition = (found: PositionCallback, failed: PositionErrorCallback) => {
         const now = answers.length > 1 ? answers.shift()! : answers[0]!
-        if (now === 'failed') failed({ code: 2, message: '' } as GeolocationPositionError)
-        else if (now !== 'silent') found({ coords: { latitude: now[0], longitude: now[1], accuracy: 20.4 } } as unknown as GeolocationPosition)
+        if (now === 'failed') return failed({ code: 2, message: '' } as GeolocationPositionError)
+        const [latitude, longitude, after = 0] = now
+        setTimeout(() => found({ coords: { latitude, longitude, accuracy: 20.4 } } as unknown as GeolocationPosition), after)
       }
       Object.defineProperty(navigator, 'geolocation', { configurable: true, value: { getCurrentPosition } })
     }, answers)
@@ -78,7 +79,7 @@ test('nobody waits for a position: whoever goes on ends the visit that he meant,
   await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => name.endsWith('/host/beatTrack')))
   expect(sent('beatVisitStart_desk')[0]).not.toHaveProperty('lat')
 
-  await stands('silent')
+  await stands([12.3, 76.6, 600])
   await press(page, 'Alt+V')
   await shows('.reasons')
   await press(page, 'Enter')
