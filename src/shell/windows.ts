@@ -86,7 +86,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   // Nivra's own pages use the camera, the microphone, the clipboard and the PC's place without being asked about each.
   await browser
     .defaultBrowserContext()
-    .overridePermissions(origin, ['camera', 'microphone', 'geolocation', 'clipboard-read', 'clipboard-write', 'notifications'])
+    .overridePermissions(origin, ['camera', 'microphone', 'geolocation', 'clipboard-read', 'clipboard-write', 'clipboard-sanitized-write', 'notifications'])
   // A frame may show a page of this PC where its `allow` says so. An older browser has no such permission, and asks for none.
   await root.send('Browser.setPermission', { origin, permission: { name: 'loopback-network' }, setting: 'granted' }).catch(() => {})
   const requests = await intercept(browser, [{ urlPattern: `${origin}/*` }, { urlPattern: 'http*://*', resourceType: 'Document' }], answer)

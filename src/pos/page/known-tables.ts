@@ -3,6 +3,7 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { sameName } from '../../toolkit/rules/name-master.ts'
+import { explained } from '../../toolkit/rules/operations.ts'
 import { areaOf, type DiningArea, type DiningTable, highestExtra } from '../rules/tables.ts'
 
 export const dining = {
@@ -30,7 +31,7 @@ export async function readTables() {
     dining.failed = ''
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    dining.failed = error.message || 'Could not load tables'
+    dining.failed = explained(error.message) || 'Could not load tables'
   }
   dining.draw()
 }

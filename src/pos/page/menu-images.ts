@@ -6,6 +6,7 @@ import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { explained } from '../../toolkit/rules/operations.ts'
 import { imageFault, type MenuCategory } from '../rules/menu.ts'
 import { counted } from '../rules/tables.ts'
 
@@ -44,7 +45,7 @@ export function menuImages() {
       failed = ''
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      failed = error.message || 'Could not load categories'
+      failed = explained(error.message) || 'Could not load categories'
     }
     draw()
   }

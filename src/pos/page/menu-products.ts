@@ -9,6 +9,7 @@ import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
+import { explained } from '../../toolkit/rules/operations.ts'
 import { type FoodType, foodTypes, inOrder, type MenuDetails, type MenuProduct, type MenuProductRow, slotFault } from '../rules/menu.ts'
 import { menuTimes } from './menu-times.ts'
 
@@ -103,7 +104,7 @@ export function menuProducts() {
         return { text, rows: await must('listMenuProducts', { search: text }), why: '' }
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
-        return { text, rows: [], why: error.message }
+        return { text, rows: [], why: explained(error.message) }
       }
     },
     ({ text, rows, why }) => {

@@ -66,7 +66,7 @@ function draw() {
   const { tables, failed, isManager } = dining
   const active = tables.filter(({ stat }) => stat === 1)
   const seats = active.reduce((sum, table) => sum + table.seats, 0)
-  the('#tableCounts').textContent = `${active.length} active · ${counted(seats, 'seat')} · ${counted(byArea(tables).length, 'area')}`
+  the('#tableCounts').textContent = failed ? '' : `${active.length} active · ${counted(seats, 'seat')} · ${counted(byArea(tables).length, 'area')}`
   const text = search.value.trim().toLowerCase()
   const shown = tables.filter(({ table_name, area }) => [table_name, area].some(name => name.toLowerCase().includes(text)))
   const none = tables.length > 0 ? 'No table matches.' : isManager ? 'No tables yet — press Add Table or Bulk Create to set up your floor.' : 'No tables yet.'

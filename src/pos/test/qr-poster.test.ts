@@ -69,6 +69,9 @@ test('a manager makes the code of a table; it stays, and is read with and withou
     await page.locator('[data-table="1"] [data-does=qr]').click()
     await page.waitForSelector('.table-poster img')
     const read = await scan(page, '.table-poster img')
+    await page.click('.table-poster [value=link]')
+    await page.waitForSelector('::-p-text(Copied)')
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(read)
     await press(page, 'Escape')
     return read
   }
@@ -112,6 +115,8 @@ test('the owner makes the code for online orders once, and sees what customers w
   const address = await scan(page, '.qr-ready img')
   expect(address).toBe(await page.$eval('#orderQrLink', box => (box as HTMLInputElement).value))
   expect(address).toMatch(`${cloud.base}order/NIVRA1-`)
+  await page.click('[data-qr=image]')
+  await page.waitForSelector('::-p-text(QR image copied)')
   await page.click('[data-qr=share]')
   await page.waitForSelector('::-p-text(QR copied!)')
   expect(desktop.asked).toEqual([['copyFile', expect.stringMatching(/_order_qr\.png$/)]])
