@@ -33,6 +33,12 @@ test('a day of visits counts the same in every report, and a later change of the
   const paid = await as('beatCollectionSave_desk', { visit_id: first.visit_id, amount: 500, pay_mode: 1, ref_no: '', remarks: '' })
   await as('beatCollectionSave_desk', { visit_id: first.visit_id, amount: 70, pay_mode: 1, ref_no: '', remarks: '' })
   await db.update('beat_collection', { amount: 70 }, { post_stat: 3 })
+  const item = { prod_id: 8, qty: 4, free_qty: 1, rate: 25, mrp: 30, disc_per: 0, disc_amt: 0 }
+  const order = () => as('beatOrderSave_desk', { visit_id: first.visit_id, items: [item], spec_note: '', confirm_short: true })
+  const { grand_tot_amt: value } = await order()
+  await order()
+  const [cancelled] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM so_mas')
+  await as('beatOrderCancel_desk', { so_mas_id: cancelled!.id })
   await as('beatVisitEnd_desk', { visit_id: first.visit_id, visit_stat: 2 })
   await as('beatVisitStart_desk', { ...run, cus_id: 1005 })
   const { data: todays } = await ask('beatToday_desk', { date: '2020-01-01', salesman_id: asha }, esha)
@@ -53,9 +59,15 @@ test('a day of visits counts the same in every report, and a later change of the
   }
   const before = await reports()
   const { data: status } = await must('beatDayStatus_desk', { date: now })
-  expect((status as DayRun[]).find(({ beat_id }) => beat_id === made.id)!.summary).toMatchObject({ visited: 2, pending: 1, collected: 500 })
-  expect(before.sales).toMatchObject([{ runs: 2, customers: 6, visited: 2, collected: 500 }])
-  expect(before.men).toMatchObject([{ missed: 4, coverage: 33, collected: 500 }])
+  expect((status as DayRun[]).find(({ beat_id }) => beat_id === made.id)!.summary).toMatchObject({
+    visited: 2,
+    pending: 1,
+    collected: 500,
+    orders: 1,
+    order_amt: value,
+  })
+  expect(before.sales).toMatchObject([{ runs: 2, customers: 6, visited: 2, collected: 500, order_amt: value }])
+  expect(before.men).toMatchObject([{ missed: 4, coverage: 33, collected: 500, order_amt: value }])
   expect(before.visits).toMatchObject([
     { collected: 500, start_loc: { at_shop: true, dist_m: 0 } },
     { collected: 0, start_loc: null },

@@ -264,9 +264,9 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
       const only = salesmen.length === 1 ? salesmen[0]!.id : 0
       const { beat_name = '', area = '', remarks = '', salesman_id = only, frequency = weekly, active_stat = 1 } = saved?.beat ?? {}
       box('beatTitle').textContent = saved ? `Edit Beat — ${beat_name}` : 'New Beat'
-      Object.assign(box('beatName'), { value: beat_name })
-      Object.assign(box('beatArea'), { value: area })
-      Object.assign(box('beatRemarks'), { value: remarks })
+      box('beatName').value = beat_name
+      box('beatArea').value = area
+      box('beatRemarks').value = remarks
       box('beatOwner').value = String(salesman_id || 0)
       box('beatFrequency').value = String(frequency || weekly)
       box('beatActive').checked = Boolean(active_stat)

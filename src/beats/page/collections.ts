@@ -60,8 +60,20 @@ export function collections(into: HTMLElement, office: Office) {
   const actions: RowAction<CollectionRow>[] = [
     { name: 'post', label: 'Post', when: is(pending), act: once(async row => post?.open(row)) },
     { name: 'reject', label: 'Reject', look: 'danger', when: is(pending), act: reject },
-    { name: 'posted', label: 'Mark posted', when: is(beingPosted), act: async row => (await markPosted(row)) && changed() },
-    { name: 'release', label: 'Release', when: is(beingPosted), act: ({ id }) => change(() => ask('beatCollectionRelease', { id })) },
+    {
+      name: 'posted',
+      label: 'Mark posted',
+      says: 'The receipt was saved — mark this posted',
+      when: is(beingPosted),
+      act: async row => (await markPosted(row)) && changed(),
+    },
+    {
+      name: 'release',
+      label: 'Release',
+      says: 'Posting was interrupted — make it pending again',
+      when: is(beingPosted),
+      act: ({ id }) => change(() => ask('beatCollectionRelease', { id })),
+    },
   ]
   const columns: Column<CollectionRow>[] = [
     { name: 'coll_date', head: 'Date', value: ({ coll_date }) => dashedDay(coll_date) },

@@ -32,7 +32,7 @@ export function posting({ changed, markPosted, me }: Around) {
         typed: { used: 'Adjusted against bills', extra: "Extra → customer's advance", none: 'This customer has no pending bills.' },
         fixed: {
           ...{ title: 'Post Collection to Accounts', date: 'Receipt Date', undated: 'Enter the receipt date', noBank: 'Select the bank' },
-          ...{ beyond: 'adjusted bills', save: 'Post Receipt' },
+          ...{ beyond: 'adjusted bills', save: 'Post Receipt', note: 'Oldest bills are filled first — you can change the split.' },
           other: {
             label: 'Already entered — mark posted',
             title: 'Use only if you have already entered this receipt yourself in Amount Pending / Advance',

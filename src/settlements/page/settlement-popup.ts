@@ -92,6 +92,7 @@ export interface PopupWords extends SpreadWords {
     noBank: string
     beyond: string
     save: string
+    note: string
     other: { label: string; title: string; act: () => unknown }
   }
 }
@@ -163,7 +164,7 @@ export function settlementPopup({ words, changed }: { words: PopupWords; changed
       <div class="modal-body"><div class="box-line">${discountBox('fs_discount', words.discount)}${dateBox('fs_date', fixed?.date)}
           <div><label id="fs_mode">${words.mode}</label><div class="tabs" role="group" aria-labelledby="fs_mode"><button type="button" class="tab" id="modeCash">Cash<span class="key">CTRL+D</span></button><button type="button" class="tab" id="modeBank">Bank<span class="key">CTRL+F</span></button></div></div>
           ${bankBox('fs_bankDropdown')}</div>
-        ${table.markup}${!fixed && remarksBox('fs_remarks')}</div>
+        ${table.markup}${fixed ? html`<p class="muted">${fixed.note}</p>` : remarksBox('fs_remarks')}</div>
       ${
         fixed
           ? foot(

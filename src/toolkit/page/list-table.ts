@@ -212,8 +212,8 @@ export function listTable<Row>(options: ListTableOptions<Row>) {
     return html`<td class="row-actions">${actions
       .filter(({ when }) => when?.(row) ?? true)
       .map(
-        ({ name, label, look }) =>
-          html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}">${label}</button>`,
+        ({ name, label, look, says }) =>
+          html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}"${says && html` title="${says}"`}>${label}</button>`,
       )}</td>`
   }
 
