@@ -18,6 +18,7 @@ import { billsWithoutServer } from './offline.ts'
 import { openingParties } from './openings.ts'
 import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
+import { billsOfPartners } from './partners.ts'
 import { pendingBills } from './pending.ts'
 import { byTouch, closeRestaurant } from './pos.ts'
 import { tablePosters } from './posters.ts'
@@ -93,7 +94,7 @@ const counter = await atTheCounter(large)
 
 const rows: Row[] = [
   screen('login', '#secureCode:focus'),
-  screen('home', '.tile'),
+  { ...screen('home', '.tile'), limit: 2 },
   screen('customer', 'input:focus'),
   { ...screen('billing', 'input:focus'), limit: 2 },
   { ...screen('purchaseorder', 'input:focus'), limit: 2 },
@@ -138,6 +139,7 @@ const rows: Row[] = [
   ...(await beatsOfTheOffice(trial, large)),
   ...forTheAuditor(large, blankIn(large)),
   ...longBeat(large, blankIn(large)),
+  ...billsOfPartners(trial, large),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */
