@@ -116,14 +116,14 @@ function drawBills() {
     const right = hasUpdate
       ? html`<span class="badge-soft warn">🔔 Updated</span>`
       : !mine && status === 'pending'
-        ? html`<button type="button" class="btn btn-row" data-reject="${id}">Reject</button><button type="button" class="btn btn-quiet" data-bill="${id}">View</button>`
+        ? html`<button type="button" class="btn btn-row" data-reject="${id}">Reject</button><button type="button" class="btn btn-row" data-bill="${id}">View</button>`
         : isUnbooked
           ? html`<span class="badge-soft warn">Accepted, not entered</span>`
           : statusLabel(status)
     return [
       String(id),
-      html`<div class="feed-row opens" data-bill="${id}">${avatar(name || 'Partner')}<span class="who"><b>${name || 'Partner'}</b><small>Invoice #${source_inv_no || '-'} · <strong>${rupees(grand_total)}</strong></small></span>
-        <span class="aside"><small>${feedTime(when, now())}</small><span>${right}</span></span></div>`,
+      html`<div class="feed-row bill opens" data-bill="${id}">${avatar(name || 'Partner')}<b title="${name}">${name || 'Partner'}</b><strong>${rupees(grand_total)}</strong>
+        <small>Invoice #${source_inv_no || '-'} · ${feedTime(when, now())}</small><span class="aside">${right}</span></div>`,
     ]
   })
 }

@@ -60,6 +60,7 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   if (bill.now.salesType === 1)
     return void (await ui.alert(`Asset ${title}`, 'Only products can be taken over from a partner, and fixed assets are entered here.'))
   const { txn_id, update_at = null, payload, from_code = '', grand_total = 0 } = given
+  if (!isUpdate) bill.draft = `partner's bill ${txn_id}` // a save that got no answer is found again, whenever the bill is entered once more
   const received = receivedBill(payload, grand_total, bill.facts.taxed)
   const own = linesOf(payload)
   const meant = new Map<Product['id'], Meant>()
@@ -90,7 +91,7 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
 
   const active = await ask('getActiveFy')
   const year = active && isDay(active.from_dt) && isDay(active.to_dt) ? { from: active.from_dt, to: active.to_dt } : undefined
-  const asked = { seller: sellerOf(given), total: received.total, matched, meant, year }
+  const asked = { seller: sellerOf(given), word: bill.side.words.party.toLowerCase(), total: received.total, matched, meant, year }
   const points = () => openPoints({ now: bill.now, pricing: bill.pricing(), rounded: bill.totals().rounded, taxed: bill.facts.taxed }, asked)
   const split = splitOf(payload)
   if (split) payment?.beginWith(split, false)

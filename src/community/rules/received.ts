@@ -88,6 +88,8 @@ interface Entry {
 }
 interface Asked {
   seller: string
+  /** What the page calls its parties. */
+  word: string
   total: number
   matched: MatchedParty | undefined
   meant: ReadonlyMap<Product['id'], Meant>
@@ -96,14 +98,13 @@ interface Asked {
 }
 
 /** What differs from the partner's bill, or is only guessed. An entry without such points may be saved unseen. */
-export function openPoints({ now, pricing, rounded, taxed }: Entry, { seller, total, matched, meant, year }: Asked): string[] {
+export function openPoints({ now, pricing, rounded, taxed }: Entry, { seller, word, total, matched, meant, year }: Asked): string[] {
   const { party, lines, number, date } = now
   const points: string[] = []
-  if (!party) points.push(`${seller} isn’t among your suppliers: choose who it is`)
+  if (!party) points.push(`${seller} isn’t among your ${word}s: choose who it is`)
   else if (matched?.by === 'name' && matched.party.id === party.id) points.push(`${party.cus_name} was found by its name only`)
   if (!number.trim()) points.push('The invoice has no number')
-  if (year && (date < year.from || date > year.to))
-    points.push(`${slashedDay(date)} lies outside the active financial year, in which alone entries can be saved`)
+  if (year && (date < year.from || date > year.to)) points.push(`Its date, ${slashedDay(date)}, lies outside the active financial year`)
   for (const line of lines) {
     const { line: theirs, by } = meant.get(line.id) ?? {}
     if (!theirs || !by) continue

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { disagreements } from '../../books/agree.ts'
+import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { openPair, openShared } from './two-companies.ts'
+import { openPair, openShared, sendFrom } from './two-companies.ts'
 
 test('a partner’s bill is a purchase after one press, and its correction corrects that purchase', async () => {
   const { cloud, seller, buyer, db, arrived, purchases, sell } = await openPair()
@@ -41,4 +42,23 @@ test('a partner’s bill is a purchase after one press, and its correction corre
   expect(JSON.stringify(outbox)).toContain('accepted')
   expect(await disagreements(db)).toEqual([])
   expect(cloud.log.filter(({ endpoint, success }) => endpoint.startsWith('community') && !success)).toEqual([])
+})
+
+test('a bill whose purchase got no answer is accepted again, and is one purchase', async () => {
+  const { page, cloud, origin } = await openScreen('home', { company: 'NIVRA2' })
+  const item = { name: 'Surf Excel Easy Wash 1.5 kg', qty: 2, rate: 200, amount: 400, tax_percent: 18 }
+  await sendFrom(cloud, 'NIVRA1', 'SLT/1', [item], { payment: { cash: 0, bank: 0, credit: 472 } })
+  await openShared(page, 'SLT/1')
+  cloud.misbehave('generatepurchase_invoice_desk', 'lost', 1)
+  await page.click('[data-act=accept]')
+  await page.waitForSelector('.swal2-popup ::-p-text(No Answer)')
+  await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
+
+  await page.goto(`${origin}/home`)
+  await page.waitForSelector('.modal.show ::-p-text(Not finished yet)')
+  await page.keyboard.press('Escape')
+  await openShared(page, 'SLT/1')
+  await page.click('[data-act=accept]')
+  const booked = () => cloud.books('NIVRA2').query('SELECT inv_num, in_credit FROM pur_order_mas b, pur_acc_det d')
+  await expect.poll(booked, { timeout: 8000 }).toEqual([{ inv_num: 'SLT/1', in_credit: 472 }])
 })

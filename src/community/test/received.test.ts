@@ -75,9 +75,9 @@ test('what differs from the bill, or is only guessed, is said before anything is
   const meant = (by: Meant['by'], tax_percent = 18) => new Map([[7, { line: line({ name: 'Soap Rose', tax_percent }), by }]])
   const year = { from: '2026-04-01', to: '2027-03-31' }
   const entry = { now: { party, lines: items, number: 'V/1', date: '2026-05-10' }, pricing: {}, rounded, taxed: true }
-  const asked = { seller: 'Valley', total: 1416, matched: { party, by: 'link' as const }, meant: meant('name'), year }
+  const asked = { seller: 'Valley', word: 'supplier', total: 1416, matched: { party, by: 'link' as const }, meant: meant('name'), year }
   expect(openPoints(entry, asked)).toEqual([])
-  expect(openPoints({ ...entry, now: { ...entry.now, date: '2026-03-31' } }, asked)).toEqual([expect.stringContaining('31/03/2026 lies outside')])
+  expect(openPoints({ ...entry, now: { ...entry.now, date: '2026-03-31' } }, asked)).toEqual([expect.stringContaining('31/03/2026, lies outside')])
   expect(openPoints(entry, { ...asked, matched: { party, by: 'name' } })).toEqual(['Valley Stores was found by its name only'])
   expect(openPoints(entry, { ...asked, meant: meant('start') })).toEqual(['“Soap Rose” is taken as Soap'])
   expect(openPoints(entry, { ...asked, meant: meant('user', 12) })).toEqual(['Soap: 18% GST here, 12% on the invoice'])

@@ -5,7 +5,7 @@ import { openTill } from '../../billing/test/till.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { toRupee } from '../../toolkit/rules/inr.ts'
-import type { SharedBillLine } from '../rules/shared-bill.ts'
+import type { Direction, SharedBillLine, SharedSplit } from '../rules/shared-bill.ts'
 
 type Till = Awaited<ReturnType<typeof openTill>>
 
@@ -46,24 +46,21 @@ export async function openPair() {
   }
 }
 
+interface Sent {
+  direction?: Direction
+  txn_date?: string
+  payment?: SharedSplit
+}
+
 /** What a company has sold to its partner NIVRA2, as its Sales page would have sent it. */
-export async function sendFrom(cloud: PracticeCloud, secure_code: string, source_inv_no: string, items: SharedBillLine[], given: object = {}) {
+export async function sendFrom(cloud: PracticeCloud, secure_code: string, source_inv_no: string, items: SharedBillLine[], given: Sent = {}) {
+  const { direction = 'sales_to_purchase', txn_date = today(new Date()), payment } = given
   const db = cloud.books(secure_code)
   await db.update('user_mas', { id: 1 }, { desk_auth_key: 'sent' })
   const [party] = await db.find<{ id: number }>('cus_mas', { community_code: 'NIVRA2' })
+  const source = { user_id: 1, desk_auth_key: 'sent', secure_code, cus_id: party!.id, direction, source_ref: 9000 + Number(/\d+/.exec(source_inv_no)![0]) }
+  const send = (endpoint: string, fields: object) => fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify({ ...source, ...fields }) })
   const grand_total = toRupee(items.reduce((sum, { amount, tax_percent }) => sum + amount * (1 + tax_percent / 100), 0))
-  const bill = {
-    cus_id: party!.id,
-    direction: 'sales_to_purchase',
-    source_ref: source_inv_no.length,
-    source_inv_no,
-    doc_type: 'invoice',
-    txn_date: today(new Date()),
-    grand_total,
-  }
-  const login = { user_id: 1, desk_auth_key: 'sent', secure_code }
-  await fetch(`${cloud.base}communityPush_desk`, {
-    method: 'POST',
-    body: JSON.stringify({ ...login, ...bill, payload: { items, totals: null, note: '' }, ...given }),
-  })
+  await send('communityPush_desk', { source_inv_no, doc_type: 'invoice', txn_date, grand_total, payload: { items, totals: null, note: '' } })
+  if (payment) await send('communityTxnSetPayment_desk', payment)
 }

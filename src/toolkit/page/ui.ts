@@ -52,10 +52,10 @@ const look: SweetAlertOptions = {
   customClass: { popup: 'say', confirmButton: 'btn btn-primary', cancelButton: 'btn btn-quiet', denyButton: 'btn btn-quiet', actions: 'say-buttons' },
 }
 
-async function open<T>(swal: Kit, options: SweetAlertOptions) {
+async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
   const cursor = document.activeElement
   const target = topModal() ?? document.body // a modal keeps the focus inside itself
-  const answer = await swal.fire<T>({ ...look, target, ...options } as SweetAlertOptions)
+  const answer = await swal.fire<T>({ ...look, target, titleText: title, ...options } as SweetAlertOptions) // names stand in titles, too: as text
   // The kit would put it back a moment later, and take it from where the screen wants it by then.
   if (cursor instanceof HTMLElement) focusQuietly(cursor)
   return answer

@@ -374,6 +374,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     const given = known
     known = undefined
     for (const way of given ? boxes.names : []) boxes.box(way).value = given!.split[way] === 0 ? '0' : given!.split[way].toFixed(2)
+    if (given && !moneySplit(needed(), given.split)) fillCredit()
     showBefore(old ?? {})
     showNotes()
     const opened = due

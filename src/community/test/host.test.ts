@@ -1,0 +1,54 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import type { Host } from '../../core/host/host.ts'
+import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
+import { openOrigins } from '../../trade/host/origins.ts'
+import { openExchange } from '../host/exchange.ts'
+
+async function openCounter() {
+  const { cloud, db, host, ask } = await openTill()
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const origins = openOrigins()
+  const session = { onChange: () => {} }
+  const around = { folder, session, cloud: { ...host, asNow: () => host } } as unknown as Host
+  const asked = () => cloud.log.flatMap(({ endpoint }) => (/^communityTxnSet|^communityPush/.test(endpoint) ? endpoint : []))
+  const [party] = await db.find<{ id: number }>('cus_mas', { community_code: 'NIVRA2' })
+  const source = { cus_id: party!.id, direction: 'sales_to_purchase' as const, source_ref: 7 }
+  const bill = { ...source, source_inv_no: 'SLT/7', doc_type: 'invoice', txn_date: null, grand_total: 100, payload: {} }
+  return { cloud, host, ask, origins, asked, source, bill, open: () => openExchange(around, origins) }
+}
+
+test('a payment never overtakes its bill; with Community off nothing leaves, and a failure is nobody’s trouble', async () => {
+  const { cloud, bill, source, asked, open } = await openCounter()
+  const exchange = open()
+  const split = { ...source, cash: 100, bank: 0, credit: 0 }
+  cloud.misbehave('communityPush_desk', 'far', 1)
+  expect(await Promise.all([exchange.communityPush(bill), exchange.communityTxnSetPayment(split)])).toEqual([{ pushed: true }, { updated: true }])
+  expect(await exchange.communityPush({ ...bill, cus_id: 0 })).toEqual({ pushed: false })
+  cloud.misbehave('communityPush_desk', 'drop', 1)
+  expect(await exchange.communityPush(bill)).toEqual({ pushed: false })
+
+  await exchange.communitySetOptIn(0)
+  const before = asked().length
+  expect([await exchange.communityPush(bill), asked().length]).toEqual([{ pushed: false }, before])
+})
+
+test('what was booked of a partner’s bill is told until the server knows it, also after a new start, and keeps it from being booked again', async () => {
+  const { cloud, host, ask, origins, open } = await openCounter()
+  open()
+  const [{ id: txn_id }] = (await ask('communityInbox_desk')).data
+  await ask('communityRespondTxn_desk', { txn_id, action: 'accept' })
+  const origin = { sharedBill: { txn_id, update_at: null } }
+  const whyNot = () => origins.whyNot(host, {} as SaveRecord<never>, origin)
+  expect(await whyNot()).toBeUndefined()
+  cloud.misbehave('communityTxnSetTargetRef_desk', 'drop', 1)
+  expect(await origins.close(host, 31, origin)).toEqual([])
+  await expect.poll(() => cloud.log.at(-1)!.endpoint).toBe('communityTxnSetTargetRef_desk')
+  const { recent } = await open().communityInbox()
+  expect(recent.find(({ id }) => id === txn_id)).toMatchObject({ target_ref: 31 })
+  expect(await whyNot()).toBe('This invoice of your partner is booked already.')
+})
