@@ -201,9 +201,11 @@ const does: Record<Does, (call: Call) => unknown> = {
   end: once(call => leave(call, visits.end)),
   na: once(async call => (await day.isStillToday()) && leave(call, visits.notThere)),
   order: once(async call => {
-    const isSaved = await (await withTools()).orders.open(call)
-    if (isSaved) await day.load()
-    else drawShop()
+    const total = await (await withTools()).orders.open(call)
+    if (total === undefined) return drawShop()
+    const { orders, order_amt } = call.shop.visit!
+    day.visited(call, { orders: orders + 1, order_amt: order_amt + total })
+    void day.load()
   }),
   pay: async call => (await withTools()).pay()(call),
   return: async call => (await withTools()).giveBack()(call),

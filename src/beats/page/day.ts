@@ -6,7 +6,7 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import type { CustomerInfo, DayMeta, RunCustomer, TodaysRun, VisitRecord } from '../operations.ts'
+import type { CustomerInfo, DayMeta, RunCustomer, TodaysRun, VisitMark, VisitRecord } from '../operations.ts'
 import { stateOf } from '../rules/day.ts'
 
 /** What is known of the marked shop beyond its row in the list. */
@@ -130,6 +130,15 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       draw.day()
       day.mark(day.shop?.cus_id)
       if (!topModal()) document.querySelector<HTMLElement>('#shop :focus')?.blur() // Enter would do again what was just done
+    },
+    /** What a visit has come to, before the server lists it: nobody waits for that on a slow line. */
+    visited({ run, shop }: Call, news: Partial<VisitMark>) {
+      const none = { check_out: null, orders: 0, order_amt: 0, collected: 0 }
+      const changed = (customer: RunCustomer) =>
+        customer.cus_id === shop.cus_id ? { ...customer, visit: { ...none, ...customer.visit, ...news } as VisitMark } : customer
+      runs = runs?.map(one => (one.beat_id === run.beat_id ? { ...one, customers: one.customers.map(changed) } : one))
+      draw.day()
+      draw.shop()
     },
     async show(wanted: Partial<Start>) {
       const before = asked

@@ -1,9 +1,11 @@
 // A shop that was met on the way: it becomes a customer, and the last one of the beat.
 import { partyPopup } from '../../masters/page/party-popup.ts'
+import { taxTypeBetween } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { the, write } from '../../toolkit/page/dom.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { phone } from '../../toolkit/rules/fields.ts'
+import { gstin, phone } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { TodaysRun } from '../operations.ts'
 import { readPoint } from '../rules/points.ts'
@@ -42,6 +44,13 @@ export function newShop(day: Day) {
         void day.load().then(() => day.mark(answer.cus_id))
         return true
       },
+    },
+  })
+  publish({
+    /** For other makers' add-ons that fill the form. */
+    beatCusTaxFromGst(given: string) {
+      const { gst_state } = day.meta.org_cfg
+      if (gstin.complete(given) && gst_state) write(the('#shop_tax_type'), String(taxTypeBetween(gst_state, given.slice(0, 2))))
     },
   })
   async function wrong(title: string, text: string, box: HTMLElement) {

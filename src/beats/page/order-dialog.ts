@@ -125,7 +125,7 @@ export function orderDialog(day: Day) {
     waiting: (visit_id: number) => kept.get(visit_id)?.now.lines.length ?? 0,
     /** The visit is over. */
     forget: (visit_id: number) => kept.delete(visit_id),
-    /** Answers whether an order was saved. */
+    /** Answers what an order came to that was saved. */
     async open(call: Call) {
       const order = begin(call)
       let modal!: HTMLElement
@@ -139,7 +139,7 @@ export function orderDialog(day: Day) {
       const { now, draft } = order
       if (now.savedId === null && now.lines.length > 0) kept.set(now.visitId, { now, draft })
       else kept.delete(now.visitId)
-      return now.savedId !== null
+      return now.savedId === null ? undefined : order.totals().rounded
     },
   }
 }

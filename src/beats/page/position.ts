@@ -39,6 +39,9 @@ export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
   })
 }
 
+/** As the server keeps moments. */
+export const clockNow = () => indiaClock(new Date()).slice(0, 19).replace('T', ' ')
+
 /** What a position that was found late belongs to. */
 type Begun = { plan_id: number } | { visit_id: number }
 
@@ -58,7 +61,7 @@ export async function findLater(begun: Begun, moment: 'start' | 'end') {
   while (goesOn()) {
     const { at: found } = await findPosition(AGAIN_MS)
     if (!goesOn()) return
-    if (found) return void (await ask('beatTrack', { ...begun, ...found, moment, at: indiaClock(new Date()).slice(0, 19).replace('T', ' ') }))
+    if (found) return void (await ask('beatTrack', { ...begun, ...found, moment, at: clockNow() }))
     await new Promise(done => setTimeout(done, AGAIN_MS))
   }
 }

@@ -7,7 +7,7 @@ import { nextShop } from '../rules/day.ts'
 import { cancelledOrder, notAvailable, visited } from '../rules/runs.ts'
 import type { Call, Day } from './day.ts'
 import { dialog } from './dialog.ts'
-import { findLater, findPosition, leavePlace } from './position.ts'
+import { clockNow, findLater, findPosition, leavePlace } from './position.ts'
 
 const START_MS = 3000
 const END_MS = 2500
@@ -26,7 +26,8 @@ export function visitsOf(day: Day) {
     if (!answer.success) return void (await notDone(answer.message))
     const { visit_id, start_tracked } = answer
     if (!start_tracked) void findLater({ visit_id }, 'start')
-    await day.load()
+    day.visited({ run, shop }, { id: visit_id, visit_stat: 1, check_in: shop.visit?.check_in ?? clockNow(), check_out: null })
+    void day.load()
     return visit_id
   }
 
@@ -38,33 +39,35 @@ export function visitsOf(day: Day) {
     if (!answer.end_tracked) void findLater({ visit_id: ended.visit_id }, 'end')
     if (ended.visit_stat === visited) ui.toast('Visit completed')
     else ui.toast('Marked not available', 'info')
-    await day.load()
+    day.visited({ run, shop }, { visit_stat: ended.visit_stat, check_out: clockNow() })
     const next = nextShop(day.runs?.find(({ beat_id }) => beat_id === run.beat_id)?.customers ?? [], shop.cus_id)
     if (next && day.shop?.cus_id === shop.cus_id) day.mark(next.cus_id)
+    void day.load()
     return true
   }
 
-  async function end(call: Call) {
+  /** Nothing when the salesman thinks better of it. One that can't be read now may have its reason already; it can be given again. */
+  async function whyNoOrder(call: Call) {
     const found = await day.visitOf(call)
-    if (!found) return notDone('The visit could not be read')
-    const { visit, orders } = found
-    const hasOrder = orders.some(({ del_flag }) => del_flag !== cancelledOrder)
-    const chosen =
-      hasOrder || visit.no_order_reason
-        ? { reason: '' }
-        : await ui.form({
-            title: 'No order taken',
-            content: html`<p>Why? (optional)</p><div class="reasons">${['', ...noOrderReasons].map(
-              (reason, place) =>
-                html`<label><input type="radio" class="form-check-input" name="reason" value="${reason}" ${place === 0 && 'checked'}> ${reason || '— skip —'}</label>`,
-            )}</div>`,
-            read: popup => ({ reason: the<HTMLInputElement>('[name=reason]:checked', popup).value }),
-            yes: 'End Visit',
-            no: 'Cancel',
-          })
+    if (found?.visit.no_order_reason || found?.orders.some(({ del_flag }) => del_flag !== cancelledOrder)) return { reason: '' }
+    return ui.form({
+      title: 'No order taken',
+      content: html`<p>Why? (optional)</p><div class="reasons">${['', ...noOrderReasons].map(
+        (reason, place) =>
+          html`<label><input type="radio" class="form-check-input" name="reason" value="${reason}" ${place === 0 && 'checked'}> ${reason || '— skip —'}</label>`,
+      )}</div>`,
+      read: popup => ({ reason: the<HTMLInputElement>('[name=reason]:checked', popup).value }),
+      yes: 'End Visit',
+      no: 'Cancel',
+    })
+  }
+
+  async function end(call: Call) {
+    const { id, orders } = call.shop.visit!
+    const chosen = orders > 0 ? { reason: '' } : await whyNoOrder(call)
     if (!chosen) return
     const { reason } = chosen
-    return close(call, { visit_id: visit.id, visit_stat: visited, ...(reason && { no_order_reason: reason }) }, 'Ending visit...')
+    return close(call, { visit_id: id, visit_stat: visited, ...(reason && { no_order_reason: reason }) }, 'Ending visit...')
   }
 
   async function notThere(call: Call) {
