@@ -225,7 +225,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   function take(visit: Visit<Own>, reply: { session?: PortalSession; history?: LogRow[]; filed?: Filed | null }) {
     connection?.become(reply.session)
     if (reply.filed) visit.filed = reply.filed
-    if (isOpen(visit)) log.show(reply.history)
+    if (isOpen(visit)) log.show(reply.history ?? (visit.isRead ? [] : undefined))
   }
   const readSession = (visit: Visit<Own>) => call('session', { ret_period: visit.isOff ? '' : visit.period })
 
@@ -265,7 +265,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     renew()
     isAtWork = false
     openStep(current, true)
-    log.show([])
+    log.show(undefined)
     const reply = await readSession(visit)
     if (!isOpen(visit)) return
     if (reply.success) Object.assign(visit, progressOf(reply.history ?? [], way, visit.isNil), { isRead: true })
@@ -324,7 +324,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     const step = steps[current]!
     const panel = panelOf(current)
     const isKnown = now.isRead || needNoLog.includes(current)
-    const unread: Shown = { head: now.label, says: 'The server hasn’t told yet what was done for this period.' }
+    const unread: Shown = { head: now.label, says: 'The server hasn’t told yet what was done for this period. Nivra looks again before it sends anything.' }
     const off: Shown = { head: `${now.label} doesn’t end a quarter`, look: 'bad', says: 'Pick June, September, December or March at the top.', ahead: 'none' }
     const shown = now.isOff && current !== 'connect' ? off : isKnown ? step.shown(now) : unread
     const { head, look, says, more, sent, next, ahead = step.isDone(now) ? 'next' : 'act', back = 'Back' }: Shown = shown

@@ -29,12 +29,13 @@ export function openLog(place: HTMLElement, { call, gstin, period, name, words, 
     html`<header><h2></h2><button type="button" class="btn btn-row" id="btnLogRefresh">Refresh</button><button type="button" class="btn btn-row" id="btnLogCsv">CSV</button></header>
 <div class="list-scroll" tabindex="-1"><table class="list"><thead><tr><th>When</th><th>Step</th><th>Result</th><th>Reference</th><th class="message">Message</th><th>User</th><th><span class="visually-hidden">Entry</span></th></tr></thead><tbody id="logBody"></tbody></table></div>`.text
 
+  /** Nothing: it isn't known what was done. */
   function show(history: LogRow[] | undefined) {
     rows = history ?? []
     the('h2', place).textContent = `Activity of ${periodLabel(period())}`
     the('#logBody', place).innerHTML = (
       rows.length === 0
-        ? html`<tr><td colspan="7" class="muted">${empty}</td></tr>`
+        ? html`<tr><td colspan="7" class="muted">${history ? empty : 'What was done isn’t known yet.'}</td></tr>`
         : html`${rows.map(row => {
             const { text, look } = resultOf(row)
             return html`<tr><td>${shownTime(row.created_at)}</td><td>${stepLabel(row.step, words)}</td><td class="${look}">${text}</td><td>${row.ref_id}</td><td class="message" title="${row.message}">${row.message}</td><td>${whoDid(row)}</td><td class="row-actions"><button type="button" class="btn btn-row" data-entry="${row.id}" aria-label="View ${stepLabel(row.step, words)} of ${shownTime(row.created_at)}">View</button></td></tr>`
@@ -46,7 +47,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, name, words, 
   async function refresh() {
     const ret_period = period()
     const reply = await call('history', { ret_period })
-    if (reply.success && ret_period === period()) show(reply.history)
+    if (reply.success && ret_period === period()) show(reply.history ?? [])
   }
 
   async function view(id: number) {
@@ -73,7 +74,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, name, words, 
     else if (button?.id === 'btnLogCsv') void csv()
     else if (button?.dataset.entry) void busy(button, '', () => view(Number(button.dataset.entry)))
   })
-  show([])
+  show(undefined)
   /** The id of the latest entry. */
   const newest = () => rows[0]?.id ?? 0
   return { show, refresh, newest }

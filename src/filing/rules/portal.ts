@@ -1,6 +1,7 @@
 // How the GST portal's answers are read and said.
 import { indiaClock, monthEnd, monthNames, shownClock } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { explained } from '../../toolkit/rules/operations.ts'
 import type { LogRow, PortalReply, PortalSession, StepStatus } from '../operations.ts'
 
 const codes: Record<string, Omit<StepStatus, 'code'>> = {
@@ -65,7 +66,7 @@ export const isOtp = (text: string) => /^[A-Za-z0-9]{4,10}$/.test(text)
 
 /** Why a step failed, and what the user can do. */
 export const refusalMarkup = ({ message, code, hint }: Partial<PortalReply>): Markup =>
-  html`<div class="portal-refusal"><p>${message || 'Something went wrong'}</p>${code && html`<small>GST portal code: ${code}</small>`}${
+  html`<div class="portal-refusal"><p>${explained(message || 'Something went wrong')}</p>${code && html`<small>GST portal code: ${code}</small>`}${
     hint && html`<p class="what-to-do"><b>What to do:</b> ${hint}</p>`
   }</div>`
 
