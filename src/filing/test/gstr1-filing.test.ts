@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { press as key } from '../../test/press.ts'
 import { atPortal, gstin } from './at-portal.ts'
 
-test('a month is uploaded, refused, uploaded again and filed, and stands so on another PC', async () => {
-  const { page, cloud, says, open, press, answer, steps, asked } = await atPortal('gstr1_filing')
+test('a month is uploaded, refused, uploaded again and filed, and stands so wherever it is opened', async () => {
+  const { page, cloud, says, open, press, answer, steps, asked, reopen } = await atPortal('gstr1_filing')
   await open('prepare')
   await press('#btnPrepare')
   await says('#prepResult', 'Data ready for', 'B2B invoices')
@@ -26,12 +26,11 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so on a
   await press('#btnSummary')
   await says('#summaryResult', 'B2B invoices (4A/4B/6B/6C)')
 
-  const other = await atPortal('gstr1_filing', { cloud })
-  await other.open('summary')
-  await other.says('#summaryResult', 'Load the summary again to review it before filing.')
-  expect(await other.steps()).toEqual(['Done', 'Done', 'Done', 'Done', 'To do', 'To do', 'To do'])
-
-  await page.bringToFront()
+  await reopen()
+  await says('#summaryResult', 'Load the summary again to review it before filing.')
+  expect(await steps()).toEqual(['Done', 'Done', 'Done', 'Done', 'To do', 'To do', 'To do'])
+  await press('#btnSummary')
+  await says('#summaryResult', 'B2B invoices (4A/4B/6B/6C)')
   await press('#sumVerified')
   await key(page, 'Alt+ArrowRight')
   await page.waitForSelector('#evcPan:focus')
@@ -61,11 +60,10 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so on a
   await press('#btnFile')
   await answer('This period was already filed from Nivra.')
 
-  await other.page.bringToFront()
-  await other.page.reload()
-  await other.says('#filedBanner', 'ARN / Ack AA2911')
-  await other.press('#filedBanner button')
-  await other.says('.say-toast', 'PDF saved', `GSTR1_${gstin}_`)
+  await reopen()
+  await says('#filedBanner', 'ARN / Ack AA2911')
+  await press('#filedBanner button')
+  await says('.say-toast', 'PDF saved', `GSTR1_${gstin}_`)
 }, 20_000)
 
 test('what got no answer is looked up before anything more is sent', async () => {

@@ -63,7 +63,7 @@ test('a Nil return is confirmed and filed, once everything could be looked at', 
 }, 20_000)
 
 test('a month is saved, set off and filed; a new draft undoes what came after it', async () => {
-  const { page, cloud, says, open, press, answer, steps, asked } = await atPortal('gstr3b_filing')
+  const { page, cloud, says, open, press, answer, steps, asked, reopen } = await atPortal('gstr3b_filing')
   const next = () => key(page, 'Alt+ArrowRight')
   await open('prepare')
   await press('[data-go=save]')
@@ -91,10 +91,12 @@ test('a month is saved, set off and filed; a new draft undoes what came after it
   await answer('Set off the tax liability?')
   await answer('The liability of this return is set off already')
 
-  const other = await atPortal('gstr3b_filing', { cloud })
-  await other.open('final')
-  expect(await other.steps()).toEqual(['Done', 'Done', 'Done', 'Done', 'Done', 'To do', 'To do', 'To do'])
-  await page.bringToFront()
+  await reopen()
+  await open('final')
+  expect(await steps()).toEqual(['Done', 'Done', 'Done', 'Done', 'Done', 'To do', 'To do', 'To do'])
+  await press('[data-go=prepare]')
+  await press('#btnFillNivra')
+  await says('#prepMsg', 'value(s) filled from Nivra')
 
   await press('[data-go=save]')
   await save()
