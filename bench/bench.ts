@@ -27,6 +27,7 @@ import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
 import { feesOfASchool } from './school.ts'
 import { stockAndLabels } from './stock.ts'
+import { closeTables, tablesOfARestaurant } from './tables.ts'
 import { longBeat } from './todays-beat.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
@@ -108,6 +109,7 @@ const rows: Row[] = [
   ...dayAtTheCounter(trial),
   ...byTouch(large),
   await tablePosters(trial),
+  ...tablesOfARestaurant,
   calculator(large),
   ...(await longLists(large)),
   readAnew(trial),
@@ -175,7 +177,7 @@ for (const row of rows.filter(({ what }) => wanted.test(what))) {
   console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}`)
   table.push(line)
 }
-await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant()])
+await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables()])
 console.table(table)
 const [busy] = loadavg()
 if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)

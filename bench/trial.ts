@@ -96,20 +96,23 @@ export async function openTrial({ busy = false, company = 'NIVRA1' } = {}) {
       await new Promise(done => setTimeout(done, 500))
     },
     /** Milliseconds for which a key keeps the page at work, and the user waiting. */
-    async presses(key: KeyInput) {
-      const worked = async () => {
-        const { ScriptDuration = 0, RecalcStyleDuration = 0, LayoutDuration = 0 } = await page.metrics()
-        return (ScriptDuration + RecalcStyleDuration + LayoutDuration) * 1000
-      }
-      const before = await worked()
-      await page.keyboard.press(key)
-      await new Promise(done => setTimeout(done, 300)) // boxes wait for a pause in typing
-      return (await worked()) - before
-    },
+    presses: (key: KeyInput) => keepsAtWork(() => page.keyboard.press(key)),
+    keepsAtWork,
     async close() {
       await nivra.close()
       await Promise.all([browser.close(), hidden.close()])
     },
+  }
+
+  async function keepsAtWork(act: () => Promise<unknown>) {
+    const worked = async () => {
+      const { ScriptDuration = 0, RecalcStyleDuration = 0, LayoutDuration = 0 } = await page.metrics()
+      return (ScriptDuration + RecalcStyleDuration + LayoutDuration) * 1000
+    }
+    const before = await worked()
+    await act()
+    await new Promise(done => setTimeout(done, 300)) // boxes wait for a pause in typing
+    return (await worked()) - before
   }
 }
 
