@@ -26,7 +26,7 @@ export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | '
     if (before && before.until > Date.now()) return before.isOn
     const entry = { until: Date.now() + KNOWN_MS.off, isOn: ask() }
     async function ask() {
-      const reply = await user.send(community.communitySync, undefined)
+      const reply = await user.quietly(community.communitySync, undefined)
       const isOn = isDone(reply) && Number((reply.data as { opt_in?: number } | null)?.opt_in) === 1
       entry.until = Date.now() + (isOn ? KNOWN_MS.on : isDone(reply) ? KNOWN_MS.off : 0)
       return isOn
@@ -47,7 +47,7 @@ export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | '
     try {
       return await line.next(async () => {
         if (!(await takesPart(user))) return otherwise
-        const reply = await user.send(row, args)
+        const reply = await user.quietly(row, args)
         return row.done(reply) ? row.answer(reply) : otherwise
       })
     } finally {
@@ -64,7 +64,7 @@ export function openExchange({ folder, cloud, session }: Pick<Host, 'folder' | '
     tagging(async () => {
       const kept = file(user.login().secure_code!)
       for (const tag of kept.read() ?? []) {
-        const { status } = await user.send(community.communityTxnSetTargetRef, tag)
+        const { status } = await user.quietly(community.communityTxnSetTargetRef, tag)
         if (status === undefined || status === 401 || status === 423 || status >= 500) return
         const left = (kept.read() ?? []).filter(other => JSON.stringify(other) !== JSON.stringify(tag))
         if (left.length > 0) kept.write(left)

@@ -122,7 +122,7 @@ function drawBills() {
           : statusLabel(status)
     return [
       String(id),
-      html`<div class="feed-row bill opens" data-bill="${id}">${avatar(name || 'Partner')}<b title="${name}">${name || 'Partner'}</b><strong>${rupees(grand_total)}</strong>
+      html`<div class="feed-row bill opens" data-bill="${id}">${avatar(name || 'Partner')}<button type="button" title="${name}">${name || 'Partner'}</button><strong>${rupees(grand_total)}</strong>
         <small>Invoice #${source_inv_no || '-'} · ${feedTime(when, now())}</small><span class="aside">${right}</span></div>`,
     ]
   })
@@ -188,8 +188,8 @@ function drawBill(bill: BillDetail, billTo: string) {
       <p>New total ${rupees(Number(update_grand_total))} (was ${rupees(grand_total)}) · ${feedTime(update_at, now())}</p>
       <div>${button('acknowledge', "I'll update it myself")}${mayEnter && button('update', 'Update my entry', 'btn-primary')}</div></div>`
   find('#communityBill').innerHTML = html`${update}${billCard({
-    name: other_name,
-    gstin: party_gstin || text(payload.from_org?.gstin),
+    name: other_name || 'Partner',
+    gstin: party_gstin || text(payload?.from_org?.gstin),
     label: statusLabel(status),
     heads: billTo ? [...heads, ['Bill To', billTo]] : heads,
     lines: linesOf(payload),

@@ -11,16 +11,15 @@ import './launcher.css'
 
 const EVERY_MS = 25_000
 
-const open = () => void openTool(async () => (await import('./community-panel.ts')).openPanel(count))
+const open = () => void openTool(async () => (await import('./community-panel.ts')).openPanel(() => count()))
 addElement(
   html`<button type="button" id="communityBtn" title="Community: bills of your partners (Alt+Shift+B)"><i class="bi bi-people"></i><span class="icon-badge" id="communityBadge" hidden></span></button>`,
 ).addEventListener('click', open)
 addKeys([{ key: 'Alt+Shift+B', says: 'Community: bills of your partners', layer: 'frame', act: open }])
 
 let last = 0
-async function count() {
-  const [inbox, partners] = await Promise.all([ask('communityInbox'), ask('communityPartners')])
-  const now = waitingCount(inbox, partners)
+async function count(inbox = ask('communityInbox'), partners = ask('communityPartners')) {
+  const now = waitingCount(await inbox, await partners)
   setBadge('communityBadge', now)
   if (now > last) ring()
   last = now
@@ -31,5 +30,5 @@ function ring() {
   sound.play().catch(() => {}) // a PC without speakers
 }
 
-void askLater('communityInbox').then(count)
+void count(askLater('communityInbox'), askLater('communityPartners'))
 setInterval(() => void count().catch(() => {}), EVERY_MS)

@@ -23,14 +23,19 @@ async function openCounter() {
 }
 
 test('a payment never overtakes its bill; with Community off nothing leaves, and a failure is nobody’s trouble', async () => {
-  const { cloud, bill, source, asked, open } = await openCounter()
+  const { cloud, host, bill, source, asked, open } = await openCounter()
+  const heard: string[] = []
+  host.addStep(endpoint => void heard.push(endpoint))
   const exchange = open()
   const split = { ...source, cash: 100, bank: 0, credit: 0 }
   cloud.misbehave('communityPush_desk', 'far', 1)
   expect(await Promise.all([exchange.communityPush(bill), exchange.communityTxnSetPayment(split)])).toEqual([{ pushed: true }, { updated: true }])
   expect(await exchange.communityPush({ ...bill, cus_id: 0 })).toEqual({ pushed: false })
-  cloud.misbehave('communityPush_desk', 'drop', 1)
-  expect(await exchange.communityPush(bill)).toEqual({ pushed: false })
+  for (const fault of ['drop', 'locked'] as const) {
+    cloud.misbehave('communityPush_desk', fault, 1)
+    expect(await exchange.communityPush(bill)).toEqual({ pushed: false })
+  }
+  expect(heard).toEqual([]) // a locked year, for one, would be told to the user
 
   await exchange.communitySetOptIn(0)
   const before = asked().length

@@ -74,6 +74,11 @@ export function openCloud(base: string, session: Session) {
       login,
       userApi,
       send,
+      /** For what is beside the user's work: no reply step sees the answer, so nothing is said of it. */
+      quietly: <Args>(row: Forwarded<Args, unknown>, args: Args) => {
+        const fields = { ...row.send(args), ...login() }
+        return post(row.endpoint, fields, json(fields, PATIENCE_MS), 'Network error', [])
+      },
       /** A read that decides a write: when it isn't answered, the work ends there. */
       async must<Args, Answer>(row: Forwarded<Args, Answer>, args: Args): Promise<Answer> {
         const reply = await send(row, args)
