@@ -49,7 +49,7 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
 }
 
 const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
-const wentBack = async (db: Database, id: unknown) =>
+export const wentBack = async (db: Database, id: unknown) =>
   (await db.query(`SELECT id FROM ${stockMoves} m WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0
 
 const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table: 'pur_order_mas', usual: 'PUR/' })

@@ -1,9 +1,11 @@
 // What companies share at first: NIVRA1 and NIVRA2 are partners, and a supplier of NIVRA1 uses Nivra too.
+import { isSettledLater } from '../../src/books/bills.ts'
 import type { Database } from '../../src/books/database.ts'
 import type { SharedBillLine, SharedBillPayload } from '../../src/community/rules/shared-bill.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../../src/toolkit/rules/inr.ts'
 import { gstin } from '../gstin.ts'
+import { wentBack } from '../purchase.ts'
 
 /** Companies that only the exchange knows: their books lie elsewhere. */
 const others: [code: string, name: string, pan: string, phone: string, city: string, state?: string][] = [
@@ -76,10 +78,15 @@ async function seedBills(exchange: Database, db: Database) {
   ]
   await send('DCD/2604', addDays(day, -1), goods, { source_ref: 2604, status: 'pending' })
 
-  const [bought] = await db.query<{ id: number; inv_num: string; inv_date: string }>(
-    `SELECT b.id, b.inv_num, b.inv_date FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id
-     WHERE c.community_code = 'DECCAN' AND b.del_flag = 0 ORDER BY b.inv_date DESC, b.id DESC LIMIT 1`,
+  const purchases = await db.query<{ id: number; inv_num: string; inv_date: string; cash: number; bank: number }>(
+    `SELECT b.id, b.inv_num, b.inv_date, d.in_cash AS cash, d.in_bank AS bank FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id
+     JOIN pur_acc_mas a ON a.inv_id = b.id JOIN pur_acc_det d ON d.acc_id = a.id
+     WHERE c.community_code = 'DECCAN' AND b.del_flag = 0 ORDER BY b.inv_date DESC, b.id DESC`,
   )
+  /** What was returned or paid later isn't corrected any more. */
+  const isFixed = async (id: number) => (await wentBack(db, id)) || (await isSettledLater(db, 'purchase', id))
+  let bought: (typeof purchases)[number] | undefined
+  for (const purchase of purchases) if (!bought && !(await isFixed(purchase.id))) bought = purchase
   if (!bought) return
   const items = await db.query<SharedBillLine>(
     `SELECT p.prod_name AS name, p.hsn_code AS hsn, d.qty, d.price AS rate, d.tot_price AS amount, d.tax_percent
@@ -89,7 +96,11 @@ async function seedBills(exchange: Database, db: Database) {
   const [first, ...rest] = items
   const corrected = [{ ...first!, qty: first!.qty + 2, amount: toPaise((first!.qty + 2) * first!.rate) }, ...rest]
   const total = totalOf(corrected)
-  const update: SharedBillPayload = { items: corrected, from_org: deccan, payment: { cash: 0, bank: 0, credit: total } }
+  const update: SharedBillPayload = {
+    items: corrected,
+    from_org: deccan,
+    payment: { cash: bought.cash, bank: bought.bank, credit: toPaise(total - bought.cash - bought.bank) },
+  }
   await send(bought.inv_num, bought.inv_date, items, {
     ...{ source_ref: 2588, status: 'accepted', responded_at: ago(3), target_ref: bought.id },
     ...{ has_update: 1, update_payload: JSON.stringify(update), update_grand_total: total, update_at: ago(0) },
