@@ -9,8 +9,10 @@ import { money } from '../../toolkit/rules/inr.ts'
 import type { Gstr1Summary } from '../operations.ts'
 import { periodLabel } from '../rules/portal.ts'
 import { isTaken } from '../rules/progress.ts'
-import { openFiling, type Profile, sentShown, type Visit } from './filing-page.ts'
+import { openFiling } from './filing-page.ts'
 import { showError } from './portal.ts'
+import type { Profile, Visit } from './profile.ts'
+import { sentShown } from './sent-shown.ts'
 import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
 
 interface Own {

@@ -7,8 +7,8 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { FieldsOf } from '../operations.ts'
 import { isOtp } from '../rules/portal.ts'
 import { downloadPdf, initSignatory, pdfButton, signatory } from './filed-pdf.ts'
-import type { FilingPage, Step, Visit } from './filing-page.ts'
 import { portalSite, showError } from './portal.ts'
+import type { FilingPage, Step, Visit } from './profile.ts'
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const panOf = () => box('evcPan').value.trim().toUpperCase()

@@ -72,6 +72,8 @@ test('a month is saved, set off and filed; a new draft undoes what came after it
   await open('prepare')
   await press('#btnFillNivra')
   await says('#prepMsg', 'value(s) filled from Nivra')
+  await press('[name=retType][value=N]')
+  await answer('isn’t saved at the portal yet.', 'cancel')
   async function save() {
     await press('#btnSave')
     await answer('Save GSTR-3B for')

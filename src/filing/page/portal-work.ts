@@ -1,0 +1,177 @@
+// What a return asks of the GST portal. No answer isn't "no": the step may have been done all the same, and then the server's log has it. Until that has
+// been read nothing more is sent.
+import { ui } from '../../toolkit/page/ui.ts'
+import { statusFromCode } from '../rules/portal.ts'
+import { progressOf, type Sending, type Way } from '../rules/progress.ts'
+
+import { type Answered, busy, type Portal, showError } from './portal.ts'
+import type { PortalWork, Reply, Visit } from './profile.ts'
+import { byStatus } from './sent-shown.ts'
+
+const FIRST_CHECK_MS = 3000
+const CHECK_MS = 5000
+const CHECKS = 8
+
+interface Options<Own> {
+  call: Portal
+  way: Way
+  /** The period that is open. */
+  now: () => Visit<Own>
+  /** How the login and the period stand by now. */
+  take: (visit: Visit<Own>, session: Answered<'session'>) => void
+  /** What the portal does with what it was sent, in a sentence. */
+  works: (step: Sending) => string
+  log: { newest: () => number; refresh: () => Promise<void> }
+  redraw: () => void
+  /** Where the cursor goes from a button whose work is done. */
+  leadOn: () => void
+}
+
+export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, leadOn }: Options<Own>) {
+  const timers = new Map<Sending, ReturnType<typeof setTimeout>>()
+  const isOpen = (visit: Visit<Own>) => visit === now()
+
+  async function run(button: HTMLButtonElement, says: string, work: () => Promise<unknown>) {
+    await busy(button, says, work)
+    if (document.activeElement === button) leadOn() // a second Enter goes on, and does nothing twice
+  }
+
+  const readSession = (visit: Visit<Own>) => call('session', { ret_period: visit.isOff ? '' : visit.period })
+  function know(visit: Visit<Own>, session: Answered<'session'>) {
+    if (!visit.isRead) Object.assign(visit, progressOf(session.history ?? [], way, visit.isNil), { isRead: true })
+  }
+
+  /** Reads how the login and the period stand: a login may have ended elsewhere, and a step without an answer may be done. */
+  async function reread(visit: Visit<Own>) {
+    const session = await readSession(visit)
+    if (!session.success) return false
+    know(visit, session)
+    take(visit, session)
+    const { lost } = visit
+    visit.lost = undefined
+    const row = lost && session.history?.find(({ step, id }) => step === lost.step && id > lost.since)
+    if (row?.ok) await lost!.done({ success: true, reference_id: row.ref_id ?? '', ack: row.ref_id ?? '', message: row.message ?? '' })
+    else if (lost) {
+      const text = row?.message || `The server doesn’t know of this step for ${visit.label}: it was not done. You can do it again.`
+      await ui.alert('No answer came', text, 'info')
+    }
+    redraw()
+    return true
+  }
+  const tellUnknown = ({ label }: Visit<Own>) =>
+    ui.alert(
+      'No answer came',
+      `It isn’t known yet what was done for ${label}, so nothing more is sent. Press the button again once the connection is back: Nivra looks first.`,
+    )
+
+  /** Asks how far the portal is, and again until it is done or has been asked nine times. */
+  async function check(visit: Visit<Own>, step: Sending, attempt = 0, isQuiet = false) {
+    clearTimeout(timers.get(step))
+    const sent = visit.sent[step]
+    if (!sent?.ref) return
+    const reply = await call('status', { ret_period: visit.period, ref_id: sent.ref, for_step: step })
+    if (visit.sent[step] !== sent || !isOpen(visit)) return
+    if (reply.success) {
+      const { status = statusFromCode(''), error_report: errors } = reply
+      const goesOn = !status.done && attempt < CHECKS
+      Object.assign(sent, { status, errors, waits: goesOn ? `${works(step)} Nivra checks again automatically.` : byStatus })
+      if (goesOn) checkLater(visit, step, CHECK_MS, attempt + 1)
+      void log.refresh()
+    } else if (isQuiet) sent.waits = byStatus
+    else {
+      await reread(visit)
+      await showError(reply, 'Could not check the status')
+    }
+    redraw()
+  }
+  function checkLater(visit: Visit<Own>, step: Sending, wait: number, attempt = 0) {
+    clearTimeout(timers.get(step))
+    timers.set(
+      step,
+      setTimeout(() => void check(visit, step, attempt, attempt > 0), wait),
+    )
+  }
+
+  const work: PortalWork<Own> = {
+    async work(button, says, title, work) {
+      await run(button, says, async () => {
+        try {
+          await work()
+          redraw()
+        } catch (error) {
+          await showError({ message: error instanceof Error ? error.message : String(error) }, title)
+        }
+      })
+    },
+
+    async read(button, says, title, ask, use) {
+      const visit = now()
+      if (visit.isOff) return
+      await run(button, says, async () => {
+        const reply = await ask(visit)
+        if (reply.success) {
+          use(reply, visit)
+          redraw()
+          return log.refresh()
+        }
+        await reread(visit)
+        if (isOpen(visit)) await showError(reply, title)
+      })
+    },
+
+    async commit(button, says, { step, title, first, ask, done }) {
+      const visit = now()
+      if (visit.isOff) return
+      if (!visit.isRead || visit.lost) {
+        const wasLost = visit.lost
+        if (!(await busy(button, 'Looking…', () => reread(visit)))) return tellUnknown(visit)
+        if (wasLost) return // the user was told what became of it
+      }
+      if (!(await first(visit))) return
+      const finish = async (reply: Reply) => {
+        await done(reply, visit)
+        redraw()
+      }
+      await run(button, says, async () => {
+        const since = log.newest()
+        const reply = await ask(visit)
+        if (reply.success) {
+          await finish(reply)
+          return log.refresh()
+        }
+        if (reply.unanswered) visit.lost = { step, since, done: finish }
+        const isKnown = await reread(visit)
+        if (reply.unanswered) return isKnown || tellUnknown(visit)
+        if (isOpen(visit) || step === 'FILE') await showError(reply, title)
+      })
+    },
+
+    send: (button, says, step, { taken, ...own }) =>
+      work.commit(button, says, {
+        ...own,
+        step,
+        done({ reference_id: ref = '', message }, visit) {
+          const isDone = !ref && (way.settles || step !== 'SAVE')
+          const said = message || (step === 'SAVE' ? '' : 'Submitted.')
+          visit.sent[step] = { ref, message: said, waits: 'Checking status…', ...(isDone && { status: statusFromCode('P') }) }
+          taken(visit)
+          if (ref && isOpen(visit)) checkLater(visit, step, FIRST_CHECK_MS)
+        },
+      }),
+  }
+
+  return {
+    ...work,
+    check: (step: Sending) => check(now(), step),
+    /** Reads a period that was just opened; nothing where another one is open by then. */
+    async open(visit: Visit<Own>) {
+      for (const timer of timers.values()) clearTimeout(timer)
+      const session = await readSession(visit)
+      if (!isOpen(visit)) return
+      // A login that the server refuses is none, and whoever isn't connected sends nothing.
+      if (session.success || session.message === 'Unauthorized') know(visit, session)
+      take(visit, session)
+      return session
+    },
+  }
+}

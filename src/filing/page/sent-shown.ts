@@ -1,0 +1,32 @@
+// What a step shows of something that the portal was sent: how far it is, and what was refused.
+import { html } from '../../toolkit/rules/html.ts'
+import { errorRows, isRefused, isTaken, type Sent } from '../rules/progress.ts'
+import type { Shown } from './profile.ts'
+
+export const byStatus = 'Click Check status to see where it is.'
+
+const errorTable = (errors: unknown) => {
+  const rows = errorRows(errors)
+  if (!errors) return false
+  if (rows.length === 0) return html`<pre tabindex="0">${JSON.stringify(errors, null, 2)}</pre>`
+  return html`<table class="list error-report"><thead><tr><th>Section</th><th>Invoice / note / party</th><th>Error</th><th>Code</th></tr></thead><tbody>${rows.map(
+    ({ section, item, error, code }) => html`<tr><td>${section}</td><td>${item}</td><td>${error}</td><td class="muted">${code}</td></tr>`,
+  )}</tbody></table>`
+}
+
+/** What the portal says of something that it was sent. */
+export function sentShown(
+  sent: Sent,
+  what: { taken: string; waits: string; none: string; each?: [one: string, several: string] },
+  words: { taken: string; refused: string },
+): Shown {
+  const { status } = sent
+  if (isTaken(sent)) return { head: what.taken, look: 'good', says: sent.ref ? words.taken : sent.message || words.taken, sent, ahead: 'next' }
+  if (isRefused(sent)) {
+    const { length } = errorRows(sent.errors)
+    const [one, several] = what.each ?? ['document was', 'documents were']
+    const head = length > 0 ? `${length} ${length === 1 ? one : several} refused` : what.none
+    return { head, look: 'bad', says: status!.hint || words.refused, more: errorTable(sent.errors), sent, ahead: 'back', back: 'Prepare again' }
+  }
+  return { head: what.waits, look: 'warn', says: sent.waits ?? byStatus, sent }
+}
