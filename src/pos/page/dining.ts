@@ -6,24 +6,33 @@ import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { known } from '../../toolkit/page/known.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
-import { type DiningFloor, noFloor } from '../rules/floor.ts'
+import { type DiningFloor, noFloor, withWaiting } from '../rules/floor.ts'
+import type { HeldOrder } from '../rules/held-order.ts'
 
+/** As the server told it, and with what only this PC has. */
+let answered: DiningFloor = noFloor
 let floor: DiningFloor = noFloor
+let here: readonly HeldOrder[] = []
 /** The server has told who sits where; else only the tables are known. */
 let isLive = false
 const told = new Set<() => void>()
 
+function show() {
+  floor = withWaiting(answered, here, Date.now())
+  for (const tell of told) tell()
+}
 /** Most answers say what the last one said. */
 let text = ''
 function take(now: DiningFloor, live: boolean) {
   const said = JSON.stringify(now)
   if (said === text && live === isLive) return
   text = said
-  floor = now
+  answered = now
   isLive = live
+  show()
   known.keep(TABLES, dining.isAvailable ? 'seated' : 'none')
-  for (const tell of told) tell()
 }
+
 /** A shop without tables has none tomorrow: its bills don't wait for the question. */
 const TABLES = 'tables'
 const idle = () => new Promise<void>(done => void requestIdleCallback(() => done(), { timeout: 3000 }))
@@ -34,7 +43,7 @@ async function begin() {
   let isCopy = false // who sat there when it was made doesn't matter
   function told(state: 'waiting' | 'failed') {
     isCopy = true
-    if (state === 'failed') take(floor, false)
+    if (state === 'failed') take(answered, false)
   }
   const found = await cachedFirst('loadDiningFloor', undefined, now => now && take(now, true), undefined, { told }).catch(() => null)
   if (found && !isLive) take(isCopy ? { ...found, holds: [], unpaid: [], visits: [] } : found, !isCopy)
@@ -55,8 +64,14 @@ export const dining = {
   first: () => (first ??= begin()),
   load: latest(
     () => ask('loadDiningFloor'),
-    now => (now ? take(now, true) : take(floor, false)),
+    now => (now ? take(now, true) : take(answered, false)),
   ),
+  /** Orders that wait on this PC for the server. */
+  keep(orders: readonly HeldOrder[]) {
+    if (orders.length + here.length === 0) return
+    here = orders
+    show()
+  },
   whenTold(tell: () => void) {
     told.add(tell)
     atEnd(() => told.delete(tell))

@@ -8,12 +8,17 @@ import { money } from '../../toolkit/rules/inr.ts'
 import type { HeldOrders } from '../operations.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
 import { aboutRow, type HeldRow, heldRows, shortly } from '../rules/held-rows.ts'
+import { dining } from './dining.ts'
 import { mode } from './mode.ts'
 
 const AGAIN_MS = 30_000
 
 /** What this page was told last: the next order begins with it. */
 let known: HeldOrders = { here: [], shared: [], online: true }
+function know(now: HeldOrders) {
+  known = now
+  dining.keep(now.here.map(({ entry }) => entry)) // nobody else knows who sits there
+}
 
 const tag = (text: string, title = '') => html`<span class="badge-soft warn" title="${title}">${text}</span>`
 const amount = ({ total }: HeldRow) => html`<span class="pos-held-amt">₹${money(total)}</span>`
@@ -57,7 +62,7 @@ export function showHeldList({ openKey, resume, discard }: Does) {
   const refresh = () => (reading ??= read().finally(() => (reading = undefined)))
   async function read() {
     const now = await ask('getHeldOrders')
-    known = now.online ? now : { ...known, here: now.here, online: false }
+    know(now.online ? now : { ...known, here: now.here, online: false })
     draw()
   }
   const timer = setInterval(() => mode.isOn && !document.hidden && void refresh(), AGAIN_MS)
@@ -87,10 +92,10 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     /** Known before the server can tell. */
     waits(entry: HeldOrder) {
       const { here, shared } = without(entry.key)
-      known = { ...known, here: [{ entry }, ...here], shared }
+      know({ ...known, here: [{ entry }, ...here], shared })
     },
     drop(key: string) {
-      known = { ...known, ...without(key) }
+      know({ ...known, ...without(key) })
       draw()
       if (rows().length === 0) show(false)
     },

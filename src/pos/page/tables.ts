@@ -134,6 +134,7 @@ export const tables = {
     for (const tell of arrived.splice(0)) tell()
     arrived = []
     const isFresh = () => mode.isOn && now === shown && location.search === '' && !bill.opening && bill.now.lines.length === 0 && !bill.now.seat
+    if (floor.isOpen) void dining.load() // the last bill has changed who sits where
     const begin = () => dining.isAvailable && isFresh() && !floor.isOpen && floor.open()
     if (!begin()) void dining.first().then(begin)
   },

@@ -1,6 +1,7 @@
 // Who sits where. From the server's answer and the bill on the screen follows one row for each party: cards, questions, and what may be done with an order
 // all read these rows, so that they never disagree.
 import { money, toPaise } from '../../toolkit/rules/inr.ts'
+import type { HeldOrder } from './held-order.ts'
 import { counted, type DiningTable } from './tables.ts'
 
 export interface FloorTable extends DiningTable {
@@ -64,6 +65,17 @@ export interface DiningFloor {
 export const noFloor: DiningFloor = {
   ...{ enabled: false, multi_party: false, tables: [], holds: [], unpaid: [], visits: [] },
   ...{ waiters: [], designations: [], default_desig_id: 0 },
+}
+
+/** What a counter has put aside and the server doesn't know yet sits at its table all the same. `now` in milliseconds. */
+export function withWaiting(floor: DiningFloor, orders: readonly HeldOrder[], now: number): DiningFloor {
+  const known = new Set(floor.holds.map(({ hold_key }) => hold_key))
+  const waiting = orders.flatMap(({ key, tableId, partyNo, total, lines, at, waiterName = '' }): FloorOrder[] => {
+    if (!tableId || known.has(key)) return []
+    const mins = Math.max((now - Date.parse(at)) / 60_000, 0)
+    return [{ hold_key: key, table_id: tableId, party_no: partyNo ?? 1, total, item_count: lines.length, mins, waiter_name: waiterName }]
+  })
+  return waiting.length > 0 ? { ...floor, holds: [...floor.holds, ...waiting] } : floor
 }
 
 /** The party that the bill on the screen is for. */
