@@ -82,16 +82,16 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     works: step => Object.values(steps).find(({ sending }) => sending?.step === step)!.sending!.works,
     log: { newest: () => log.newest(), refresh: () => log.refresh() },
     redraw: () => page.redraw(),
-    leadOn: () => panelOf(current).querySelector<HTMLElement>('.btn-primary')?.focus(),
+    leadOn() {
+      const panel = panelOf(current)
+      const next = panel.querySelector<HTMLElement>('.btn-primary') ?? panel.querySelector<HTMLElement>('.declare :not(:checked)')
+      next?.focus()
+    },
   })
 
   async function load() {
-    now = visitOf()
     const visit = now
     drawPeriod()
-    for (const tick of document.querySelectorAll<HTMLInputElement>('.panels [type=checkbox]')) tick.checked = false
-    box('evcOtp').value = ''
-    renew()
     isAtWork = false
     openStep(current, true)
     log.show(undefined)
@@ -102,6 +102,14 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     if (!visit.isRead) await showError(session, 'Could not read the filing status')
   }
 
+  /** Nothing of the last period stays. */
+  function loadAnother() {
+    now = visitOf()
+    for (const tick of document.querySelectorAll<HTMLInputElement>('.panels [type=checkbox]')) tick.checked = false
+    box('evcOtp').value = ''
+    renew()
+    return load()
+  }
   function renew() {
     for (const step of Object.values(steps)) step.renewed?.(now)
   }
@@ -281,7 +289,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
   /** Another period starts with empty tables. */
   async function choose() {
     const text = `What is entered for ${now.label} isn’t saved at the portal yet.`
-    if (!isUnsaved() || (await ui.ask({ title: 'Leave this return?', text, yes: 'Leave it', no: 'Stay here', loses: true }))) return void load()
+    if (!isUnsaved() || (await ui.ask({ title: 'Leave this return?', text, yes: 'Leave it', no: 'Stay here', loses: true }))) return void loadAnother()
     month.value = monthOf(now.period)
     the<HTMLInputElement>(`[name=retType][value=${now.isNil ? 'N' : 'R'}]`).checked = true
   }

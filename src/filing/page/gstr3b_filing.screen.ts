@@ -1,9 +1,10 @@
 // GSTR-3B: the month's tables are saved at the portal, which reckons the tax; credit and cash are set against it, and the return is signed and filed.
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { isUnsaved } from '../../toolkit/page/unsaved.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
-import { figuresOf, type Gstr3bPayload, type Taxes } from '../rules/gstr3b.ts'
+import { figuresOf, type Gstr3bPayload, isZero, type Taxes } from '../rules/gstr3b.ts'
 import { cashLines, creditLines, type Gstr3bSummary, type PaymentLine, payableLines, paymentTotals, type SetOff, setOffOf } from '../rules/gstr3b-payment.ts'
 import { isTaken } from '../rules/progress.ts'
 import { openFiling } from './filing-page.ts'
@@ -294,13 +295,16 @@ const profile: Profile<Own> = {
         },
         renewed({ isRead, sent }) {
           if (!isRead) form.reset()
-          else if (sent.SAVE) form.saved()
+          else if (sent.SAVE && !isUnsaved()) form.saved()
         },
         shown({ label, sent, filed }) {
           const { isPrepared } = form
           leadOn(!isPrepared && !filed)
           if (!isPrepared) return { head: `${label} isn’t prepared yet`, next: 'get the portal’s values, then fill the rest from Nivra.' }
-          return { head: sent.SAVE ? `${label} was saved at the portal` : `${label} is prepared, and not saved yet`, next: 'save the tables at the portal.' }
+          if (!sent.SAVE) return { head: `${label} is prepared, and not saved yet`, next: 'save the tables at the portal.' }
+          if (isUnsaved()) return { head: `${label} has changed since it was saved`, look: 'warn', next: 'save the tables again.' }
+          const says = isZero(form.payload()) && 'Its values aren’t read back. Fill the tables again only to save another draft.'
+          return { head: `${label} was saved at the portal`, says, next: 'see what is to pay.' }
         },
       },
 
@@ -323,8 +327,10 @@ const profile: Profile<Own> = {
                 title: 'Save failed',
                 async first({ label }) {
                   const text = "You haven't filled the GSTR-3B tables. Save all-zero values?"
+                  // What was saved isn't read back: after reopening they are empty, though a draft is there.
                   const isWanted =
-                    form.isPrepared || (await ui.ask({ title: 'Tables not prepared', text, yes: 'Save anyway', no: 'Go to Prepare', icon: 'warning' }))
+                    (form.isPrepared && !isZero(form.payload())) ||
+                    (await ui.ask({ title: 'Tables not prepared', text, yes: 'Save anyway', no: 'Go to Prepare', icon: 'warning' }))
                   if (!isWanted) return page.go('prepare')
                   const payload = await form.toSend()
                   if (!payload) return
@@ -364,12 +370,22 @@ const profile: Profile<Own> = {
             { taken: `The portal has a draft of ${label}`, waits: 'The portal is working through the draft', none: 'The draft was refused', each },
             { taken: 'Saved. Go to the next step to see the tax payable.', refused },
           )
+          if (isTaken(sent) && isUnsaved()) {
+            const says = 'The portal has the tables as they were before.'
+            return { ...shown, head: `${label} has changed since it was saved`, look: 'warn', says, more, next: 'save the tables again.', ahead: 'act' }
+          }
           const next = {
             good: 'see what is to pay. The return isn’t filed yet.',
             bad: 'correct this in the tables, then save again.',
             warn: 'wait until it is processed.',
           }[shown.look!]
-          return { ...shown, more: shown.more || more, next, ahead: shown.ahead ?? 'none', back: shown.back ? 'Correct' : undefined }
+          return {
+            ...shown,
+            more: shown.more || (!isZero(form.payload()) && more),
+            next,
+            ahead: shown.ahead ?? 'none',
+            back: shown.back ? 'Correct' : undefined,
+          }
         },
       },
 

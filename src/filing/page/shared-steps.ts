@@ -1,6 +1,7 @@
 // The steps that returns share: the login, the word for a Nil return, the signature, and the filing.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { pan as isPan } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -121,6 +122,7 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
       },
     ],
     wire() {
+      focusFlow('[data-step=evc]', [{ at: '#evcPan', Enter: ['#btnEvcOtp', '[data-step=evc] [data-next]'] }])
       for (const radio of document.querySelectorAll('[name=signMethod]')) radio.addEventListener('change', drawMethod)
       box('evcPan').addEventListener('input', () => {
         const { selectionStart, value } = box('evcPan')
@@ -252,7 +254,14 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
           }),
       },
     ],
-    wire: () => initSignatory(page.gstin),
+    wire() {
+      initSignatory(page.gstin)
+      const way = ['#evcOtp', '#signName', '#signDesig', '#declare', '#btnFile']
+      focusFlow(
+        '[data-step=file]',
+        way.slice(0, -1).map((at, place) => ({ at, Enter: way[place + 1] })),
+      )
+    },
     shown(now) {
       the('#fileCheck').innerHTML =
         html`${all(now).map(({ name, value, isFine }) => html`<div class="${!isFine && 'missing'}"><dt>${name}</dt><dd>${value}</dd></div>`)}`.text

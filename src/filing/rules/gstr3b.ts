@@ -238,6 +238,10 @@ export const negatives = (value: unknown, path = ''): string[] => {
   return Object.entries(value).flatMap(([name, part]) => negatives(part, path ? `${path}.${name}` : name))
 }
 
+/** Nothing was sold, bought or owed. */
+export const isZero = (value: unknown): boolean =>
+  typeof value === 'object' && value !== null ? Object.values(value).every(isZero) : !(typeof value === 'number' && value !== 0)
+
 /** Lines of 3.2 that have amounts and no state: they can't be sent, and leaving them out would be a wrong return. */
 export const withoutState = (form: Gstr3bForm) =>
   Object.entries(placeLists).flatMap(([name, { label }]) =>

@@ -96,7 +96,9 @@ test('a month is saved, set off and filed; a new draft undoes what came after it
   await reopen()
   await open('final')
   expect(await steps()).toEqual(['Done', 'Done', 'Done', 'Done', 'Done', 'To do', 'To do', 'To do'])
-  await press('[data-go=prepare]')
+  // What was saved isn't read back, and must not be written over by nothing.
+  await press('#btnSave')
+  await answer('Save all-zero values?', 'cancel')
   await press('#btnFillNivra')
   await says('#prepMsg', 'value(s) filled from Nivra')
 
