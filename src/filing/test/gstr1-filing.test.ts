@@ -82,9 +82,13 @@ test('what got no answer is looked up before anything more is sent', async () =>
   await answer('nothing more is sent')
   await press('#btnProceed')
   await answer('nothing more is sent')
+  // It takes its time: asked nine times, the page leaves it to the user.
+  cloud.portalSays(...Array<string>(9).fill('IP'))
   await press('#btnUpload')
+  await says('#saveResult', 'In progress', 'Click Check status to see where it is.')
+  expect([asked('gstr1Save_desk').length, asked('gstr1Proceed_desk').length, asked('gstStatus_desk').length]).toEqual([1, 0, 9])
+  await press('#btnSaveStatus')
   await says('#saveResult', 'The GST portal accepted it.')
-  expect([asked('gstr1Save_desk').length, asked('gstr1Proceed_desk').length]).toEqual([1, 0])
 
   // It never got there.
   cloud.misbehave('gstr1Proceed_desk', 'drop', 1)
