@@ -25,7 +25,8 @@ export const toBeBilled = {
   },
 }
 
-export async function loadOrder(bill: SaleBill, id: number) {
+/** `says`: where the order was chosen by its number, its end is told of. */
+export async function loadOrder(bill: SaleBill, id: number, { says = true } = {}) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
   const { so_mas: order, items, message } = await ask('getSalesOrderForBilling', id)
   if (!order || items.length === 0) {
@@ -57,7 +58,7 @@ export async function loadOrder(bill: SaleBill, id: number) {
   })
   if (!party)
     await ui.alert('Customer not found', "The sales order's customer couldn't be matched — please select the customer manually before generating the invoice.")
-  if (missing.length === 0)
+  if (missing.length === 0 && says)
     ui.toast(
       'Sales order loaded',
       'success',

@@ -52,7 +52,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
 
   // ---- which of the two views is on show
 
-  const view: View = Object.create(touchView, { scanned: { value: products.enter } })
+  const view: View = Object.create(touchView, { scanned: { value: (code: string) => (floor.isOpen ? tables.scanned(code) : products.enter(code)) } })
   function show(on: boolean) {
     bill.view = on ? view : ownView
     bill.change({})
@@ -150,7 +150,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   choosePaymentButtons()
 
   const counter = {
-    ...{ show, held, generate, later },
+    ...{ show, held, generate, later, enter: products.enter },
     /** What the kitchen has of the order. */
     sent() {
       const { numbers } = held.cooking

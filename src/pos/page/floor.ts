@@ -28,6 +28,8 @@ export interface FloorDoes {
   pickTable(id: number, asks?: boolean): unknown
   pickParty(id: number, party: number): unknown
   takeaway(): unknown
+  /** What no table is called. */
+  scanned(code: string): unknown
   /** Back to billing without touch. */
   leave(): unknown
   closed(): unknown
@@ -128,7 +130,7 @@ async function arrange() {
   )
   const nameOf = (key: string) => (key === takeaway ? 'Takeaway / Parcel Order' : key)
   const step = (place: number, by: -1 | 1, says: string, icon: string, isEnd: boolean) =>
-    html`<button type="button" class="icon-row" data-format data-place="${place}" data-by="${by}" title="${says}" aria-label="${`${says}: ${nameOf(names[place]!)}`}"${isEnd && html` disabled`}><i class="bi ${icon}"></i></button>`
+    html`<button type="button" class="icon-row given" data-stays data-place="${place}" data-by="${by}" title="${says}" aria-label="${`${says}: ${nameOf(names[place]!)}`}"${isEnd && html` disabled`}><i class="bi ${icon}"></i></button>`
   const list = () =>
     html`${names.map((key, place) => html`<li><span>${nameOf(key)}</span>${step(place, -1, 'Move up', 'bi-arrow-up', place === 0)}${step(place, 1, 'Move down', 'bi-arrow-down', place === names.length - 1)}</li>`)}`
   const answer = await ui.form<'save' | 'reset'>({
@@ -237,9 +239,24 @@ async function look() {
   timer = setTimeout(look, REFRESH_MS)
 }
 
+document.addEventListener('visibilitychange', () => void look())
+
 addKeys([
   { key: 'Escape', label: 'Back', says: 'Back to the bill', when: isFree, act: () => (over ? over() : floor.close()) },
   { key: 'F2', label: 'Search', says: 'Search tables', when: isFree, act: () => (over ? the<HTMLInputElement>('#waiterSearch') : box()).select() },
+  // What was typed leads to its table, or to those among which it is.
+  {
+    key: 'Enter',
+    layer: 'popup',
+    when: () =>
+      isFree() && document.activeElement?.matches('#floorSearch, #waiterSearch') === true && (document.activeElement as HTMLInputElement).value.trim() !== '',
+    act() {
+      const [first, ...others] = cards().filter(card => !card.matches('.takeaway'))
+      if (first && others.length === 0) first.click()
+      else if (first) first.focus()
+      else if (!over) void does.scanned(box().value.trim())
+    },
+  },
   ...cardKeys(cards, isFree),
 ])
 
@@ -251,6 +268,7 @@ export const floor = {
   follow(now: FloorDoes) {
     does = now
     draw()
+    if (isOpen && !over && !topModal()) focusQuietly(box())
   },
   /** The page of the next bill is drawn: what lies over it stays. */
   attach() {
@@ -259,12 +277,13 @@ export const floor = {
     the('#page').append(element!)
     the('.areas', element).scrollTop = scrolled
   },
-  open() {
+  /** `typed`: what was typed before it was there. */
+  open(typed = '') {
     if (!isOpen) {
       isOpen = true
       pill = 'all'
       element ??= build()
-      box().value = ''
+      box().value = typed
       document.body.classList.add('floor-on')
       floor.attach()
     }

@@ -46,7 +46,7 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
     await ui.alert('Finish this bill first', 'Save Draft or clear the bill on screen, then open this table.', 'info')
     return false
   }
-  await loadOrder(bill, soMasId)
+  await loadOrder(bill, soMasId, { says: false })
   if (bill.now.origins.salesOrder !== soMasId) {
     await dining.load()
     return false

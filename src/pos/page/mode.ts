@@ -18,7 +18,7 @@ export const touchView: View = {
     return floor.isOpen ? '#floorSearch' : '#posCustomerBtn'
   },
   get product() {
-    return floor.isOpen ? '#floorSearch' : '#posSearch'
+    return floor.isOpen ? '#posFloor .areas' : '#posSearch' // a name that is typed fast there is no code
   },
   title: 'POS Billing',
 }

@@ -3,6 +3,7 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { pickKotPrinter } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { the, write } from '../../toolkit/page/dom.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
@@ -25,7 +26,7 @@ export const atTable = (seat: Seat | null) =>
 
 interface Shown {
   bill: SaleBill
-  counter: Pick<Counter, 'held' | 'generate' | 'sent' | 'later'>
+  counter: Pick<Counter, 'held' | 'generate' | 'sent' | 'later' | 'enter'>
 }
 let now: Shown
 let arrived: (() => void)[] = []
@@ -126,6 +127,7 @@ export const tables = {
       source: () => seating.source,
       ...{ pickTable: seating.pickTable, pickParty: seating.pickParty, takeaway: seating.takeaway },
       leave: () => mode.leave(),
+      scanned: tables.scanned,
       closed() {
         seating.endMove()
         counter.held.toSearch()
@@ -135,8 +137,19 @@ export const tables = {
     arrived = []
     const isFresh = () => mode.isOn && now === shown && location.search === '' && !bill.opening && bill.now.lines.length === 0 && !bill.now.seat
     if (floor.isOpen) void dining.load() // the last bill has changed who sits where
-    const begin = () => dining.isAvailable && isFresh() && !floor.isOpen && floor.open()
-    if (!begin()) void dining.first().then(begin)
+    function begin() {
+      if (!dining.isAvailable || !isFresh() || floor.isOpen) return
+      const search = the<HTMLInputElement>('#posSearch')
+      floor.open(search.value)
+      if (search.value) write(search, '')
+    }
+    begin()
+    void dining.first().then(begin)
+  },
+  /** Goods that are scanned where tables are chosen are taken away. */
+  async scanned(code: string) {
+    await seating.takeaway()
+    if (!floor.isOpen) await now.counter.enter(code)
   },
   sit,
   get isAvailable() {

@@ -195,10 +195,17 @@ export const heldContent = (order: HeldOrder, today: string) => ({
 })
 
 /** Whether a bill says the same as another time. */
-export function signature({ lines, note, party, contact, overallDiscount }: Pick<OnBill, 'lines' | 'note' | 'party' | 'contact' | 'overallDiscount'>) {
+export function signature({
+  lines,
+  note,
+  party,
+  contact,
+  overallDiscount,
+  seat,
+}: Pick<OnBill, 'lines' | 'note' | 'party' | 'contact' | 'overallDiscount' | 'seat'>) {
   const sold = lines.map(({ id, batch_id, qty, prod_price, discPercentage }) =>
     [id, batch_id ?? '', ...[qty, prod_price, discPercentage].map(toPaise)].join('|'),
   )
   const named = isWalkIn(party) ? [contact.phone, contact.name, contact.address].map(text => text.trim()) : []
-  return JSON.stringify([sold.sort(), note.trim(), String(party?.id ?? ''), named, toPaise(overallDiscount)])
+  return JSON.stringify([sold.sort(), note.trim(), String(party?.id ?? ''), named, toPaise(overallDiscount), ...(seat ? [seat.tableName, seat.waiterId] : [])])
 }

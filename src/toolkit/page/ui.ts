@@ -145,7 +145,7 @@ export interface Form<T> {
   icon?: SweetAlertIcon
 }
 
-/** A message with controls of its own; nothing when the user left. */
+/** A message with controls of its own; nothing when the user left. A button with `data-stays` answers nothing. */
 async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', loses = false, icon, opened }: Form<T>) {
   const swal = await kit()
   let pressed: HTMLButtonElement | null = null
@@ -164,7 +164,7 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
     willOpen(popup) {
       const own = swal.getHtmlContainer()!
       own.addEventListener('click', ({ target }) => {
-        pressed = (target as Element).closest('button:not([data-format])')
+        pressed = (target as Element).closest('button:not([data-format], [data-stays])')
         if (pressed) swal.clickConfirm()
       })
       own.addEventListener('dblclick', ({ target }) => void ((target as Element).closest('label')?.querySelector('[type=radio]') && swal.clickConfirm()))
