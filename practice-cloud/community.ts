@@ -241,7 +241,6 @@ export const community: Subsystem = {
     },
     async communityLinkCustomer_desk({ cus_id, community_code }, { db, exchange, code }) {
       if (community_code && !(await arePartners(exchange, code, String(community_code)))) refuse('You are not partners')
-      if (community_code) await db.update('cus_mas', { community_code }, { community_code: null }) // one party stands for a partner
       if (!(await db.update('cus_mas', { id: Number(cus_id), del_flag: 0 }, { community_code: community_code || null }))) refuse('This party no longer exists')
       return done()
     },

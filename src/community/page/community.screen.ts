@@ -239,8 +239,8 @@ the('#linkList').addEventListener('change', async ({ target }) => {
     select.value = choices.some(({ code }) => code === party.community_code) ? party.community_code! : ''
     return readLinks()
   }
+  party.community_code = community_code
   void ui.toast(community_code ? 'Customer linked' : 'Customer unlinked', 'success')
-  await readLinks() // another party may have stood for the partner until now
 })
 
 const optIn = the<HTMLInputElement>('#optIn')

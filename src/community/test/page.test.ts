@@ -19,10 +19,11 @@ test('a party is linked to a partner, and what the server refuses stands there a
   await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('#linkList select')!.value === '')
   await kaveri.select('NIVRA2')
   await said('Customer linked')
-  expect(await db.query("SELECT cus_name FROM cus_mas WHERE community_code = 'NIVRA2'")).toEqual([{ cus_name: 'Kaveri Super Market' }])
+  const linked = async () => (await db.find<{ cus_name: string }>('cus_mas', { community_code: 'NIVRA2' })).map(({ cus_name }) => cus_name)
+  expect(await linked()).toContain('Kaveri Super Market')
   await (await choice('29AALFK')).select('')
   await said('Customer unlinked')
-  expect(await db.find('cus_mas', { community_code: 'NIVRA2' })).toEqual([])
+  expect(await linked()).toEqual(['Green Valley Stores'])
 
   cloud.misbehave('communitySetOptIn_desk', 'refuse', 1)
   await page.click('#optIn')
