@@ -1,0 +1,101 @@
+// What is done with a whole beat: it is started and completed, another one is added to the day, and its way is shown on a map.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Point } from '../operations.ts'
+import { nextShop, stateOf } from '../rules/day.ts'
+import { stopsOf } from '../rules/points.ts'
+import type { Day } from './day.ts'
+import { findLater, findPosition } from './position.ts'
+import { notDone } from './visits.ts'
+
+const START_MS = 3000
+
+export async function openMap(stops: Point[]) {
+  const { success, message } = await ask('beatOpenMap', { stops })
+  if (!success) await ui.alert('No location', message || 'No location saved for this customer yet.', 'info')
+}
+
+export function beatActions(day: Day) {
+  const startBeat = once(async () => {
+    const { run } = day
+    if (!run || !day.isOpen() || !(await day.isStillToday())) return
+    await startPlan(run.beat_id, true)
+  })
+  /** `tracks`: its place is looked for later, too, when it isn't known at once. */
+  async function startPlan(beat_id: number, tracks: boolean) {
+    const begun = { beat_id, date: day.date, salesman_id: day.salesman }
+    const { at } = await findPosition(START_MS)
+    const answer = await ui.busy('Starting beat...', () => ask('beatPlanStart', { ...begun, ...at }))
+    if (!answer.success) return void (await notDone(answer.message))
+    if (!tracks) return true
+    if (!at) void findLater({ plan_id: answer.plan_id }, 'start')
+    ui.toast('Beat started')
+    await day.load()
+    if (!day.shop) day.mark(nextShop(day.run?.customers ?? [])?.cus_id)
+  }
+
+  const completeBeat = once(async () => {
+    const { run } = day
+    if (!run?.plan || !day.isOpen()) return
+    const pending = run.customers.filter(({ visit }) => !visit).length
+    const still = { title: 'A visit is still open', text: 'It will be closed as visited. Continue?', yes: 'Continue', no: 'Cancel', icon: 'warning' } as const
+    if (run.customers.some(shop => stateOf(shop) === 1) && !(await ui.ask(still))) return
+    const missed = html`<b>${pending}</b> customer(s) not visited — they will show in the Missed Visit report.`
+    const given = await ui.form({
+      title: 'Complete this beat?',
+      content: html`<p>${pending > 0 ? missed : 'All customers covered. 👍'}</p><input class="form-control" id="beatRemarks" aria-label="Remarks" placeholder="Remarks (optional)" maxlength="500" data-no-unsaved>`,
+      read: popup => ({ remarks: the<HTMLInputElement>('#beatRemarks', popup).value.trim() }),
+      yes: 'Complete Beat',
+      no: 'Cancel',
+    })
+    if (!given) return
+    const plan_id = run.plan.id
+    const { at } = await findPosition(START_MS)
+    const { success, message } = await ui.busy('Completing...', () => ask('beatPlanComplete', { plan_id, ...given, ...at }))
+    if (!success) return notDone(message)
+    if (!at) void findLater({ plan_id }, 'end')
+    ui.toast('Beat completed')
+    await day.load()
+  })
+
+  const extraBeat = once(async () => {
+    if (!day.isOpen() || !(await day.isStillToday())) return
+    const answer = await ui.busy('Loading beats...', () => must('beatList', { active_only: 1 })).catch((error: Error) => error)
+    if (answer instanceof Error) return notDone(answer.message)
+    const others = answer.beats.filter(({ id }) => !day.runs?.some(({ beat_id }) => beat_id === id))
+    if (others.length === 0)
+      return ui.alert(
+        'No other beat available',
+        day.meta.me.sales ? 'Only beats assigned to you can be run.' : 'Create beats in Beat Management first.',
+        'info',
+      )
+    const chosen = await ui.form({
+      title: 'Start another beat',
+      content: html`<select class="form-select" id="otherBeat" aria-label="Beat" data-no-unsaved><option value="">Choose a beat</option>${others.map(
+        ({ id, beat_name, area, cus_count }) => html`<option value="${id}">${[beat_name, area].filter(Boolean).join(' — ')} (${cus_count})</option>`,
+      )}</select><small class="bad" hidden>Choose a beat</small>`,
+      read(popup) {
+        const beat = Number(the<HTMLSelectElement>('#otherBeat', popup).value)
+        the('small.bad', popup).hidden = beat > 0
+        return beat > 0 && beat
+      },
+      yes: 'Start',
+      no: 'Cancel',
+    })
+    if (!chosen || !(await startPlan(chosen, false))) return
+    day.mark(undefined)
+    await day.load()
+    await day.show({ beat: chosen })
+  })
+
+  const route = () => {
+    const stops = stopsOf(day.run?.customers ?? [])
+    if (stops.length > 0) return openMap(stops)
+    return ui.alert('No locations saved', "Capture each shop's location during visits (ALT+X) — then the route opens in Google Maps.", 'info')
+  }
+
+  return { startBeat, completeBeat, extraBeat, route }
+}
