@@ -10,7 +10,7 @@ import type { Gstr1Summary } from '../operations.ts'
 import { periodLabel } from '../rules/portal.ts'
 import { isTaken } from '../rules/progress.ts'
 import { openFiling } from './filing-page.ts'
-import { showError } from './portal.ts'
+import { busy, showError } from './portal.ts'
 import type { Profile, Visit } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
 import { connectStep, fileStep, type NilFound, nilStep, signStep } from './shared-steps.ts'
@@ -47,6 +47,14 @@ function tiles(file: Gstr1Return) {
     tile('SGST', rupees(samt), 'net of notes'),
   ]}</dl>`
 }
+
+function keep(file: Gstr1Return, { own, period }: Now) {
+  const isEmpty = Object.values(countsOf(file)).every(count => count === 0)
+  Object.assign(own, { isEmpty, file: isEmpty ? undefined : { ...file, fp: period } })
+}
+
+/** What the user has agreed to upload. */
+let agreed: Gstr1Return
 
 const sections: Record<string, string> = {
   B2B: 'B2B invoices (4A/4B/6B/6C)',
@@ -125,8 +133,7 @@ const profile: Profile<Own> = {
                 const message = 'The GSTIN in your books does not match Organisation Master.'
                 return void showError({ message, hint: 'Check the GSTIN in Organisation Master.' })
               }
-              const isEmpty = Object.values(countsOf(file)).every(count => count === 0)
-              Object.assign(visit.own, { isEmpty, file: isEmpty ? undefined : { ...file, fp: visit.period } })
+              keep(file, visit)
             })
           },
         },
@@ -186,19 +193,28 @@ const profile: Profile<Own> = {
           act: button =>
             page.send(button, 'Uploading…', 'SAVE', {
               title: 'Upload failed',
-              async first({ own, label }) {
+              async first(visit) {
+                const { own, label, from, to } = visit
                 if (!own.file) {
                   await ui.alert('Prepare the data first', html`Go to the previous step and click <b>Prepare data</b>.`, 'info')
                   return void page.go('prepare')
                 }
-                const { invoices, consumers, notes, hsn } = countsOf(own.file)
-                const text = html`B2B invoices <b>${invoices}</b> · B2C rows <b>${consumers}</b> · Notes <b>${notes}</b> · HSN rows <b>${hsn}</b><br><small>Uploading saves it on the GST portal (not filed yet).</small>`
+                // A bill may have been corrected since it was prepared: the portal gets what the books say now.
+                const reviewed = tiles(own.file).text
+                const file = await busy(button, 'Preparing…', () => prepare(from, to).catch(() => undefined))
+                if (file?.gstin === page.gstin) keep(file, visit)
+                page.redraw()
+                if (!own.file) return void page.go('prepare')
+                agreed = own.file
+                const hasChanged = tiles(agreed).text !== reviewed
+                const { invoices, consumers, notes, hsn } = countsOf(agreed)
+                const text = html`${hasChanged && html`<b class="bad">Your books have changed since the data was prepared.</b> These are today’s figures:<br>`}B2B invoices <b>${invoices}</b> · B2C rows <b>${consumers}</b> · Notes <b>${notes}</b> · HSN rows <b>${hsn}</b><br><small>Uploading saves it on the GST portal (not filed yet).</small>`
                 return ui.ask({ title: `Upload GSTR-1 data for ${label}?`, text, yes: 'Upload', no: 'Cancel' })
               },
-              ask: ({ period, own }) => page.call('save', { ret_period: period, payload: own.file! }),
+              ask: ({ period }) => page.call('save', { ret_period: period, payload: agreed }),
               taken(visit) {
                 delete visit.sent.PROCEED
-                Object.assign(visit.own, { uploaded: visit.own.file, summary: undefined, isReviewed: false })
+                Object.assign(visit.own, { file: agreed, uploaded: agreed, summary: undefined, isReviewed: false })
               },
             }),
         },
@@ -281,10 +297,7 @@ const profile: Profile<Own> = {
           act: button =>
             page.read(
               ...([button, 'Loading…', 'Could not load the summary', ({ period }: Now) => page.call('summary', { ret_period: period })] as const),
-              ({ summary = {} }, visit) => {
-                Object.assign(visit.own, { summary, isReviewed: false })
-                if (visit === page.now) the<HTMLInputElement>('#sumVerified').checked = false
-              },
+              ({ summary = {} }, visit) => Object.assign(visit.own, { summary, isReviewed: false }),
             ),
         },
       ],
@@ -302,6 +315,7 @@ const profile: Profile<Own> = {
       shown(now) {
         const { label, hadSummary, filed, own } = now
         const { summary, file } = own
+        the<HTMLInputElement>('#sumVerified').checked = isReviewed(now)
         if (!summary) {
           const says = hadSummary && !filed && 'Load the summary again to review it before filing.'
           return { head: `The portal’s summary of ${label}`, says, next: filed ? undefined : 'load the summary: these are the portal’s own totals.' }

@@ -139,7 +139,8 @@ export function openGstr3bForm(place: HTMLElement, { gstin, call, month, isConne
     if (name === 'pos') {
       const digits = field.value.replace(/\D/g, '').slice(0, 2)
       if (field.value !== digits) field.value = digits
-      line!.pos = digits
+      if (line!.pos !== digits) Object.assign(line!, { pos: digits, from: {} })
+      for (const amount of field.closest('tr')!.querySelectorAll('.cell')) amount.classList.remove('src-portal', 'src-nivra')
     } else if (name) {
       line![name] = parseCurrency(field.value, true)
       delete line!.from[name]

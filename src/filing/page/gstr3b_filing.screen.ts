@@ -41,17 +41,18 @@ const table = (title: string, note: string, heads: readonly string[], lines: (Pa
   }</tbody></table>`
 const heads = ['Type', 'IGST', 'CGST', 'SGST', 'Cess', 'Interest', 'Late fee']
 
-/** What the portal makes of the return. */
-function summaryMarkup(summary: Gstr3bSummary): Markup {
+/** What the portal makes of the return. What is set off is paid, and nobody must pay it again. */
+function summaryMarkup(summary: Gstr3bSummary, isPaid = false): Markup {
   const { outward, credit } = figuresOf(summary)
   const payment = summary.tx_pmt
   const first = [tile(outward.label, rupees(outward.value), `Tax ${rupees(outward.tax)}`), tile(credit.label, rupees(credit.value), taxesSaid(credit.taxes))]
   if (!payment)
     return html`<dl class="tiles">${first}</dl><p class="note">The summary has no tax-payment details yet. Wait a minute and click <b>Load summary</b> again.</p>`
   const { payable, credit: fromCredit, cash } = paymentTotals(payment)
-  return html`<dl class="tiles of-five">${first}${tile('Tax payable', rupees(payable), 'incl. interest / late fee')}${tile('Paid from ITC', rupees(fromCredit))}${tile(
-    ...(['To pay in cash', rupees(cash), cash > 0 ? 'pay by challan first' : 'nothing to pay in cash', cash > 0] as const),
-  )}</dl>${table('Tax payable', '', heads, payableLines(payment), 'No tax payable.')}${table(
+  const inCash = isPaid
+    ? tile('Paid in cash', rupees(cash))
+    : tile('To pay in cash', rupees(cash), cash > 0 ? 'pay by challan first' : 'nothing to pay in cash', cash > 0)
+  return html`<dl class="tiles of-five">${first}${tile('Tax payable', rupees(payable), 'incl. interest / late fee')}${tile('Paid from ITC', rupees(fromCredit))}${inCash}</dl>${table('Tax payable', '', heads, payableLines(payment), 'No tax payable.')}${table(
     ...([
       'Paid from ITC',
       'tax head ← credit used',
@@ -72,6 +73,7 @@ function summaryStep(page: FilingPage<Own>): Step<Own> {
     title: 'Summary & tax to pay',
     results: 'summaryResult',
     isDone: ({ own, hadSummary }) => own.summary !== undefined || hadSummary,
+    isMissed: ({ own, sent }) => !own.summary && !sent.OFFSET,
     acts: [
       {
         id: 'btnSummary',
@@ -213,10 +215,7 @@ function finalStep(page: FilingPage<Own>): Step<Own> {
               'Could not load the summary',
               ({ period }: Now) => page.call('gstr3bSummary', { ret_period: period, final: true }),
             ] as const),
-            ({ summary = {} }, visit) => {
-              Object.assign(visit.own, { final: summary, isReviewed: false })
-              if (visit === page.now) the<HTMLInputElement>('#finalVerified').checked = false
-            },
+            ({ summary = {} }, visit) => Object.assign(visit.own, { final: summary, isReviewed: false }),
           ),
       },
     ],
@@ -234,10 +233,11 @@ function finalStep(page: FilingPage<Own>): Step<Own> {
     shown(now) {
       const { label, own, filed } = now
       const head = `${label}, as it will be filed`
+      the<HTMLInputElement>('#finalVerified').checked = isReviewed(now)
       if (!own.final) return { head, next: filed ? undefined : 'load the final summary.' }
       return {
         head,
-        more: summaryMarkup(own.final),
+        more: summaryMarkup(own.final, isSetOff(now)),
         next: isReviewed(now) ? 'sign the return.' : 'read it once more, then tick that you have reviewed it.',
         ahead: isReviewed(now) ? 'next' : 'none',
       }

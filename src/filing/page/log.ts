@@ -20,9 +20,11 @@ interface Options {
   words?: StepWords
   /** What stands where nothing was done yet. */
   empty?: string
+  /** It was read: another PC may have gone on. */
+  onRead?: (history: readonly LogRow[]) => void
 }
 
-export function openLog(place: HTMLElement, { call, gstin, period, name, words, empty = 'No activity yet for this period.' }: Options) {
+export function openLog(place: HTMLElement, { call, gstin, period, name, words, empty = 'No activity yet for this period.', onRead }: Options) {
   let rows: LogRow[] = []
   place.classList.add('sheet', 'log')
   place.innerHTML =
@@ -41,6 +43,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, name, words, 
             return html`<tr><td>${shownTime(row.created_at)}</td><td>${stepLabel(row.step, words)}</td><td class="${look}">${text}</td><td>${row.ref_id}</td><td class="message" title="${row.message}">${row.message}</td><td>${whoDid(row)}</td><td class="row-actions"><button type="button" class="btn btn-row" data-entry="${row.id}" aria-label="View ${stepLabel(row.step, words)} of ${shownTime(row.created_at)}">View</button></td></tr>`
           })}`
     ).text
+    if (history) onRead?.(history)
   }
 
   /** Reads it anew; one that can't be read leaves what is there. */

@@ -55,6 +55,8 @@ export interface Step<Own> {
   /** Brings its boxes to life. */
   wire?(panel: HTMLElement): void
   isDone(now: Visit<Own>): boolean
+  /** Done on an earlier visit, and what goes on from it needs it again. */
+  isMissed?(now: Visit<Own>): boolean
   note?(now: Visit<Own>): string | false | undefined
   /** What the portal works through here. */
   sending?: { step: Sending; check: string; unasked: string; works: string }

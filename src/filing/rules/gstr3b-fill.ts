@@ -4,17 +4,18 @@ import { type Gstr1Return, suppliesIn, suppliesTotal } from '../../gst/rules/ret
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { creditOf } from './gstr2b.ts'
-import { type Amounts, type Column, type Gstr3bForm, heads, type PlaceList, pathOf, placeLists, type Source, type Taxes, tables } from './gstr3b.ts'
+import { type Amounts, type Column, type Gstr3bForm, heads, type Place, type PlaceList, pathOf, placeLists, type Source, type Taxes, tables } from './gstr3b.ts'
 
 type Values = Partial<Record<Column, number>>
 
-/** Writes what the row takes, and says into how many boxes. The books only fill what is empty. */
+/** Writes what the row takes, and says into how many boxes. The books only fill what is empty or was theirs: a bill may have been corrected since. */
 function fill(form: Gstr3bForm, path: string, values: Values, source: Source) {
   let filled = 0
   for (const [column, value] of Object.entries(values)) {
     const box = `${path}.${column}`
     const held = form.boxes[box]
-    if (held === undefined || (source === 'nivra' && (held !== 0 || toPaise(value) === 0))) continue
+    const isKept = source === 'nivra' && ((held !== 0 && form.from[box] !== 'nivra') || held === toPaise(value))
+    if (held === undefined || isKept) continue
     form.boxes[box] = toPaise(value)
     form.from[box] = source
     filled++
@@ -94,8 +95,10 @@ export function soldIn(file: Gstr1Return) {
 
 export function fillSales(form: Gstr3bForm, { taxed, free, places }: ReturnType<typeof soldIn>) {
   const filled = fill(form, 'osup_det', taxed, 'nivra') + fill(form, 'osup_nil_exmp', { txval: free }, 'nivra')
-  if (form.unreg.length > 0) return filled
-  form.unreg = places.map(place => ({ ...place, from: { txval: 'nivra', iamt: 'nivra' } }))
+  const unreg: Place[] = places.map(place => ({ ...place, from: { txval: 'nivra', iamt: 'nivra' } }))
+  const isKept = form.unreg.some(({ from }) => from.txval !== 'nivra' || from.iamt !== 'nivra') || JSON.stringify(unreg) === JSON.stringify(form.unreg)
+  if (isKept) return filled
+  form.unreg = unreg
   return filled + places.length
 }
 

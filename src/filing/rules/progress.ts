@@ -48,6 +48,15 @@ export function progressOf(history: readonly LogRow[], { after, settles }: Way, 
   }
 }
 
+/** How far it is where somebody else has gone on with it meanwhile. A log that doesn't know yet what was sent from here is older than that. */
+export function overtaken(history: readonly LogRow[], { sent, isNil }: Pick<Progress, 'sent'> & { isNil: boolean }, way: Way): Progress | undefined {
+  const known = Object.entries(sent)
+  if (!known.every(([step, { ref }]) => history.some(row => row.step === step && row.ok === 1 && (row.ref_id ?? '') === ref))) return
+  const now = progressOf(history, way, isNil)
+  const names = new Set([...Object.keys(now.sent), ...Object.keys(sent)]) as Set<Sending>
+  return [...names].some(step => now.sent[step]?.ref !== sent[step]?.ref) ? now : undefined
+}
+
 export const isTaken = (sent: Sent | undefined) => sent?.status?.ok === true
 export const isRefused = (sent: Sent | undefined) => sent?.status?.done === true && !sent.status.ok
 

@@ -15,8 +15,9 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so wher
   await says('#saveResult', 'Processed with errors', 'Rejected by the GST portal')
   expect((await steps())[2]).toBe('Needs attention')
 
+  await cloud.books().update('cus_mas', { del_flag: 0 }, { gst_num: '' })
   await press('#btnUpload')
-  await answer('Upload GSTR-1 data for')
+  await answer('Your books have changed since the data was prepared.')
   await says('#saveResult', 'The GST portal accepted it.')
   await key(page, 'Alt+ArrowRight')
   await press('#btnProceed')
@@ -106,9 +107,10 @@ test('what got no answer is looked up before anything more is sent', async () =>
 }, 20_000)
 
 test('an answer belongs to the month that it was asked for; a quarter has three', async () => {
-  const { page, cloud, says, open, press, answer, asked, steps, choose } = await atPortal('gstr1_filing', { now: '2026-07-05T06:00Z' })
+  const { page, cloud, says, open, press, answer, asked, steps, choose, reopen } = await atPortal('gstr1_filing', { now: '2026-07-05T06:00Z' })
   await open('prepare')
   await choose('#retFreq', 'Q')
+  await reopen() // the same the next time
   await says('#retRange', 'Nivra data from 01-04-2026 to 30-06-2026')
   cloud.misbehave('getGSTR1B2B_desk', 'far', 1)
   await press('#btnPrepare')

@@ -114,7 +114,7 @@ test('a month is saved, set off and filed; a new draft undoes what came after it
   await says('#offsetResult', 'Tax set off.')
   await next()
   await press('#btnFinal')
-  await says('#finalResult', 'To pay in cash')
+  await says('#finalResult', 'Paid in cash')
   await press('#finalVerified')
   await next()
   await press('[name=signMethod][value=DSC]')

@@ -70,6 +70,22 @@ test('the portal’s values replace what is there, by its own names or those of 
   expect([fillFromPortal(form, null), fillFromPortal(form, { message: 'Not ready' })]).toEqual([0, 0])
 })
 
+test('a bill that was corrected since changes what the books had filled, and nothing that was typed', () => {
+  const form = emptyForm()
+  const sold = (txval: number, camt: number, pos: string) => ({
+    taxed: { txval, iamt: 0, camt, samt: 9, csamt: 0 },
+    free: 0,
+    places: [{ pos, txval, iamt: 0 }],
+    any: true,
+  })
+  expect(fillSales(form, sold(100, 9, '32'))).toBe(4)
+  expect(fillSales(form, sold(100, 9, '32'))).toBe(0)
+  form.boxes['osup_det.camt'] = 8
+  delete form.from['osup_det.camt']
+  expect(fillSales(form, sold(50, 4.5, '33'))).toBe(2)
+  expect([form.boxes['osup_det.txval'], form.boxes['osup_det.camt'], form.unreg.map(({ pos }) => pos)]).toEqual([50, 8, ['33']])
+})
+
 test('the credit of a GSTR-2B: by its kind, without what is blocked, less credit notes; reverse charge is owed either way', () => {
   const tax = (igst: number, more: object = {}) => ({ txval: igst * 10, igst, ...more })
   const statement: Gstr2bJson = {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LogRow } from '../operations.ts'
 import { aged, connectionPill, logLines, resultOf, shownTime } from '../rules/portal.ts'
-import { errorRows, progressOf } from '../rules/progress.ts'
+import { errorRows, overtaken, progressOf } from '../rules/progress.ts'
 
 /** Written in the order in which it was done. */
 const log = (...rows: [step: string, ref?: string, status?: string, message?: string][]): LogRow[] =>
@@ -56,6 +56,15 @@ test.each([
   ['signs a Nil return without one', gstr3b, true, [['EVC_OTP']], [], false, true],
 ] as const)('a return that is opened again %s', (_case, way, isNil, rows, sent, hadSummary, isSigned) => {
   expect(brief(progressOf(log(...(rows as unknown as Parameters<typeof log>)), way, isNil))).toEqual([sent, hadSummary, isSigned])
+})
+
+test('what another PC has done since counts, and a log that is older than what was sent doesn’t', () => {
+  const after = (own: object, ...rows: Parameters<typeof log>) => overtaken(log(...rows), { sent: own, isNil: false }, gstr1)
+  const own = { SAVE: { ref: 'A' }, PROCEED: { ref: 'B' } }
+  expect(after(own, ['SAVE', 'A'], ['PROCEED', 'B'], ['STATUS_PROCEED', 'B', 'P'], ['SUMMARY'])).toBeUndefined()
+  expect(after(own, ['SAVE', 'A'], ['PROCEED', 'B'], ['SAVE', 'C'])?.sent).toEqual({ SAVE: { ref: 'C', status: undefined } })
+  expect(after({ SAVE: { ref: 'A' } }, ['SAVE', 'old'], ['PROCEED', 'old'])).toBeUndefined()
+  expect(after({}, ['SAVE', 'A'])?.sent.SAVE?.ref).toBe('A')
 })
 
 test('a report of refusals names section, document and reason, however deep they lie', () => {
