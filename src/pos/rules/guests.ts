@@ -4,8 +4,6 @@ import { type BillingItem, editLine, newLine, type Pricing } from '../../trade/r
 import type { GuestItem } from '../operations.ts'
 
 const exact = (qty: number) => Number(qty.toFixed(3))
-export const quantitiesOf = (items: readonly Pick<GuestItem, 'prod_id' | 'qty'>[]) =>
-  Object.fromEntries(items.map(({ prod_id, qty }): [string, number] => [String(prod_id), Number(qty)]))
 
 /** `synced`: by product, how much of their order is on the bill already. */
 export function withGuests(
@@ -15,10 +13,12 @@ export function withGuests(
   { products, pricing }: { products: readonly Product[]; pricing: Pricing },
 ) {
   const now = [...lines]
+  const taken: Record<string, number> = { ...synced }
   let [added, lost] = [0, 0]
   for (const { prod_id, qty, price, disc_percentage } of items) {
     const more = exact(Number(qty) - (synced[prod_id] ?? 0))
-    if (more <= 0) continue
+    if (more <= 0) continue // an answer that was overtaken says less
+    taken[prod_id] = Number(qty)
     const place = now.findIndex(({ id }) => id === Number(prod_id))
     const product = products.find(({ id }) => id === Number(prod_id))
     if (place >= 0) now[place] = editLine(now[place]!, 'qty', exact(now[place]!.qty + more), pricing).line
@@ -33,5 +33,5 @@ export function withGuests(
     }
     added++
   }
-  return { lines: now, added, lost, synced: { ...synced, ...quantitiesOf(items) } }
+  return { lines: now, added, lost, synced: taken }
 }

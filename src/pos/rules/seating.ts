@@ -180,6 +180,7 @@ export function openSeating(ways: Ways) {
 
   /** Where the order on the screen moves from. */
   let source: Seat | undefined
+  const isMoving = () => source !== undefined
 
   async function moveTo(tableId: number) {
     const from = source!
@@ -203,7 +204,9 @@ export function openSeating(ways: Ways) {
     const tellKitchen = ways.moved(from, to)
     if (await ways.hold()) return tellKitchen()
     ways.sit(from)
-    ways.show(false)
+    if (isMoving())
+      source = from // that table was taken meanwhile, and the user looks for another one
+    else ways.show(false)
   }
 
   return {
