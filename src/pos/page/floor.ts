@@ -2,6 +2,7 @@
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { turned } from '../../toolkit/page/double-tap.ts'
 import type { KeptRow } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -285,6 +286,7 @@ export const floor = {
       element ??= build()
       box().value = typed
       document.body.classList.add('floor-on')
+      turned()
       floor.attach()
     }
     over?.()
@@ -298,6 +300,7 @@ export const floor = {
     over?.()
     clearTimeout(timer)
     document.body.classList.remove('floor-on')
+    turned()
     element!.remove()
     does.closed()
   },
@@ -317,10 +320,12 @@ export const floor = {
     const [head, grid] = [the('.page-head', element), the('.areas', element)]
     head.hidden = grid.hidden = true
     element!.append(panel)
+    turned()
     over = () => {
       over = undefined
       head.hidden = grid.hidden = false
       panel.remove()
+      turned()
       grid.scrollTop = scrolled
       end()
     }

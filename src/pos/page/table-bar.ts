@@ -18,9 +18,10 @@ export function showTableBar(bill: SaleBill) {
   let shown = ''
   function draw() {
     const { seat, savedId } = bill.now
-    const hides = !dining.isAvailable || savedId !== null
-    bar.hidden = back.hidden = hides
-    if (hides) return
+    const isSaved = savedId !== null
+    bar.hidden = !dining.isAvailable || (isSaved && !seat)
+    back.hidden = !dining.isAvailable
+    if (bar.hidden || isSaved) return
     const extra = dining.extraAt(seat)
     const inside = seat
       ? html`<button type="button" data-does="choose" title="Tables (F3)"><b>${seat.tableName}</b><span>${dining.areaOf(seat)}</span>${extra > 0 && html`<span class="badge-soft" title="${extraText(extra)} on every item on this floor">${extraText(extra)}</span>`}${seat.soSync && html`<span class="badge-soft">QR</span>`}<span class="muted">${seat.waiterName || 'No waiter'}</span></button
@@ -31,6 +32,7 @@ export function showTableBar(bill: SaleBill) {
     bar.innerHTML = shown
   }
   bar.addEventListener('click', ({ target }) => {
+    if (bill.now.savedId !== null) return
     const does = (target as Element).closest<HTMLElement>('[data-does]')?.dataset.does
     if (does) void (does === 'move' ? seating.beginMove() : seating.toFloor())
   })

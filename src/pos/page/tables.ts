@@ -4,6 +4,7 @@ import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { pickKotPrinter } from '../../print/page/kitchen.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the, write } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
@@ -110,7 +111,11 @@ const ways: Ways = {
       await ui.alert('Shift slip not printed', `The order is on ${to.tableName}, but the kitchen slip could not be printed${why}. Please tell the kitchen.`)
     }
   },
-  show: isFloor => (isFloor ? floor.open() : floor.close()),
+  show(isFloor) {
+    if (!isFloor) floor.close()
+    else if (now.bill.now.savedId === null) floor.open()
+    else go('billing') // a saved bill has its table for good; what was changed in it is asked about
+  },
 }
 export const seating = openSeating(ways)
 

@@ -13,7 +13,7 @@ async function openRestaurant(asked: Parameters<typeof openCounter>[0] = {}) {
     ...counter,
     card,
     /** Taps a table, or what a dialog offers. */
-    tapOn: async (name: string) => (await page.waitForSelector(card(name)))!.click(),
+    tapOn: async (name: string, count = 1) => (await page.waitForSelector(card(name)))!.click({ count }),
     pick: async (title: string) => (await page.waitForSelector(`.option-card ::-p-text(${title})`))!.click(),
     serve: async (waiter: string) => (await page.waitForSelector(`.waiter-card ::-p-text(${waiter})`))!.click(),
     says: async (name: string) =>
@@ -34,7 +34,7 @@ async function openRestaurant(asked: Parameters<typeof openCounter>[0] = {}) {
 
 test('guests are seated, eat, get their bill, and pay when they leave; their table is free then', async () => {
   const { page, tap, lines, answer, tapOn, pick, serve, says, bar, card, tickets, db, cloud, payCash } = await openRestaurant()
-  await tapOn('T21')
+  await tapOn('T21', 2) // a hasty finger chooses no waiter
   await serve('Ravi Shetty')
   expect(await bar()).toMatch(/^T21-A.*AC Hall.*\+₹10.*Ravi Shetty/)
   await tap('Masala Dosa')
