@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 import { pan as isPan } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { FieldsOf } from '../operations.ts'
@@ -213,9 +214,10 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
     const lacks = missing(now)
     if (lacks.length > 0)
       return void (await ui.alert('Almost there', html`Please complete:<ul class="lacks">${lacks.map(what => html`<li>${what}</li>`)}</ul>`))
+    const isEarly = now.to >= today(new Date()) && html`<br><b class="bad">${now.label} isn’t over yet: later bills won’t be in it.</b>`
     return ui.ask({
       title: `File ${title} now?`,
-      text: html`<b>${page.orgName}</b><br>GSTIN ${page.gstin} · <b>${now.label}</b>${now.isNil && html` · <b>Nil return</b>`}<br>Signed with <b>${isDsc() ? 'DSC (Digital Signature)' : 'EVC (OTP)'}</b> · PAN ${panOf()}<br><b class="bad">A filed return cannot be changed.</b>`,
+      text: html`<b>${page.orgName}</b><br>GSTIN ${page.gstin} · <b>${now.label}</b>${now.isNil && html` · <b>Nil return</b>`}<br>Signed with <b>${isDsc() ? 'DSC (Digital Signature)' : 'EVC (OTP)'}</b> · PAN ${panOf()}${isEarly}<br><b class="bad">A filed return cannot be changed.</b>`,
       ...{ yes: 'Yes, file it', no: 'Cancel', isFinal: true },
     })
   }

@@ -104,6 +104,14 @@ test('what got no answer is looked up before anything more is sent', async () =>
   await answer('Proceed to File?')
   await answer('Connect with an OTP first.')
   await says('#sessPill', 'Not connected')
+
+  // Another PC has filed it.
+  const { ret_period } = asked('gstr1Save_desk')[0]!.request
+  await cloud
+    .books()
+    .insert('gst_log', { ...{ gstin, return_type: 'GSTR1', ret_period, step: 'FILE', ok: 1, ref_id: 'AA29' }, created_at: '2026-12-10 09:04:00' })
+  await press('#btnLogRefresh')
+  await says('#filedBanner', 'ARN / Ack AA29')
 }, 20_000)
 
 test('an answer belongs to the month that it was asked for; a quarter has three', async () => {
