@@ -60,6 +60,10 @@ export const dining = {
   get isAvailable() {
     return floor.enabled && floor.tables.length > 0
   },
+  /** It had tables when this PC last asked. */
+  get isExpected() {
+    return known.read(TABLES) === 'seated'
+  },
   /** The tables as this PC last knew them, or the server's answer. */
   first: () => (first ??= begin()),
   load: latest(

@@ -16,6 +16,8 @@ import './floor.css'
 
 const REFRESH_MS = 15_000
 const HOLD_MS = 550
+/** The bill that it belongs to comes after it. */
+const SOON_MS = 300
 /** After a table was held no tap counts for so long: the finger goes up still. */
 const QUIET_MS = 800
 const SLIP_PX = 12
@@ -271,6 +273,12 @@ export const floor = {
     draw()
     if (isOpen && !over && !topModal()) focusQuietly(box())
   },
+  /** It opens in a moment: until then nothing else shows in its place. What is typed counts. */
+  expect() {
+    if (isOpen || dining.isAvailable || !dining.isExpected) return
+    document.body.classList.add('floor-soon')
+    void dining.first().finally(() => setTimeout(() => document.body.classList.remove('floor-soon'), SOON_MS))
+  },
   /** The page of the next bill is drawn: what lies over it stays. */
   attach() {
     if (!isOpen) return
@@ -286,6 +294,7 @@ export const floor = {
       element ??= build()
       box().value = typed
       document.body.classList.add('floor-on')
+      document.body.classList.remove('floor-soon')
       turned()
       floor.attach()
     }

@@ -94,6 +94,7 @@ tradePage.lies(address => {
   if (!isOn) return
   void dining.first()
   floor.attach()
+  if (location.search === '') floor.expect()
   the('.page-head h1').textContent = touchView.title!
   void askMarks()
   return touchView
