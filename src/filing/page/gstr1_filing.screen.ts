@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Gstr1Summary } from '../operations.ts'
 import { periodLabel } from '../rules/portal.ts'
-import { isTaken } from '../rules/progress.ts'
+import { isRefused, isTaken } from '../rules/progress.ts'
 import { openFiling } from './filing-page.ts'
 import { busy, showError } from './portal.ts'
 import type { Profile, Visit } from './profile.ts'
@@ -148,6 +148,10 @@ const profile: Profile<Own> = {
       ],
       shown({ label, own: { file, uploaded, isEmpty }, sent, filed }) {
         the<HTMLButtonElement>('#btnDlJson').disabled = !file
+        if (file && file === uploaded && isRefused(sent.SAVE)) {
+          const next = 'correct what was refused, then prepare the data again.'
+          return { head: `The portal refused the data of ${label}`, look: 'bad', more: tiles(file), next, ahead: 'act' }
+        }
         if (file) {
           const says = html`Data ready for <b>${label}</b>. Review the numbers, then go to the next step.`
           const head = filed

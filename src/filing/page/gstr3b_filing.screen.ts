@@ -6,7 +6,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { figuresOf, type Gstr3bPayload, isZero, type Taxes } from '../rules/gstr3b.ts'
 import { cashLines, creditLines, type Gstr3bSummary, type PaymentLine, payableLines, paymentTotals, type SetOff, setOffOf } from '../rules/gstr3b-payment.ts'
-import { isTaken } from '../rules/progress.ts'
+import { isRefused, isTaken } from '../rules/progress.ts'
 import { openFiling } from './filing-page.ts'
 import { openGstr3bForm } from './gstr3b-form.ts'
 import { monthReader } from './month-reader.ts'
@@ -303,6 +303,7 @@ const profile: Profile<Own> = {
           if (!isPrepared) return { head: `${label} isn’t prepared yet`, next: 'get the portal’s values, then fill the rest from Nivra.' }
           if (!sent.SAVE) return { head: `${label} is prepared, and not saved yet`, next: 'save the tables at the portal.' }
           if (isUnsaved()) return { head: `${label} has changed since it was saved`, look: 'warn', next: 'save the tables again.' }
+          if (isRefused(sent.SAVE)) return { head: `The draft of ${label} was refused`, look: 'bad', next: 'correct the tables, then save them again.' }
           const says = isZero(form.payload()) && 'Its values aren’t read back. Fill the tables again only to save another draft.'
           return { head: `${label} was saved at the portal`, says, next: 'see what is to pay.' }
         },

@@ -10,7 +10,8 @@ const errorTable = (errors: unknown) => {
   if (!errors) return false
   if (rows.length === 0) return html`<pre tabindex="0">${JSON.stringify(errors, null, 2)}</pre>`
   return html`<table class="list error-report"><thead><tr><th>Section</th><th>Invoice / note / party</th><th>Error</th><th>Code</th></tr></thead><tbody>${rows.map(
-    ({ section, item, error, code }) => html`<tr><td>${section}</td><td>${item}</td><td>${error}</td><td class="muted">${code}</td></tr>`,
+    ({ section, item, error, code }) =>
+      html`<tr><td>${section}</td><td>${item.split(' ').map(word => html`<span>${word}</span> `)}</td><td>${error}</td><td class="muted">${code}</td></tr>`,
   )}</tbody></table>`
 }
 

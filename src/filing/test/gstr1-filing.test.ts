@@ -14,6 +14,9 @@ test('a month is uploaded, refused, uploaded again and filed, and stands so wher
   await answer('Upload GSTR-1 data for')
   await says('#saveResult', 'Processed with errors', 'Rejected by the GST portal')
   expect((await steps())[2]).toBe('Needs attention')
+  await press('[data-go=prepare]')
+  await says('#prepResult', 'The portal refused the data')
+  await press('[data-go=upload]')
 
   await cloud.books().update('cus_mas', { del_flag: 0 }, { gst_num: '' })
   await press('#btnUpload')
