@@ -1,5 +1,5 @@
 // Bills between companies. What two of them share belongs to neither, and lies in a book of its own; how the parties of one are linked is in its own books.
-import type { Database } from '../src/books/database.ts'
+import { among, type Database } from '../src/books/database.ts'
 import type { Direction, SharedBillPayload } from '../src/community/rules/shared-bill.ts'
 import { nameMatch } from '../src/toolkit/rules/names.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
@@ -114,11 +114,24 @@ async function linkParty(db: Database, { secure_code: community_code, org_name, 
   })
 }
 
+const entries: Record<Direction, string> = { sales_to_purchase: 'pur_order_mas', purchase_to_sales: 'bill_mas' }
+/** The receiver's bills as his books have them: an entry that he has deleted is none, and the bill can be entered again. */
+async function asBooked<Its extends Txn>(db: Database, txns: Its[]) {
+  for (const [direction, table] of Object.entries(entries)) {
+    const booked = txns.filter(txn => txn.direction === direction && txn.target_ref)
+    if (booked.length === 0) continue
+    const ids = among(booked.map(({ target_ref }) => target_ref))
+    const standing = new Set((await db.query<{ id: number }>(`SELECT id FROM ${table} WHERE del_flag = 0 AND id IN ${ids}`)).map(({ id }) => id))
+    for (const txn of booked) if (!standing.has(txn.target_ref)) txn.target_ref = 0
+  }
+  return txns
+}
+
 /** Of its own bills the sender may say what it holds, the receiver what becomes of it; others see none. */
-async function findTxn({ exchange, code }: At, id: unknown, side?: 'from_code' | 'to_code') {
+async function findTxn({ db, exchange, code }: At, id: unknown, side?: 'from_code' | 'to_code') {
   const [txn] = await exchange.query<Txn>('SELECT * FROM community_txn WHERE id = ? AND (from_code = ? OR to_code = ?)', Number(id), code, code)
   if (!txn || (side && txn[side] !== code)) return refuse('This invoice was not sent to you')
-  return txn
+  return txn.to_code === code ? (await asBooked(db, [txn]))[0]! : txn
 }
 const change = (exchange: Database, { id }: Pick<Txn, 'id'>, changes: Partial<Record<keyof Txn, unknown>>) => exchange.update('community_txn', { id }, changes)
 const noUpdate = { has_update: 0, update_payload: null, update_grand_total: 0, update_at: null }
@@ -256,12 +269,13 @@ export const community: Subsystem = {
       )
       return done(sent.map(txn => ({ ...listed(txn), to_name: txn.to_name })))
     },
-    async communityInbox_desk(_request, { exchange, code }) {
-      const got = await exchange.query<Txn & { party_name: string }>(
+    async communityInbox_desk(_request, { db, exchange, code }) {
+      const sent = await exchange.query<Txn & { party_name: string }>(
         `SELECT t.*, p.org_name AS party_name FROM community_txn t JOIN community_profile p ON p.secure_code = t.from_code
          WHERE t.to_code = ? ORDER BY t.id DESC LIMIT 200`,
         code,
       )
+      const got = await asBooked(db, sent)
       const rows = (isPending: boolean) =>
         got
           .filter(({ status }) => (status === 'pending') === isPending)

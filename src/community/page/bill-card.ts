@@ -41,7 +41,7 @@ export function billCard({ name, gstin, label, heads, lines, discounts, total, t
           )
     }</tbody>
     <tfoot>${sum('Sub Total', subtotal)}${tax > 0 && html`${sum(`CGST (${half})`, tax / 2)}${sum(`SGST (${half})`, tax / 2)}`}
-      <tr class="whole"><td colspan="${width}">Grand Total</td><td class="amount">₹${money(total ?? subtotal + tax)}</td></tr></tfoot></table>
+      <tr class="whole"><td colspan="${width + 1}">Grand Total <span class="amount">₹${money(total ?? subtotal + tax)}</span></td></tr></tfoot></table>
     <footer><div><b>Terms &amp; Conditions</b>${terms.map(term => html`<p>${term}</p>`)}</div><div><b>Thank You!</b><p>For your business</p></div></footer>
   </article>`
 }

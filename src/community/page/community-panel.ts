@@ -215,9 +215,18 @@ async function backToBills() {
   recount()
 }
 
+/** Asks for what is decided of a bill. Refused, it shows as it is now: another PC, or a press whose answer got lost, has decided already. */
+async function decide(txn_id: number, work: Parameters<typeof done>[0]) {
+  if (await done(work)) return true
+  await openBill(txn_id)
+  return false
+}
+
 /** Entered from what the server has by then. It can be opened again until an entry is booked: a save may be refused, or the page left. */
-async function enter({ id, status }: BillDetail, how: 'accept' | 'edit') {
-  if (status === 'pending' && !(await done(() => ask('communityRespondTxn', { txn_id: id, action: 'accept' })))) return
+async function enter(bill: BillDetail, how: 'accept' | 'edit') {
+  const { id } = bill
+  if (bill.status === 'pending' && !(await decide(id, () => ask('communityRespondTxn', { txn_id: id, action: 'accept' })))) return
+  bill.status = 'accepted'
   const read = await readBill(id)
   if (!read || read instanceof Error) return fail("Couldn't load invoice")(read?.message ?? '')
   if (read.target_ref) {
@@ -232,7 +241,7 @@ async function enter({ id, status }: BillDetail, how: 'accept' | 'edit') {
 
 async function reject(txn_id: number) {
   const sure = { title: 'Reject this invoice?', text: 'Nothing will be imported.', yes: 'Reject', no: 'Cancel', loses: true }
-  if (!(await ui.ask(sure)) || !(await done(() => ask('communityRespondTxn', { txn_id, action: 'reject' })))) return
+  if (!(await ui.ask(sure)) || !(await decide(txn_id, () => ask('communityRespondTxn', { txn_id, action: 'reject' })))) return
   void ui.toast('Rejected', 'success')
   await backToBills()
 }
@@ -240,7 +249,7 @@ async function reject(txn_id: number) {
 async function takeUpdate(bill: BillDetail) {
   const { id: txn_id, direction, target_ref, update_payload, update_grand_total, update_at } = bill
   if (!target_ref) {
-    if (!(await done(() => ask('communityTxnRestartFromUpdate', { txn_id })))) return
+    if (!(await decide(txn_id, () => ask('communityTxnRestartFromUpdate', { txn_id })))) return
     void ui.toast('Reopened as a new pending entry — check Shared Bills.', 'success')
     return backToBills()
   }
@@ -250,7 +259,7 @@ async function takeUpdate(bill: BillDetail) {
 }
 
 async function acknowledge({ id: txn_id }: BillDetail) {
-  if (!(await done(() => ask('communityTxnAckUpdate', { txn_id })))) return
+  if (!(await decide(txn_id, () => ask('communityTxnAckUpdate', { txn_id })))) return
   void ui.toast('Got it — remember to update your Purchase entry yourself.', 'success')
   await backToBills()
 }

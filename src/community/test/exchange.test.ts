@@ -44,11 +44,14 @@ test('a partner’s bill is a purchase after one press, and its correction corre
   expect(cloud.log.filter(({ endpoint, success }) => endpoint.startsWith('community') && !success)).toEqual([])
 })
 
-test('a bill whose purchase got no answer is accepted again, and is one purchase', async () => {
+test('a bill whose acceptance or purchase got no answer is accepted again, and is one purchase', async () => {
   const { page, cloud, origin } = await openScreen('home', { company: 'NIVRA2' })
   const item = { name: 'Surf Excel Easy Wash 1.5 kg', qty: 2, rate: 200, amount: 400, tax_percent: 18 }
   await sendFrom(cloud, 'NIVRA1', 'SLT/1', [item], { payment: { cash: 0, bank: 0, credit: 472 } })
   await openShared(page, 'SLT/1')
+  cloud.misbehave('communityRespondTxn_desk', 'lost', 1)
+  await page.click('[data-act=accept]')
+  await page.waitForSelector('#communityBill ::-p-text(Accepted)')
   cloud.misbehave('generatepurchase_invoice_desk', 'lost', 1)
   await page.click('[data-act=accept]')
   await page.waitForSelector('.swal2-popup ::-p-text(No Answer)')

@@ -1,11 +1,11 @@
 // The bills that this PC has kept: what became of each, and the way from a waiting one to its invoice.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { go } from '../../toolkit/page/go.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { leaveFor } from '../../toolkit/page/unsaved.ts'
 import { rupees } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -17,6 +17,12 @@ export const handOff = 'offlineSo.convert'
 const MOST = 200
 
 const convertText = { yes: 'Convert anyway', no: 'Back' }
+const leaveText = {
+  title: 'Leave without saving?',
+  text: 'The bill on this page is not saved yet. If you convert the order now, what you entered will be lost.',
+  yes: 'Yes, leave (Y)',
+  no: 'No, stay (N)',
+}
 
 const statusOf = ({ status, invoice_no, isBegun }: ListedOrder) =>
   status === 'converted' ? `Converted → ${invoice_no || 'invoice'}` : status === 'cancelled' ? 'Cancelled' : isBegun ? 'Being saved as an invoice' : 'Waiting'
@@ -33,8 +39,8 @@ async function mayConvert(order: OfflineOrder, orders: readonly OfflineOrder[]) 
   return ui.ask({ title: 'An older order is still waiting', text, ...convertText })
 }
 
-/** `free`: nothing on the page stands in the way of a fresh bill. */
 export async function openOfflineOrders() {
+  ui.stepOn()
   const server = await ask('remoteState')
   const isReady = !isAway(server)
   let orders: ListedOrder[] = []
@@ -59,9 +65,8 @@ export async function openOfflineOrders() {
   }
   async function convert(order: ListedOrder) {
     if (!(await mayConvert(order, orders))) return
-    sessionStorage.setItem(handOff, order.uuid)
     closeModal(the('#offlineOrdersModal'))
-    go('billing')
+    await leaveFor(new URL('/billing', location.href), leaveText, { leaving: () => sessionStorage.setItem(handOff, order.uuid) })
   }
   const canConvert = ({ status, isBegun }: ListedOrder) => isReady && status === 'waiting' && !isBegun
 

@@ -141,9 +141,21 @@ test('at the counter a bill is kept, printed and converted by keys', async () =>
   expect([await latest(), await till.stock('Tata Salt'), await till.wrong()]).toEqual([before, stock, []])
 
   cloud.shopServer(true)
-  await page.click('#offlineOrdersBtn')
-  await page.waitForSelector('#offlineOrdersBody tr.current')
-  await press(page, 'Enter')
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 1)
+  const convert = async () => {
+    await page.click('#offlineOrdersBtn')
+    await page.waitForSelector('#offlineOrdersBody tr.current')
+    await press(page, 'Enter')
+  }
+  await convert()
+  await text('Leave without saving?')
+  await press(page, 'n') // and the next bill isn't filled with the order
+  expect(await page.evaluate(() => sessionStorage.getItem('offlineSo.convert'))).toBeNull()
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await convert()
+  await text('Leave without saving?')
+  await press(page, 'y')
   await text('SO/ASHARAO/26-27/01 loaded')
   await press(page, 'Enter')
   await press(page, 'Alt+S')

@@ -98,15 +98,21 @@ async function mayLeave(closing = false) {
   }
 }
 
+interface Leave {
+  more?: boolean
+  spares?: Element
+  leaving?: () => void
+}
 /**
  * Goes to another page after one question in the caller's own words, asked only where something would be lost. `more`: there is more to lose than
- * what was typed; `spares` names a box that doesn't count.
+ * what was typed; `spares` names a box that doesn't count; `leaving` leaves something for the next page, and for no later one when the user stays.
  */
-export async function leaveFor(address: URL, question: Question, { more = false, spares }: { more?: boolean; spares?: Element } = {}) {
+export async function leaveFor(address: URL, question: Question, { more = false, spares, leaving }: Leave = {}) {
   if (isHeld()) return mustSaveFirst()
   if (spares) marks.delete(spares)
   if ((isDirty() || more) && !(await ui.ask({ ...question, loses: true }))) return
   giveUp()
+  leaving?.()
   location.assign(address)
 }
 
