@@ -206,6 +206,7 @@ const profile: Profile<Own> = {
                 // A bill may have been corrected since it was prepared: the portal gets what the books say now.
                 const reviewed = tiles(own.file).text
                 const file = await busy(button, 'Preparing…', () => prepare(from, to).catch(() => undefined))
+                if (visit !== page.now) return // another month was chosen meanwhile
                 if (file?.gstin === page.gstin) keep(file, visit)
                 page.redraw()
                 if (!own.file) return void page.go('prepare')
