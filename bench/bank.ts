@@ -1,7 +1,7 @@
 // A month of the bank's statement, beside all that the books have ever sent through a bank.
 
-import { bankBooks } from '../practice-cloud/bank.ts'
 import { bankStatement, statementFile } from '../practice-cloud/bank-statement.ts'
+import { bankBooks } from '../src/server/bank.ts'
 import type { Row } from './bench.ts'
 import { atCloud, plainServer } from './road.ts'
 import type { Trial } from './trial.ts'

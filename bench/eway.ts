@@ -1,5 +1,5 @@
 // Goods that leave with their papers: what the pages pay for it, and how long a driver waits.
-import { practicePassword } from '../practice-cloud/core.ts'
+import { practicePassword } from '../practice-cloud/logins.ts'
 import type { Row } from './bench.ts'
 import type { Trial } from './trial.ts'
 

@@ -1,10 +1,11 @@
 // Bills between companies. What two of them share belongs to neither, and lies in a book of its own; how the parties of one are linked is in its own books.
 import { among, type Database } from '../src/books/database.ts'
 import type { Direction, SharedBillPayload } from '../src/community/rules/shared-bill.ts'
+import { done, type Request } from '../src/server/answers.ts'
+import { columns, type Table } from '../src/server/tables.ts'
 import { nameMatch } from '../src/toolkit/rules/names.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
-import { type Answer, type At, done, type Request, type Subsystem } from './answers.ts'
-import { columns, type Table } from './tables.ts'
+import type { CloudAnswer, CloudAt, CloudSubsystem } from './shared.ts'
 
 /** In the book of the exchange. */
 export const exchangeTables: Record<string, Table> = {
@@ -63,7 +64,7 @@ const now = () => new Date().toISOString()
 const profileOf = async (exchange: Database, code: string) => (await exchange.query<Known>('SELECT * FROM community_profile WHERE secure_code = ?', code))[0]
 
 /** The company as it is now: others read it from here. */
-async function ownProfile({ db, exchange, code }: At) {
+async function ownProfile({ db, exchange, code }: CloudAt) {
   const [org] = await db.query<Record<string, string>>(
     'SELECT org_name, org_gst AS gstin, org_phone AS phone, org_city AS city FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1',
   )
@@ -74,7 +75,7 @@ async function ownProfile({ db, exchange, code }: At) {
 }
 const isOn = async (exchange: Database, code: string) => (await profileOf(exchange, code))?.opt_in === 1
 
-async function needOn(at: At) {
+async function needOn(at: CloudAt) {
   const own = await ownProfile(at)
   return own.opt_in === 1 ? own : refuse('Turn on Community first')
 }
@@ -128,7 +129,7 @@ async function asBooked<Its extends Txn>(db: Database, txns: Its[]) {
 }
 
 /** Of its own bills the sender may say what it holds, the receiver what becomes of it; others see none. */
-async function findTxn({ db, exchange, code }: At, id: unknown, side?: 'from_code' | 'to_code') {
+async function findTxn({ db, exchange, code }: CloudAt, id: unknown, side?: 'from_code' | 'to_code') {
   const [txn] = await exchange.query<Txn>('SELECT * FROM community_txn WHERE id = ? AND (from_code = ? OR to_code = ?)', Number(id), code, code)
   if (!txn || (side && txn[side] !== code)) return refuse('This invoice was not sent to you')
   return txn.to_code === code ? (await asBooked(db, [txn]))[0]! : txn
@@ -141,7 +142,7 @@ const listed = ({ id, from_code, to_code, direction, status, source_inv_no, txn_
 })
 
 /** The bill of a sender's entry, when its party stands for a partner and both take part. */
-async function shared({ db, exchange, code }: At, { cus_id, direction, source_ref }: Request) {
+async function shared({ db, exchange, code }: CloudAt, { cus_id, direction, source_ref }: Request) {
   const [party] = await db.query<{ community_code: string | null }>('SELECT community_code FROM cus_mas WHERE id = ? AND del_flag = 0', Number(cus_id))
   const to_code = party?.community_code
   if (!to_code || !(await isOn(exchange, code)) || !(await isOn(exchange, to_code)) || !(await arePartners(exchange, code, to_code))) return
@@ -152,7 +153,7 @@ async function shared({ db, exchange, code }: At, { cus_id, direction, source_re
   return { to_code, txn }
 }
 
-async function push(at: At, request: Request) {
+async function push(at: CloudAt, request: Request) {
   const { exchange, code } = at
   const found = await shared(at, request)
   if (!found) return done({ pushed: false })
@@ -170,7 +171,7 @@ async function push(at: At, request: Request) {
   return done({ pushed: true })
 }
 
-async function setPayment(at: At, { cash, bank, credit, ...source }: Request) {
+async function setPayment(at: CloudAt, { cash, bank, credit, ...source }: Request) {
   const txn = (await shared(at, source))?.txn
   if (!txn) return done({ updated: false })
   const into = txn.has_update ? 'update_payload' : 'payload'
@@ -179,17 +180,16 @@ async function setPayment(at: At, { cash, bank, credit, ...source }: Request) {
 }
 
 /** Two companies may ask at once: each request has the exchange for itself, and is done there wholly or not at all. */
-const within = (answers: Record<string, Answer>): Record<string, Answer> =>
+const within = (answers: Record<string, CloudAnswer>): Record<string, CloudAnswer> =>
   Object.fromEntries(
     Object.entries(answers).map(([name, answer]) => [
       name,
-      (request: Request, at: At) => at.exchange.transaction(async exchange => answer(request, { ...at, exchange })),
+      (request: Request, at: CloudAt) => at.exchange.transaction(async exchange => answer(request, { ...at, exchange })),
     ]),
   )
 
-export const community: Subsystem = {
+export const community: CloudSubsystem = {
   tables: {},
-  async seed() {},
 
   answers: within({
     async communitySync_desk(_request, at) {

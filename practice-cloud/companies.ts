@@ -1,12 +1,21 @@
 // The practice companies, and where their books lie: each in a file, or in memory.
 import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import type { Company } from './answers.ts'
+import type { Books } from '../src/server/records.ts'
+import { openBooks, versionOf } from '../src/server/sqlite.ts'
 import { exchangeIndexes, exchangeTables } from './community.ts'
-import type { Books } from './records.ts'
+import { samples } from './samples.ts'
 import { seedExchange } from './seed/exchange.ts'
 import { furnish, version } from './server.ts'
-import { openBooks, versionOf } from './sqlite.ts'
+
+export interface Company {
+  code: string
+  name: string
+  /** 100,000 products, 10,000 parties, and three years with 50,000 bills each. */
+  busy?: boolean
+  /** The first user of a company that registered itself. It has its first rows, and no samples. */
+  owner?: Record<string, string | number>
+}
 
 /** NIVRA1 is the shop to try things in, NIVRA3 a hotel with a restaurant, NIVRA4 a school; NIVRA2 is another company of other people. */
 export const companies: Company[] = [
@@ -15,6 +24,14 @@ export const companies: Company[] = [
   { code: 'NIVRA3', name: 'Sri Gokula Residency' },
   { code: 'NIVRA4', name: 'Vidya Bharati School' },
 ]
+
+const samplesOf = ({ code }: Company) => (companies.some(company => company.code === code) ? samples : [])
+const fill = (books: Books, company: Company) =>
+  furnish(books, async (db, isNew) => {
+    for (const [table, seed] of samplesOf(company)) if (isNew(table)) await seed(db, company)
+    if (samplesOf(company).length > 0) await db.remove('setup_mas', {}) // they aren't asked for their organisation
+    if (company.owner && isNew('user_mas')) await db.insert('user_mas', company.owner)
+  })
 
 /** Books of another version are kept under another name, and a new company begins. */
 function putAside(file: string) {
@@ -32,7 +49,7 @@ function newBooks(company: Company) {
   if (!made) {
     made = (async () => {
       const books = openBooks(':memory:')
-      await furnish(books, company)
+      await fill(books, company)
       books.setVersion(version)
       const copy = books.copy()
       await books.close()
@@ -51,7 +68,7 @@ export async function openCompany(company: Company, folder?: string): Promise<Bo
   const isKept = existsSync(file) && !putAside(file)
   if (!isKept) writeFileSync(file, await newBooks(company))
   const books = openBooks(file)
-  if (isKept) await furnish(books, company)
+  if (isKept) await fill(books, company)
   return books
 }
 
@@ -65,6 +82,6 @@ export const registeredIn = (folder: string) =>
 /** What companies share has a book beside theirs, which is no company's. */
 export async function openExchange(books: ReadonlyMap<string, Books>, folder?: string): Promise<Books> {
   const exchange = openBooks(folder ? join(folder, 'exchange.book') : ':memory:')
-  if (await exchange.createTables(exchangeTables, exchangeIndexes)) await seedExchange(exchange.db, code => books.get(code)!.db)
+  if ((await exchange.createTables(exchangeTables, exchangeIndexes)).length > 0) await seedExchange(exchange.db, code => books.get(code)!.db)
   return exchange
 }

@@ -6,14 +6,14 @@ import { jsonFile } from '../src/core/host/json-file.ts'
 import { hashed, isPassword } from '../src/core/host/password.ts'
 import { netResult, type ResultParts } from '../src/frame/rules/net-result.ts'
 import { superAdmin, userTypeName } from '../src/organisation/rules/lists.ts'
+import { type At, done, isText, type Letter, type Request, refuse } from '../src/server/answers.ts'
+import { frame } from '../src/server/frame.ts'
+import { statements } from '../src/server/statements.ts'
+import { isAuditorLocked, keepPermissions, permissions } from '../src/server/users.ts'
 import { type ConsoleKind, consoleKinds } from '../src/toolkit/rules/consoles.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
-import { type At, done, isText, type Letter, type Request, refuse } from './answers.ts'
-import { practiceOtp, practicePassword, users } from './core.ts'
-import { frame } from './frame.ts'
+import { practiceOtp, practicePassword, users } from './logins.ts'
 import { type Desk, registration } from './registration.ts'
-import { statements } from './statements.ts'
-import { isAuditorLocked, keepPermissions, permissions } from './users.ts'
 import { voiceUsage } from './voice-usage.ts'
 
 interface Account {
@@ -281,7 +281,7 @@ export function openConsoles({ folder, companies, desk: outside, base }: Around)
         email_id,
       )
     )[0]
-  const at = (db: Database, user_type: number): At => ({ db, exchange: db, user: { id: 0, user_type }, code: '', base: base(), send: desk.send })
+  const at = (db: Database, user_type: number): At => ({ db, user: { id: 0, user_type }, code: '', base: base(), send: desk.send, newOtp: () => practiceOtp })
 
   async function list(kind: ConsoleKind, email_id: string) {
     const found: object[] = []

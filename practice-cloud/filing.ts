@@ -3,14 +3,15 @@ import { randomInt } from 'node:crypto'
 import type { Database } from '../src/books/database.ts'
 import type { LogRow, PortalSession, ReturnName } from '../src/filing/operations.ts'
 import { periodLabel, shownTime, statusFromCode } from '../src/filing/rules/portal.ts'
+import { done, noted, type Request, refuse } from '../src/server/answers.ts'
+import { columns } from '../src/server/tables.ts'
 import { storedTime } from '../src/toolkit/rules/calendar.ts'
 import { pan } from '../src/toolkit/rules/fields.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
-import { type Answer, type At, done, noted, type Request, refuse, type Subsystem } from './answers.ts'
 import { errorReport } from './gst-portal.ts'
 import { gstr3bReport } from './gstr3b-portal.ts'
 import { textPdf } from './papers.ts'
-import { columns } from './tables.ts'
+import type { CloudAnswer, CloudAt, CloudSubsystem } from './shared.ts'
 
 const LOGIN_MS = 6 * 3_600_000
 
@@ -47,7 +48,7 @@ async function change(db: Database, gstin: string, changes: Partial<Login>) {
 }
 
 /** What the portal sends to the taxpayer. A new one ends the last. */
-export async function sendOtp({ db, send }: At, gstin: string, purpose: string, subject: string) {
+export async function sendOtp({ db, send }: CloudAt, gstin: string, purpose: string, subject: string) {
   const otp = String(randomInt(100_000, 1_000_000))
   await db.remove('gst_otp', { gstin, purpose })
   await db.insert('gst_otp', { gstin, purpose, otp })
@@ -75,7 +76,7 @@ const told = ({ gstin, return_type, ret_period, ...fields }: Request, { status, 
  * Of the answer `reference_id` or `ack` is the row's reference, and the `status` record its status.
  */
 export const portalStep =
-  (step: string | ((asked: Request) => string), work: Answer, { open = false } = {}): Answer =>
+  (step: string | ((asked: Request) => string), work: CloudAnswer, { open = false } = {}): CloudAnswer =>
   async (asked, at) => {
     const [gstin, return_type] = [gstinOf(asked), returnOf(asked)]
     const isIn = open || (await sessionOf(at.db, gstin)).active
@@ -142,14 +143,13 @@ export const oldSummary = () => portalRefuses('The return has changed since its 
 /** The signatory's OTP holds for one return and period. */
 const evcOf = (asked: Request) => `${returnOf(asked)} ${periodOf(asked)}`
 
-export const filing: Subsystem = {
+export const filing: CloudSubsystem = {
   tables: {
     gst_login: columns({ text: 'gstin gst_username valid_till opened' }),
     gst_otp: columns({ text: 'gstin purpose otp' }),
     gst_log: columns({ whole: 'ok user_id', text: 'gstin return_type ret_period step ref_id status message created_at detail' }),
   },
   indexes: { gst_log: ['gstin'] },
-  async seed() {},
 
   answers: {
     async gstSession_desk(asked, { db }) {

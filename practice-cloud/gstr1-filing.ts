@@ -1,8 +1,9 @@
 // GSTR-1 at the GST portal: an upload, the summary that is made of it, and the filing.
 import type { Gstr1Return } from '../src/gst/rules/return-json.ts'
-import { done, type Request, type Subsystem } from './answers.ts'
+import { done, type Request } from '../src/server/answers.ts'
 import { alreadyFiled, filedOf, fileStep, isProcessed, type Log, latest, logOf, oldSummary, payloadOf, portalRefuses, portalStep, reference } from './filing.ts'
 import { summaryOf } from './gst-portal.ts'
+import type { CloudSubsystem } from './shared.ts'
 
 /** What the portal has worked through. */
 const uploaded = (log: Log) => log.find(row => row.step === 'SAVE' && row.ok === 1 && isProcessed(log, row))
@@ -11,9 +12,8 @@ const summary = (log: Log) => {
   return upload && summaryOf(payloadOf<Gstr1Return>(upload), String(upload.ref_id))
 }
 
-export const gstr1Filing: Subsystem = {
+export const gstr1Filing: CloudSubsystem = {
   tables: {},
-  async seed() {},
 
   answers: {
     gstr1Save_desk: portalStep('SAVE', async (asked, { db }) =>

@@ -6,13 +6,14 @@ import type { SavedStatement } from '../src/filing/operations.ts'
 import { creditOf, type Gstr2bJson, rowsOf } from '../src/filing/rules/gstr2b.ts'
 import { soldIn } from '../src/filing/rules/gstr3b-fill.ts'
 import type { Gstr1Return } from '../src/gst/rules/return-json.ts'
+import { done, type Request, refuse } from '../src/server/answers.ts'
+import { columns } from '../src/server/tables.ts'
 import { addMonths, type Day, financialYear, monthEnd, slashedDay, startYear, storedTime, today } from '../src/toolkit/rules/calendar.ts'
 import { groupsOf } from '../src/toolkit/rules/groups.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
-import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { filedOf, gstinOf, logOf, periodOf, portalRefuses, portalStep } from './filing.ts'
 import { gstin } from './gstin.ts'
-import { columns } from './tables.ts'
+import type { CloudSubsystem } from './shared.ts'
 
 const dashed = (day: Day) => slashedDay(day).replaceAll('/', '-')
 const firstDay = (period: string): Day => `${period.slice(2)}-${period.slice(0, 2)}-01`
@@ -92,9 +93,8 @@ async function filedSales(db: Database, asked: Request) {
   return sent ? (JSON.parse(sent.detail).payload as Gstr1Return) : undefined
 }
 
-export const gstr2b: Subsystem = {
+export const gstr2b: CloudSubsystem = {
   tables: { gst_statement: columns({ whole: 'user_id doc_count', text: 'gstin ret_period downloaded_at gendt data' }) },
-  async seed() {},
   answers: {
     gstr2bDownload_desk: portalStep('GSTR2B', async (asked, { db, user }) => {
       const [gstin, ret_period] = [gstinOf(asked), periodOf(asked)]

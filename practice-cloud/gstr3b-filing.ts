@@ -1,10 +1,11 @@
 // GSTR-3B at the GST portal: what was saved, the tax to pay on it, the credit set against that, and the filing.
 import type { Gstr3bPayload } from '../src/filing/rules/gstr3b.ts'
 import { type Gstr3bSummary, setOffOf } from '../src/filing/rules/gstr3b-payment.ts'
-import { done, type Subsystem } from './answers.ts'
+import { done } from '../src/server/answers.ts'
 import { alreadyFiled, filedOf, fileStep, isProcessed, type Log, logOf, oldSummary, payloadOf, portalRefuses, portalStep, reference } from './filing.ts'
 import { checksum } from './gst-portal.ts'
 import { paymentOf } from './gstr3b-portal.ts'
+import type { CloudSubsystem } from './shared.ts'
 
 const saved = (log: Log) => log.find(row => row.step === 'SAVE' && row.ok === 1 && isProcessed(log, row))
 const summaryOf = (log: Log): Gstr3bSummary | undefined => {
@@ -17,9 +18,8 @@ const summaryOf = (log: Log): Gstr3bSummary | undefined => {
 const setOff = (log: Log) => log.find(row => row.step === 'OFFSET' && row.ok === 1 && row.id > (saved(log)?.id ?? 0))
 const nothingSaved = () => portalRefuses('Nothing is saved for this period', 'RET3B1030', 'Save the return and wait until it is processed.')
 
-export const gstr3bFiling: Subsystem = {
+export const gstr3bFiling: CloudSubsystem = {
   tables: {},
-  async seed() {},
 
   answers: {
     gstr3bSave_desk: portalStep('SAVE', async (asked, { db }) =>

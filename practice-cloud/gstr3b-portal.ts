@@ -1,8 +1,8 @@
 // The GST portal with a GSTR-3B: what it refuses, and what is to pay.
 import { type Gstr3bPayload, negatives, owedOn, type Tax, type Taxes } from '../src/filing/rules/gstr3b.ts'
 import type { CashRow, CreditUsed, TaxPayment } from '../src/filing/rules/gstr3b-payment.ts'
+import type { Request } from '../src/server/answers.ts'
 import { toPaise } from '../src/toolkit/rules/inr.ts'
-import type { Request } from './answers.ts'
 
 /** Credit is used in this order: each tax from its own, IGST credit first. CGST and SGST never pay each other. */
 const uses: [name: keyof CreditUsed, tax: Tax, credit: Tax][] = [

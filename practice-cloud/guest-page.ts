@@ -2,15 +2,15 @@
 import type { Database } from '../src/books/database.ts'
 import { foodTypes, isServed } from '../src/pos/rules/menu.ts'
 import { type DiningTable, extraOf } from '../src/pos/rules/tables.ts'
+import { done, type Request, type Subsystem } from '../src/server/answers.ts'
+import { areasOf } from '../src/server/dining.ts'
+import { dishes, menuDetails } from '../src/server/menu.ts'
+import { companyOf, storefrontToken } from '../src/server/order-codes.ts'
+import { orderAtTable, orderedOn, orderOnline } from '../src/server/visits.ts'
 import { indiaClock } from '../src/toolkit/rules/calendar.ts'
 import { asMarkup, html } from '../src/toolkit/rules/html.ts'
 import { grouped } from '../src/toolkit/rules/inr.ts'
 import { Refusal } from '../src/toolkit/rules/operations.ts'
-import { done, type Request, type Subsystem } from './answers.ts'
-import { areasOf } from './dining.ts'
-import { dishes, menuDetails } from './menu.ts'
-import { companyOf, storefrontToken } from './order-codes.ts'
-import { orderAtTable, orderedOn, orderOnline } from './visits.ts'
 
 /** A shop has more than a phone can show at once. */
 const MOST = 500
@@ -114,7 +114,6 @@ form.addEventListener('submit', async event => {
 /** Guests have no login: the token says where they are, and at a table the PIN that somebody sits there. */
 export const guests: Subsystem = {
   tables: {},
-  async seed() {},
   open: {
     async guestOrder({ place, token, pin, name, phone, items }: Request, { db }) {
       const found = await find(db, { place, token: String(token) })

@@ -1,9 +1,10 @@
 // A business registers itself: a one-time password to its mail address, then a company with books of its own.
 import { randomUUID } from 'node:crypto'
 import { hashed } from '../src/core/host/password.ts'
+import { done, type Letter, type Request, refuse } from '../src/server/answers.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
-import { type Company, done, type Letter, type Request, refuse } from './answers.ts'
-import { practiceOtp } from './core.ts'
+import type { Company } from './companies.ts'
+import { practiceOtp } from './logins.ts'
 
 export interface Desk {
   /** By their tokens. */

@@ -1,6 +1,6 @@
 // What the maker publishes: releases, notices, and the page of one of them.
-import { done, type Subsystem } from './answers.ts'
-import { columns } from './tables.ts'
+import { done, type Subsystem } from '../src/server/answers.ts'
+import { columns } from '../src/server/tables.ts'
 
 export const releasePage = 'releases/1.0.html'
 export const releaseDetails = `<!doctype html><html lang="en"><meta charset="utf-8"><title>Nivra 1.0</title>
@@ -15,15 +15,17 @@ export const releaseDetails = `<!doctype html><html lang="en"><meta charset="utf
 export const releaseNotes: Subsystem = {
   tables: { release_notes: columns({ whole: 'release_active active', text: 'release_mas ridrect_url' }) },
 
-  async seed(db) {
-    const release = { release_active: 1, active: 0 }
-    await db.insert('release_notes', {
-      ...release,
-      release_mas: '<p><b>Nivra 1.0</b></p><ul><li>Bills by keyboard or scanner</li><li>Cash, bank and dues follow every bill</li></ul>',
-      ridrect_url: releasePage,
-    })
-    await db.insert('release_notes', { ...release, release_mas: '<p><b>Nivra 1.0.1</b></p><p>The calculator is one key away: <b>Alt+Shift+C</b>.</p>' })
-    await db.insert('release_notes', { release_active: 0, active: 0, release_mas: 'Our support desk is closed on 26 January, Republic Day.' })
+  first: {
+    async release_notes(db) {
+      const release = { release_active: 1, active: 0 }
+      await db.insert('release_notes', {
+        ...release,
+        release_mas: '<p><b>Nivra 1.0</b></p><ul><li>Bills by keyboard or scanner</li><li>Cash, bank and dues follow every bill</li></ul>',
+        ridrect_url: releasePage,
+      })
+      await db.insert('release_notes', { ...release, release_mas: '<p><b>Nivra 1.0.1</b></p><p>The calculator is one key away: <b>Alt+Shift+C</b>.</p>' })
+      await db.insert('release_notes', { release_active: 0, active: 0, release_mas: 'Our support desk is closed on 26 January, Republic Day.' })
+    },
   },
 
   answers: {

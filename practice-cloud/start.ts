@@ -11,7 +11,7 @@ import { bankStatement, statementFile } from './bank-statement.ts'
 import { practiceCloud } from './cloud.ts'
 import { companies } from './companies.ts'
 import { consoleLogins } from './consoles.ts'
-import { practiceOtp, practicePassword, users } from './core.ts'
+import { practiceOtp, practicePassword, users } from './logins.ts'
 
 // Everything of the practice company stays apart from what a real one leaves on this PC.
 const folder = await openFolder(join(userFolder(), 'practice'))

@@ -1,5 +1,5 @@
 // What talking to the Sales page has cost. A few rows stand for it until bills can be spoken.
-import type { Request } from './answers.ts'
+import type { Request } from '../src/server/answers.ts'
 
 interface Talk {
   secure_code: string

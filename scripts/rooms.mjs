@@ -35,16 +35,18 @@ const standsOn = {
   ledgers: ['settlements'],
   statements: ['ledgers'],
   bank: ['ledgers'],
+  server: [],
 }
 /** What all stand on, in the order of building; the host begins with the session and the cloud. */
 const ground = { rules: ['toolkit', 'core', 'frame'], page: ['toolkit', 'core', 'frame'], host: ['shell', 'core', 'toolkit', 'frame'] }
-/** What each room may touch beside itself. The practice cloud is a room of its own, on which nothing stands. */
+/** What each room may touch beside itself. A server goes out to companies: nothing of the practice cloud, on which nothing stands, gets into it. */
 const mayTouch = {
   rules: ['operations'],
   page: ['rules', 'operations'],
   host: ['rules', 'operations'],
   operations: ['rules'],
-  cloud: ['rules', 'operations', 'host'],
+  server: ['rules', 'operations', 'host'],
+  cloud: ['rules', 'operations', 'host', 'server'],
 }
 
 const faults = new Set()
@@ -58,13 +60,14 @@ const place = file => {
   const [top, folder, room] = file.split('/')
   if (top === 'practice-cloud') return { folder: top, room: folder === 'test' ? 'test' : 'cloud' }
   if (folder === 'books') return { folder, room: 'rules' }
+  if (folder === 'server') return { folder, room: 'server' }
   if (folder === 'shell' && room !== 'page' && room !== 'test') return { folder, room: 'host' }
   return { folder, room: room === 'operations.ts' ? 'operations' : room }
 }
 
 /** Whether a file of one folder may use a room of another. */
 function mayUse(here, there) {
-  if (here.folder === there.folder || here.room === 'cloud') return true
+  if (here.folder === there.folder || ['server', 'cloud'].includes(here.room)) return true // they answer the screens of every folder
   const order = ground[there.room] ?? ground.rules
   if (order.includes(here.folder)) return order.indexOf(there.folder) >= 0 && order.indexOf(there.folder) < order.indexOf(here.folder)
   return order.includes(there.folder) || below(here.folder).includes(there.folder)

@@ -7,6 +7,15 @@ import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { inThePast } from './history.ts'
 import { openedOn } from './products.ts'
 
+/** The money that the business began with. */
+export async function seedInvestor(db: Database) {
+  const investor_name = 'Asha Rao'
+  const investor_id = await db.insert('investor_mas', { investor_name, invest_perc: 100 })
+  const money = { invest_amt: 350_000, in_cash: 50_000, in_bank: 300_000, org_bank_id: 1 }
+  const made = { invest_date: openedOn(), invest_type: CAPITAL, investor_id, investor_name, created_usr: 1 }
+  await rebook(db, 'investment', null, () => db.insert('invest_mas', { ...made, ...money }))
+}
+
 export const seedCapital = (db: Database) =>
   inThePast(db, async () => {
     const ago = (days: number) => addDays(today(new Date()), -days)

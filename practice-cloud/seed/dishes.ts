@@ -1,7 +1,8 @@
 // What the restaurant of the hotel cooks: each dish with the code that its counter knows it by.
 import type { Database } from '../../src/books/database.ts'
+import { firstUnits } from '../../src/server/masters.ts'
+import { firstRates } from '../../src/server/taxes.ts'
 import { storedTime } from '../../src/toolkit/rules/calendar.ts'
-import { seededRates, units } from './masters.ts'
 import { openedOn } from './products.ts'
 
 type Dish = [code: string, name: string, price: number, looks?: string]
@@ -94,7 +95,7 @@ const plate = (food: string) =>
 
 export async function seedDishes(db: Database) {
   const create_date = storedTime(new Date(`${openedOn()}T05:10:00Z`))
-  const taxed = { tax_id: seededRates.indexOf(5) + 1, cgst: 2.5, sgst: 2.5, uom: 'Nos', uom_id: units.indexOf('Nos') + 1 }
+  const taxed = { tax_id: firstRates.indexOf(5) + 1, cgst: 2.5, sgst: 2.5, uom: 'Nos', uom_id: firstUnits.indexOf('Nos') + 1 }
   for (const [category, dishes] of Object.entries(menu))
     for (const [prod_code, prod_name, price, looks] of dishes) {
       const prod_id = await db.insert('prod_mas', { prod_name, category, hsn_code: '996331', ...taxed, prod_img: looks ? plate(looks) : '', create_date })

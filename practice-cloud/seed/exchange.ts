@@ -2,10 +2,10 @@
 import { isSettledLater } from '../../src/books/bills.ts'
 import type { Database } from '../../src/books/database.ts'
 import type { SharedBillLine, SharedBillPayload } from '../../src/community/rules/shared-bill.ts'
+import { wentBack } from '../../src/server/purchase.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise, toRupee } from '../../src/toolkit/rules/inr.ts'
 import { gstin } from '../gstin.ts'
-import { wentBack } from '../purchase.ts'
 
 /** Companies that only the exchange knows: their books lie elsewhere. */
 const others: [code: string, name: string, pan: string, phone: string, city: string, state?: string][] = [

@@ -2,8 +2,8 @@
 
 import { CLEANING, INSIDE, OUT_OF_SERVICE, RESERVED } from '../../src/booking/rules/stay.ts'
 import type { Database } from '../../src/books/database.ts'
+import { firstRates } from '../../src/server/taxes.ts'
 import { addDays, financialYear, startYear, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
-import { seededRates } from './masters.ts'
 
 const floors = ['First Floor', 'Second Floor', 'Third Floor', 'Fourth Floor']
 /** A letter for each room: (o)ccupied, (l)eaves today, o(v)erdue, (r)eserved, arrives (t)oday, (a)vailable, taken so(n), (c)leaning, out of service (x). */
@@ -30,7 +30,7 @@ const guests =
 
 async function service(db: Database, prod_name: string, { price, sac, tax, ...more }: { price: number; sac: string; tax: number; [field: string]: unknown }) {
   const create_date = storedTime(new Date(`${addDays(financialYear(startYear(today(new Date())) - 1).from, -1)}T05:10:00Z`))
-  const taxed = { tax_id: seededRates.indexOf(tax) + 1, cgst: tax / 2, sgst: tax / 2 }
+  const taxed = { tax_id: firstRates.indexOf(tax) + 1, cgst: tax / 2, sgst: tax / 2 }
   const prod_id = await db.insert('prod_mas', { prod_name, hsn_code: sac, ...taxed, ledg_stat: 1, spec_stat: 1, create_date, ...more })
   const prices = { cp: price, mrp: price, prod_price: price, ret_sel_price: price, dis_sel_price: price, wh_sel_price: price }
   await db.insert('prod_batch', { prod_id, ...prices, barcode: '', barcode_type: 'none', create_date })

@@ -1,12 +1,10 @@
-// The shop's parties, tax rates and units.
+// Whom the practice companies buy from and sell to.
 import type { Database } from '../../src/books/database.ts'
-import type { Company } from '../answers.ts'
+import type { Company } from '../companies.ts'
 import { gstin } from '../gstin.ts'
 import { openedOn } from './products.ts'
 import { seedStudents } from './school.ts'
 
-export const units = ['Nos', 'Pcs', 'Kg', 'Gm', 'Ltr', 'Pkt', 'Box', 'Bag', 'Dozen', 'Mtr', 'Tin', 'Btl']
-export const seededRates = [0, 3, 5, 12, 18, 28]
 /** For whoever tries the company as a school. */
 const classes = ['LKG', 'UKG', ...Array.from({ length: 10 }, (_, year) => `Class ${year + 1}`)]
 
@@ -27,11 +25,8 @@ interface Seeded {
   buys?: number
 }
 
-export async function seedMasters(db: Database, { owner, code }: Company) {
-  for (const uom_name of units) await db.insert('uom_mas', { uom_name })
+export async function seedMasters(db: Database, { code }: Company) {
   const states = new Map((await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas')).map(state => [state.st_code, state]))
-  await db.insert('cus_mas', { id: 1000, cus_name: 'Walk-in Customer', cus_cat: 0 })
-  if (owner) return
   for (const class_name of classes) await db.insert('class_mas', { class_name })
   if (code === 'NIVRA4') await seedStudents(db)
   for (const party of code === 'NIVRA4' ? parties.filter(({ supplier }) => supplier) : parties) {

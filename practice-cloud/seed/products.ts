@@ -2,11 +2,12 @@
 
 import type { Database } from '../../src/books/database.ts'
 import { bookStock } from '../../src/books/stock.ts'
+import { firstUnits } from '../../src/server/masters.ts'
+import { firstRates } from '../../src/server/taxes.ts'
 import { addDays, financialYear, startYear, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
 import { toPaise } from '../../src/toolkit/rules/inr.ts'
-import type { Company } from '../answers.ts'
+import type { Company } from '../companies.ts'
 import { seedDishes } from './dishes.ts'
-import { seededRates, units } from './masters.ts'
 import { feeItems, uniforms } from './school.ts'
 
 export type Shelf = [name: string, brand: string, category: string, hsn: string, unit: string, tax: number, mrp: number, cost: number, opening: number]
@@ -66,7 +67,7 @@ const services: [name: string, sac: string, tax: number, price: number][] = [
 ]
 
 async function offerService(db: Database, [prod_name, hsn_code, tax, price]: (typeof services)[number], create_date: string) {
-  const taxed = { tax_id: seededRates.indexOf(tax) + 1, cgst: tax / 2, sgst: tax / 2 }
+  const taxed = { tax_id: firstRates.indexOf(tax) + 1, cgst: tax / 2, sgst: tax / 2 }
   const prod_id = await db.insert('prod_mas', { prod_name, hsn_code, ...taxed, ledg_stat: 1, spec_stat: 1, create_date })
   const prices = { cp: price, mrp: price, prod_price: price, ret_sel_price: price, dis_sel_price: price, wh_sel_price: price }
   await db.insert('prod_batch', { prod_id, ...prices, barcode_type: 'none', create_date })
@@ -91,8 +92,8 @@ async function stock(
     category,
     hsn_code,
     uom,
-    uom_id: units.indexOf(uom) + 1,
-    tax_id: seededRates.indexOf(tax) + 1,
+    uom_id: firstUnits.indexOf(uom) + 1,
+    tax_id: firstRates.indexOf(tax) + 1,
     cgst: tax / 2,
     sgst: tax / 2,
     create_date: days.made,
@@ -126,8 +127,7 @@ async function stock(
 export const openedOn = () => addDays(financialYear(startYear(today(new Date())) - 1).from, -1)
 
 /** Those of a busy shop come from a catalogue of made-up goods. */
-export async function seedProducts(db: Database, { busy, owner, code }: Company) {
-  if (owner) return
+export async function seedProducts(db: Database, { busy, code }: Company) {
   if (code === 'NIVRA3') return seedDishes(db)
   const made = storedTime(new Date(`${openedOn()}T05:10:00Z`))
   if (code === 'NIVRA4') {

@@ -2,7 +2,7 @@
 import type { Database } from '../../src/books/database.ts'
 import { bookStock, stockOf, transferStock } from '../../src/books/stock.ts'
 import { addDays, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
-import type { Company } from '../answers.ts'
+import type { Company } from '../companies.ts'
 
 export async function seedStock(db: Database, { code }: Company) {
   if (code !== 'NIVRA1') return

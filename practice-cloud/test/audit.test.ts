@@ -1,7 +1,7 @@
 // Who changed what, down to the single value.
 import { expect, test } from 'vitest'
+import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import type { Request } from '../answers.ts'
 import { openTill } from './till.ts'
 
 test('a bill keeps what it held before each change, also before the first; steps behind a save stand aside, and ids that come back begin anew', async () => {

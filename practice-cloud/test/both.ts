@@ -2,10 +2,10 @@
 import { isDeepStrictEqual } from 'node:util'
 import { inject } from 'vitest'
 import type { Database, Row, Value } from '../../src/books/database.ts'
-import type { Company } from '../answers.ts'
+import { openDatabase } from '../../src/server/mysql.ts'
+import type { Books } from '../../src/server/records.ts'
+import type { Company } from '../companies.ts'
 import { openCompany } from '../companies.ts'
-import { openDatabase } from '../mysql.ts'
-import type { Books } from '../records.ts'
 import { subsystems } from '../server.ts'
 import { newDatabase } from './mariadb.ts'
 

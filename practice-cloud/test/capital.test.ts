@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../src/books/agree.ts'
 import { heads } from '../../src/books/heads.ts'
 import { pending } from '../../src/books/money.ts'
+import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import type { Request } from '../answers.ts'
 import { openTill } from './till.ts'
 
 const day = today(new Date())

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import type { Request } from '../answers.ts'
+import type { Request } from '../../src/server/answers.ts'
 import { practiceCloud } from '../cloud.ts'
 
 async function openExchange() {

@@ -1,9 +1,10 @@
 import { mkdtempSync, readdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import Sqlite from 'better-sqlite3'
 import { expect, test } from 'vitest'
+import { openBooks } from '../../src/server/sqlite.ts'
 import { practiceCloud } from '../cloud.ts'
-import { openBooks } from '../sqlite.ts'
 
 test('books go on as they were left; those of another version are put aside, and a new company begins', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-books-'))
@@ -16,8 +17,8 @@ test('books go on as they were left; those of another version are put aside, and
   await first.books().insert('class_mas', { class_name: 'Kept' })
   const assets = 'SELECT item_name FROM block_sub'
   const seeded = await first.books().query(assets)
-  await first.books().remove('block_sub', {}) // an earlier Nivra had none
   await first.close()
+  new Sqlite(join(folder, 'NIVRA1.db')).exec('DROP TABLE block_sub').close() // an earlier Nivra had none
   const second = await open()
   expect([await second.classes(), await second.books().query(assets)]).toEqual([1, seeded])
   await second.close()

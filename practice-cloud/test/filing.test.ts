@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { build } from '../../src/gst/rules/return-json.ts'
-import type { Request } from '../answers.ts'
+import type { Request } from '../../src/server/answers.ts'
 import { openTill } from './till.ts'
 
 const gstin = '29ABCPL1234F1Z0'

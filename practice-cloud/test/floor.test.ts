@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
+import { orderAtTable } from '../../src/server/visits.ts'
 import { practiceCloud } from '../cloud.ts'
-import { orderAtTable } from '../visits.ts'
 
 /** The restaurant, asked as its first user. */
 async function openRestaurant() {

@@ -76,7 +76,7 @@ async function refusedIn(folder: string) {
   const notes = readdirSync(folder).filter(name => name.startsWith('asked-'))
   const asked = new Set(notes.flatMap(name => readFileSync(join(folder, name), 'utf8').split('\0').filter(Boolean)))
   if (asked.size === 0) return []
-  const { manners, openDatabase } = await import('../mysql.ts')
+  const { manners, openDatabase } = await import('../../src/server/mysql.ts')
   const { subsystems } = await import('../server.ts')
   const { exchangeTables } = await import('../community.ts')
   const at = await newDatabase(folder)

@@ -1,20 +1,21 @@
 import { expect, inject, test } from 'vitest'
 import { disagreements } from '../../src/books/agree.ts'
+import { openDatabase } from '../../src/server/mysql.ts'
+import type { Books } from '../../src/server/records.ts'
+import { columns } from '../../src/server/tables.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import { openDatabase } from '../mysql.ts'
-import type { Books } from '../records.ts'
 import { answer, furnish } from '../server.ts'
-import { columns } from '../tables.ts'
 import { newDatabase } from './mariadb.ts'
 
 test.skipIf(!inject('mariadb'))('a company begins on MySQL; PCs that bill at the same moment get a number each, and older books get new columns', async () => {
   const at = await newDatabase(inject('mariadb'))
   const [till, other] = [await openDatabase(at), await openDatabase(at)]
-  await furnish(till, { code: 'SHOP01', name: 'SHOP01', owner: { id: 1, user_type: 1, desk_auth_key: 'till' } })
+  await furnish(till)
+  await till.db.insert('user_mas', { user_type: 1, desk_auth_key: 'till' })
 
   const totals = { discount: 0, subtotal: 0, cgst: 0, sgst: 0, grandTotal: 0 }
   const request = { user_id: 1, desk_auth_key: 'till', data: { customerId: 1000, invDate: today(new Date()), salesType: 0, items: [], totals } }
-  const bill = (books: Books) => answer(books, 'generateInvoice_desk', request, { base: '', send: () => {}, exchange: books.db })
+  const bill = (books: Books) => answer(books, 'generateInvoice_desk', request, { base: '', send: () => {}, newOtp: () => '', exchange: books.db })
   await Promise.all([till, other, till, other].map(bill))
   const numbers = await till.db.query<{ inv_num: string }>('SELECT inv_num FROM bill_mas ORDER BY inv_num')
   expect(numbers.map(({ inv_num }) => inv_num.split('/').at(-1))).toEqual(['1', '2', '3', '4'])

@@ -8,8 +8,8 @@ import type { Trade } from '../../src/books/documents.ts'
 import { heads } from '../../src/books/heads.ts'
 import { writeSplit } from '../../src/books/money.ts'
 import { saveOpening } from '../../src/books/openings.ts'
+import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import type { Request } from '../answers.ts'
 import { openTill } from './till.ts'
 
 const day = today(new Date())

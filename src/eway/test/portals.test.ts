@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { practicePassword } from '../../../practice-cloud/core.ts'
+import { practicePassword } from '../../../practice-cloud/logins.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import type { Host } from '../../core/host/host.ts'
 import { storedLogin } from '../../organisation/rules/portal-login.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { practicePassword } from '../../../practice-cloud/core.ts'
+import { practicePassword } from '../../../practice-cloud/logins.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
 test('an owner stores the login of the tax portals once; its password never comes back', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { practicePassword } from '../../../practice-cloud/core.ts'
+import { practicePassword } from '../../../practice-cloud/logins.ts'
 import { openTill } from '../../billing/test/till.ts'
 
 test('a purchase gets its e-way bill after its payment; a stored login needs no pop-up', async () => {

@@ -1,0 +1,31 @@
+// Who works in the practice companies, and on which days they came.
+import type { Database } from '../../src/books/database.ts'
+import { addDays, type Day, today, weekday } from '../../src/toolkit/rules/calendar.ts'
+import type { Company } from '../companies.ts'
+
+export async function seedEmployees(db: Database, { code }: Company) {
+  for (const desig_name of ['Helper', 'Driver', 'Accountant', 'Waiter', 'Captain']) await db.insert('designation_mas', { desig_name })
+  for (const dept_name of ['Counter', 'Godown', 'Office']) await db.insert('department_mas', { dept_name })
+  const now = today(new Date())
+  for (const { phone, emp_name, address, ...beside } of code === 'NIVRA3' ? [...people, ...waiters] : people) {
+    const emp_id = await db.insert('emp_mas', { emp_name, phone, address })
+    await db.insert('emp_profile', { emp_id, week_off: '0', emp_type: 'permanent', ...beside })
+    for (let ago = 70; ago >= 0; ago--) await attend(db, emp_id, addDays(now, -ago), (ago + emp_id * 5) % 23 === 0)
+  }
+}
+
+/** Everybody comes but on Sundays and now and then. */
+async function attend(db: Database, emp_id: number, att_date: Day, isAway: boolean) {
+  if (weekday(att_date) === 0) return
+  await db.insert('hr_attendance', { emp_id, att_date, att_status: isAway ? 'A' : 'P', work_min: isAway ? 0 : 540 })
+}
+
+const people = [
+  { emp_name: 'Ramesh Gowda', phone: '9845010010', address: 'Shivarampet, Mysuru', wage_type: 'monthly', wage_rate: 18_000, desig_id: 3, dept_id: 3 },
+  { emp_name: 'Lakshmi Bai', phone: '9845010011', address: 'Nazarbad, Mysuru', wage_type: 'daily', wage_rate: 650, desig_id: 1, dept_id: 1 },
+  { emp_name: 'Imran Pasha', phone: '9845010012', address: 'Udayagiri, Mysuru', wage_type: 'hourly', wage_rate: 90, desig_id: 2, dept_id: 2 },
+]
+/** Who serves in the hotel's restaurant. */
+const waiters = ['Manjunath Gowda', 'Ravi Shetty', 'Suresh', 'Abdul Rahman'].map((emp_name, place) => ({
+  ...{ emp_name, phone: `984501002${place}`, address: 'Mysuru', wage_type: 'monthly', wage_rate: 15_000, desig_id: place === 0 ? 5 : 4, dept_id: 1 },
+}))

@@ -1,0 +1,13 @@
+import type { Database } from '../src/books/database.ts'
+import type { Answer, At, Subsystem } from '../src/server/answers.ts'
+
+/** What this cloud's own answers reach beyond what any server has. */
+export interface Shared {
+  /** The book of what companies share with each other. */
+  exchange: Database
+  /** What the GST portal says next of how far it is with a return, before it goes on as it does. */
+  portalSays?: string[]
+}
+export type CloudAt = At & Shared
+export type CloudAnswer = Answer<Shared>
+export type CloudSubsystem = Subsystem<Shared>

@@ -1,0 +1,182 @@
+// Advances as their screen enters them, and whom they can be paid to.
+import { advanceKind, cancelAdvance, findAdvance, saveAdvance } from '../books/advances.ts'
+import type { Database } from '../books/database.ts'
+import { groups, heads } from '../books/heads.ts'
+import { splitOf } from '../books/money.ts'
+import { needOpenYear } from '../books/years.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+
+/** Whose an advance is: a party, an employee, or the expense that it is for. */
+const nameOf = `CASE WHEN a.adv_stat = 1 THEN a.adv_name WHEN a.per_sub_id = ${heads.employeeAdvance} THEN (SELECT e.emp_name FROM emp_mas e WHERE e.id = a.cus_id)
+  ELSE (SELECT c.cus_name FROM cus_mas c WHERE c.id = a.cus_id) END`
+
+/** Heads and their further names that contain a text. The system books to some of its heads by itself: those are not offered. */
+export async function headsLike(db: Database, text: string) {
+  const own = Object.values(heads).filter(head => head <= heads.igst)
+  const like = `%${text.toLowerCase()}%`
+  const found = await db.query<{ id: number; name: string }>(
+    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN (${own}, 8) AND acc_map_id IN (${groups.directExpenses}, ${groups.indirectExpenses})
+     AND LOWER(p_name) LIKE ? ORDER BY p_name`,
+    like,
+  )
+  const further = await db.query<{ id: number; name: string; per_id: number }>(
+    'SELECT id, per_sub_name AS name, per_id FROM per_sub WHERE del_flag = 0 AND LOWER(per_sub_name) LIKE ? ORDER BY per_sub_name',
+    like,
+  )
+  return [...found.map(row => ({ ...row, type: 'mas' })), ...further.map(row => ({ ...row, type: 'sub' }))]
+}
+
+/** What a bill, a receipt or a journal has made changes with it alone, and what is used stays as it is. */
+async function needFree(db: Database, id: number, doing: 'changed' | 'deleted') {
+  const advance = await findAdvance(db, id)
+  const [{ inv_id, group_id, jv_id, opening }] = (await db.query('SELECT inv_id, group_id, jv_id, opening FROM adv_pay WHERE id = ?', id)) as [Request]
+  const maker = inv_id ? 'a bill' : group_id ? 'a receipt' : jv_id ? 'a journal voucher' : ''
+  if (maker) throw new Refusal(`This advance belongs to ${maker} and is ${doing} there`)
+  if (opening) throw new Refusal(`This advance is an opening balance and is ${doing} with its party`)
+  if (advance.adv_amt - advance.rem_adv_amt >= 0.01) throw new Refusal(`This advance has already been used, so it can't be ${doing}`)
+  return advance
+}
+
+async function store(db: Database, user: number, { id, emp_id, adv_amt, ...sent }: Request) {
+  const { adv_date, per_sub_id, cus_id, adv_name = '', adv_stat, description, in_cash, in_bank, org_bank_id, bank_ref_no } = sent
+  if (!Number(cus_id)) throw new Refusal('Whose advance is this?')
+  await needOpenYear(db, adv_date)
+  const advance = { adv_date, per_sub_id: Number(per_sub_id), cus_id: Number(cus_id), adv_name, adv_stat: Number(adv_stat) || 0, description }
+  const saved = await saveAdvance(db, id, { ...advance, in_cash, in_bank, org_bank_id: Number(org_bank_id) || 0, bank_ref_no })
+  await db.update('adv_pay', { id: saved }, { emp_id: Number(emp_id) || 0, ...(!id && { created_usr: user }) })
+  return saved
+}
+
+// ---- the raw movements, for the report of what is still open
+
+/** By category of the report: head, and whether it is towards an expense. */
+const kindsOf: [head: number, adv_stat: number][] = [
+  [heads.advanceReceived, 0],
+  [heads.advancePaid, 0],
+  [heads.advancePaid, 1],
+  [heads.employeeAdvance, 0],
+]
+/** One that a journal made has no money of its own. */
+const given = `(SELECT a.per_sub_id, a.adv_stat, a.cus_id AS party_id, CASE a.jv_id WHEN 0 THEN d.in_cash ELSE a.adv_amt END AS in_cash, d.in_bank, d.entry_date, a.adv_date
+  FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.del_flag = 0 WHERE a.del_flag = 0 AND a.opening = 0)`
+const usedIn = {
+  sales: ['acc_mas', 'edu_acc_mas']
+    .map(accounts => `SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM ${accounts} WHERE adv_inv_amt > 0 AND del_flag = 0`)
+    .join(' UNION ALL '),
+  purchases: 'SELECT cus_id AS party_id, 0 AS adv_stat, date AS tx_date, adv_inv_amt AS amount FROM pur_acc_mas WHERE adv_inv_amt > 0 AND del_flag = 0',
+  expenses: `SELECT a.cus_id AS party_id, a.adv_stat, e.exp_date AS tx_date, e.adv_inv_amt AS amount
+    FROM exp_mas e JOIN adv_pay a ON a.id = e.adv_id WHERE e.adv_inv_amt > 0 AND e.del_flag = 0`,
+  payroll: 'SELECT emp_id AS party_id, 0 AS adv_stat, pay_date AS tx_date, rfd AS amount FROM payroll WHERE rfd <> 0 AND del_flag = 0',
+}
+
+export const advances: Subsystem = {
+  tables: {},
+
+  answers: {
+    getCustomersadvance_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND cus_cat = 0 AND id <> 1000 ORDER BY cus_name')),
+    async searchParticularadv_desk({ text }, { db }) {
+      const typed = String(text ?? '')
+      if (typed.trim() === '') return done([])
+      const suppliers = await db.query<{ id: number; name: string }>(
+        'SELECT id, cus_name AS name FROM cus_mas WHERE del_flag = 0 AND cus_cat = 1 AND LOWER(cus_name) LIKE ? ORDER BY cus_name',
+        `%${typed.toLowerCase()}%`,
+      )
+      return done([...(await headsLike(db, typed)), ...suppliers.map(row => ({ ...row, type: 'customer' }))])
+    },
+    getAdvances_desk: async ({ per_sub_id }, { db }) =>
+      done(
+        await db.query(
+          `SELECT a.id, a.adv_date, a.adv_amt, a.rem_adv_amt, a.description, a.per_sub_id, a.adv_name, a.adv_stat, ${nameOf} AS name
+           FROM adv_pay a WHERE a.del_flag = 0 AND a.per_sub_id = ? ORDER BY a.adv_date DESC, a.id DESC`,
+          Number(per_sub_id),
+        ),
+      ),
+    async getAdvanceById_desk({ id }, { db }) {
+      const [advance] = await db.query<Request>('SELECT * FROM adv_pay WHERE id = ? AND del_flag = 0', Number(id))
+      return done(advance ? { ...advance, ...(await splitOf(db, advanceKind(advance as never), advance.id)) } : null)
+    },
+    /** The oldest that is still open towards a head. */
+    getAdvanceByName_desk: async ({ name }, { db }) =>
+      done(
+        (
+          await db.query('SELECT * FROM adv_pay WHERE del_flag = 0 AND adv_stat = 1 AND adv_name = ? AND rem_adv_amt > 0 ORDER BY adv_date, id LIMIT 1', name)
+        )[0],
+      ),
+
+    async getAdvanceReport(_request, { db }) {
+      const parties = await db.query('SELECT id, cus_name AS name, cus_cat FROM cus_mas WHERE del_flag = 0 AND id <> 1000 ORDER BY cus_name')
+      const expenseAccounts = await db.query(
+        `SELECT a.cus_id AS id, MAX(a.adv_name) AS name FROM adv_pay a WHERE a.adv_stat = 1 AND a.del_flag = 0 GROUP BY a.cus_id ORDER BY name`,
+      )
+      return done({
+        parties: {
+          debtors: parties,
+          suppliers: parties,
+          expenseAccounts,
+          employees: await db.query('SELECT id, emp_name AS name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name'),
+        },
+        given: await db.query(`SELECT * FROM ${given} g`),
+        openingMigrated: await db.query('SELECT per_sub_id, adv_stat, cus_id AS party_id, adv_amt FROM adv_pay WHERE opening = 1 AND del_flag = 0'),
+        used: {
+          usedSales: await db.query(usedIn.sales),
+          usedExpense: await db.query(usedIn.expenses),
+          usedPurchase: await db.query(usedIn.purchases),
+          usedPayroll: await db.query(usedIn.payroll),
+        },
+      })
+    },
+    async getAdvancePartyDetail({ category, party_id }, { db }) {
+      const [per_sub_id, adv_stat] = kindsOf[Number(category)]!
+      const of = 'WHERE per_sub_id = ? AND adv_stat = ? AND party_id = ?'
+      const [opening] = await db.query<{ sum: number | null }>(
+        'SELECT SUM(adv_amt) AS sum FROM adv_pay WHERE per_sub_id = ? AND adv_stat = ? AND cus_id = ? AND opening = 1 AND del_flag = 0',
+        per_sub_id,
+        adv_stat,
+        Number(party_id),
+      )
+      const used = [
+        usedIn.sales,
+        `${usedIn.purchases} UNION ALL SELECT * FROM (${usedIn.expenses}) e WHERE adv_stat = 0`,
+        `SELECT * FROM (${usedIn.expenses}) e WHERE adv_stat = 1`,
+        usedIn.payroll,
+      ][Number(category)]
+      return done({
+        given: await db.query(`SELECT * FROM ${given} g ${of}`, per_sub_id, adv_stat, Number(party_id)),
+        used: await db.query(`SELECT * FROM (${used}) u WHERE party_id = ?`, Number(party_id)),
+        openingMigratedAmt: opening?.sum ?? 0,
+      })
+    },
+    async searchAdvanceParty({ query }, { db }) {
+      const like = `%${String(query).toLowerCase()}%`
+      const parties = await db.query(
+        'SELECT id, cus_name AS name, cus_cat AS category FROM cus_mas WHERE del_flag = 0 AND id <> 1000 AND LOWER(cus_name) LIKE ? ORDER BY cus_name',
+        like,
+      )
+      const expenses = await db.query(
+        'SELECT cus_id AS id, adv_name AS name, 2 AS category FROM adv_pay WHERE adv_stat = 1 AND del_flag = 0 AND LOWER(adv_name) LIKE ? GROUP BY cus_id, adv_name',
+        like,
+      )
+      const people = await db.query(
+        'SELECT id, emp_name AS name, 3 AS category FROM emp_mas WHERE del_flag = 0 AND LOWER(emp_name) LIKE ? ORDER BY emp_name',
+        like,
+      )
+      return done([...parties, ...expenses, ...people])
+    },
+
+    addAdvanceFull_desk: async ({ data }, { db, user }) => done(undefined, { insertId: await store(db, user.id, { ...data, id: null }) }),
+    async updateAdvanceFull_desk({ data }, { db, user }) {
+      const { adv_date } = await needFree(db, Number(data.id), 'changed')
+      await needOpenYear(db, adv_date)
+      await store(db, user.id, data)
+      return done()
+    },
+    async deleteAdvance_desk({ id }, { db }) {
+      const { adv_date } = await needFree(db, Number(id), 'deleted')
+      await needOpenYear(db, adv_date)
+      await cancelAdvance(db, Number(id))
+      return done()
+    },
+  },
+}

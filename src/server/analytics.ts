@@ -1,0 +1,166 @@
+// Charts of what is sold, bought and spent, and the figures behind the ratios of the active year.
+import type { Database } from '../books/database.ts'
+import { entriesOf, trades } from '../books/documents.ts'
+import { groups, heads } from '../books/heads.ts'
+import { returnedIn } from '../books/returns.ts'
+import { balanceSheet, type Ledger, movements, onGroupSide } from '../books/statements.ts'
+import { movedAt, stockMoves } from '../books/stock.ts'
+import type { Year } from '../books/years.ts'
+import type { Account, Analysis, Period } from '../statements/rules/analytics.ts'
+import { addDays, type Day, monthEnd, monthStart, today, weekday } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
+
+// ---- charts
+
+const kinds = { sales: 'sale', purchase: 'purchase', expense: 'expense' } as const
+const kindOf = (acc: unknown) => kinds[acc as Account] ?? 'sale'
+const MOST = 5
+
+/** Both days included. */
+function spanOf(period: Period): [from: Day, to: Day] {
+  const now = today(new Date())
+  const monday = addDays(now, -((weekday(now) + 6) % 7))
+  const spans: Record<Period, [Day, Day]> = {
+    today: [now, now],
+    week: [monday, addDays(monday, 6)],
+    month: [monthStart(now), monthEnd(now)],
+    year: [`${now.slice(0, 4)}-01-01`, `${now.slice(0, 4)}-12-31`],
+  }
+  return spans[period] ?? ['0000-01-01', '9999-12-31']
+}
+
+/** What is charted: `id` and `name` of a party, product or head, with amount and quantity. Old debts are no trade. */
+function figures(acc: unknown, type: Analysis) {
+  const kind = kindOf(acc)
+  const documents = `${entriesOf[kind]} e WHERE entry = 0 AND opens > 0`
+  if (kind === 'expense')
+    return `(SELECT e.day, e.at, p.id, p.p_name AS name, e.total, 1 AS qty FROM ${entriesOf.expense} e JOIN exp_mas x ON x.id = e.doc JOIN per_mas p ON p.id = x.per_sub_id WHERE e.entry = 0)`
+  if (type !== 'product') return `(SELECT day, at, party AS id, name, total, 1 AS qty FROM ${documents})`
+  const { bill, lines, type: assets } = trades[kind]
+  return `(SELECT b.day, b.at, p.id, p.prod_name AS name, l.tot_price AS total, l.qty FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id AND h.${assets} = 0
+    JOIN (SELECT day, at, opens FROM ${documents}) b ON b.opens = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id WHERE l.del_flag = 0)`
+}
+
+/** The number of a part of the period: an hour, a weekday, a week of the month, a month. */
+function partOf(period: Period, { day, at }: { day: Day; at: string }) {
+  if (period === 'today') return Number(at.slice(11, 13)) || 0
+  if (period === 'week') return weekday(day) || 7
+  return period === 'year' ? Number(day.slice(5, 7)) : Math.ceil(Number(day.slice(8, 10)) / 7)
+}
+
+const chosen = ({ filter }: Request) => (filter ? `id = ${Number(filter)}` : '1 = 1')
+
+/** The largest first. */
+const sums = (db: Database, rows: string, value: 'total' | 'qty', as: string, { which = '1 = 1', period = '' as Period, most = Number.MAX_SAFE_INTEGER }) =>
+  db.query(
+    `SELECT name, ROUND(SUM(${value}), 2) AS ${as} FROM ${rows} f WHERE ${which} AND day BETWEEN ? AND ? GROUP BY id, name ORDER BY ${as} DESC, name LIMIT ${most}`,
+    ...spanOf(period),
+  )
+
+async function average(db: Database, acc: Account, period: Period) {
+  const now = today(new Date())
+  const [from] = spanOf(period)
+  const [sum] = await db.query<{ total: number; today: number }>(
+    `SELECT COALESCE(SUM(total), 0) AS total, COALESCE(SUM(CASE WHEN day = ? THEN total ELSE 0 END), 0) AS today FROM ${figures(acc, '')} f WHERE day BETWEEN ? AND ?`,
+    now,
+    from,
+    now,
+  )
+  const days = (Date.parse(now) - Date.parse(from)) / 86_400_000 + 1
+  return { avg: sum!.total / days, today: sum!.today }
+}
+
+// ---- ratios
+
+const ofActiveYear =
+  (answer: (db: Database, year: Year) => Promise<object>): Answer =>
+  async (_request, { db }) => {
+    const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND active = 1')
+    return year ? done(await answer(db, year)) : refuse('No financial year is active')
+  }
+
+const inGroup = (ledgers: Ledger[], group: number, counts: (ledger: Ledger) => boolean = () => true) =>
+  toPaise(ledgers.reduce((sum, ledger) => sum + (ledger.group.id === group && ledger.kind !== 'stock' && counts(ledger) ? onGroupSide(ledger) : 0), 0))
+
+async function current(db: Database, year: Year, counts?: (ledger: Ledger) => boolean) {
+  const ledgers = await balanceSheet(db, { from: year.from_dt, to: year.to_dt })
+  return { assets: inGroup(ledgers, groups.assets, counts), liabilities: inGroup(ledgers, groups.liabilities) }
+}
+
+async function sales(db: Database, { from_dt, to_dt }: Year) {
+  const moved = await movements(db, { from: from_dt, to: to_dt })
+  const netSales = toPaise(moved.reduce((sum, ledger) => sum + (ledger.kind === 'head' && ledger.id === heads.sales ? onGroupSide(ledger) : 0), 0))
+  const salesReturn = await returnedIn(db, 'salesReturn', { from: from_dt, to: to_dt })
+  return { netSales, salesReturn, sales: toPaise(netSales + salesReturn) }
+}
+
+const moves = (flow: 1 | -1, columns: string) =>
+  `SELECT prod_id, qty, ${columns} FROM ${stockMoves} m WHERE flow = ${flow} AND ${movedAt()} ORDER BY moment, id`
+
+export const analytics: Subsystem = {
+  tables: {},
+  answers: {
+    async getFilterList({ acc, type }, { db }) {
+      return done(await db.query(`SELECT DISTINCT id, name FROM ${figures(acc, type)} f WHERE id > 0 ORDER BY name`))
+    },
+    async getAnalyticsData({ acc, type, period, ...request }, { db }) {
+      return done(await sums(db, figures(acc, type), type === 'product' ? 'qty' : 'total', 'amount', { which: chosen(request), period }))
+    },
+    async getTrendData({ acc, type, period, ...request }, { db }) {
+      const rows = await db.query<{ day: Day; at: string; total: number }>(
+        `SELECT day, at, total FROM ${figures(acc, type)} f WHERE ${chosen(request)} AND day BETWEEN ? AND ?`,
+        ...spanOf(period),
+      )
+      const totals = new Map<number, number>()
+      for (const row of rows) totals.set(partOf(period, row), (totals.get(partOf(period, row)) ?? 0) + row.total)
+      return done([...totals].map(([grp, total]) => ({ grp, total: toPaise(total) })))
+    },
+    async getKPIData({ period }, { db }) {
+      return done({
+        sales: await average(db, 'sales', period),
+        purchase: await average(db, 'purchase', period),
+        expense: await average(db, 'expense', period),
+      })
+    },
+    getTopCustomers: async ({ period }, { db }) => done(await sums(db, figures('sales', 'customer'), 'total', 'total', { period, most: MOST })),
+    getTopProducts: async ({ period }, { db }) => done(await sums(db, figures('sales', 'product'), 'qty', 'total_qty', { period, most: MOST })),
+    async getStateHeatmapData({ type, period }, { db }) {
+      const rows = await db.query(
+        `SELECT c.state_name, ROUND(SUM(f.total), 2) AS total FROM ${figures(type, 'customer')} f JOIN cus_mas c ON c.id = f.id
+         WHERE c.state_name <> '' AND day BETWEEN ? AND ? GROUP BY c.state_name ORDER BY total DESC`,
+        ...spanOf(period),
+      )
+      return done(rows)
+    },
+
+    getCurrentRatioRaw: ofActiveYear(async (db, year) => {
+      const { assets, liabilities } = await current(db, year)
+      return {
+        fy: { from_dt: year.from_dt, to_dt: year.to_dt },
+        assets: { amt: assets },
+        liabilities: { amt: liabilities },
+        stocks: await db.query(moves(1, 'cost AS stock_amt, moment AS stock_date, pur_id')),
+        uses: await db.query(moves(-1, 'moment AS use_date')),
+      }
+    }),
+    /** What was paid in advance can't pay a bill. */
+    getQuickRatio: ofActiveYear(async (db, year) => {
+      const { assets, liabilities } = await current(db, year, ({ kind }) => kind !== 'prepaid')
+      return { currentAssets: assets, currentLiab: liabilities, ratio: liabilities > 0 ? (assets / liabilities) * 100 : 0 }
+    }),
+    getNetSales: ofActiveYear(async (db, year) => ({ fy_id: year.id, netSales: (await sales(db, year)).netSales })),
+    getCOGS: ofActiveYear(async (db, year) => {
+      const moved = await movements(db, { from: year.from_dt, to: year.to_dt })
+      return { fy_id: year.id, cogs: toPaise(inGroup(moved, groups.purchases) + inGroup(moved, groups.directExpenses)) }
+    }),
+    getWorkingCapitalData: ofActiveYear(async (db, year) => {
+      const { sales: sold, salesReturn } = await sales(db, year)
+      return { fy_id: year.id, sales: sold, salesReturn, ...(await current(db, year)) }
+    }),
+    getDebtEquityData: ofActiveYear(async (db, year) => {
+      const ledgers = await balanceSheet(db, { from: year.from_dt, to: year.to_dt })
+      return { fy_id: year.id, debt: inGroup(ledgers, groups.loans), capital: inGroup(ledgers, groups.capital) }
+    }),
+  },
+}

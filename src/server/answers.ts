@@ -1,0 +1,78 @@
+// How a server's subsystems are written: tables, first rows, and an answer for each endpoint.
+import type { Database } from '../books/database.ts'
+import { type ApiReply, Refusal } from '../toolkit/rules/operations.ts'
+import type { Table } from './tables.ts'
+
+// biome-ignore lint/suspicious/noExplicitAny: requests come from outside; each answer reads the fields it knows
+export type Request = Record<string, any>
+
+/** What the server would send to people: mails and one-time passwords. */
+export interface Letter {
+  to: string
+  subject: string
+  text: string
+  files?: { name: string; type: string; bytes: Uint8Array }[]
+}
+
+export interface User {
+  id: number
+  user_type: number
+}
+
+/** How a company stands to its Shop Server: 0 it has none, 1 it is being set up, 2 it is live, 3 the cloud has taken over. */
+export interface ShopServerState {
+  status: 0 | 1 | 2 | 3
+  connected: boolean
+  server_name: string
+  last_seen: string | null
+}
+
+/** Where a request is answered. */
+export interface At {
+  db: Database
+  /** Who asks; before the login nobody does, and `id` is 0. */
+  user: User
+  code: string
+  /** This server's own address. */
+  base: string
+  send(letter: Letter): void
+  /** A new one-time password. */
+  newOtp(): string
+  shop?: ShopServerState
+}
+
+/** Gets the request's own fields; who asks is in `at`, with what only some servers have. What it changed is undone when it refuses. */
+export type Answer<More = unknown> = (request: Request, at: At & More) => ApiReply | Promise<ApiReply>
+
+export interface Subsystem<More = unknown> {
+  tables: Record<string, Table>
+  /** Columns that large tables are searched by. */
+  indexes?: Record<string, string[]>
+  /** By table, the first rows of any company: a table gets them when it is made. */
+  first?: Record<string, (db: Database) => Promise<unknown>>
+  /** Endpoints that answer before anyone is logged in. */
+  open?: Record<string, Answer<More>>
+  answers: Record<string, Answer<More>>
+  /** The user types that may ask; an endpoint that isn't named is for everybody. */
+  only?: Record<string, number[]>
+}
+
+export const done = (data?: unknown, beside: object = {}): ApiReply => ({ status: 200, success: true, message: '', data, ...beside })
+export const refuse = (message: string, status = 400, beside: object = {}): ApiReply => ({ status, success: false, message, ...beside })
+
+const notes = new WeakMap<ApiReply, (db: Database) => Promise<unknown>>()
+/** A refusal undoes its request; what is noted of it stays. */
+export const noteOf = (reply: ApiReply) => notes.get(reply)
+export function noted(reply: ApiReply, note: (db: Database) => Promise<unknown>) {
+  notes.set(reply, note)
+  return reply
+}
+
+/** A key or a password: a list of an empty text would read as one, and match who has none. */
+export const isText = (given: unknown): given is string => typeof given === 'string' && given !== ''
+
+/** Of several records that are saved at once, a refusal names the one that it is about. */
+export const namedIn = <T>(name: string, saving: Promise<T>) =>
+  saving.catch((error: unknown) => {
+    throw error instanceof Refusal ? new Refusal(`${name}: ${error.message}`) : error
+  })

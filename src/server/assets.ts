@@ -1,0 +1,161 @@
+// Fixed assets: blocks with what they stand for in the books, and the items in them that are bought and sold.
+import { moveBlock } from '../books/balances.ts'
+import type { Database } from '../books/database.ts'
+import { groups } from '../books/heads.ts'
+import { needOpenYear } from '../books/years.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { type Answer, done, type Request, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
+
+interface Item {
+  id: number
+  block_id: number
+  item_name: string
+  prod_price: number
+}
+
+/** They stand on bills as products do. */
+const asProduct = ({ item_name, ...item }: Item) => ({
+  ...item,
+  prod_name: `${item_name} - WDV ₹ ${item.prod_price.toFixed(2)}`,
+  hsn_code: '',
+  uom: '',
+})
+
+async function store(db: Database, id: number | null, { block_id, block_sub_mas_id, item_name, dep_rate, item_amount, tax_id, cgst, sgst }: Request) {
+  const name = String(item_name ?? '').trim()
+  if (!Number(block_id) || !name || dep_rate === '' || Number.isNaN(Number(dep_rate))) throw new Refusal('Block, name and depreciation are needed')
+  const item = {
+    ...{ block_id: Number(block_id), black_sub_mas_id: Number(block_sub_mas_id) || 0, item_name: name, dep_rate: Number(dep_rate) },
+    ...{ prod_price: Number(item_amount) || 0, tax_id: Number(tax_id) || 0, cgst: Number(cgst) || 0, sgst: Number(sgst) || 0 },
+  }
+  if (id && !(await db.update('block_sub', { id, del_flag: 0 }, item))) throw new Refusal('This item no longer exists')
+  return id ?? (await db.insert('block_sub', item))
+}
+
+/** Assets that stand on a bill or a purchase stay. */
+const isTraded = async (db: Database, id: number) =>
+  (
+    await db.query(
+      `SELECT l.id FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id WHERE b.sales_type = 1 AND b.del_flag = 0 AND l.prod_id = ?
+       UNION ALL SELECT l.id FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id WHERE b.purchase_type = 1 AND b.del_flag = 0 AND l.prod_id = ? LIMIT 1`,
+      id,
+      id,
+    )
+  ).length > 0
+
+const list = (db: Database) =>
+  db.query(
+    `SELECT i.*, b.block_name, s.block_sub_name, t.tax_name FROM block_sub i JOIN block_mas b ON b.id = i.block_id
+     LEFT JOIN block_sub_mas s ON s.id = i.black_sub_mas_id LEFT JOIN tax_mas t ON t.id = i.tax_id WHERE i.del_flag = 0 ORDER BY i.id`,
+  )
+
+const blockDiff: Answer = async ({ per_id, diff, date_d }, { db }) => {
+  await needOpenYear(db, date_d)
+  await moveBlock(db, Number(per_id), Number(diff) || 0)
+  return done()
+}
+
+/** By block, what can be bought, what it loses in a year, and what one is worth. */
+/** Blocks of fixed assets, and what belongs to each, with its depreciation in per cent. */
+const firstParts: Record<string, [name: string, percent: number][]> = {
+  'Furniture & Fittings': [
+    ['Shop Fittings', 10],
+    ['Furniture', 10],
+  ],
+  Computers: [
+    ['Computers & Laptops', 40],
+    ['Printers & Scanners', 40],
+  ],
+}
+
+/** Those on bills of both kinds; no id is given twice. */
+const soldAssets = [['bill_mas', 'bill_det', 'acc_mas'] as const, ['edu_bill_mas', 'edu_bill_det', 'edu_acc_mas'] as const]
+  .map(
+    ([
+      bills,
+      lines,
+      accounts,
+    ]) => `SELECT b.id AS inv_id, l.prod_id, l.tot_price, l.part, l.part_wdv FROM ${bills} b JOIN ${accounts} h ON h.inv_id = b.id AND h.del_flag = 0
+      JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 WHERE b.sales_type = 1`,
+  )
+  .join(' UNION ALL ')
+
+export const assets: Subsystem = {
+  tables: {
+    block_mas: columns({ whole: 'status acc_map_id', money: 'blk_amt', text: 'block_name' }),
+    block_sub: columns({ keeps: { tax_id: 'assets' }, whole: 'block_id black_sub_mas_id', money: 'dep_rate cgst sgst prod_price', text: 'item_name' }),
+    block_sub_mas: columns({ whole: 'block_id block_sub_tax_id', money: 'block_sub_dep_rate', text: 'block_sub_name' }),
+  },
+  first: {
+    async block_mas(db) {
+      for (const block_name of Object.keys(firstParts)) await db.insert('block_mas', { block_name, status: 1, acc_map_id: groups.fixedAssets })
+    },
+    async block_sub_mas(db) {
+      const [tax] = await db.query<{ id: number }>('SELECT id FROM tax_mas WHERE tax_val = 18 AND del_flag = 0 ORDER BY id')
+      for (const { id, block_name } of await db.query<{ id: number; block_name: string }>('SELECT id, block_name FROM block_mas ORDER BY id'))
+        for (const [block_sub_name, block_sub_dep_rate] of firstParts[block_name] ?? [])
+          await db.insert('block_sub_mas', { block_id: id, block_sub_name, block_sub_dep_rate, block_sub_tax_id: tax?.id })
+    },
+  },
+
+  answers: {
+    getActiveBlocks_desk: async (_request, { db }) => done(await db.query('SELECT id, block_name FROM block_mas WHERE del_flag = 0 ORDER BY block_name')),
+    getBlockSubMasByBlock_desk: async ({ blockId }, { db }) =>
+      done(await db.query('SELECT * FROM block_sub_mas WHERE block_id = ? AND del_flag = 0 ORDER BY block_sub_name', Number(blockId))),
+    getBlockSubList_desk: async (_request, { db }) => done(await list(db)),
+    getBlockSubById_desk: async ({ id }, { db }) => done((await db.find('block_sub', { id: Number(id), del_flag: 0 }))[0] ?? null),
+    insertBlockSub_desk: async (item, { db }) => done(undefined, { insertId: await store(db, null, item) }),
+    async updateBlockSub_desk({ id, ...item }, { db }) {
+      await store(db, Number(id), item)
+      return done()
+    },
+    checkBlockForDel: async ({ prod_id }, { db }) => done(await isTraded(db, Number(prod_id))),
+    async deleteBlockSub_desk({ id }, { db }) {
+      if (await isTraded(db, Number(id))) throw new Refusal('This item stands on a bill or a purchase')
+      await db.update('block_sub', { id: Number(id) }, { del_flag: 1 })
+      return done()
+    },
+
+    getActiveBlockSubs_desk: async (_request, { db }) => done((await db.query<Item>('SELECT * FROM block_sub WHERE del_flag = 0 ORDER BY id')).map(asProduct)),
+    /** Only a block that still has value has something to sell. */
+    getActiveBlockSubssalesdrop_desk: async (_request, { db }) =>
+      done(
+        (
+          await db.query<Item>(
+            'SELECT i.* FROM block_sub i JOIN block_mas b ON b.id = i.block_id WHERE i.del_flag = 0 AND b.del_flag = 0 AND b.blk_amt > 0 ORDER BY i.id',
+          )
+        ).map(asProduct),
+      ),
+    getOldBlockAmountsForAccounting_desk: async ({ inv_id }, { db }) =>
+      done(
+        await db.query(
+          `SELECT i.block_id, SUM(l.tot_price) AS old_blk_amt FROM pur_order_mas b JOIN pur_acc_mas h ON h.inv_id = b.id AND h.del_flag = 0
+           JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id
+           WHERE b.id = ? AND b.purchase_type = 1 GROUP BY i.block_id`,
+          Number(inv_id),
+        ),
+      ),
+    getOldBlocksalesAmountsForAccounting_desk: async ({ inv_id }, { db }) =>
+      done(
+        await db.query(
+          `SELECT MAX(i.id) AS block_sub_id, i.block_id, SUM(l.tot_price) AS old_blk_amt, MAX(l.part) AS part, MAX(l.part_wdv) AS part_wdv,
+             MAX(i.prod_price) AS actual_price
+           FROM (${soldAssets}) l JOIN block_sub i ON i.id = l.prod_id WHERE l.inv_id = ? GROUP BY i.block_id`,
+          Number(inv_id),
+        ),
+      ),
+    updateBlockMasAmount_desk: blockDiff,
+    /** It tells the price; the block has fallen already by what the asset stood for, with the accounts of the bill. */
+    async updatesalesBlockMasAmount_desk({ date_d }, { db }) {
+      await needOpenYear(db, date_d)
+      return done()
+    },
+    async reduceBlockAmount_desk({ data: { block_name, amount } }, { db }) {
+      const [block] = await db.find<{ id: number }>('block_mas', { block_name: String(block_name), del_flag: 0 })
+      if (!block) throw new Refusal('This block of assets no longer exists')
+      await moveBlock(db, block.id, -(Number(amount) || 0))
+      return done()
+    },
+  },
+}

@@ -1,0 +1,179 @@
+// The owners' money and loans: what came in, what went out again, and whose it is.
+import { rebook, save } from '../books/balances.ts'
+import type { Database } from '../books/database.ts'
+import { CAPITAL, invested } from '../books/documents.ts'
+import { groups } from '../books/heads.ts'
+import { needSum } from '../books/money.ts'
+import { needOpenYear } from '../books/years.ts'
+import { type Day, shownDay, startYear } from '../toolkit/rules/calendar.ts'
+import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
+
+interface Investment {
+  id: number
+  invest_date: Day
+  invest_type: number
+  /** What of it is still there. */
+  invest_amt: number
+  invested: number
+  opening_amt: number
+}
+
+const investments = (db: Database, which = '1 = 1', ...values: (string | number)[]) =>
+  db.query<Investment & Request>(
+    `SELECT m.*, ${invested('m')} AS invested, ${invested('m')} AS orig_amt, CASE WHEN m.opening_amt > 0 THEN 1 ELSE 0 END AS is_opening, t.invest_type_name
+     FROM invest_mas m JOIN invest_type_mas t ON t.id = m.invest_type WHERE m.del_flag = 0 AND ${which} ORDER BY m.invest_date DESC, m.id DESC`,
+    ...values,
+  )
+async function findInvestment(db: Database, id: unknown) {
+  const [found] = await investments(db, 'm.id = ?', Number(id) || 0)
+  if (!found) throw new Refusal('Investment not found')
+  return found
+}
+const isDrawnOn = async (db: Database, id: unknown) =>
+  (await db.query('SELECT id FROM withdrawal_mas WHERE invest_own_id = ? AND del_flag = 0 LIMIT 1', Number(id) || -1)).length > 0
+
+async function storeInvestment(db: Database, before: Investment | null, sent: Request, created_usr: number) {
+  const { invest_date, investor_name, invest_descr, bank_ref_no } = sent
+  const amounts = { in_cash: Number(sent.in_cash) || 0, in_bank: Number(sent.in_bank) || 0 }
+  const total = toPaise(amounts.in_cash + amounts.in_bank)
+  await needOpenYear(db, invest_date, ...(before ? [before.invest_date] : []))
+  needSum(Number(sent.invest_amt) || 0, total, 'The payment')
+  if (total <= 0) throw new Refusal('Enter the amount')
+  if (before?.opening_amt) throw new Refusal('This is an opening balance. It is changed there.')
+  const drawn = before ? toPaise(before.invested - before.invest_amt) : 0
+  if (drawn > 0 && (total < drawn || Number(sent.invest_type) !== before!.invest_type)) throw new Refusal(`₹ ${money(drawn)} of it went out again`)
+  const record = {
+    ...{ invest_date, invest_type: Number(sent.invest_type), investor_id: Number(sent.investor_id) || 0, investor_name, invest_descr, bank_ref_no, ...amounts },
+    ...{ invest_amt: toPaise(total - drawn), org_bank_id: Number(sent.org_bank_id) || 0 },
+  }
+  return rebook(db, 'investment', before?.id ?? null, async () => {
+    if (before) await db.update('invest_mas', { id: before.id }, record)
+    return before?.id ?? (await db.insert('invest_mas', { ...record, created_usr }))
+  })
+}
+
+const withdrawals = (db: Database, id?: number) =>
+  db.query<Request>('SELECT * FROM withdrawal_mas WHERE del_flag = 0 AND (? IS NULL OR id = ?) ORDER BY withdraw_date DESC, id DESC', id ?? null, id ?? null)
+
+/** Stored as it was sent, under the names that it is answered with. What follows from it the screen asks for itself. */
+async function storeWithdrawal(db: Database, before: Request | null, sent: Request, created_usr: number) {
+  const { withdrawDate: withdraw_date, owner_name_text: owner_name, asset: asset_type, bank_ref_no } = sent
+  const figures = { amt: sent.amount, in_cash: sent.in_cash, in_bank: sent.in_bank, interest: sent.interest }
+  const amounts = Object.fromEntries(Object.entries(figures).map(([name, figure]) => [name, Number(figure) || 0])) as Record<keyof typeof figures, number>
+  const invest_withdrawal_id = Number(sent.invest_withdrawal_id)
+  await needOpenYear(db, withdraw_date, ...(before ? [before.withdraw_date] : []))
+  if (before && (before.invest_withdrawal_id !== invest_withdrawal_id || startYear(before.withdraw_date) !== startYear(withdraw_date)))
+    throw new Refusal('The type and the financial year of a withdrawal stay as they are')
+  const isMoney = invest_withdrawal_id !== CAPITAL || /^cash (in hand|at bank)$/i.test(asset_type)
+  const [block] = isMoney ? [] : await db.find<{ id: number }>('block_mas', { block_name: asset_type, del_flag: 0 })
+  if (isMoney) needSum(amounts.amt, amounts.in_cash + amounts.in_bank + amounts.interest, 'The payment')
+  else if (!block) throw new Refusal(`There is no block of assets called ${asset_type}`)
+  const record = {
+    ...{ withdraw_date, invest_withdrawal_id, invest_own_id: Number(sent.owner) || 0, owner_name, asset_type, bank_ref_no, ...amounts },
+    ...{ org_bank_id: Number(sent.org_bank_id) || 0, block_id: block?.id ?? 0 },
+  }
+  return save(db, 'withdrawal', before?.id ?? null, async () => {
+    if (before) await db.update('withdrawal_mas', { id: before.id }, record)
+    return before?.id ?? (await db.insert('withdrawal_mas', { ...record, created_usr }))
+  })
+}
+
+async function findWithdrawal(db: Database, id: unknown) {
+  const [found] = await withdrawals(db, Number(id) || 0)
+  if (!found) throw new Refusal('This withdrawal no longer exists')
+  return found
+}
+
+/** Raises or lowers what is left of an investment. */
+async function moveInvestment(db: Database, id: unknown, amount: number) {
+  if (!(await db.add('invest_mas', { id: Number(id) || 0, del_flag: 0 }, { invest_amt: toPaise(amount) }))) throw new Refusal('Investment not found')
+}
+
+export const capital: Subsystem = {
+  tables: {
+    invest_type_mas: columns({ whole: 'bal_map inactive', text: 'invest_type_name' }),
+    investor_mas: columns({ whole: 'inactive', money: 'invest_perc', text: 'investor_name' }),
+    invest_mas: columns({
+      entered: true,
+      keeps: { org_bank_id: 'capital' },
+      whole: 'invest_type investor_id match_stat created_usr',
+      money: 'invest_amt in_cash in_bank opening_amt',
+      text: 'invest_date investor_name invest_descr bank_ref_no',
+    }),
+    withdrawal_mas: columns({
+      entered: true,
+      keeps: { org_bank_id: 'withdrawals' },
+      whole: 'invest_withdrawal_id invest_own_id block_id match_stat created_usr',
+      money: 'amt in_cash in_bank interest',
+      text: 'withdraw_date owner_name asset_type bank_ref_no',
+    }),
+  },
+
+  first: {
+    async invest_type_mas(db) {
+      await db.insert('invest_type_mas', { id: CAPITAL, invest_type_name: 'Capital', bal_map: groups.capital })
+      for (const invest_type_name of ['Secured Loans', 'Unsecured Loans']) await db.insert('invest_type_mas', { invest_type_name, bal_map: groups.loans })
+    },
+  },
+
+  answers: {
+    getInvestTypes_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, invest_type_name FROM invest_type_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id')),
+    getInvestors_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, investor_name FROM investor_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id')),
+    getInvestments_desk: async (_request, { db }) => done(await investments(db)),
+    getInvestmentBreakup_desk: async ({ typeName }, { db }) => done(await investments(db, 't.invest_type_name = ?', String(typeName))),
+    checkWithdrawal: async ({ invoiceId }, { db }) => done(await isDrawnOn(db, invoiceId)),
+    addInvestment_desk: async ({ data }, { db, user }) => done(await storeInvestment(db, null, data, user.id)),
+    async updateInvestment_desk({ data }, { db, user }) {
+      await storeInvestment(db, await findInvestment(db, data.id), data, user.id)
+      return done()
+    },
+    async deleteInvestment_desk({ id }, { db }) {
+      const found = await findInvestment(db, id)
+      await needOpenYear(db, found.invest_date)
+      if (found.opening_amt) throw new Refusal('This is an opening balance. It is deleted there.')
+      if (await isDrawnOn(db, id)) throw new Refusal('A withdrawal is adjusted against it')
+      await rebook(db, 'investment', found.id, () => db.update('invest_mas', { id: found.id }, { del_flag: 1 }))
+      return done()
+    },
+
+    getWithdrawals_desk: async (_request, { db }) => done(await withdrawals(db)),
+    getWithdrawalById_desk: async ({ id }, { db }) => done((await withdrawals(db, Number(id) || 0))[0] ?? null),
+    getWithdrawalOwners_desk: async ({ invest_type }, { db }) =>
+      done(
+        (await investments(db, 'm.invest_type = ? AND m.invest_amt > 0', Number(invest_type)))
+          .toReversed()
+          .map(({ id, investor_name, invest_date }) => ({ id, investor_name, inv_date: shownDay(invest_date) })),
+      ),
+    async getWithdrawalAssets_desk(_request, { db }) {
+      const blocks = await db.query('SELECT block_name AS type FROM block_mas WHERE del_flag = 0 AND blk_amt > 0 ORDER BY block_name')
+      return done([{ type: 'Cash In Hand' }, { type: 'Cash At Bank' }, ...blocks])
+    },
+    async getOwnerCashBankBalance_desk({ owner }, { db }) {
+      const [found] = await investments(db, 'm.id = ?', Number(owner) || 0)
+      const cash = Math.min(found?.in_cash ?? 0, found?.invest_amt ?? 0)
+      return done({ cash, bank: toPaise((found?.invest_amt ?? 0) - cash) })
+    },
+    addWithdrawal_desk: async ({ data }, { db, user }) => done(await storeWithdrawal(db, null, data, user.id)),
+    async updateWithdrawal_desk({ data }, { db, user }) {
+      await storeWithdrawal(db, await findWithdrawal(db, data.id), data, user.id)
+      return done()
+    },
+    /** All that it has moved goes back with it. */
+    async deleteWithdrawal_desk({ id }, { db }) {
+      const found = await findWithdrawal(db, id)
+      await needOpenYear(db, found.withdraw_date)
+      await rebook(db, 'withdrawal', found.id, () => db.update('withdrawal_mas', { id: found.id }, { del_flag: 1 }))
+      if (found.invest_own_id) await moveInvestment(db, found.invest_own_id, found.amt - found.interest)
+      return done()
+    },
+    async updateInvestorAmount_desk({ data: { owner, amount } }, { db }) {
+      await moveInvestment(db, owner, Number(amount) || 0)
+      return done()
+    },
+  },
+}

@@ -1,0 +1,115 @@
+// Sign-in, users' rights, settings and states.
+import { randomBytes } from 'node:crypto'
+import { isPassword } from '../core/host/password.ts'
+import { settingSentAs } from '../core/rules/settings.ts'
+import { managers } from '../organisation/rules/lists.ts'
+import { done, isText, refuse, type Subsystem } from './answers.ts'
+import { noteLogin } from './history.ts'
+import { columns } from './tables.ts'
+
+export const core: Subsystem = {
+  tables: {
+    user_mas: columns({
+      keeps: { user_type: 'the users of this type', godown_id: 'users' },
+      text: 'email_id username password f_name l_name mobile desk_auth_key otp',
+    }),
+    app_settings: columns({ text: 'name value' }),
+    state_mas: columns({ text: 'st_code st_name' }),
+    menu_access: columns({ whole: 'user_type menu_id stat' }),
+  },
+
+  first: {
+    async state_mas(db) {
+      for (const [id, st_code, st_name] of states) await db.insert('state_mas', { id, st_code, st_name })
+    },
+  },
+
+  open: {
+    validateSecureCode: () => done(),
+    async login_desk({ email_id, password }, { db, send, newOtp }) {
+      const [user] = await db.query<{ id: number; password: string; email_id: string }>(
+        "SELECT id, password, email_id FROM user_mas WHERE (email_id = ? OR (username = ? AND username <> '')) AND del_flag = 0",
+        String(email_id).toLowerCase(),
+        String(email_id),
+      )
+      if (!user || !isPassword(String(password), user.password)) return refuse('Invalid user name or password', 401)
+      const otp = newOtp()
+      await db.update('user_mas', { id: user.id }, { otp })
+      send({ to: user.email_id, subject: 'Your one-time password', text: otp })
+      return done({ user_id: user.id })
+    },
+    async verifyOtp_desk({ user_id, otp }, { db }) {
+      const desk_auth_key = randomBytes(16).toString('hex')
+      const accepted = isText(otp) && (await db.update('user_mas', { id: user_id, otp }, { otp: null, desk_auth_key }))
+      if (!accepted) return refuse('Invalid OTP', 401)
+      const [user] = await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user_id)
+      await noteLogin(db, Number(user_id))
+      return done(user)
+    },
+  },
+
+  answers: {
+    async logout_desk(_request, { db, user }) {
+      await db.update('user_mas', { id: user.id }, { desk_auth_key: null })
+      return done()
+    },
+    getUserDataDash: async (_request, { db, user }) =>
+      done({ ...(await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user.id))[0], stat: 1 }),
+    async getSettings(_request, { db }) {
+      const rows = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
+      return done(Object.fromEntries(rows.map(({ name, value }) => [name, value])))
+    },
+    async saveSettings(fields, { db }) {
+      for (const [sent, value] of Object.entries(fields)) {
+        const name = settingSentAs(sent)
+        if (!name) return refuse(`There is no setting ${sent}`)
+        if (!(await db.update('app_settings', { name }, { value: String(value ?? '') }))) await db.insert('app_settings', { name, value: String(value ?? '') })
+      }
+      return done()
+    },
+    getMenuAccess: async (_request, { db, user }) => done(await db.query('SELECT menu_id, stat FROM menu_access WHERE user_type = ?', user.user_type)),
+    getStates_desk: async (_request, { db }) => done(await db.query('SELECT id, st_code, st_name FROM state_mas ORDER BY st_name')),
+  },
+
+  only: { saveSettings: managers },
+}
+
+const states: [id: number, code: string, name: string][] = [
+  [1, '01', 'Jammu and Kashmir'],
+  [2, '02', 'Himachal Pradesh'],
+  [3, '03', 'Punjab'],
+  [4, '04', 'Chandigarh'],
+  [5, '05', 'Uttarakhand'],
+  [6, '06', 'Haryana'],
+  [7, '07', 'Delhi'],
+  [8, '08', 'Rajasthan'],
+  [9, '09', 'Uttar Pradesh'],
+  [10, '10', 'Bihar'],
+  [11, '11', 'Sikkim'],
+  [12, '12', 'Arunachal Pradesh'],
+  [13, '13', 'Nagaland'],
+  [14, '14', 'Manipur'],
+  [15, '15', 'Mizoram'],
+  [16, '16', 'Tripura'],
+  [17, '17', 'Meghalaya'],
+  [18, '18', 'Assam'],
+  [19, '19', 'West Bengal'],
+  [20, '20', 'Jharkhand'],
+  [21, '21', 'Odisha'],
+  [22, '22', 'Chhattisgarh'],
+  [23, '23', 'Madhya Pradesh'],
+  [24, '24', 'Gujarat'],
+  [25, '26', 'Dadra and Nagar Haveli and Daman and Diu'],
+  [26, '27', 'Maharashtra'],
+  [28, '29', 'Karnataka'],
+  [29, '30', 'Goa'],
+  [30, '31', 'Lakshadweep'],
+  [31, '32', 'Kerala'],
+  [32, '33', 'Tamil Nadu'],
+  [33, '34', 'Puducherry'],
+  [34, '35', 'Andaman and Nicobar Islands'],
+  [35, '36', 'Telangana'],
+  [36, '37', 'Andhra Pradesh'],
+  [37, '38', 'Ladakh'],
+  [38, '97', 'Other Territory'],
+]

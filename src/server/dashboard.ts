@@ -1,0 +1,121 @@
+// The sums of a period, as Home shows them.
+import type { Database } from '../books/database.ts'
+import { postings } from '../books/documents.ts'
+import { heads } from '../books/heads.ts'
+import { broughtIn, earnedByDay } from '../books/statements.ts'
+import { stockValues } from '../books/stock-value.ts'
+import type { Balances, DayRow, View } from '../frame/operations.ts'
+import { tiles } from '../frame/rules/tiles.ts'
+import { addDays, type Day, financialYear, isDay, monthEnd, nearest, startYear, today } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { done, refuse, type Subsystem } from './answers.ts'
+
+const MOST_DAYS = 31
+const MOST_MONTHS = 12
+
+/** The rows behind the tiles' figures, by the tiles' keys in this report. */
+const flows: Record<string, { table: string; day: string; amount: string; which?: string; goes: 'in' | 'out' }> = {
+  sales: { table: 'bill_mas', day: 'inv_date', amount: 'grand_tot_amt', goes: 'in' },
+  other_income: { table: 'other_income', day: 'other_date', amount: 'other_amt', goes: 'in' },
+  adv_received: { table: 'adv_pay', day: 'adv_date', amount: 'adv_amt', which: `per_sub_id = ${heads.advanceReceived}`, goes: 'in' },
+  purchase: { table: 'pur_order_mas', day: 'inv_date', amount: 'grand_tot_amt', goes: 'out' },
+  expense: { table: 'exp_mas', day: 'exp_date', amount: 'exp_amt', goes: 'out' },
+  adv_paid: { table: 'adv_pay', day: 'adv_date', amount: 'adv_amt', which: `per_sub_id = ${heads.advancePaid}`, goes: 'out' },
+  suspense: { table: 'exp_mas', day: 'exp_date', amount: 'exp_amt', which: `per_sub_id = ${heads.unmapped}`, goes: 'out' },
+}
+
+async function moneyIn(db: Database, head: number, from: Day, to: Day) {
+  const days = await db.query<DayRow>(
+    `SELECT day AS d, COUNT(*) AS cnt, ROUND(SUM(amount), 2) AS amt, ROUND(SUM(CASE WHEN amount > 0 THEN amount ELSE 0 END), 2) AS "in",
+       ROUND(SUM(CASE WHEN amount < 0 THEN -amount ELSE 0 END), 2) AS "out"
+     FROM ${postings} p WHERE head = ? AND day <= ? AND amount <> 0 GROUP BY day ORDER BY day`,
+    head,
+    to,
+  )
+  const sum = (rows: DayRow[]) => toPaise(rows.reduce((total, { amt }) => total + amt, 0))
+  return { opening: from ? sum(days.filter(({ d }) => d < from)) : null, closing: sum(days), rows: days.filter(({ d }) => d >= from) }
+}
+
+/** Every day from one to the other, or the last of each month and of the period. */
+function endsOf(view: View, from: Day, to: Day) {
+  const ends: Day[] = []
+  for (let day = from; day <= to; day = addDays(day, 1)) {
+    if (view === 'month') day = monthEnd(day) < to ? monthEnd(day) : to
+    ends.push(day)
+  }
+  return ends
+}
+
+const isReal = (day: string) => isDay(day) && !Number.isNaN(Date.parse(day)) && addDays(day, 0) === day
+
+async function balances(db: Database, from: Day, until: Day, view: View): Promise<Balances> {
+  const [known] = await db.query<{ first: Day | null; last: Day | null }>(`SELECT MIN(day) AS first, MAX(day) AS last FROM ${postings} p`)
+  const now = today(new Date())
+  const last = known!.last && known!.last > now ? known!.last : now
+  // Years beyond the books' have no days of their own, however many are asked for.
+  const [earliest, latest] = [financialYear(startYear(known!.first ?? now)).from, financialYear(startYear(last)).to]
+  const to = until ? nearest(until, '', latest) : last
+  const begins = from ? nearest(from, earliest, '') : (known!.first ?? to)
+  const ends = endsOf(view, begins, to)
+  const [opening = 0, ...worth] = await stockValues(db, [addDays(begins, -1), ...ends])
+  const earned = await db.query<{ day: Day; amount: number }>(
+    `SELECT day, SUM(amount) AS amount FROM ${earnedByDay} e WHERE day BETWEEN ? AND ? GROUP BY day`,
+    begins,
+    to,
+  )
+
+  const key = (day: Day) => (view === 'month' ? day.slice(0, 7) : day)
+  const profit = new Map(ends.map((end, at) => [key(end), worth[at]! - (worth[at - 1] ?? opening)]))
+  for (const { day, amount } of earned) profit.set(key(day), profit.get(key(day))! + amount)
+  const rows = [...profit].map(([k, amt]) => ({ k, amt: toPaise(amt) }))
+  const most = view === 'month' ? MOST_MONTHS : MOST_DAYS
+  const isCut = rows.length > most
+  return {
+    to,
+    cash: await moneyIn(db, heads.cash, from, to),
+    bank: await moneyIn(db, heads.bank, from, to),
+    pl: {
+      total: toPaise(rows.reduce((sum, { amt }) => sum + amt, 0)),
+      rows: rows.slice(-most),
+      monthsCut: isCut && view === 'month',
+      daysCut: isCut && view === 'day',
+    },
+    stock: {
+      opening: from ? toPaise(opening + (await broughtIn(db, { from, to }))) : null,
+      closing: worth.at(-1) ?? opening,
+      rows: ends.map((end, at) => ({ k: key(end), amt: worth[at]! })),
+    },
+  }
+}
+
+export const dashboard: Subsystem = {
+  tables: {},
+  answers: {
+    async getDashboardPeriodReport_desk({ from_date, to_date }, { db, user }) {
+      const rights = await db.query<{ widg_id: number; stat: number }>(
+        'SELECT widg_id, MAX(stat) AS stat FROM widget_access WHERE user_type = ? GROUP BY widg_id',
+        user.user_type,
+      )
+      const widgets: Record<string, DayRow[]> = {}
+      for (const { widget, sums: [key] = [''] } of tiles) {
+        const flow = flows[key]
+        if (!flow || rights.some(({ widg_id, stat }) => widg_id === widget && stat !== 1)) continue
+        const { table, day, amount, which = '1 = 1', goes } = flow
+        const rows = await db.query<Pick<DayRow, 'd' | 'cnt' | 'amt'>>(
+          `SELECT DATE(${day}) AS d, COUNT(*) AS cnt, ROUND(SUM(${amount}), 2) AS amt FROM ${table}
+           WHERE del_flag = 0 AND ${which} AND DATE(${day}) BETWEEN ? AND ? GROUP BY DATE(${day})`,
+          from_date || '0000-01-01',
+          to_date || '9999-12-31',
+        )
+        widgets[key] = rows.map(row => ({ ...row, in: 0, out: 0, [goes]: row.amt }))
+      }
+      return done({ widgets })
+    },
+    async getDashboardPeriodBalances_desk({ from_date, to_date, view }, { db }) {
+      const [from, to] = [String(from_date ?? ''), String(to_date ?? '')]
+      const wrong = [from, to].find(day => day && !isReal(day))
+      if (wrong) return refuse(`${wrong} is no date`)
+      return done(await balances(db, from, to, view === 'month' ? 'month' : 'day'))
+    },
+  },
+}

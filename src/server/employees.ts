@@ -1,0 +1,175 @@
+// The people who work here: who they are, and beside that what they do and earn.
+import type { Database } from '../books/database.ts'
+import { heads } from '../books/heads.ts'
+import { managers } from '../organisation/rules/lists.ts'
+import { plainName, sameName } from '../toolkit/rules/name-master.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { type Answer, done, namedIn, type Request, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
+
+export interface Employee {
+  id: number
+  emp_name: string
+  phone: string
+  address: string
+}
+
+export const employees = (db: Database) => db.query<Employee>('SELECT id, emp_name, phone, address FROM emp_mas WHERE del_flag = 0 ORDER BY id')
+const byName = (db: Database) => db.query('SELECT id, emp_name AS name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name')
+
+async function find(db: Database, id: unknown) {
+  const [found] = await db.find<Employee>('emp_mas', { id: Number(id) || 0, del_flag: 0 })
+  if (!found) throw new Refusal('This employee no longer exists')
+  return found
+}
+
+const hasPhone = async (db: Database, phone: string, but = 0) =>
+  (await db.query('SELECT id FROM emp_mas WHERE phone = ? AND id <> ? AND del_flag = 0', phone, but)).length > 0
+
+async function store(db: Database, sent: Request, id?: number) {
+  const record = { emp_name: plainName(String(sent.emp_name ?? '')), phone: String(sent.phone ?? '').trim(), address: String(sent.address ?? '').trim() }
+  if (!record.emp_name || !record.phone) throw new Refusal('Name & Phone required')
+  if (await hasPhone(db, record.phone, id)) throw new Refusal('Phone already exists')
+  if (!id) return db.insert('emp_mas', record)
+  await db.update('emp_mas', { id }, record)
+  return id
+}
+
+/** What is beside the employee, to be changed in part. */
+async function profile(db: Database, emp_id: number, changes: object) {
+  if (!(await db.update('emp_profile', { emp_id }, changes))) await db.insert('emp_profile', { emp_id, ...changes })
+}
+
+// ---- what people do here, and where
+
+interface Master {
+  word: string
+  table: string
+  name: string
+  /** The column of the profile that names one, and by which of its own. */
+  used: string
+  key: string
+}
+const masters = {
+  Designation: { word: 'designation', table: 'designation_mas', name: 'desig_name', used: 'desig_id', key: 'id' },
+  Department: { word: 'department', table: 'department_mas', name: 'dept_name', used: 'dept_id', key: 'id' },
+  Type: { word: 'employee type', table: 'emp_type_mas', name: 'type_name', used: 'emp_type', key: 'type_code' },
+} satisfies Record<string, Master>
+
+/** By what employees were sorted before the company kept its own types. */
+const oldTypes = { staff: 'Staff', worker: 'Worker' }
+
+async function jobData(db: Database, user_type: number) {
+  const list = ({ table }: Master) => db.query(`SELECT * FROM ${table} WHERE del_flag = 0 ORDER BY id`)
+  return {
+    ...{ can_manage: managers.includes(user_type), designations: await list(masters.Designation), departments: await list(masters.Department) },
+    ...{ emp_types: await list(masters.Type), old_emp_types: oldTypes },
+    rows: await db.query(
+      `SELECT p.emp_id, p.desig_id, COALESCE(d.desig_name, '') AS desig_name, p.dept_id, COALESCE(t.dept_name, '') AS dept_name, p.emp_type
+       FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0
+       LEFT JOIN designation_mas d ON d.id = p.desig_id AND d.del_flag = 0 LEFT JOIN department_mas t ON t.id = p.dept_id AND t.del_flag = 0
+       WHERE p.del_flag = 0 ORDER BY p.emp_id`,
+    ),
+  }
+}
+
+function keeping({ word, table, name, used, key }: Master): [save: Answer, remove: Answer] {
+  const named = async (db: Database, id: number) => {
+    const [found] = await db.find<Request>(table, { id, del_flag: 0 })
+    if (!found) throw new Refusal(`This ${word} no longer exists`)
+    return found
+  }
+  return [
+    async ({ id: known, name: typed }, { db, user }) => {
+      const text = plainName(String(typed ?? ''))
+      if (!text) throw new Refusal(`Enter the ${word} name`)
+      const id = Number(known) || 0
+      if (id) await named(db, id)
+      const all = await db.find<Request>(table, { del_flag: 0 })
+      if (all.some(row => row.id !== id && sameName(row[name], text))) throw new Refusal(`"${text}" already exists`)
+      if (id) await db.update(table, { id }, { [name]: text })
+      const saved = id || (await db.insert(table, { [name]: text }))
+      if (!id && key !== 'id') await db.update(table, { id: saved }, { [key]: `type${saved}` })
+      return done({ ...(await jobData(db, user.user_type)), id: saved })
+    },
+    async ({ id }, { db, user }) => {
+      const found = await named(db, Number(id))
+      const users = await db.query(`SELECT p.id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.${used} = ?`, found[key])
+      if (users.length > 0) throw new Refusal(`${users.length} of your employees have this ${word}`)
+      await db.update(table, { id: found.id }, { del_flag: 1 })
+      return done(await jobData(db, user.user_type))
+    },
+  ]
+}
+const [saveDesignation, deleteDesignation] = keeping(masters.Designation)
+const [saveDepartment, deleteDepartment] = keeping(masters.Department)
+const [saveType, deleteType] = keeping(masters.Type)
+
+export const employeeBooks: Subsystem = {
+  tables: {
+    emp_mas: columns({ whole: 'created_usr', text: 'emp_name phone address create_date' }),
+    emp_profile: columns({ whole: 'emp_id desig_id dept_id', money: 'wage_rate', text: 'emp_type wage_type week_off' }),
+    designation_mas: columns({ text: 'desig_name' }),
+    department_mas: columns({ text: 'dept_name' }),
+    emp_type_mas: columns({ text: 'type_code type_name' }),
+    /** One row for each employee and day that somebody came, or was counted absent. */
+    hr_attendance: columns({ entered: true, whole: 'emp_id work_min', text: 'att_date att_status' }),
+  },
+  indexes: { emp_profile: ['emp_id'], hr_attendance: ['att_date'] },
+
+  first: {
+    async emp_type_mas(db) {
+      for (const [type_code, type_name] of [['permanent', 'Permanent'] as const, ['contract', 'Contract'] as const])
+        await db.insert('emp_type_mas', { type_code, type_name })
+    },
+  },
+
+  answers: {
+    getEmployees: async (_request, { db }) => done(await employees(db)),
+    async getEmployeeById({ id }, { db }) {
+      const { emp_name, phone, address } = await find(db, id)
+      return done({ id: Number(id), emp_name, phone, address })
+    },
+    /** Nobody, when two have the name: wages would go to one of them by chance. */
+    async getEmployeeByName({ name }, { db }) {
+      const found = (await employees(db)).filter(({ emp_name }) => sameName(emp_name, String(name ?? '')))
+      return done(found.length === 1 ? found[0] : null)
+    },
+    checkDuplicatePhone: async ({ phone, excludeId }, { db }) => done(await hasPhone(db, String(phone ?? '').trim(), Number(excludeId) || 0)),
+    insertEmployee: async (sent, { db }) => done({ insertId: await store(db, sent) }),
+    async updateEmployee(sent, { db }) {
+      await store(db, sent, (await find(db, sent.id)).id)
+      return done()
+    },
+    async bulkInsertEmployees({ rows = [] }, { db }) {
+      for (const row of rows) await namedIn(String(row.emp_name ?? ''), store(db, row))
+      return done()
+    },
+    async deleteEmployee({ id }, { db }) {
+      const found = await find(db, id)
+      const advance = { per_sub_id: heads.employeeAdvance, adv_stat: 0, cus_id: found.id, del_flag: 0 }
+      if ((await db.find('payroll', { emp_id: found.id, del_flag: 0 })).length > 0) throw new Refusal(`${found.emp_name} has wages in the payroll`)
+      if ((await db.find('adv_pay', advance)).length > 0) throw new Refusal(`${found.emp_name} has had an advance`)
+      await db.update('emp_mas', { id: found.id }, { del_flag: 1 })
+      return done()
+    },
+    jvEmployees_desk: async (_request, { db }) => done(await byName(db)),
+
+    getEmployeeJobData_desk: async (_request, { db, user }) => done(await jobData(db, user.user_type)),
+    async saveEmployeeJob_desk({ emp_id, phone, desig_id, dept_id, emp_type }, { db }) {
+      const [employee] = await db.find<Employee>('emp_mas', { del_flag: 0, ...(Number(emp_id) ? { id: Number(emp_id) } : { phone: String(phone) }) })
+      if (!employee) throw new Refusal('This employee no longer exists')
+      await profile(db, employee.id, { desig_id: Number(desig_id) || 0, dept_id: Number(dept_id) || 0, emp_type: String(emp_type ?? '') })
+      return done()
+    },
+    saveEmpDesignation_desk: saveDesignation,
+    deleteEmpDesignation_desk: deleteDesignation,
+    saveEmpDepartment_desk: saveDepartment,
+    deleteEmpDepartment_desk: deleteDepartment,
+    saveEmpType_desk: saveType,
+    deleteEmpType_desk: deleteType,
+  },
+  only: Object.fromEntries(
+    ['Designation', 'Department', 'Type'].flatMap(name => [`saveEmp${name}_desk`, `deleteEmp${name}_desk`]).map(name => [name, managers]),
+  ),
+}

@@ -1,0 +1,119 @@
+// Expenses, with what they use of advances, and those that wait for their head.
+import { findAdvance } from '../books/advances.ts'
+import { rebook } from '../books/balances.ts'
+import type { Database } from '../books/database.ts'
+import type { Paid } from '../books/documents.ts'
+import { documents } from '../books/documents.ts'
+import { heads } from '../books/heads.ts'
+import { needSum, splitOf, writeSplit } from '../books/money.ts'
+import { needOpenYear } from '../books/years.ts'
+import { money, toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { headsLike } from './advances.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+
+/** Whether money came or went later for what a document left open. */
+export async function isPaidLater(db: Database, kind: Paid, id: unknown) {
+  const { money, link } = documents[kind]
+  return (await db.query(`SELECT id FROM ${money} WHERE ${link} = ? AND entry_stat = 1 AND del_flag = 0 LIMIT 1`, Number(id))).length > 0
+}
+
+export async function findEntry(db: Database, kind: Paid, id: unknown): Promise<Request> {
+  const [entry] = await db.query<Request>(`SELECT * FROM ${documents[kind].header} WHERE id = ? AND del_flag = 0`, Number(id))
+  if (!entry) throw new Refusal('This entry no longer exists')
+  return entry
+}
+
+/** Takes a part of an advance, or gives it back when it is below zero. */
+async function useAdvance(db: Database, id: number, amount: number) {
+  if (!id || amount === 0) return
+  const { rem_adv_amt } = await findAdvance(db, id)
+  if (toPaise(rem_adv_amt - amount) < 0) throw new Refusal(`Only ₹ ${money(rem_adv_amt)} is left of this advance`)
+  await db.add('adv_pay', { id }, { rem_adv_amt: -amount })
+}
+
+async function store(db: Database, user: number, { id, data }: { id: number | null; data: Request }) {
+  const figure = (name: string) => Number(data[name]) || 0
+  const { exp_date, exp_descr = '', party_name = '', exp_cus_name = '', invoice_doc = '', bank_ref_no } = data
+  await needOpenYear(db, exp_date)
+  const adv = { adv_id: figure('adv_id'), adv_inv_amt: figure('adv_inv_amt') }
+  const amounts = { exp_amt: figure('exp_amt'), cgst: figure('cgst'), sgst: figure('sgst') }
+  const split = { in_cash: figure('in_cash'), in_bank: figure('in_bank'), in_credit: figure('in_credit'), in_provision: figure('in_provision') }
+  needSum(amounts.exp_amt + amounts.cgst + amounts.sgst, split.in_cash + split.in_bank + split.in_credit + split.in_provision + adv.adv_inv_amt, 'The payment')
+  const expense = {
+    ...{ exp_date, exp_descr, party_name, exp_cus_name, invoice_doc, ...amounts, ...adv },
+    ...{ per_sub_id: figure('per_sub_id') || heads.unmapped, cus_id: figure('cus_id'), tax_type: figure('tax_type'), tax_id: figure('tax_id') },
+  }
+  if (id) await db.update('exp_mas', { id }, expense)
+  const saved = id ?? (await db.insert('exp_mas', { ...expense, created_usr: user }))
+  await useAdvance(db, adv.adv_id, adv.adv_inv_amt)
+  await writeSplit(db, 'expense', saved, exp_date, { ...split, org_bank_id: figure('org_bank_id'), bank_ref_no })
+  return saved
+}
+
+export const expenses: Subsystem = {
+  tables: {},
+
+  answers: {
+    searchCustomers: async ({ text }, { db }) =>
+      done(
+        await db.query(
+          'SELECT * FROM cus_mas WHERE del_flag = 0 AND id <> 1000 AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50',
+          `%${String(text).toLowerCase()}%`,
+        ),
+      ),
+    searchParticular_desk: async ({ text }, { db }) => done(String(text ?? '').trim() ? await headsLike(db, String(text)) : []),
+    getExpenses_desk: async ({ from_date, to_date }, { db }) =>
+      done(
+        await db.query(
+          `SELECT e.id, e.exp_date, e.exp_descr, e.party_name, e.exp_cus_name, e.exp_amt, e.cgst, e.sgst, e.per_sub_id, e.cus_id, c.cus_name
+           FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id WHERE e.del_flag = 0 AND e.exp_date BETWEEN ? AND ? ORDER BY e.exp_date DESC, e.id DESC`,
+          from_date || '0000-01-01',
+          to_date || '9999-12-31',
+        ),
+      ),
+    async getExpenseById_desk({ id }, { db }) {
+      const [expense] = await db.query<Request>(
+        'SELECT e.*, c.cus_name FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id WHERE e.id = ? AND e.del_flag = 0',
+        Number(id),
+      )
+      return done(expense ? { ...expense, ...(await splitOf(db, 'expense', expense.id)) } : null)
+    },
+    checkExpenseAdjusted: async ({ invoiceId }, { db }) => done(await isPaidLater(db, 'expense', invoiceId)),
+    addExpenseFull_desk: async ({ data }, { db, user }) => done(await store(db, user.id, { id: null, data })),
+    async updateExpenseFull_desk({ data }, { db, user }) {
+      const id = Number(data.id)
+      const { exp_date, adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
+      await needOpenYear(db, exp_date)
+      if (await isPaidLater(db, 'expense', id)) throw new Refusal('This expense was paid later and stays as it is')
+      await useAdvance(db, adv_id, -adv_inv_amt)
+      await store(db, user.id, { id, data })
+      return done()
+    },
+    async deleteExpense_desk({ id }, { db }) {
+      const { exp_date, adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
+      await needOpenYear(db, exp_date)
+      if (await isPaidLater(db, 'expense', id)) throw new Refusal('This expense was paid later and stays')
+      await rebook(db, 'expense', Number(id), () => db.update('exp_mas', { id: Number(id) }, { del_flag: 1 }))
+      await useAdvance(db, adv_id, -adv_inv_amt)
+      return done()
+    },
+
+    getUnmappedExpenses_desk: async (_request, { db }) =>
+      done(
+        await db.query(
+          'SELECT id, exp_date, exp_amt, exp_descr FROM exp_mas WHERE per_sub_id = ? AND del_flag = 0 AND inv_id = 0 ORDER BY exp_date DESC, id DESC',
+          heads.unmapped,
+        ),
+      ),
+    getActiveParticulars_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, p_name FROM per_mas WHERE apply_show = 1 AND del_flag = 0 ORDER BY p_name')),
+    async mapExpenseParticular_desk({ exp_id, per_id }, { db }) {
+      const expense = await findEntry(db, 'expense', exp_id)
+      await needOpenYear(db, expense.exp_date)
+      if (expense.per_sub_id !== heads.unmapped || !expense.exp_amt) throw new Refusal('There is nothing to map here')
+      await rebook(db, 'expense', Number(exp_id), () => db.update('exp_mas', { id: Number(exp_id) }, { per_sub_id: Number(per_id) }))
+      return done()
+    },
+  },
+}

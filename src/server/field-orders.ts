@@ -1,0 +1,98 @@
+// Orders that are taken at a customer's shop, and shops that are met on the way.
+import type { BeatProduct, FieldOrder } from '../beats/operations.ts'
+import { rowsOf } from '../books/bills.ts'
+import { among, type Database } from '../books/database.ts'
+import { closeOrder, saveOrder, shortOf } from '../books/orders.ts'
+import { endOf, stockOn } from '../books/stock.ts'
+import { today } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { billTotals, lineFigures, lineRate } from '../trade/rules/trade-math.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { addToBeat, fieldUsers, openVisitFor, visitFor } from './beat-runs.ts'
+import { beatFor, companyOf, keepPlace } from './beats.ts'
+import { saveParty } from './masters.ts'
+import { listedProduct, withBatch } from './products.ts'
+
+/** Orders keep their goods back in the main outlet. */
+const outlet = 0
+
+/** Every word must be there, in the name, the brand, the HSN or the code. */
+async function search(db: Database, typed: string, most: number) {
+  const words = typed.trim().toLowerCase().split(/\s+/).filter(Boolean)
+  const holds = "INSTR(LOWER(CONCAT_WS(' ', p.prod_name, p.brand_name, p.hsn_code, b.barcode)), ?) > 0"
+  const rows = await db.query<Omit<BeatProduct, 'rate' | 'tax'> & { prod_price: number; cgst: number; sgst: number }>(
+    `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS stock FROM ${withBatch} LEFT JOIN ${stockOn(outlet)} s ON s.prod_id = p.id
+     WHERE p.del_flag = 0 AND p.prod_cat = 0${words.map(() => ` AND ${holds}`).join('')} ORDER BY p.prod_name, p.id LIMIT ${Math.min(Number(most) || 40, 100)}`,
+    endOf(today(new Date())),
+    ...words,
+  )
+  return rows.map(({ prod_price: rate, cgst, sgst, ...product }) => ({ ...product, rate, tax: lineRate({ cgst, sgst }) }))
+}
+
+/** Its figures are the server's own: those of the PC may be of yesterday's taxes. */
+async function figuresOf(db: Database, items: FieldOrder['items']) {
+  const { gst_ok: taxed, price_incl: inclusive } = await companyOf(db)
+  const products = await db.query<{ id: number; cgst: number; sgst: number }>(
+    `SELECT id, cgst, sgst FROM prod_mas WHERE id IN ${among(items.map(({ prod_id }) => Number(prod_id)))} AND del_flag = 0`,
+  )
+  const rates = new Map(products.map(({ id, ...rates }) => [id, rates]))
+  const lines = items.map(({ prod_id, rate: price, disc_per: discPercentage, disc_amt: productDiscount, ...item }) => {
+    const { cgst = 0, sgst = 0 } = rates.get(Number(prod_id)) ?? {}
+    const line = { qty: Number(item.qty), prod_price: Number(price), productDiscount: Number(productDiscount) || 0, cgst, sgst }
+    const figures = lineFigures(line, inclusive, taxed)
+    return {
+      ...{ ...line, ...figures },
+      sent: {
+        ...{ ...item, prod_id: Number(prod_id), price, discPercentage, productDiscount, totalPrice: figures.amount },
+        ...{ p_tot_cgst: figures.cgstAmount, p_tot_sgst: figures.sgstAmount, taxPercent: taxed ? lineRate(line) : 0 },
+      },
+    }
+  })
+  const { discount, subtotal, cgst, sgst, rounded: grandTotal } = billTotals(lines, { taxed, overallDiscount: 0, showsLines: true })
+  return {
+    gstPriceMode: Number(inclusive),
+    items: lines.map(({ sent }) => sent),
+    totals: { discount: toPaise(discount), subtotal: toPaise(subtotal), cgst: toPaise(cgst), sgst: toPaise(sgst), grandTotal },
+    isKnown: items.every(({ prod_id }) => rates.has(Number(prod_id))),
+  }
+}
+
+export const fieldOrders: Subsystem = {
+  tables: {},
+
+  answers: {
+    beatProducts_desk: async ({ q, limit }, { db }) => done(await search(db, String(q ?? ''), limit)),
+    async beatOrderSave_desk({ visit_id, items, spec_note, confirm_short }, { db, user }) {
+      const { id, cus_id: customerId } = await openVisitFor(db, user, visit_id)
+      if (!items?.length) return refuse('Add at least one product')
+      const { isKnown, totals, ...figures } = await figuresOf(db, items)
+      if (!isKnown) return refuse('One of these products no longer exists')
+      const invDate = today(new Date())
+      const { header, lines } = rowsOf({ customerId, invDate, totals: { ...totals, discountReason: '', spec_note }, ...figures })
+      const order = await saveOrder(db, null, { header: { ...header, visit_id: id }, lines }, user.id)
+      const [setting] = await db.query<{ value: string }>("SELECT value FROM app_settings WHERE name = 'stock_check_enabled'")
+      const short = setting?.value === '1' && !confirm_short ? await shortOf(db, order.id, invDate) : []
+      if (short.length === 0) return done({ so_num: order.number, grand_tot_amt: totals.grandTotal })
+      return refuse('Not enough stock', 409, { data: { short: short.map(({ available: stock, ...product }) => ({ ...product, stock })) } })
+    },
+    async beatOrderCancel_desk({ so_mas_id }, { db, user }) {
+      const [order] = await db.query<{ visit_id: number }>('SELECT visit_id FROM so_mas WHERE id = ?', Number(so_mas_id) || 0)
+      await visitFor(db, user, order?.visit_id)
+      await closeOrder(db, Number(so_mas_id), 1, user.id)
+      return done(true)
+    },
+    async beatCustomerAdd_desk({ beat_id, lat, lng, st_id, ...sent }, { db, user }) {
+      const beat = await beatFor(db, user, beat_id)
+      const [state] = await db.query<Request>(
+        'SELECT id AS st_id, st_code AS state_code, st_name AS state_name FROM state_mas WHERE id = ?',
+        Number(st_id) || 0,
+      )
+      const cus_id = await saveParty(db, { ...sent, ...state, tax_type: Number(sent.tax_type) || 0, cus_pr_type: Number(sent.cus_pr_type) || 0, cus_cat: 0 })
+      await addToBeat(db, beat.id, cus_id)
+      if (lat != null) await keepPlace(db, cus_id, { lat, lng })
+      return done({ cus_id })
+    },
+  },
+
+  only: Object.fromEntries('OrderSave OrderCancel CustomerAdd'.split(' ').map(name => [`beat${name}_desk`, fieldUsers])),
+}

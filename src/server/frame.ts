@@ -1,0 +1,103 @@
+// What each user type sees, and Home's figures.
+import type { Database } from '../books/database.ts'
+import { postings } from '../books/documents.ts'
+import { heads } from '../books/heads.ts'
+import { stockValue } from '../books/stock-value.ts'
+import { activeYear } from '../books/years.ts'
+import { type Tile, tiles } from '../frame/rules/tiles.ts'
+import { userTypes } from '../organisation/rules/lists.ts'
+import { today } from '../toolkit/rules/calendar.ts'
+import { type ScreenName, screens } from '../toolkit/rules/screens.ts'
+import { done, type Subsystem } from './answers.ts'
+import { columns, enteredTables } from './tables.ts'
+
+const salesPerson: ScreenName[] = ['billing', 'so_order', 'beat', 'beat_today', 'debtors', 'customer', 'stock_report', 'invoiceReport']
+const managersOnly: ScreenName[] = ['organisation', 'fy_master', 'audit_trail', 'hr']
+
+/** The pages that a user type finds in its menu; managers find all. */
+const menus: Record<number, (name: ScreenName) => boolean> = {
+  3: name => !managersOnly.includes(name),
+  5: name => salesPerson.includes(name),
+  10: name => screens[name].kind === 'report',
+}
+/** On Home they find the tiles of these pages, and those that open none. */
+const widgets: Record<number, number[]> = { 5: [1, 4, 17, 18] }
+const hasTile = (user_type: number, { widget, opens }: Tile) =>
+  widgets[user_type]?.includes(widget) ?? (opens === undefined || menus[user_type]?.(opens) !== false)
+
+const balance = (head: number) => `SELECT SUM(per_amt) FROM per_mas_trans WHERE per_id = ${head} AND del_flag = 0`
+const unused = (head: number) => `SELECT SUM(rem_adv_amt) FROM adv_pay WHERE per_sub_id = ${head} AND del_flag = 0`
+const sumOf = (amount: string, table: string, day?: string) =>
+  `SELECT SUM(${amount}) FROM ${table} WHERE del_flag = 0${day ? ` AND DATE(${day}) = now.today` : ''}`
+
+/** Home's figures, over all years where they aren't today's. */
+const figures: Record<string, string> = {
+  total_sales: sumOf('grand_tot_amt', 'bill_mas'),
+  daily_sales: sumOf('grand_tot_amt', 'bill_mas', 'inv_date'),
+  total_fees: sumOf('grand_tot_amt', 'edu_bill_mas'),
+  daily_fees: sumOf('grand_tot_amt', 'edu_bill_mas', 'inv_date'),
+  stud: 'SELECT COUNT(*) FROM cus_mas WHERE cus_cat = 3 AND del_flag = 0',
+  total_purchase_amt: sumOf('grand_tot_amt', 'pur_order_mas'),
+  total_daily_purchase_amt: sumOf('grand_tot_amt', 'pur_order_mas', 'inv_date'),
+  expenses: sumOf('exp_amt', 'exp_mas'),
+  daily_expense: sumOf('exp_amt', 'exp_mas', 'exp_date'),
+  total_otherincome: sumOf('other_amt', 'other_income'),
+  daily_otherincome: sumOf('other_amt', 'other_income', 'other_date'),
+  adv_received_rem: unused(heads.advanceReceived),
+  adv_paid_rem: unused(heads.advancePaid),
+  outstandingamt: balance(heads.expenseCreditors),
+  credamt: balance(heads.purchaseCreditors),
+  debtamt: balance(heads.debtors),
+  cashRows: balance(heads.cash),
+  bankRows: balance(heads.bank),
+  customers: 'SELECT COUNT(*) FROM cus_mas WHERE cus_cat = 0 AND del_flag = 0',
+  empCnt: 'SELECT COUNT(*) FROM employee_mas WHERE del_flag = 0',
+  products: 'SELECT COUNT(*) FROM prod_mas WHERE prod_cat = 0 AND ledg_stat = 0 AND del_flag = 0',
+  susp: `SELECT COUNT(*) FROM exp_mas WHERE per_sub_id = ${heads.unmapped} AND del_flag = 0`,
+}
+
+/** One row of named figures. */
+async function row(db: Database, named: Record<string, string>) {
+  const columns = Object.entries(named).map(([name, sql]) => `COALESCE((${sql}), 0) AS ${name}`)
+  const [found] = await db.query<Record<string, number>>(`SELECT ${columns.join()} FROM (SELECT ? AS today) now`, today(new Date()))
+  return found!
+}
+const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} p WHERE head = ${head} AND day = now.today`
+
+const byMonth = (db: Database, table: string) =>
+  db.query(`SELECT SUBSTR(inv_date, 1, 7) AS ym, ROUND(SUM(grand_tot_amt), 2) AS total FROM ${table} WHERE del_flag = 0 GROUP BY SUBSTR(inv_date, 1, 7)`)
+
+export const frame: Subsystem = {
+  tables: {
+    widget_access: columns({ whole: 'user_type widg_id stat' }),
+  },
+
+  first: {
+    async menu_access(db) {
+      for (const user_type of Object.keys(userTypes).map(Number))
+        for (const name of Object.keys(screens) as ScreenName[]) {
+          const menu_id = screens[name].menu
+          if (menu_id) await db.insert('menu_access', { user_type, menu_id, stat: menus[user_type]?.(name) === false ? 0 : 1 })
+        }
+    },
+    async widget_access(db) {
+      for (const user_type of Object.keys(userTypes).map(Number))
+        for (const tile of tiles) await db.insert('widget_access', { user_type, widg_id: tile.widget, stat: hasTile(user_type, tile) ? 1 : 0 })
+    },
+  },
+
+  only: { deleteDemoData: [1] },
+  answers: {
+    getDashboardStats_desk: async (_request, { db }) => done(await row(db, figures)),
+    getDailyCashBank_desk: async (_request, { db }) => done(await row(db, { dailyCash: movedToday(heads.cash), dailyBank: movedToday(heads.bank) })),
+    getClosingStock_desk: async (_request, { db }) => done({ stock: await stockValue(db, (await activeYear(db)).to_dt) }),
+    getReserveFundTotal_desk: async (_request, { db }) => done(await row(db, { total: sumOf('fund_amt', 'reserve_fund') })),
+    getDashboardMonthlyTrend_desk: async (_request, { db }) => done({ sales: await byMonth(db, 'bill_mas'), purchase: await byMonth(db, 'pur_order_mas') }),
+    async deleteDemoData(_request, { db }) {
+      for (const table of enteredTables()) await db.remove(table, {})
+      await db.update('block_mas', {}, { blk_amt: 0 })
+      return done()
+    },
+    getDashboardWidgets: async (_request, { db, user }) => done(await db.query('SELECT widg_id, stat FROM widget_access WHERE user_type = ?', user.user_type)),
+  },
+}

@@ -1,0 +1,355 @@
+// Who made and changed what: one entry for each request that changed something, and a version of each record that it saved, as people read it, with
+// the names of that moment. Lists, papers, the audit trail and edit logs read them. Nothing changes or deletes them.
+import { among, type Database, type Value } from '../books/database.ts'
+import { managers } from '../organisation/rules/lists.ts'
+import { hasEditLog } from '../reports/rules/audit.ts'
+import { changesBetween, type Particulars } from '../reports/rules/versions.ts'
+import { addDays, type Day, indiaClock, storedTime } from '../toolkit/rules/calendar.ts'
+import { money } from '../toolkit/rules/inr.ts'
+import { screens } from '../toolkit/rules/screens.ts'
+import { done, type Request, refuse, type Subsystem, type User } from './answers.ts'
+import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, readParticulars, readRecords } from './particulars.ts'
+import { columns } from './tables.ts'
+
+/** What is kept to be faster, and what nobody may read again. */
+const untold = ['stock_worth', 'portal_login', 'portal_paper', 'gst_login', 'gst_otp', 'gst_log', 'gst_statement', 'audit', 'version']
+
+/** Of which kind a table's rows tell something, and the column that names the record. */
+const links = new Map<string, { kind: string; column: string; which?: (row: Request) => boolean }>([
+  ['stock_mas', { kind: 'product', column: 'prod_id', which: ({ kind }) => kind === 'opening' }],
+])
+for (const [kind, { table, lines, beside = {} }] of Object.entries(kinds)) {
+  links.set(table, { kind, column: 'id' })
+  if (lines) links.set(lines.table, { kind, column: lines.head })
+  for (const [other, column] of Object.entries(beside)) links.set(other, { kind, column })
+}
+
+/** What requests are called that save no record. Others book stock and ledgers behind one. */
+const called: [endpoint: RegExp, module: string, act: string, says: string][] = [
+  [/^logout_desk$/, 'Login', 'Logged Out', 'Logged out'],
+  [/^deletePartyOpening/, 'Openings', 'Deleted', 'Opening balance deleted'],
+  [/^deleteDemoData$/, 'Company', 'Deleted', 'Demo data deleted'],
+  [/^save.*(Payment|Settlement)/, 'Payments', 'Payment Saved', 'Payment saved'],
+  [/^apply.*SetOff/, 'Payments', 'Applied', 'Set off'],
+  [/^import/, 'Import', 'Imported', 'Imported'],
+  [/^saveSettings$/, 'Settings', 'Updated', 'Settings changed'],
+]
+/** Tables that have no versions: what the trail calls them, and by what people know a row. */
+const modules: Record<string, [module: string, title?: string]> = {
+  ...{
+    user_mas: ['Users', 'f_name'],
+    user_type_mas: ['Users'],
+    menu_access: ['Users'],
+    org_mas: ['Organisation'],
+    org_bank: ['Organisation', 'org_bank_name'],
+  },
+  ...{ fy_mas: ['Financial Years', 'fy'], tax_mas: ['Taxes'], godown_mas: ['Godowns', 'godown_name'], low_stock_mas: ['Stock'] },
+  ...{ beat_run: ['Beats'], beat_visit: ['Beats'], cus_place: ['Beats'], beat_collection: ['Collections'], beat_return: ['Return Requests'] },
+  ...{ payroll: ['Payroll'], payroll_auto: ['Payroll'], emp_profile: ['Employee'], payable_mas: ['Statutory', 'name'], opening_mas: ['Openings'] },
+  ...{ deposit_mas: ['Deposits', 'depositor_name'], deposit_withdrawal_mas: ['Deposits', 'withdraw_descr'], withdrawal_mas: ['Withdrawals', 'owner_name'] },
+  ...{ investor_mas: ['Investors', 'investor_name'], owner_fund_mas: ['Investors', 'fund_name'], reserve_fund_mas: ['Reserve Funds', 'fund_name'] },
+  ...{ reserve_fund: ['Reserve Funds'], per_mas: ['Ledgers', 'p_name'], per_sub: ['Ledgers', 'per_sub_name'], income_mas: ['Ledgers', 'income_name'] },
+  ...{
+    block_sub: ['Fixed Assets', 'item_name'],
+    waranty_return_mas: ['Warranty Returns'],
+    production_entry: ['Production'],
+    hotel_facility: ['Room Booking', 'fac_name'],
+    edu_bill_mas: ['Fees', 'inv_num'],
+    dining_table_mas: ['Tables', 'table_name'],
+    dining_area_mas: ['Tables', 'area_name'],
+  },
+}
+/** Their money. */
+const figures = { amt: 'Amount', fund_amt: 'Amount', amount: 'Amount', in_cash: 'Cash', in_bank: 'Bank', interest: 'Interest', invest_perc: 'Share' }
+const figuresOf = (row: Request) =>
+  Object.entries(figures).flatMap(([column, label]): Particulars => (column in row ? [[label, Number(row[column]) ? money(row[column]) : '']] : []))
+/** What is written behind a save, and what is no entry of the books. */
+const isPosting = (table: string) =>
+  /^(per_mas_trans|stock_(mas|use_mas|worth)|(pur_|edu_)?acc_(mas|det)|(sales|purchase)_return_acc|block_mas|money_group|(sticky|pos|ecom)_.*)$/.test(table)
+
+interface Entry {
+  module: string
+  act: string
+  msg: string
+  info?: string[]
+  chg?: string[]
+  /** The record and the version that came of it. */
+  saved?: { kind: string; row_id: number; life: number; v: number }
+  isStep?: boolean
+}
+
+async function nameOf(db: Database, by: number) {
+  const [user] = await db.query<{ name: string }>("SELECT CONCAT(f_name, ' ', l_name) AS name FROM user_mas WHERE id = ?", by)
+  return user?.name.trim() ?? ''
+}
+
+async function note(db: Database, by: number, { saved, info = [], chg = [], isStep, ...entry }: Entry) {
+  const now = indiaClock(new Date())
+  await db.insert('audit', {
+    ...{ ...entry, ...saved, day: now.slice(0, 10), time: now.slice(11, 19), usr_id: by, usr: await nameOf(db, by), src: 'Desktop' },
+    ...{ info: JSON.stringify(info), chg: JSON.stringify(chg), lvl: isStep ? 'step' : '' },
+  })
+}
+export const noteLogin = (db: Database, by: number) => note(db, by, { module: 'Login', act: 'Logged In', msg: 'Logged in' })
+
+interface Touched {
+  kind: string
+  id: number
+  /** What it held before this request; nothing when the request makes it. */
+  before?: Held
+}
+
+/** A company's database for one request of a user. */
+export function watched(db: Database, { id: by }: User) {
+  const records = new Map<string, Touched>()
+  const tables = new Set<string>()
+  /** Money rows, with what they held before. */
+  const paid = new Map<string, { table: string; id: number; before?: HeldMoney }>()
+  /** Of each table that has no versions the row that was made or deleted, or else the first that was changed. */
+  const others = new Map<string, { before?: Request; now: Request }>()
+
+  /** Reads what records hold, before they are changed. */
+  async function touch(db: Database, kind: string, ids: number[]) {
+    const fresh = [...new Set(ids)].filter(id => id > 0 && !records.has(`${kind}:${id}`))
+    const held = await readRecords(db, kinds[kind]!, fresh)
+    for (const id of fresh) if (held.has(id)) records.set(`${kind}:${id}`, { kind, id, before: held.get(id) })
+  }
+  async function look(db: Database, table: string, where: object, changes: object = {}) {
+    const link = links.get(table)
+    tables.add(table)
+    if (Object.keys(where).length === 0) return
+    if (modules[table] && (!others.has(table) || 'del_flag' in changes)) {
+      const [before] = await db.find<Request>(table, where)
+      if (before) others.set(table, { before, now: { ...before, ...changes } })
+    }
+    if (moneyTables.has(table)) {
+      const ids = (await db.find<Request>(table, where)).map(({ id }) => Number(id)).filter(id => !paid.has(`${table}:${id}`))
+      for (const [id, before] of ids.length > 0 ? await readMoney(db, table, ids) : []) paid.set(`${table}:${id}`, { table, id, before })
+    }
+    if (link)
+      await touch(
+        db,
+        link.kind,
+        (await db.find<Request>(table, where)).filter(link.which ?? (() => true)).map(row => Number(row[link.column])),
+      )
+  }
+  const watching = (db: Database): Database => ({
+    ...db,
+    async insert(table, row) {
+      const link = links.get(table)
+      tables.add(table)
+      if (link && link.column !== 'id' && (link.which?.(row as Request) ?? true)) await touch(db, link.kind, [Number((row as Request)[link.column])])
+      const id = await db.insert(table, row)
+      if (modules[table] && (others.get(table)?.before ?? true)) others.set(table, { now: row as Request })
+      if (moneyTables.has(table)) paid.set(`${table}:${id}`, { table, id })
+      if (link?.column === 'id') records.set(`${link.kind}:${id}`, { kind: link.kind, id })
+      return id
+    },
+    async update(table, where, changes) {
+      await look(db, table, where, changes)
+      return db.update(table, where, changes)
+    },
+    /** Sums that follow from documents: no particulars of a record. */
+    add(table, where, amounts) {
+      tables.add(table)
+      return db.add(table, where, amounts)
+    },
+    async remove(table, where) {
+      await look(db, table, where, { del_flag: 1 })
+      return db.remove(table, where)
+    },
+    transaction: work => db.transaction(db => work(watching(db))),
+  })
+
+  let maker: Promise<string> | undefined // of all versions of this request
+  async function keep({ kind, id, before }: Touched, after: Held | undefined) {
+    const isGone = !after || after.isGone
+    const wasThere = before !== undefined && !before.isGone
+    if (isGone && !wasThere) return
+    const chg = wasThere && !isGone ? changesBetween(before.holds, after.holds) : []
+    if (wasThere && !isGone && chg.length === 0) return
+    const act = isGone ? 'Deleted' : wasThere ? 'Updated' : 'Created'
+    const [last] = await db.query<{ life: number; v: number }>('SELECT life, v FROM version WHERE kind = ? AND row_id = ? ORDER BY id DESC LIMIT 1', kind, id)
+    const life = (last?.life ?? 1) + (last && !before ? 1 : 0) // ids come back after the demo data is deleted
+    const version = { kind, row_id: id, life }
+    let v = last && before ? last.v : 0
+    if (before && !last) await db.insert('version', { ...version, v: ++v, act: 'Original', holds: JSON.stringify(before.holds) })
+    const { title, holds } = (isGone ? before : after)!
+    const usr = await (maker ??= nameOf(db, by))
+    await db.insert('version', { ...version, v: ++v, at: storedTime(new Date()), usr_id: by, usr, act, holds: JSON.stringify(holds) })
+    return { act, title, holds, chg, saved: { ...version, v } }
+  }
+
+  /** What became of payments whose document this request doesn't save. How a new one was paid is a step of its save. */
+  async function payments(): Promise<Entry | undefined> {
+    const moved = []
+    for (const { table, id, before } of paid.values()) {
+      if (tables.has(moneyTables.get(table)!.header)) continue
+      const after = (await readMoney(db, table, [id])).get(id)
+      const [was, is] = [before, after].map(held => (held && !held.isGone ? held : undefined))
+      const chg = was && is ? changesBetween(was.holds, is.holds) : []
+      const counts = was && is ? chg.length > 0 : (is ?? was)?.isLater && (is ?? was)!.amount > 0 // a journal settles without money
+      if (counts) moved.push({ table, was, is, chg, ...(is ?? was)! })
+    }
+    const [first] = moved
+    if (!first) return
+    const act = moved.every(({ was }) => !was) ? 'Payment Saved' : moved.some(({ is }) => is) ? 'Payment Updated' : 'Deleted'
+    const amount = moved.reduce((sum, { table, amount }) => sum + (table === first.table ? amount : 0), 0) // a set-off stands on both sides
+    return {
+      ...{ module: 'Payments', act, msg: `Payment ${first.title}${moved.length > 1 ? ` and ${moved.length - 1} more` : ''}` },
+      info: [...(first.party ? [`Party: ${first.party}`] : []), `Amount: ${amount.toFixed(2)}`],
+      chg: moved.flatMap(({ chg, title }) => (moved.length > 1 ? chg.map(change => `${title}, ${change}`) : chg)),
+    }
+  }
+
+  return {
+    db: watching(db),
+    hasWritten: () => [...tables].some(table => !untold.includes(table)),
+    /** The request has done its work. */
+    async end(endpoint: string) {
+      const changed = []
+      for (const kind of new Set([...records.values()].map(({ kind }) => kind))) {
+        const own = [...records.values()].filter(record => record.kind === kind)
+        const held = await readRecords(
+          db,
+          kinds[kind]!,
+          own.map(({ id }) => id),
+        )
+        for (const record of own) {
+          const kept = await keep(record, held.get(record.id))
+          if (kept) changed.push(kept)
+        }
+      }
+      const written = [...tables].filter(table => !untold.includes(table))
+      const [, module, act, says] = called.find(([pattern]) => pattern.test(endpoint)) ?? []
+      const payment = await payments()
+      if (payment) await note(db, by, act === 'Applied' ? { ...payment, act, msg: payment.msg.replace('Payment', 'Set-off') } : payment)
+      const [first] = changed
+      if (first) {
+        const { name } = kinds[first.saved.kind]!
+        const more = changed.length > 1 ? ` and ${changed.length - 1} more` : ''
+        const facts = first.holds.filter(([label, value]) => value && /^(Date|Customer|Supplier|Party|Total|Amount)$/.test(label))
+        const info = facts.map(([label, value]) => (/Total|Amount/.test(label) ? `Amount: ${value.replaceAll(',', '')}` : `${label}: ${value}`))
+        const own = act === 'Imported' ? act : first.act
+        await note(db, by, { module: name, act: own, msg: `${name} ${first.title}${more}`, info, chg: first.chg, saved: first.saved })
+      } else if (payment) return
+      else if (module) await note(db, by, { module, act: act!, msg: says! })
+      else if (written.length > 0) {
+        const table = written.find(table => modules[table])
+        const [own = 'Books', title = ''] = table ? modules[table]! : []
+        const { before, now = {} } = others.get(table ?? '') ?? {}
+        const words = endpoint.replace(/_desk$/, '').replace(/([a-z])([A-Z])/g, (_, end, begin) => `${end} ${begin.toLowerCase()}`)
+        const msg = [words.charAt(0).toUpperCase() + words.slice(1), now[title]].filter(Boolean).join(': ')
+        const isStep = written.every(table => isPosting(table) || links.has(table) || moneyTables.has(table))
+        const held = figuresOf(now)
+        const info = held.filter(([, value]) => value).map(([label, value]) => `${label}: ${label === 'Amount' ? value.replaceAll(',', '') : value}`)
+        const act = /^(delete|remove)/i.test(endpoint) ? 'Deleted' : /^(add|insert)/.test(endpoint) ? 'Created' : /^update/.test(endpoint) ? 'Updated' : 'Saved'
+        await note(db, by, { module: own, act, msg, info, chg: before ? changesBetween(figuresOf(before), held) : [], isStep })
+      }
+    },
+  }
+}
+
+/** When and by whom records were made, as far as the books tell. */
+export async function madeBy(db: Database, table: string, ids: readonly unknown[]) {
+  const kind = links.get(table)?.kind ?? ''
+  const rows = await db.query<{ row_id: number; at: string; usr_id: number }>(
+    `SELECT row_id, at, usr_id FROM version WHERE kind = ? AND act = 'Created' AND row_id IN ${among(ids)} ORDER BY id`,
+    kind,
+  )
+  return new Map(rows.map(row => [row.row_id, row]))
+}
+
+/** Managers, and whoever else finds the trail in the menu: auditors do. */
+const mayRead = async (db: Database, { user_type }: User) =>
+  managers.includes(user_type) || (await db.find('menu_access', { user_type, menu_id: screens.audit_trail.menu, stat: 1 })).length > 0
+const notAllowed = refuse('You are not allowed to do this', 403)
+
+/** So many days are told at once. */
+const DAYS = 92
+
+export const history: Subsystem = {
+  tables: {
+    audit: columns({ whole: 'usr_id row_id life v', text: 'day time usr src module act msg info chg kind lvl' }),
+    version: columns({ whole: 'row_id life v usr_id', text: 'kind at usr act holds' }),
+  },
+  indexes: { audit: ['day'], version: ['row_id'] },
+
+  answers: {
+    async getCreatedInfo_desk({ module, ids }, { db }) {
+      const kind = kinds[module]
+      if (!kind) return done({ rows: {} })
+      const made = await madeBy(db, kind.table, ids)
+      const found = await db.query<{ id: number; at: string | null; created_usr: number }>(
+        `SELECT r.id, r.${kind.made} AS at, r.created_usr FROM ${kind.table} r WHERE r.id IN ${among(ids)}`,
+      )
+      const users = new Map((await db.query<{ id: number; f_name: string }>('SELECT id, f_name FROM user_mas')).map(user => [user.id, user.f_name]))
+      const told = found.map(({ id, at, created_usr }) => {
+        const first = made.get(id)
+        return [id, { at: first?.at ?? at, by: users.get(first?.usr_id ?? created_usr) ?? '' }] as const
+      })
+      return done({ rows: Object.fromEntries(told.filter(([, { at }]) => at)) })
+    },
+    async getDeepFilterData_desk({ module, ids }, { db }) {
+      const kind = kinds[module]
+      return done(kind ? { fields: fieldsOf(kind), rows: await readParticulars(db, kind, ids) } : { fields: [], rows: {} })
+    },
+
+    async getAuditTrail_desk({ fromDate, toDate, module, action, userId, search, includeSteps, page = 1, pageSize = 100, upTo }, { db, user }) {
+      if (!(await mayRead(db, user))) return notAllowed
+      const to: Day = String(toDate || indiaClock(new Date()).slice(0, 10))
+      const earliest = addDays(to, 1 - DAYS)
+      const from: Day = fromDate > earliest ? String(fromDate) : earliest
+      const span = `day >= ? AND day <= ?${includeSteps ? '' : " AND lvl = ''"}`
+      const text = String(search ?? '').toLowerCase()
+      const wanted: [condition: string, ...values: Value[]][] = [
+        ...(module ? [['module = ?', String(module)] as [string, Value]] : []),
+        ...(action ? [['act = ?', String(action)] as [string, Value]] : []),
+        ...(userId ? [['usr_id = ?', Number(userId)] as [string, Value]] : []),
+        ...(upTo ? [['id <= ?', Number(upTo)] as [string, Value]] : []),
+        ...(text ? [['(INSTR(LOWER(msg), ?) > 0 OR INSTR(LOWER(info), ?) > 0 OR INSTR(LOWER(chg), ?) > 0)', text, text, text] as [string, ...Value[]]] : []),
+      ]
+      const where = [span, ...wanted.map(([condition]) => condition)].join(' AND ')
+      const values = [from, to, ...wanted.flatMap(([, ...own]) => own)]
+      const [{ total }] = (await db.query<{ total: number }>(`SELECT COUNT(*) AS total FROM audit WHERE ${where}`, ...values)) as [{ total: number }]
+      const size = Math.min(Math.max(Number(pageSize) || 100, 1), 500)
+      const rows = await db.query<Request>(
+        `SELECT * FROM audit WHERE ${where} ORDER BY id DESC LIMIT ${size} OFFSET ${Math.max(Math.floor(Number(page)) - 1, 0) * size}`,
+        ...values,
+      )
+      const lives = await db.query<{ kind: string; row_id: number; life: number }>(
+        `SELECT kind, row_id, MAX(life) AS life FROM version WHERE row_id IN ${among(rows.map(({ row_id }) => row_id))} GROUP BY kind, row_id`,
+      )
+      const isLast = ({ kind, row_id, life }: Request) => lives.some(last => last.kind === kind && last.row_id === row_id && last.life === life)
+      const named = await db.query<{ module: string; usr_id: number; usr: string }>(`SELECT DISTINCT module, usr_id, usr FROM audit WHERE ${span}`, from, to)
+      return done({
+        rows: rows.map(row => ({
+          ...{ id: row.id, date: row.day, time: row.time, user: row.usr, src: row.src, mod: row.module, act: row.act, msg: row.msg },
+          ...{ info: JSON.parse(row.info), chg: JSON.parse(row.chg) },
+          ...(row.kind && hasEditLog(row.kind) && isLast(row) && { rk: `${row.kind}:${row.row_id}`, v: row.v }),
+          ...(row.lvl && { lvl: row.lvl }),
+        })),
+        ...{ total, fromDate: from, toDate: to, truncated: Boolean(fromDate) && fromDate < earliest },
+        modules: [...new Set(named.map(row => row.module))].sort(),
+        users: [...new Map(named.map(row => [row.usr_id, { id: row.usr_id, name: row.usr }])).values()],
+      })
+    },
+    async getAuditEditLog_desk({ rk }, { db, user }) {
+      if (!(await mayRead(db, user))) return notAllowed
+      const [name = '', id] = String(rk).split(':')
+      const kind = hasEditLog(name) ? kinds[name] : undefined
+      if (!kind || !(Number(id) > 0)) return refuse('This record has no edit log')
+      const all = await db.query<Request>('SELECT * FROM version WHERE kind = ? AND row_id = ? ORDER BY id', name, Number(id))
+      const versions = all.filter(({ life }) => life === all.at(-1)!.life)
+      const held = (await readRecords(db, kind, [Number(id)])).get(Number(id))
+      const holds = versions.at(-1) && (JSON.parse(versions.at(-1)!.holds) as Particulars)
+      return done({
+        title: `${kind.name} ${held?.title || holds?.[0]?.[1] || id}`,
+        versions: versions.map(({ v, at, act, usr, holds }) => {
+          const clock = at ? indiaClock(new Date(`${at.replace(' ', 'T')}Z`)) : ''
+          return { v, d: clock.slice(0, 10), t: clock.slice(11, 16), act, user: usr ?? '', src: at ? 'Desktop' : '', f: JSON.parse(holds) }
+        }),
+      })
+    },
+  },
+}

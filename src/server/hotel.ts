@@ -1,0 +1,265 @@
+// The front desk of a hotel: rooms, what they can have, and who stays in them.
+
+import type { BookingToSave, RoomToSave } from '../booking/operations.ts'
+import { amountsOf, BILLED, CANCELLED, CLEANING, clashOf, countsOf, type Held, INSIDE, RESERVED, stateOn, unsent } from '../booking/rules/stay.ts'
+import { among, type Database } from '../books/database.ts'
+import { nextNumber } from '../books/numbers.ts'
+import { managers } from '../organisation/rules/lists.ts'
+import { indiaClock, storedTime, today } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { collection } from './collection.ts'
+import { listedParties } from './masters.ts'
+import { listedProduct, whyRoomStays, withBatch } from './products.ts'
+import { narrowedBy } from './reports.ts'
+import { columns } from './tables.ts'
+
+interface Stay extends Held {
+  book_no: string
+  room_id: number
+  cus_id: number
+  room_rate: number
+  bill_id: number
+}
+interface Item {
+  prod_id: number
+  qty: number
+  rate: number
+  kot_qty: number
+}
+const facilities = collection('hotel_facility', 'fac_name')
+const parties = collection('cus_mas', 'cus_name')
+
+const clock = () => indiaClock(new Date()).slice(0, 16).replace('T', ' ')
+const roomFields = 'p.id AS prod_id, p.room_no, p.room_type, p.floor_name, p.floor_ord, p.max_adults, p.room_stat, p.descr, b.prod_price AS rate_day'
+const inOrder = 'ORDER BY p.floor_ord, p.floor_name, LENGTH(p.room_no), p.room_no, p.id'
+const listed = `SELECT k.*, p.room_no, p.room_type, c.cus_name, c.cus_phone, c.gst_num, c.cus_addr, COALESCE(i.inv_num, '') AS inv_num
+  FROM hotel_booking k JOIN prod_mas p ON p.id = k.room_id JOIN cus_mas c ON c.id = k.cus_id LEFT JOIN bill_mas i ON i.id = k.bill_id`
+
+/** Rows by whose they are. */
+function owned<R extends Request>(rows: readonly R[], owner: keyof R) {
+  const found = new Map<number, R[]>()
+  for (const row of rows) found.set(row[owner], [...(found.get(row[owner]) ?? []), row])
+  return (id: number) => found.get(id) ?? []
+}
+
+/** Stays with all that they come to, in the order in which they are given. */
+async function whole(db: Database, stays: (Stay & Request)[]) {
+  const ids = among(stays.map(({ id }) => id))
+  const booked = await db.query<Request>(`SELECT f.* FROM hotel_booking_fac f WHERE f.booking_id IN ${ids} ORDER BY f.id`)
+  const ordered = await db.query<Item & Request>(
+    `SELECT s.*, p.prod_name AS item_name FROM hotel_booking_item s JOIN prod_mas p ON p.id = s.prod_id WHERE s.booking_id IN ${ids} ORDER BY s.id`,
+  )
+  const [bookedFor, orderedFor] = [owned(booked, 'booking_id'), owned(ordered, 'booking_id')]
+  return stays.map(stay => {
+    const [facilities, items] = [bookedFor(stay.id) as { rate_day: number }[], orderedFor(stay.id)]
+    const { nights, room, facilities: fac, items: item, total } = amountsOf({ ...stay, facilities, items })
+    return {
+      ...{ ...stay, room_prod_id: stay.room_id, nights, room_amt: room, fac_amt: fac, item_amt: item, tot_amt: total },
+      facilities: facilities.map(line => ({ ...line, nights })),
+      items: items.map(line => ({ ...line, amount: toPaise(line.qty * line.rate) })),
+    }
+  })
+}
+
+/** One that can still be changed. */
+async function openStay(db: Database, id: unknown) {
+  const [stay] = await db.query<Stay>('SELECT * FROM hotel_booking WHERE id = ?', Number(id))
+  if (!stay) throw new Refusal('This booking no longer exists')
+  if (stay.book_stat >= BILLED) throw new Refusal(`${stay.book_no} is already ${stay.book_stat === CANCELLED ? 'cancelled' : 'checked out'}.`)
+  return stay
+}
+const staysIn = (db: Database, room_id: unknown) => db.query<Stay>('SELECT * FROM hotel_booking WHERE room_id = ? AND book_stat < 2', Number(room_id))
+
+async function letIn(db: Database, { id, room_id }: Pick<Stay, 'id' | 'room_id'>) {
+  const inside = (await staysIn(db, room_id)).find(other => other.id !== id && other.book_stat === INSIDE)
+  if (inside) throw new Refusal(`Another guest is still in this room. Check ${inside.book_no} out first.`)
+  await db.update('hotel_booking', { id, book_stat: RESERVED }, { book_stat: INSIDE, checked_in_at: clock() })
+}
+
+/** The list replaces what was there; what the kitchen has was cooked, and stays. */
+async function replaceItems(db: Database, booking_id: number, items: Pick<Item, 'prod_id' | 'qty' | 'rate'>[]) {
+  const cooked = new Map<number, Item>()
+  for (const item of await db.query<Item>('SELECT * FROM hotel_booking_item WHERE booking_id = ? ORDER BY id', booking_id)) {
+    const { rate, kot_qty } = cooked.get(item.prod_id) ?? { rate: item.rate, kot_qty: 0 }
+    cooked.set(item.prod_id, { prod_id: item.prod_id, rate, qty: kot_qty + item.kot_qty, kot_qty: Number((kot_qty + item.kot_qty).toFixed(3)) })
+  }
+  await db.remove('hotel_booking_item', { booking_id })
+  for (const { prod_id, qty, rate } of items) {
+    const { kot_qty = 0 } = cooked.get(Number(prod_id)) ?? {}
+    cooked.delete(Number(prod_id))
+    await db.insert('hotel_booking_item', { booking_id, prod_id, qty, rate, kot_qty })
+  }
+  for (const item of cooked.values()) if (item.kot_qty > 0) await db.insert('hotel_booking_item', { booking_id, ...item })
+}
+
+export const hotel: Subsystem = {
+  tables: {
+    hotel_facility: columns({ keeps: { prod_id: 'facilities' }, money: 'rate_day', text: 'fac_name icon' }),
+    hotel_booking: columns({
+      entered: true,
+      keeps: { cus_id: 'bookings' },
+      whole: 'room_id adults children book_stat bill_id created_usr',
+      money: 'room_rate',
+      text: 'book_no check_in check_out in_time out_time remarks checked_in_at checked_out_at created_at',
+    }),
+    hotel_booking_fac: columns({ entered: true, whole: 'booking_id fac_id prod_id', money: 'rate_day', text: 'fac_name icon' }),
+    hotel_booking_item: columns({ entered: true, keeps: { prod_id: 'bookings' }, whole: 'booking_id', money: 'qty rate kot_qty' }),
+  },
+  indexes: { hotel_booking: ['room_id', 'bill_id'], hotel_booking_fac: ['booking_id'], hotel_booking_item: ['booking_id'] },
+
+  only: { hotelRoomSave_desk: managers, hotelRoomCheckDelete_desk: managers, hotelFacilitySave_desk: managers, hotelFacilityDelete_desk: managers },
+
+  answers: {
+    async hotelMeta_desk(_request, { db, user }) {
+      const offered = await db.query<Request>(
+        `SELECT ${listedProduct}, CASE WHEN p.room_no <> '' THEN 1 ELSE 0 END AS is_room FROM ${withBatch}
+         WHERE p.del_flag = 0 AND p.prod_cat = 0 ORDER BY p.prod_name`,
+      )
+      return done({
+        rooms: await db.query(`SELECT ${listedProduct}, ${roomFields} FROM ${withBatch} WHERE p.room_no <> '' AND p.del_flag = 0 ${inOrder}`),
+        products: offered.map(({ prod_img, ...product }) => ({ ...product, img: prod_img })),
+        customers: (await listedParties(db)).filter(({ cus_cat, id }) => cus_cat !== 1 && id !== 1000),
+        facilities: await db.query(
+          'SELECT f.*, p.prod_name FROM hotel_facility f JOIN prod_mas p ON p.id = f.prod_id WHERE f.del_flag = 0 ORDER BY f.fac_name',
+        ),
+        role: { manager: managers.includes(user.user_type) },
+      })
+    },
+    async hotelBoard_desk({ date }, { db }) {
+      const now = today(new Date())
+      const day = String(date || now)
+      const rooms = await db.query<Request>(`SELECT p.id, ${roomFields} FROM ${withBatch} WHERE p.room_no <> '' AND p.del_flag = 0 ${inOrder}`)
+      const stays = await db.query<Stay & Request>(`${listed} WHERE k.book_stat < 2 ORDER BY k.check_in, k.id`)
+      const staysOf = owned(stays, 'room_id')
+      const shown = rooms.map(room => ({ ...room, ...stateOn(day, staysOf(room.id), { room_stat: room.room_stat, today: now }) }))
+      return done({ date: day, counts: countsOf(day, shown, stays, now), rooms: shown })
+    },
+    async hotelAvailability_desk({ room_id, check_in, check_out, id }, { db }) {
+      const stays = await db.query<Stay & Request>(`${listed} WHERE k.room_id = ? AND k.book_stat < 2 ORDER BY k.check_in`, Number(room_id))
+      const clash = clashOf({ check_in, check_out }, stays, { id: Number(id) || 0, today: today(new Date()) })
+      return done({ clash: clash ? { book_stat: clash.book_stat, cus_name: clash.cus_name, check_in: clash.check_in, check_out: clash.check_out } : null })
+    },
+    async hotelCustomerAdd_desk({ cus_name, cus_phone, gst_num, cus_addr, cus_city, cus_email }, { db }) {
+      const name = String(cus_name ?? '').trim()
+      if (!name) return refuse('Enter the name of the guest')
+      const number = String(gst_num ?? '').trim()
+      const [existing] = await db.query(
+        "SELECT * FROM cus_mas WHERE (LOWER(cus_name) = LOWER(?) OR (gst_num = ? AND gst_num <> '')) AND del_flag = 0 AND cus_cat <> 3",
+        name,
+        number,
+      )
+      if (existing) return refuse(`${existing.cus_name} is a customer already.`, 409, { data: { existing } })
+      const [org] = await db.query<{ org_gst: string }>('SELECT org_gst FROM org_mas WHERE del_flag = 0')
+      const home = String(org?.org_gst ?? '').slice(0, 2)
+      const [state] = await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas WHERE st_code = ?', number.slice(0, 2) || home)
+      const id = await parties.add(db, {
+        ...{ cus_name: name, cus_phone, gst_num: number, cus_addr, cus_city, cus_email, cus_cat: 0, cus_pan: number.slice(2, 12) },
+        ...(state && { st_id: state.id, state_code: state.st_code, state_name: state.st_name, tax_type: home && state.st_code !== home ? 1 : 0 }),
+        create_date: storedTime(new Date()),
+      })
+      return done(await parties.find(db, id))
+    },
+
+    async hotelBookingSave_desk({ id, facilities: chosen, items, check_in_now, ...sent }, { db, user }) {
+      const stay = sent as unknown as BookingToSave
+      const before = Number(id) ? await openStay(db, id) : undefined
+      if (!(stay.check_in < stay.check_out)) return refuse('Check-out date must be after the check-in date.')
+      const [room] = await db.query("SELECT id FROM prod_mas WHERE id = ? AND room_no <> '' AND del_flag = 0", Number(stay.room_id))
+      if (!room) return refuse('This room no longer exists')
+      const clash = clashOf(stay, await staysIn(db, stay.room_id), { id: Number(id) || 0, today: today(new Date()) })
+      if (clash) return refuse(`This room is taken on these days by ${clash.book_no}. Choose other dates or another room.`)
+      const book_no = before?.book_no ?? (await nextNumber(db, today(new Date()), { table: 'hotel_booking', column: 'book_no', usual: 'BK/' }))
+      const booking_id = before
+        ? before.id
+        : await db.insert('hotel_booking', { ...stay, book_no, book_stat: RESERVED, created_usr: user.id, created_at: storedTime(new Date()) })
+      if (before) await db.update('hotel_booking', { id: booking_id }, stay)
+      const agreed = new Map((await db.find<Request>('hotel_booking_fac', { booking_id })).map(line => [line.fac_id, line]))
+      await db.remove('hotel_booking_fac', { booking_id })
+      for (const fac_id of (chosen as unknown[]).map(Number)) {
+        const [facility] = await db.find<Request>('hotel_facility', { id: fac_id })
+        const line = agreed.get(fac_id) ?? facility
+        if (line)
+          await db.insert('hotel_booking_fac', { booking_id, fac_id, prod_id: line.prod_id, fac_name: line.fac_name, icon: line.icon, rate_day: line.rate_day })
+      }
+      await replaceItems(db, booking_id, items)
+      if (check_in_now) await letIn(db, { id: booking_id, room_id: Number(stay.room_id) })
+      return done({ id: booking_id, book_no })
+    },
+    async hotelBookingGet_desk({ id }, { db }) {
+      const [stay] = await whole(db, await db.query(`${listed} WHERE k.id = ?`, Number(id)))
+      return stay ? done(stay) : refuse('This booking no longer exists')
+    },
+    async hotelBookingItems_desk({ id, items }, { db }) {
+      await replaceItems(db, (await openStay(db, id)).id, items)
+      return done()
+    },
+    async hotelBookingKot_desk({ id }, { db }) {
+      const stay = await openStay(db, id)
+      const items = await db.query<Item & { id: number; prod_name: string }>(
+        'SELECT s.*, p.prod_name FROM hotel_booking_item s JOIN prod_mas p ON p.id = s.prod_id WHERE s.booking_id = ? ORDER BY s.id',
+        stay.id,
+      )
+      const fresh = unsent(items)
+      for (const { id, qty, kot_qty } of fresh) await db.update('hotel_booking_item', { id }, { kot_qty: Number((qty + kot_qty).toFixed(3)) })
+      return done(fresh.map(({ prod_name, qty }) => ({ name: prod_name, qty })))
+    },
+    async hotelBookingCheckIn_desk({ id }, { db }) {
+      await letIn(db, await openStay(db, id))
+      return done()
+    },
+    async hotelBookingCancel_desk({ id }, { db }) {
+      const [stay] = await db.find<Stay>('hotel_booking', { id: Number(id) })
+      if (stay?.book_stat === CANCELLED) return done() // the same once more: its answer got lost
+      if ((await openStay(db, id)).book_stat === INSIDE) return refuse('The guest is in the room. Check him out instead.')
+      await db.update('hotel_booking', { id: Number(id) }, { book_stat: CANCELLED })
+      return done()
+    },
+    async hotelBookingList_desk({ from, to, stat }, { db }) {
+      const { where, values } = narrowedBy([
+        ['k.check_out >= ?', from],
+        ['k.check_in <= ?', to],
+      ])
+      const status = stat === '' || stat === null || stat === undefined ? '' : ` AND k.book_stat = ${Number(stat)}`
+      return done(await whole(db, await db.query(`${listed} WHERE k.del_flag = 0${where}${status} ORDER BY k.check_in DESC, k.id DESC`, ...values)))
+    },
+    async hotelBookingByBill_desk({ bill_id }, { db }) {
+      const [stay] = Number(bill_id) ? await whole(db, await db.query(`${listed} WHERE k.bill_id = ?`, Number(bill_id))) : []
+      return done(stay ?? null)
+    },
+    async hotelBookingCheckout_desk({ id, bill_id, clean }, { db }) {
+      const [stay] = await db.find<Stay>('hotel_booking', { id: Number(id) })
+      if (stay?.book_stat === BILLED && stay.bill_id === Number(bill_id)) return done()
+      const { room_id } = await openStay(db, id)
+      await db.update('hotel_booking', { id: Number(id) }, { book_stat: BILLED, bill_id, checked_out_at: clock() })
+      if (clean) await db.update('prod_mas', { id: room_id }, { room_stat: CLEANING })
+      return done()
+    },
+
+    async hotelRoomSave_desk(sent, { db }) {
+      const { id, ...room } = sent as unknown as RoomToSave
+      if (!String(room.room_no ?? '').trim()) return refuse('Enter the room number.')
+      const [same] = await db.query('SELECT id FROM prod_mas WHERE LOWER(room_no) = LOWER(?) AND id <> ? AND del_flag = 0', room.room_no, Number(id))
+      if (same) return refuse(`Room ${room.room_no} already exists.`)
+      return (await db.update('prod_mas', { id: Number(id), del_flag: 0 }, room)) ? done() : refuse('This room no longer exists')
+    },
+    async hotelRoomStatus_desk({ id, room_stat }, { db }) {
+      return (await db.update('prod_mas', { id: Number(id), del_flag: 0 }, { room_stat })) ? done() : refuse('This room no longer exists')
+    },
+    async hotelRoomCheckDelete_desk({ id }, { db }) {
+      const why = await whyRoomStays(db, id)
+      return why ? refuse(why) : done()
+    },
+    async hotelFacilitySave_desk({ id, fac_name, rate_day, prod_id, icon }, { db }) {
+      const facility = { fac_name, rate_day, prod_id, icon }
+      if (Number(id)) await facilities.update(db, Number(id), facility)
+      else await facilities.add(db, facility)
+      return done()
+    },
+    async hotelFacilityDelete_desk({ id }, { db }) {
+      await db.update('hotel_facility', { id: Number(id) }, { del_flag: 1 })
+      return done()
+    },
+  },
+}

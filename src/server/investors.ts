@@ -1,0 +1,122 @@
+// The owners and their shares of the profit. Those of the active ones come to 100 after every change.
+import type { Database } from '../books/database.ts'
+import { CAPITAL } from '../books/documents.ts'
+import { groups } from '../books/heads.ts'
+import { percent, rescaled, sumOf } from '../capital/rules/shares.ts'
+import { managers } from '../organisation/rules/lists.ts'
+import { plainName, sameName } from '../toolkit/rules/name-master.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Subsystem } from './answers.ts'
+import { keptNames, removers } from './kept-names.ts'
+
+interface Investor {
+  id: number
+  name: string
+  perc: number
+  active: boolean
+  used: number
+  live_used: number
+}
+
+const entries = (which: string) =>
+  `(SELECT COUNT(*) FROM invest_mas m WHERE m.investor_id = i.id AND m.invest_type = ${CAPITAL} ${which})
+   + (SELECT COUNT(*) FROM withdrawal_mas m WHERE m.invest_own_id = 0 AND LOWER(TRIM(m.owner_name)) = LOWER(i.investor_name) ${which})`
+const list = async (db: Database): Promise<Investor[]> =>
+  (
+    await db.query<Investor & { inactive: number }>(
+      `SELECT i.id, i.investor_name AS name, i.invest_perc AS perc, i.inactive, ${entries('')} AS used, ${entries('AND m.del_flag = 0')} AS live_used
+       FROM investor_mas i WHERE i.del_flag = 0 ORDER BY i.id`,
+    )
+  ).map(({ inactive, ...row }) => ({ ...row, active: !inactive }))
+const investors = async (db: Database) => ({ investors: await list(db) })
+
+async function find(db: Database, id: unknown) {
+  const found = (await list(db)).find(row => row.id === Number(id))
+  if (!found) throw new Refusal('This investor no longer exists')
+  return found
+}
+
+/** Divides what the others leave among these, in the ratio that they have. */
+async function share(db: Database, among: readonly Investor[], total: number) {
+  const shares = rescaled(
+    among.map(({ perc }) => perc),
+    total,
+  )
+  for (const [place, { id }] of among.entries()) await db.update('investor_mas', { id }, { invest_perc: shares[place] })
+}
+const othersOf = async (db: Database, id: number) => (await list(db)).filter(row => row.active && row.id !== id)
+
+const types = keptNames({
+  word: 'investment type',
+  table: 'invest_type_mas',
+  column: 'invest_type_name',
+  used: '(SELECT COUNT(*) FROM invest_mas m WHERE m.invest_type = t.id) + (SELECT COUNT(*) FROM withdrawal_mas w WHERE w.invest_withdrawal_id = t.id)',
+  fixed: CAPITAL,
+  fresh: { bal_map: groups.loans },
+  endpoints: { read: 'getInvestTypeMaster_desk', save: 'saveInvestType_desk', turn: 'setInvestTypeActive_desk', remove: 'deleteInvestType_desk' },
+})
+
+export const investorMaster: Subsystem = {
+  tables: {},
+  answers: {
+    getInvestorMaster_desk: async (_request, { db, user }) =>
+      done({ can_manage: managers.includes(user.user_type), can_delete: removers.includes(user.user_type), ...(await investors(db)) }),
+    async addInvestor_desk({ name: typed, perc }, { db }) {
+      const name = plainName(String(typed ?? ''))
+      if (!name) throw new Refusal('Enter the investor name')
+      const all = await list(db)
+      if (all.some(row => sameName(row.name, name))) throw new Refusal(`"${name}" already exists`)
+      const active = all.filter(row => row.active)
+      const invest_perc = active.length > 0 ? Math.round(Number(perc) * 100) / 100 : 100
+      if (active.length > 0 && !(invest_perc > 0 && invest_perc < 100)) throw new Refusal('Share must be more than 0 and less than 100%')
+      await share(db, active, 100 - invest_perc)
+      const id = await db.insert('investor_mas', { investor_name: name, invest_perc })
+      return done({ ...(await investors(db)), id })
+    },
+    async saveInvestorShares_desk({ shares }, { db }) {
+      const sent: { id: unknown; perc: unknown; name?: string }[] = Array.isArray(shares) ? shares : []
+      const all = await list(db)
+      const active = all.filter(row => row.active)
+      if (sent.length !== active.length || !active.every(({ id }) => sent.some(row => Number(row.id) === id)))
+        throw new Refusal('The investors have changed meanwhile. Open the page again.')
+      const total = sumOf(sent.map(({ perc }) => Number(perc) || 0))
+      if (sent.some(({ perc }) => Number(perc) < 0) || total !== 100) throw new Refusal(`Shares add up to ${percent(total)}, not 100%`)
+      for (const { id, perc, name } of sent) {
+        const named = name === undefined ? undefined : plainName(name)
+        if (named !== undefined) {
+          if (!named || all.some(row => row.id !== Number(id) && sameName(row.name, named)))
+            throw new Refusal(named ? `"${named}" already exists` : 'Enter the investor name')
+          if ((await find(db, id)).used) throw new Refusal('An investor with Capital entries keeps the name')
+        }
+        await db.update('investor_mas', { id: Number(id) }, { invest_perc: Number(perc) || 0, investor_name: named })
+      }
+      return done(await investors(db))
+    },
+    async setInvestorActive_desk({ id, active }, { db }) {
+      const found = await find(db, id)
+      const others = await othersOf(db, found.id)
+      if (!active && others.length === 0) throw new Refusal('One investor stays active')
+      if (active !== found.active) {
+        if (!active) await share(db, others, 100)
+        await db.update('investor_mas', { id: found.id }, { inactive: active ? 0 : 1, invest_perc: active && others.length === 0 ? 100 : 0 })
+      }
+      return done(await investors(db))
+    },
+    async deleteInvestor_desk({ id }, { db }) {
+      const found = await find(db, id)
+      if (found.used) throw new Refusal(`"${found.name}" has Capital entries`)
+      if (found.active) await share(db, await othersOf(db, found.id), 100)
+      await db.update('investor_mas', { id: found.id }, { del_flag: 1 })
+      return done(await investors(db))
+    },
+
+    ...types.answers,
+  },
+  only: {
+    ...types.only,
+    addInvestor_desk: managers,
+    saveInvestorShares_desk: managers,
+    setInvestorActive_desk: managers,
+    deleteInvestor_desk: removers,
+  },
+}

@@ -1,0 +1,83 @@
+// Journal vouchers, the ledgers that they can book to, and the bills that they can settle.
+import { inOneText } from '../books/database.ts'
+import { heads } from '../books/heads.ts'
+import { deleteJournal, journalNumber, saveJournal } from '../books/journals.ts'
+import { pending } from '../books/money.ts'
+import { unpaidWages } from '../books/payroll.ts'
+import { slashedDay, today } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { billSides, headReferences } from '../vouchers/rules/references.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
+
+/** These are sums of parties and of bank accounts, which have ledgers of their own. */
+const sums = [heads.bank, heads.debtors, heads.purchaseCreditors]
+
+const namesOn = (side: number) => `(SELECT ${inOneText('l.led_name', ', ')} FROM jv_det l WHERE l.jv_id = j.id AND l.del_flag = 0 AND l.dr_cr = ${side})`
+
+export const journals: Subsystem = {
+  tables: {
+    jv_mas: columns({ entered: true, whole: 'created_usr', money: 'tot_dr tot_cr', text: 'jv_date vch_no narration' }),
+    jv_det: columns({
+      entered: true,
+      keeps: { party: 'journal vouchers', bank: 'journal vouchers' },
+      whole: 'jv_id dr_cr led_id head ref_type ref_acc_id ref_party_id ref_side',
+      money: 'amount',
+      text: 'led_src led_name ref_no ref_date',
+    }),
+  },
+  indexes: { jv_det: ['jv_id'] },
+
+  answers: {
+    async jvLedgers_desk(_request, { db }) {
+      const found = await db.query<Request>(
+        `SELECT 'head' AS src, m.id, m.p_name AS name, s.descr AS "group" FROM per_mas m JOIN acc_sub_map s ON s.id = m.acc_map_id
+           WHERE m.del_flag = 0 AND m.id NOT IN (${sums}) UNION ALL
+         SELECT 'bank', id, CONCAT(org_bank_name, ' - ', org_acc_no), 'Bank Accounts' FROM org_bank WHERE del_flag = 0 UNION ALL
+         SELECT 'party', id, cus_name, CASE cus_cat WHEN 1 THEN 'Sundry Creditors' ELSE 'Sundry Debtors' END FROM cus_mas WHERE del_flag = 0 AND id <> 1000
+         ORDER BY name`,
+      )
+      return done(found.map(ledger => (ledger.src === 'head' && headReferences[ledger.id] ? { ...ledger, bill: true } : ledger)))
+    },
+    jvList_desk: async ({ fromDate, toDate }, { db }) =>
+      done(
+        await db.query(
+          `SELECT j.id, j.jv_date, j.vch_no, j.tot_dr, j.narration, ${namesOn(1)} AS dr_ledgers, ${namesOn(0)} AS cr_ledgers
+           FROM jv_mas j WHERE j.del_flag = 0 AND j.jv_date BETWEEN ? AND ? ORDER BY j.jv_date DESC, j.id DESC`,
+          fromDate || '0000-01-01',
+          toDate || '9999-12-31',
+        ),
+      ),
+    async jvGet_desk({ id }, { db }) {
+      const [journal] = await db.query<Request>('SELECT * FROM jv_mas WHERE id = ? AND del_flag = 0', Number(id))
+      if (!journal) return done(null)
+      return done({ ...journal, lines: await db.query('SELECT * FROM jv_det WHERE jv_id = ? AND del_flag = 0 ORDER BY id', Number(id)) })
+    },
+    jvNextNumber_desk: async ({ jvDate }, { db }) => done(await journalNumber(db, jvDate || today(new Date()))),
+    async jvPartyBills_desk({ cus_id, side, jv_id }, { db }) {
+      const journal = Number(jv_id) || 0
+      if (Number(side) === billSides.salaries) {
+        const days = new Map<string, number>()
+        for (const { day, open } of await unpaidWages(db, Number(cus_id), journal)) days.set(day, toPaise((days.get(day) ?? 0) + open))
+        return done(
+          [...days].map(([day, pending]) => ({ acc_id: day, inv_num: `Salary of ${slashedDay(day)}`, inv_date: day, pending })),
+          { can_settle: true },
+        )
+      }
+      const owed = await pending(db, Number(side) === billSides.purchases ? 'purchase' : 'sale', {
+        party: Number(cus_id),
+        ...(journal && { journal, without: -journal }),
+      })
+      const bills = owed.map(({ acc_id, inv_num, date, final_credit }) => ({ acc_id, inv_num, inv_date: date, pending: final_credit }))
+      return done(Number(cus_id) ? bills : [], { can_settle: true })
+    },
+    jvStudents_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, cus_name AS name FROM cus_mas WHERE cus_cat = 3 AND del_flag = 0 ORDER BY cus_name')),
+    jvSave_desk: async ({ id, jvDate, narration = '', lines }, { db, user }) =>
+      done(await saveJournal(db, { id: Number(id) || null, jvDate, narration, lines }, user.id)),
+    async jvDelete_desk({ id }, { db }) {
+      await deleteJournal(db, Number(id))
+      return done()
+    },
+  },
+}

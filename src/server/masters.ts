@@ -1,0 +1,83 @@
+// Parties, their classes, and units.
+import type { Database } from '../books/database.ts'
+import { saveOpening } from '../books/openings.ts'
+import { activeYear } from '../books/years.ts'
+import { student } from '../masters/rules/party.ts'
+import { storedTime } from '../toolkit/rules/calendar.ts'
+import { nameSearch } from '../toolkit/rules/names.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, namedIn, type Request, refuse, type Subsystem } from './answers.ts'
+import { collection } from './collection.ts'
+import { columns, useOf } from './tables.ts'
+
+const parties = collection('cus_mas', 'cus_name', `cus_cat <> ${student}`)
+
+/** A party's name or GSTIN that another one has. Students may share names. */
+const taken = async (db: Database, { id, cus_name, gst_num, cus_cat }: Request) =>
+  Number(cus_cat) !== student && ((await parties.taken(db, cus_name, id)) || (await parties.taken(db, gst_num, id, 'gst_num')))
+
+/** Answers its id. */
+export async function saveParty(db: Database, { id, opening, class_name, ...party }: Request) {
+  if (!String(party.cus_name ?? '').trim()) throw new Refusal('Enter the name of the party')
+  if (await taken(db, { id, ...party })) throw new Refusal('Customer name or GST already exists')
+  if (id && !(await db.update('cus_mas', { id, del_flag: 0 }, party))) throw new Refusal('This party no longer exists')
+  const saved = id ? Number(id) : await db.insert('cus_mas', { ...party, create_date: storedTime(new Date()) })
+  if (opening) await saveOpening(db, saved, { ...opening, date: opening.date ?? (await activeYear(db)).from_dt })
+  return saved
+}
+
+export const listedParties = (db: Database) =>
+  db.query('SELECT c.*, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 WHERE c.del_flag = 0 ORDER BY c.cus_name')
+
+export const firstUnits = ['Nos', 'Pcs', 'Kg', 'Gm', 'Ltr', 'Pkt', 'Box', 'Bag', 'Dozen', 'Mtr', 'Tin', 'Btl']
+
+export const masters: Subsystem = {
+  tables: {
+    cus_mas: columns({
+      whole: 'st_id cus_cat tax_type cus_pr_type class_id batch_id created_usr',
+      text: 'cus_name cus_phone cus_addr cus_pin cus_city gst_num cus_email cus_pan state_code state_name p_class roll_no father_name create_date community_code',
+    }),
+    class_mas: columns({ text: 'class_name descr' }),
+    uom_mas: columns({ text: 'uom_name' }),
+  },
+
+  first: {
+    cus_mas: db => db.insert('cus_mas', { id: 1000, cus_name: 'Walk-in Customer', cus_cat: 0 }),
+    async uom_mas(db) {
+      for (const uom_name of firstUnits) await db.insert('uom_mas', { uom_name })
+    },
+  },
+
+  answers: {
+    getCustomers_desk: async (_request, { db }) => done(await listedParties(db)),
+    getPartyList_desk: async (_request, { db }) => done(await listedParties(db)),
+    getCustomersBySearch_desk: async ({ q }, { db }) => {
+      const customers = await db.query<{ cus_name: string }>('SELECT * FROM cus_mas WHERE cus_cat <> 1 AND del_flag = 0 ORDER BY cus_name')
+      return done(nameSearch(customers, ({ cus_name }) => cus_name)(String(q ?? '')))
+    },
+    checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),
+    deleteCusValidation: async ({ id }, { db }) => done({ delete_val: Number(id) === 1000 || (await useOf(db, 'cus_mas', Number(id))) !== null }),
+    async addCustomer_desk({ customer }, { db }) {
+      await saveParty(db, { ...customer, id: undefined })
+      return done()
+    },
+    async updateCustomer_desk({ customer }, { db }) {
+      await saveParty(db, customer)
+      return done()
+    },
+    async deleteCustomer_desk({ id }, { db }) {
+      if (Number(id) === 1000) return refuse("The walk-in customer can't be deleted")
+      await parties.remove(db, Number(id))
+      return done()
+    },
+    async bulkImportCustomers({ rows }, { db }) {
+      for (const { error_description, opening_debit, opening_credit, ...customer } of rows) {
+        const opening = { side: 'sales', debit: opening_debit, credit: opening_credit }
+        await namedIn(customer.cus_name, saveParty(db, { ...customer, opening }))
+      }
+      return done()
+    },
+    getClasses_desk: async (_request, { db }) => done(await db.query('SELECT id, class_name, descr FROM class_mas WHERE del_flag = 0 ORDER BY id')),
+    getUoms_desk: async (_request, { db }) => done(await db.query('SELECT id, uom_name FROM uom_mas WHERE del_flag = 0 ORDER BY uom_name')),
+  },
+}

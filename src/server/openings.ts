@@ -1,0 +1,215 @@
+// What companies bring along from before: all of it lies in one collection of openings, whatever screen it is typed on.
+import type { Database } from '../books/database.ts'
+import { CAPITAL } from '../books/documents.ts'
+import { groups } from '../books/heads.ts'
+import {
+  investOpenings,
+  isOpeningKind,
+  ledgerOpenings,
+  type OpeningKind,
+  type PartyOpening,
+  type PartySide,
+  partyOpenings,
+  removeInvestOpening,
+  removeLedgerOpening,
+  removeOpening,
+  saveInvestOpening,
+  saveLedgerOpenings,
+  saveOpening,
+  whyUsed,
+} from '../books/openings.ts'
+import { openSalary } from '../books/payroll.ts'
+import { activeYear } from '../books/years.ts'
+import { student, walkIn } from '../masters/rules/party.ts'
+import { managers } from '../organisation/rules/lists.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { type Answer, done, namedIn, type Request, type Subsystem } from './answers.ts'
+import { collection } from './collection.ts'
+import { columns } from './tables.ts'
+
+const funds = collection('owner_fund_mas', 'fund_name')
+
+const kindOf = (kind: unknown): OpeningKind => {
+  if (!isOpeningKind(kind)) throw new Refusal('There is no such kind of opening')
+  return kind
+}
+
+/** A side of a party, as its form shows it. */
+function sideOf(side: PartySide, opening: PartyOpening | undefined) {
+  if (!opening) return { exists: false }
+  const reason = whyUsed(side, opening)
+  const { debit, credit, date } = opening
+  return { exists: true, debit, credit, date, used: reason !== '', reason }
+}
+
+const importParties =
+  (side: PartySide): Answer =>
+  async ({ entry_date: date, rows = [] }, { db }) => {
+    for (const { cus_id, debit, credit } of rows) {
+      const [party] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ? AND del_flag = 0', Number(cus_id))
+      if (!party || Number(cus_id) === walkIn) throw new Refusal('One of these parties no longer exists')
+      await namedIn(party.cus_name, saveOpening(db, Number(cus_id), { side, debit, credit, date }))
+    }
+    return done()
+  }
+
+/** Rows of the plain import name a ledger by its id, and say whether that is a bank account. `side`: on which their balance grows. */
+const importLedgers =
+  (kind: OpeningKind, side: 'debit' | 'credit', ledger = 'head'): Answer =>
+  async ({ entry_date, rows = [] }, { db, user }) => {
+    const sign = side === 'debit' ? 1 : -1
+    const openings = rows.map(({ cus_id, debit, credit, amount, is_bank }: Request) => ({
+      key: `${Number(is_bank) ? 'bank' : ledger}:${cus_id}`,
+      amount: Number(amount) || sign * ((Number(debit) || 0) - (Number(credit) || 0)),
+    }))
+    await saveLedgerOpenings(db, kind, entry_date, openings, user.id)
+    return done()
+  }
+
+const listed =
+  (kind: OpeningKind, name: string): Answer =>
+  async (_request, { db }) =>
+    done(
+      (await ledgerOpenings(db, kind))
+        .filter(({ ledger }) => kind !== 'fixed_assets' || ledger === 'block')
+        .map(row => ({ id: row.id, [name]: row.name, ledger_type: 0, is_bank: Number(row.ledger === 'bank') })),
+    )
+
+const loanTypes = (db: Database) =>
+  db.query<{ id: number; item_name: string }>(
+    `SELECT id, invest_type_name AS item_name FROM invest_type_mas WHERE id <> ${CAPITAL} AND del_flag = 0 AND inactive = 0 ORDER BY id`,
+  )
+
+export const openingBooks: Subsystem = {
+  tables: {
+    opening_mas: columns({ entered: true, whole: 'ledger_id created_usr', money: 'amt', text: 'ledger op_date' }),
+    owner_fund_mas: columns({ text: 'fund_name' }),
+  },
+  answers: {
+    async getOpeningAccounts_desk({ kind }, { db }) {
+      const isFund = kind === 'owner_fund'
+      return done({
+        rows: (await ledgerOpenings(db, kindOf(kind))).map(({ id, ledger: _ledger, isDebit, entries, ...row }) => ({
+          ...row,
+          side: isDebit ? 'Dr' : 'Cr',
+          entries: entries.map(entry => ({ src: 'opening', ...entry })),
+          ...(isFund && { fund_id: id }),
+        })),
+      })
+    },
+    async saveOpeningAccounts_desk({ kind, entry_date, rows = [] }, { db, user }) {
+      await saveLedgerOpenings(db, kindOf(kind), entry_date, rows, user.id)
+      return done()
+    },
+    async deleteOpeningAccount_desk({ id }, { db }) {
+      await removeLedgerOpening(db, Number(id))
+      return done()
+    },
+    async addOwnerFund_desk({ fund_name }, { db }) {
+      const name = String(fund_name ?? '').trim()
+      if (!name) throw new Refusal('Enter the fund name')
+      return done({ id: await funds.add(db, { fund_name: name }) })
+    },
+    async deleteOwnerFund_desk({ id }, { db }) {
+      if ((await db.find('opening_mas', { ledger: 'fund', ledger_id: Number(id), del_flag: 0 })).length > 0)
+        throw new Refusal('This fund has an opening balance')
+      await funds.remove(db, Number(id))
+      return done()
+    },
+
+    async getOpeningInvest_desk(_request, { db }) {
+      const names = await db.query<{ name: string }>(
+        `SELECT DISTINCT investor_name AS name FROM invest_mas WHERE invest_type <> ${CAPITAL} AND del_flag = 0 ORDER BY name`,
+      )
+      return done({
+        types: await db.query('SELECT id, invest_type_name FROM invest_type_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id'),
+        investors: await db.query('SELECT id, investor_name FROM investor_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id'),
+        names: names.map(({ name }) => name),
+        rows: await investOpenings(db),
+      })
+    },
+    async saveOpeningInvest_desk({ op_id, entry_date, invest_type, investor_id, investor_name, amount, descr }, { db, user }) {
+      const opening = {
+        ...{ op_id: Number(op_id) || 0, op_date: entry_date, invest_type: Number(invest_type), investor_id: Number(investor_id) || 0 },
+        ...{ investor_name: String(investor_name ?? ''), amt: Number(amount), invest_descr: String(descr ?? '').trim() || 'Opening Balance' },
+      }
+      return { ...done(), message: (await saveInvestOpening(db, opening, user.id)) ? 'Saved' : 'No change' }
+    },
+    async deleteOpeningInvest_desk({ op_id }, { db }) {
+      await removeInvestOpening(db, Number(op_id))
+      return done()
+    },
+
+    async getPartyOpening_desk({ cus_id }, { db }) {
+      const of = async (side: PartySide) => sideOf(side, (await partyOpenings(db, side, Number(cus_id) || -1))[0])
+      return done({ default_date: (await activeYear(db)).from_dt, sales: await of('sales'), purchase: await of('purchase') })
+    },
+    async deletePartyOpening_desk({ cus_id, side }, { db }) {
+      await removeOpening(db, Number(cus_id), side === 'purchase' ? 'purchase' : 'sales')
+      return done()
+    },
+
+    /** Who buys may sell, and the other way round; students only owe. */
+    async get_import_simple_desk({ type }, { db }) {
+      const isDebtors = type !== 'creditors'
+      const opened = new Map((await partyOpenings(db, isDebtors ? 'sales' : 'purchase')).map(row => [row.cus_id, row]))
+      const parties = await db.query<{ id: number }>(
+        `SELECT id, cus_name, cus_phone, gst_num FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ${isDebtors ? '' : `AND cus_cat <> ${student}`} ORDER BY cus_name`,
+      )
+      return done(
+        parties.map(party => {
+          const { debit = 0, credit = 0, debit_used = 0, credit_used = 0 } = opened.get(party.id) ?? {}
+          return { ...party, op_dr: debit, op_cr: credit, op_dr_used: Number(debit_used > 0), op_cr_used: Number(credit_used > 0) }
+        }),
+      )
+    },
+    importDebtorsOpening_desk: importParties('sales'),
+    importCreditorsOpening_desk: importParties('purchase'),
+
+    getExpenseImportList_desk: listed('expense', 'p_name'),
+    importExpenseOpening_desk: importLedgers('expense', 'debit'),
+    async addExpenseLedger_desk({ p_name }, { db }) {
+      const name = String(p_name ?? '').trim()
+      if (!name) throw new Refusal('Enter expense name')
+      await collection('per_mas', 'p_name').add(db, { p_name: name, status: 1, acc_map_id: groups.indirectExpenses, apply_show: 1 })
+      return done()
+    },
+    getLiabilitiesImportList_desk: listed('liabilities', 'display_name'),
+    importLiabilitiesOpening_desk: importLedgers('liabilities', 'credit'),
+    importLiabilitiesNormalOpening_desk: importLedgers('liabilities', 'credit'),
+    getFixedAssetsImportList_desk: listed('fixed_assets', 'item_name'),
+    importFixedAssetsOpening_desk: importLedgers('fixed_assets', 'debit', 'block'),
+    getCurrentAssetsImportList_desk: listed('current_assets', 'item_name'),
+    importCurrentAssetsOpening_desk: importLedgers('current_assets', 'debit'),
+    getEmployeeSalaryImportList_desk: async (_request, { db }) => done(await db.query('SELECT id, emp_name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name')),
+    async importEmployeeSalaryOpening_desk({ entry_date: date, rows = [] }, { db, user }) {
+      for (const { cus_id, debit, credit } of rows) {
+        const [employee] = await db.find<{ emp_name: string }>('emp_mas', { id: Number(cus_id), del_flag: 0 })
+        if (!employee) throw new Refusal('One of these employees no longer exists')
+        const opening = { debit: toPaise(Number(debit) || 0), credit: toPaise(Number(credit) || 0), date }
+        await namedIn(employee.emp_name, openSalary(db, Number(cus_id), opening, user.id))
+      }
+      return done()
+    },
+    getLoanImportList_desk: async (_request, { db }) => done(await loanTypes(db)),
+    async importOpening_desk({ entry_date: op_date, rows = [] }, { db, user }) {
+      const types = await loanTypes(db)
+      for (const { cus_id, amount } of rows) {
+        const type = types.find(({ id }) => id === Number(cus_id))
+        if (!type) throw new Refusal('One of these loans no longer exists')
+        const loan = { op_id: 0, invest_type: type.id, investor_id: 0, investor_name: type.item_name, invest_descr: 'Opening Balance' }
+        await namedIn(type.item_name, saveInvestOpening(db, { ...loan, op_date, amt: Number(amount) }, user.id))
+      }
+      return done()
+    },
+  },
+
+  only: Object.fromEntries(
+    [
+      ...['saveOpeningAccounts', 'deleteOpeningAccount', 'addOwnerFund', 'deleteOwnerFund', 'saveOpeningInvest', 'deleteOpeningInvest', 'deletePartyOpening'],
+      ...['importDebtorsOpening', 'importCreditorsOpening', 'importExpenseOpening', 'importLiabilitiesOpening', 'importLiabilitiesNormalOpening'],
+      ...['importFixedAssetsOpening', 'importCurrentAssetsOpening', 'importEmployeeSalaryOpening', 'importOpening', 'addExpenseLedger'],
+    ].map(name => [`${name}_desk`, managers]),
+  ),
+}

@@ -1,0 +1,48 @@
+// The codes that guests order by: one for the company, one for each table. Who scans one has its token, by which the company is found again.
+import { randomBytes } from 'node:crypto'
+import { among, type Database } from '../books/database.ts'
+import { guardians, managers } from '../organisation/rules/lists.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Subsystem } from './answers.ts'
+
+const newToken = (code: string) => `${code}-${randomBytes(12).toString('hex')}`
+/** The company that a token belongs to. */
+export const companyOf = (token: string) => token.split('-')[0]!
+
+const name = 'storefront_token'
+export const storefrontToken = async (db: Database) => (await db.find<{ value: string }>('app_settings', { name }))[0]?.value
+
+export const orderCodes: Subsystem = {
+  tables: {},
+
+  answers: {
+    async storefrontQr_desk({ generate }, { db, user, code }) {
+      const known = await storefrontToken(db)
+      if (known || !generate) return done(undefined, { token: known ?? null, created: false })
+      if (!guardians.includes(user.user_type)) throw new Refusal('Ask your Admin / Owner to generate it.')
+      const token = newToken(code)
+      await db.insert('app_settings', { name, value: token })
+      return done(undefined, { token, created: true })
+    },
+
+    async tableQr_desk({ table_ids, generate }, { db, user, code }) {
+      const can_generate = managers.includes(user.user_type)
+      const ids = Array.isArray(table_ids) ? table_ids : []
+      const tables = await db.query<{ id: number; qr_token: string }>(`SELECT id, qr_token FROM dining_table_mas WHERE id IN ${among(ids)} AND del_flag = 0`)
+      const tokens = tables.map(({ id, qr_token }) => [id, qr_token || (generate && can_generate ? newToken(code) : '')] as const)
+      return done({ tokens: Object.fromEntries(tokens.filter(([, token]) => token)), can_generate })
+    },
+    async saveTableQrTokens_desk({ tokens }, { db, code }) {
+      for (const [id, token] of Object.entries(tokens as Record<string, string>)) {
+        const [table] = await db.find<{ qr_token: string; table_name: string }>('dining_table_mas', { id: Number(id), del_flag: 0 })
+        if (!table) throw new Refusal('This table no longer exists')
+        if (companyOf(String(token)) !== code) throw new Refusal('This is no code of your company')
+        if (table.qr_token && table.qr_token !== token) throw new Refusal(`${table.table_name} has got its code meanwhile. Open it again.`)
+        await db.update('dining_table_mas', { id: Number(id) }, { qr_token: token })
+      }
+      return done()
+    },
+  },
+
+  only: { saveTableQrTokens_desk: managers },
+}

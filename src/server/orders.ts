@@ -1,0 +1,220 @@
+// What a shop does before it bills: delivery challans, proformas, sales orders and their routes; and its repair jobs.
+import { findBill, linesOf, rowsOf, type SentBill } from '../books/bills.ts'
+import type { Database } from '../books/database.ts'
+import { nextNumber } from '../books/numbers.ts'
+import { closeOrder, saveOrder, shortOf } from '../books/orders.ts'
+import { cancelPaper, findPaper, type Paper, paperNumber, paperTables, savePaper } from '../books/papers.ts'
+import { walkIn } from '../masters/rules/party.ts'
+import { inclusivePage } from '../orders/rules/from-bill.ts'
+import type { PurchaseChallan } from '../purchase/rules/purchase-record.ts'
+import { storedTime, today } from '../toolkit/rules/calendar.ts'
+import { toPaise, toRupee } from '../toolkit/rules/inr.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { onTheWay } from './eway.ts'
+import { narrowedBy } from './reports.ts'
+import { columns } from './tables.ts'
+
+const paper = {
+  whole: 'sales_type created_usr trans_type',
+  money: 'discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt',
+  text: 'inv_num inv_date created_at discount_reason spec_note driver_name vehicle_no shippingAddress shippingPin',
+}
+const line = {
+  whole: 'bill_mas_id batch_id part ledg_stat',
+  money: 'qty free_qty mrp price disc_percentage productDiscount tot_price tot_cgst tot_sgst tax_percent part_wdv',
+  text: 'serial_num',
+}
+
+const kindOf = ({ checktable }: Request): Paper => (Number(checktable) === 2 ? 'feeProforma' : 'proforma')
+
+/** A saved one, whole; null when it is gone. */
+async function saved(db: Database, kind: Paper, id: unknown) {
+  const found = await findPaper(db, kind, id).catch(() => null)
+  if (!found) return null
+  const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', found.cus_id)
+  return { ...found, customer_id: found.cus_id, customer, items: await linesOf(db, paperTables[kind], found.id) }
+}
+
+const listed = (db: Database, kind: Paper, { fromDate, toDate, customerId, checktable }: Request) => {
+  const { bill, lines } = paperTables[kind]
+  const { where, values } = narrowedBy([
+    ['b.inv_date >= ?', fromDate],
+    ['b.inv_date <= ?', toDate],
+    ['b.cus_id = ?', customerId],
+    ['b.checktable = ?', checktable],
+  ])
+  return db.query(
+    `SELECT b.*, c.cus_name, (SELECT COUNT(*) FROM ${lines} l WHERE l.bill_mas_id = b.id) AS item_count
+     FROM ${bill} b JOIN cus_mas c ON c.id = b.cus_id WHERE 1 = 1${where} ORDER BY b.inv_date DESC, b.id DESC`,
+    ...values,
+  )
+}
+
+const order_ = `SELECT o.*, o.inv_num AS so_num, o.inv_date AS so_date, o.inv_date AS so_date_str, c.cus_name, c.cus_addr, c.cus_city, c.cus_phone, c.gst_num,
+    c.state_name, c.tax_type, r.route_name, l.loc_name
+  FROM so_mas o JOIN cus_mas c ON c.id = o.cus_id LEFT JOIN route_mas r ON r.id = o.route_id LEFT JOIN route_det l ON l.id = o.route_det_id`
+const orderItems = async (db: Database, id: number) =>
+  (await linesOf(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount }))
+
+export const orders: Subsystem = {
+  tables: {
+    dc_mas: columns({
+      ...paper,
+      entered: true,
+      keeps: { cus_id: 'delivery challans' },
+      whole: `${paper.whole} ${onTheWay.whole}`,
+      text: `${paper.text} src_page walkin_name walkin_phone walkin_addr ${onTheWay.text}`,
+    }),
+    dc_det: columns({ ...line, entered: true, keeps: { prod_id: 'delivery challans' } }),
+    performa_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'proformas' }, whole: `${paper.whole} checktable gst_price_mode bill_hardware_id` }),
+    performa_det: columns({ ...line, entered: true, keeps: { prod_id: 'proformas' } }),
+    so_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'sales orders' }, whole: 'route_id route_det_id gst_price_mode visit_id created_usr' }),
+    so_det: columns({ ...line, entered: true, keeps: { prod_id: 'sales orders' } }),
+    route_mas: columns({ money: 'lat lng', text: 'route_name route_desc' }),
+    route_det: columns({ whole: 'route_id place', money: 'lat lng', text: 'loc_name' }),
+    job_sheet: columns({
+      entered: true,
+      keeps: { cus_id: 'job sheets' },
+      whole: 'created_usr',
+      money: 'amt',
+      text: 'job_num job_date finished_date mobile_no IMEI_no mobile_name compliant naration created_at',
+    }),
+  },
+  indexes: { dc_det: ['bill_mas_id'], performa_det: ['bill_mas_id'], so_det: ['bill_mas_id'], route_det: ['route_id'] },
+
+  answers: {
+    async saveDC({ data: { srcPage: src_page, salesType: sales_type, ...sent } }, { db, user }) {
+      const { header, lines } = rowsOf(sent as SentBill)
+      const { id, number } = await savePaper(db, 'challan', sent.invoiceId, { header: { ...header, src_page, sales_type }, lines }, user.id)
+      return done({ success: true, invoiceId: id, invNum: number })
+    },
+    /** From the lines of a purchase; one that isn't saved yet names no party. */
+    async addDc_desk({ data: { dup_id, items: sent } }, { db, user }) {
+      const customerId = dup_id ? (await findBill(db, 'purchase', dup_id)).cus_id : walkIn
+      const items = (sent as PurchaseChallan['items']).map(line => {
+        const half = toPaise((line.totalPrice * line.taxPercent) / 200)
+        return { ...line, p_tot_cgst: half, p_tot_sgst: half }
+      })
+      const subtotal = toPaise(items.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
+      const tax = toPaise(items.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0))
+      const totals = { discount: 0, subtotal, cgst: tax, sgst: tax, grandTotal: toRupee(subtotal + 2 * tax) }
+      const withGst = items.some(({ qty, price = 0, productDiscount = 0, totalPrice }) => toPaise(qty * price - productDiscount - totalPrice) > 0.01)
+      const src_page = withGst ? inclusivePage : 'hardwarebill'
+      const { header, lines } = rowsOf({ customerId, invDate: today(new Date()), totals, items })
+      const { id } = await savePaper(db, 'challan', null, { header: { ...header, src_page }, lines }, user.id)
+      return done({ invoiceId: id })
+    },
+    getDCReport_desk: async (asked, { db }) => done(await listed(db, 'challan', { ...asked, checktable: null })),
+    getDeliveryChallanById_desk: async ({ invoiceId }, { db }) => done(await saved(db, 'challan', invoiceId)),
+    async markDCDeleted_desk({ invoiceId }, { db }) {
+      const [challan] = await db.query('SELECT eway_bill_no FROM dc_mas WHERE id = ?', Number(invoiceId))
+      if (challan?.eway_bill_no) return refuse('Its e-way bill is to be cancelled first')
+      await cancelPaper(db, 'challan', invoiceId)
+      return done()
+    },
+
+    async generatePerformaInvoice({ data: { discount, discountReason, spec_note, salesType: sales_type, ...sent } }, { db, user }) {
+      const { header, lines } = rowsOf(sent as SentBill)
+      const { id, number } = await savePaper(db, kindOf(sent), sent.invoiceId, { header: { ...header, sales_type }, lines }, user.id)
+      return done({ invoiceId: id, respNum: number, invNum_pass: number })
+    },
+    getPerformaReport_desk: async (asked, { db }) => done(await listed(db, kindOf(asked), asked)),
+    getPerformaById_desk: async (asked, { db }) => done(await saved(db, kindOf(asked), asked.invoiceId)),
+    async markPerformaDeleted_desk(asked, { db }) {
+      await cancelPaper(db, kindOf(asked), asked.invoiceId)
+      return done()
+    },
+
+    async getJobSheets_desk({ fromDate, toDate, search }, { db }) {
+      const { where, values } = narrowedBy([
+        ['j.job_date >= ?', fromDate],
+        ['j.job_date <= ?', toDate],
+        ["INSTR(LOWER(CONCAT_WS(' ', c.cus_name, j.mobile_no, j.job_num, j.IMEI_no, j.mobile_name)), LOWER(?)) > 0", search],
+      ])
+      const jobs = `SELECT j.id, j.job_date, c.cus_name, j.mobile_no, j.amt FROM job_sheet j JOIN cus_mas c ON c.id = j.cus_id WHERE j.del_flag = 0${where}`
+      return done(await db.query(`${jobs} ORDER BY j.job_date DESC, j.id DESC`, ...values))
+    },
+    getJobSheetById_desk: async ({ id }, { db }) => done((await db.query('SELECT * FROM job_sheet WHERE id = ? AND del_flag = 0', Number(id)))[0] ?? null),
+    async addJobSheet_desk({ data: { id: _none, job_num: _shown, ...job } }, { db, user }) {
+      const job_num = await nextNumber(db, job.job_date || today(new Date()), { table: 'job_sheet', column: 'job_num', usual: 'JOB/' })
+      const insertId = await db.insert('job_sheet', { ...job, job_num, created_usr: user.id, created_at: storedTime(new Date()) })
+      return done(undefined, { insertId, job_num })
+    },
+    async updateJobSheet_desk({ data: { id, job_num: _kept, ...job } }, { db }) {
+      const changed = await db.update('job_sheet', { id: Number(id), del_flag: 0 }, job)
+      return changed ? done() : refuse('This job sheet no longer exists')
+    },
+    async deleteJobSheet_desk({ id }, { db }) {
+      await db.update('job_sheet', { id: Number(id) }, { del_flag: 1 })
+      return done()
+    },
+
+    async routeList_desk(_request, { db }) {
+      const open = (column: string) => `(SELECT COUNT(*) FROM so_mas o WHERE o.${column} = r.id AND o.del_flag = 0) AS open_orders`
+      const locations = await db.query(
+        `SELECT r.id, r.route_id, r.loc_name, r.lat, r.lng, ${open('route_det_id')} FROM route_det r WHERE r.del_flag = 0 ORDER BY r.place, r.id`,
+      )
+      const routes = await db.query(
+        `SELECT r.id, r.route_name, r.route_desc, r.lat, r.lng, ${open('route_id')} FROM route_mas r WHERE r.del_flag = 0 ORDER BY r.route_name`,
+      )
+      return done(routes.map(route => ({ ...route, locations: locations.filter(({ route_id }) => route_id === route.id) })))
+    },
+    async routeSave_desk({ route: { id, locations, ...route } }, { db }) {
+      const saved = id ? Number(id) : await db.insert('route_mas', route)
+      if (id && !(await db.update('route_mas', { id: saved, del_flag: 0 }, route))) return refuse('This route no longer exists')
+      await db.update('route_det', { route_id: saved }, { del_flag: 1 }) // what is gone keeps its name for the orders that go there
+      for (const [place, { id, ...location }] of locations.entries())
+        if (!id || !(await db.update('route_det', { id, route_id: saved }, { ...location, place, del_flag: 0 })))
+          await db.insert('route_det', { ...location, place, route_id: saved })
+      return done({ id: saved })
+    },
+    async routeDelete_desk({ routeId }, { db }) {
+      await db.update('route_mas', { id: Number(routeId) }, { del_flag: 1 })
+      await db.update('route_det', { route_id: Number(routeId) }, { del_flag: 1 })
+      return done()
+    },
+
+    async soSave_desk({ soMasId, soDate, discountAmt, discountReason, specNote, routeId, routeLocId, totals, items, ...sent }, { db, user }) {
+      const { header, lines } = rowsOf({
+        customerId: sent.customerId,
+        invDate: soDate,
+        gstPriceMode: sent.gstPriceMode,
+        totals: { ...totals, discount: discountAmt, discountReason, spec_note: specNote },
+        items: items.map(({ cgstAmount, sgstAmount, ...item }: Request) => ({ ...item, p_tot_cgst: cgstAmount, p_tot_sgst: sgstAmount })),
+      })
+      const rows = { header: { ...header, route_id: routeId, route_det_id: routeLocId }, lines }
+      const { id, number } = await saveOrder(db, soMasId, rows, user.id)
+      const [setting] = await db.query<{ value: string }>("SELECT value FROM app_settings WHERE name = 'stock_check_enabled'")
+      const short = setting?.value === '1' ? await shortOf(db, id, soDate) : []
+      return short.length > 0 ? refuse('Not enough stock', 400, { data: { short } }) : done({ id, so_num: number })
+    },
+    async soCancel_desk({ soMasId }, { db, user }) {
+      await closeOrder(db, Number(soMasId), 1, user.id)
+      return done()
+    },
+    async finalizeSalesOrderConversion_desk({ soMasId }, { db, user }) {
+      await closeOrder(db, Number(soMasId), 2, user.id)
+      return done()
+    },
+    soNextNumber_desk: async ({ soDate }, { db }) => done(await paperNumber(db, 'salesOrder', soDate)),
+    async soGet_desk({ soMasId }, { db }) {
+      const [order] = await db.query(`${order_} WHERE o.id = ?`, Number(soMasId))
+      return done(order ? { ...order, items: await orderItems(db, Number(soMasId)) } : null)
+    },
+    async getSalesOrderForBilling_desk({ soMasId }, { db }) {
+      const [so_mas] = await db.query(`${order_} WHERE o.id = ? AND o.del_flag = 0`, Number(soMasId))
+      return so_mas ? done({ so_mas, items: await orderItems(db, Number(soMasId)) }) : refuse('It may have already been converted or cancelled.')
+    },
+    getSalesOrderDetails_desk: async ({ soMasId }, { db }) => done(await orderItems(db, Number(soMasId))),
+    async getSalesOrderReport_desk({ fromDate, toDate, customerId, routeId, routeLocId }, { db }) {
+      const { where, values } = narrowedBy([
+        ['o.inv_date >= ?', fromDate],
+        ['o.inv_date <= ?', toDate],
+        ['o.cus_id = ?', customerId],
+        ['o.route_id = ?', routeId],
+        ['o.route_det_id = ?', routeLocId],
+      ])
+      return done(await db.query(`${order_} WHERE 1 = 1${where} ORDER BY o.inv_date DESC, o.id DESC`, ...values))
+    },
+  },
+}

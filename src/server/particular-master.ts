@@ -1,0 +1,75 @@
+// The ledger heads as their master keeps them.
+import { heads } from '../books/heads.ts'
+import { headsLike } from './advances.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
+
+const own: number[] = Object.values(heads)
+/** Where a head can be used, beside journals and the balances of its years. */
+const uses = [
+  'SELECT id FROM exp_mas WHERE per_sub_id = ? AND del_flag = 0',
+  "SELECT id FROM jv_det WHERE led_src = 'head' AND led_id = ? AND del_flag = 0",
+  'SELECT id FROM adv_pay WHERE adv_stat = 1 AND cus_id = ? AND del_flag = 0',
+]
+
+/** What is wrong with a name stands where other answers have their words. */
+const clash = (message: string | false) => ({ ...done(), message: message as string })
+
+export const particularMaster: Subsystem = {
+  tables: {},
+
+  answers: {
+    getAccMappings_desk: async (_request, { db }) =>
+      done(
+        await db.query(
+          "SELECT s.id, CONCAT(s.descr, ' — ', m.descr) AS descr_full FROM acc_sub_map s JOIN acc_main_map m ON m.id = s.acc_main_id ORDER BY s.categary_order",
+        ),
+      ),
+    getParticulars_desk: async (_request, { db }) => done(await db.query('SELECT id, p_name, status FROM per_mas WHERE del_flag = 0 ORDER BY p_name')),
+    searchSpecial_desk: async ({ text }, { db }) => done(String(text ?? '').trim() ? await headsLike(db, String(text)) : []),
+    getPerMasForExpense_desk: async (_request, { db }) => done(await headsLike(db, '')),
+    getPerMasById_desk: async ({ id }, { db }) => done((await db.query('SELECT * FROM per_mas WHERE id = ? AND del_flag = 0', Number(id)))[0] ?? null),
+    async getSingleParticular_desk({ id }, { db }) {
+      const [data = null] = await db.query('SELECT id, p_name, status, acc_map_id FROM per_mas WHERE id = ? AND del_flag = 0', Number(id))
+      return done(data, { sub: await db.query('SELECT id, per_sub_name FROM per_sub WHERE per_id = ? AND del_flag = 0 ORDER BY id', Number(id)) })
+    },
+    async checkParticularExist_desk({ id, p_name, sub_items = [] }, { db }) {
+      const same = await db.query('SELECT id FROM per_mas WHERE LOWER(p_name) = LOWER(?) AND id <> ? AND del_flag = 0', p_name, Number(id) || 0)
+      if (same.length > 0) return clash('Main Particular name already exists!')
+      for (const { id: sub, name } of sub_items) {
+        const known = sub
+          ? []
+          : await db.query('SELECT id FROM per_sub WHERE per_id = ? AND LOWER(per_sub_name) = LOWER(?) AND del_flag = 0', Number(id) || 0, name)
+        if (known.length > 0) return clash(`Sub name "${name}" already exists!`)
+      }
+      return clash(false)
+    },
+    addParticular_desk: (request, at) => store(request, at),
+    updateParticular_desk: (request, at) => store(request, at),
+    async deleteParticular_desk({ id }, { db }) {
+      const isUsed = own.includes(Number(id)) || (await Promise.all(uses.map(sql => db.query(`${sql} LIMIT 1`, Number(id))))).some(({ length }) => length > 0)
+      if (isUsed)
+        return refuse(own.includes(Number(id)) ? 'The system books to this ledger: it stays.' : 'This ledger is used in entries.', 400, { used: true })
+      await db.update('per_mas', { id: Number(id) }, { del_flag: 1 })
+      return done()
+    },
+    async deleteSubParticular_desk({ sub_id }, { db }) {
+      await db.update('per_sub', { id: Number(sub_id) }, { del_flag: 1 })
+      return done()
+    },
+  },
+}
+
+async function store({ id, p_name, status, acc_map_id, sub_items = [] }: Request, { db }: Parameters<Subsystem['answers'][string]>[1]) {
+  const head = { p_name, status: Number(status), acc_map_id: Number(acc_map_id) }
+  let saved = Number(id)
+  if (saved) await db.update('per_mas', { id: saved }, head)
+  else {
+    saved = await db.insert('per_mas', { ...head, apply_show: 1 })
+    await db.update('per_mas', { id: saved }, { ord_id: saved })
+  }
+  for (const { id: sub, name } of sub_items) {
+    if (sub) await db.update('per_sub', { id: Number(sub) }, { per_sub_name: name })
+    else await db.insert('per_sub', { per_id: saved, per_sub_name: name })
+  }
+  return done()
+}

@@ -1,0 +1,276 @@
+// Wages, what is paid on them, and the schedules by which they fill themselves in.
+import { rebook, save } from '../books/balances.ts'
+import { among, type Database } from '../books/database.ts'
+import { changePayment, deletePayment, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
+import { needOpenYear } from '../books/years.ts'
+import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
+import { type Attended, type Earner, earnedIn, monthPaid, suggested } from '../payroll/rules/suggested.ts'
+import { addDays, type Day, isDay, monthEnd, today } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+import { employees } from './employees.ts'
+import { columns } from './tables.ts'
+
+const dayOf = (sent: unknown): Day => {
+  if (!isDay(sent)) throw new Refusal('Which day?')
+  return sent
+}
+
+/** Who has a wage, with the attendance that it goes by. */
+async function earners(db: Database, from: Day, to: Day) {
+  const found = await db.query<Earner>(
+    `SELECT p.emp_id, p.wage_type, p.wage_rate, p.week_off FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0
+     WHERE p.wage_rate > 0 AND p.del_flag = 0 ORDER BY p.emp_id`,
+  )
+  const days = await db.query<Attended & { emp_id: number }>(
+    "SELECT emp_id, att_date, work_min FROM hr_attendance WHERE att_date BETWEEN ? AND ? AND att_status <> 'A' AND del_flag = 0",
+    from,
+    to,
+  )
+  return found.map(earner => ({ earner, attended: days.filter(({ emp_id }) => emp_id === earner.emp_id) }))
+}
+
+/** The days on which a month is paid already, by employee. */
+async function paidIn(db: Database, month: string, but: Day) {
+  const rows = await db.query<{ emp_id: number; day: Day }>(
+    'SELECT emp_id, MIN(pay_date) AS day FROM payroll WHERE pays_for = ? AND pay_date <> ? AND gross_salary > 0 AND del_flag = 0 GROUP BY emp_id',
+    month,
+    but,
+  )
+  return new Map(rows.map(({ emp_id, day }) => [emp_id, day]))
+}
+
+const lastMonth = (day: Day) => monthPaid('monthly', day)
+
+async function hints(db: Database, day: Day) {
+  const paid = await paidIn(db, lastMonth(day), day)
+  return (await earners(db, `${lastMonth(day)}-01`, day)).map(({ earner, attended }) => suggested(earner, day, attended, paid.get(earner.emp_id)))
+}
+
+/** Which month the wages of a day are for: payslips go by that. */
+async function paysFor(db: Database, day: Day) {
+  const types = new Map((await db.query<Earner>('SELECT emp_id, wage_type FROM emp_profile WHERE del_flag = 0')).map(row => [row.emp_id, row.wage_type]))
+  return (emp_id: number) => monthPaid(types.get(emp_id) ?? '', day)
+}
+
+// ---- wages that fill themselves in
+
+interface Settings extends Schedule {
+  enabled: number
+  start_date: Day
+}
+interface Own extends Omit<Schedule, 'frequency'> {
+  emp_id: number
+  mode: 'off' | Frequency
+  start_date: Day
+}
+const settingsOf = async (db: Database) => (await db.find<Settings>('payroll_auto', { del_flag: 0 }))[0]
+const ownSchedules = (db: Database) => db.find<Own>('payroll_auto_emp', { del_flag: 0 })
+const scheduleOf = ({ mode, week_day, month_day }: Own): Schedule => ({ frequency: mode as Frequency, week_day, month_day })
+
+/** The time that a schedule pays on a day. */
+function spanFor(frequency: Frequency, day: Day): [from: Day, to: Day] {
+  if (frequency === 'daily') return [day, day]
+  if (frequency === 'weekly') return [addDays(day, -7), addDays(day, -1)]
+  return [`${lastMonth(day)}-01`, monthEnd(`${lastMonth(day)}-01`)]
+}
+
+/** Wages of these employees for a day: by attendance where they have a wage, else as they were paid last. */
+async function wagesFor(db: Database, frequency: Frequency, day: Day, ids: readonly number[]) {
+  const [from, to] = spanFor(frequency, day)
+  const month = frequency === 'monthly' ? lastMonth(day) : day.slice(0, 7)
+  const paid = frequency === 'monthly' ? await paidIn(db, month, day) : new Map()
+  const byWage = new Map((await earners(db, from, to)).map(({ earner, attended }) => [earner.emp_id, earnedIn(earner, from, to, attended).gross]))
+  const [last] = await db.query<{ day: Day | null }>(
+    `SELECT MAX(pay_date) AS day FROM payroll WHERE pay_date < ? AND jv_id = 0 AND opening = 0 AND del_flag = 0 AND emp_id IN ${among(ids)}`,
+    day,
+  )
+  const before = new Map((last?.day ? await wagesOn(db, last.day) : []).map(row => [row.emp_id, row]))
+  const nothing = { gross_salary: 0, pf: 0, esi: 0, rfd: 0, lwf: 0, other_pf: 0, net_wages: 0 }
+  const rows: (Wages & { pays_for: string })[] = []
+  let isCopied = false
+  for (const emp_id of ids) {
+    const gross = byWage.get(emp_id)
+    const copy = before.get(emp_id)
+    if (gross !== undefined) {
+      const gross_salary = paid.has(emp_id) ? 0 : gross
+      if (gross_salary > 0) rows.push({ ...nothing, emp_id, pays_for: month, gross_salary, net_wages: gross_salary })
+    } else if (copy && copy.gross_salary > 0) {
+      isCopied = true
+      // What was recovered of an advance is not owed again.
+      const { gross_salary, pf, esi, lwf, other_pf } = copy
+      rows.push({ ...{ emp_id, pays_for: month, gross_salary, pf, esi, lwf, other_pf, rfd: 0 }, net_wages: toPaise(gross_salary - pf - esi - lwf - other_pf) })
+    }
+  }
+  return { rows, src_date: isCopied ? last!.day : null }
+}
+
+/** The server moves the heads of what it fills in. */
+const fillIn = async (db: Database, day: Day, rows: readonly Wages[], user: number) => {
+  for (const row of rows) {
+    const [found] = await db.find<{ id: number }>('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 })
+    if (found) continue
+    await rebook(db, 'payroll', null, async () => {
+      await saveWages(db, day, [row], user)
+      return (await db.find<{ id: number }>('payroll', { emp_id: row.emp_id, pay_date: day, jv_id: 0, opening: 0, del_flag: 0 }))[0]!.id
+    })
+  }
+}
+
+const isOpen = (db: Database, day: Day) =>
+  needOpenYear(db, day).then(
+    () => true,
+    () => false,
+  )
+
+/** Fills every day that is due and empty, once, whoever asks. */
+async function fill(db: Database, now: Day, user: number) {
+  const [settings, own, all] = [await settingsOf(db), await ownSchedules(db), await employees(db)]
+  const created: { date: Day }[] = []
+  const emp_created: { date: Day; emp_id: number }[] = []
+  const apart = new Set(own.map(({ emp_id }) => emp_id))
+  for (const day of settings?.enabled ? dueDays(settings, settings.start_date, now) : []) {
+    const others = all.flatMap(({ id }) => (apart.has(id) ? [] : id))
+    const isLogged = (await db.find('payroll_fill', { payroll_date: day, emp_id: 0, del_flag: 0 })).length > 0
+    const isFilled = (await wagesOn(db, day)).some(({ emp_id }) => !apart.has(emp_id))
+    if (isLogged || isFilled || !(await isOpen(db, day))) continue
+    const { rows, src_date } = await wagesFor(db, settings!.frequency, day, others)
+    if (rows.length === 0) continue
+    await fillIn(db, day, rows, user)
+    const net_total = toPaise(rows.reduce((sum, { net_wages }) => sum + net_wages, 0))
+    await db.insert('payroll_fill', { payroll_date: day, src_date: src_date ?? '', emp_count: rows.length, net_total })
+    created.push({ date: day })
+  }
+  for (const schedule of own) {
+    const { emp_id, mode, start_date } = schedule
+    if (mode === 'off' || !all.some(({ id }) => id === emp_id)) continue
+    for (const day of dueDays(scheduleOf(schedule), start_date, now)) {
+      const isLogged = (await db.find('payroll_fill', { payroll_date: day, emp_id, del_flag: 0 })).length > 0
+      if (isLogged || (await wagesOn(db, day)).some(row => row.emp_id === emp_id) || !(await isOpen(db, day))) continue
+      const { rows } = await wagesFor(db, mode, day, [emp_id])
+      if (rows.length === 0) continue
+      await fillIn(db, day, rows, user)
+      await db.insert('payroll_fill', { payroll_date: day, emp_id, emp_count: 1, net_total: rows[0]!.net_wages })
+      emp_created.push({ date: day, emp_id })
+    }
+  }
+  return { created, emp_created }
+}
+
+const toNumbers = ({ emp_id, gross, pf, esi, rfd, lwf, pf2, net }: Request): Wages => {
+  const amounts = [gross, pf, esi, rfd, lwf, pf2, net].map(Number)
+  if (amounts.some(amount => !Number.isFinite(amount)) || !Number(emp_id)) throw new Refusal('Some of these wages are no amounts')
+  const [gross_salary, ...others] = amounts as [number, number, number, number, number, number, number]
+  return { emp_id: Number(emp_id), gross_salary, pf: others[0], esi: others[1], rfd: others[2], lwf: others[3], other_pf: others[4], net_wages: others[5] }
+}
+const received = ({ in_cash, in_bank, org_bank_id, bank_ref_no }: Request, created_usr: number) => ({
+  ...{ in_cash: Number(in_cash) || 0, in_bank: Number(in_bank) || 0, org_bank_id: Number(org_bank_id) || 0, bank_ref_no, created_usr },
+})
+
+export const payrollBooks: Subsystem = {
+  tables: {
+    payroll: columns({
+      entered: true,
+      whole: 'emp_id jv_id opening created_usr',
+      money: 'gross_salary pf esi rfd lwf other_pf net_wages',
+      text: 'pay_date pays_for',
+    }),
+    payroll_pay: columns({
+      entered: true,
+      keeps: { org_bank_id: 'salary payments' },
+      whole: 'payroll_id entry_stat group_id jv_id match_stat created_usr',
+      money: 'in_cash in_bank in_credit discount',
+      text: 'bank_ref_no entry_date',
+    }),
+    payroll_auto: columns({ whole: 'enabled week_day month_day', text: 'frequency start_date' }),
+    payroll_auto_emp: columns({ whole: 'emp_id week_day month_day', text: 'mode start_date' }),
+    payroll_fill: columns({ entered: true, whole: 'emp_id emp_count', money: 'net_total', text: 'payroll_date src_date' }),
+  },
+  indexes: { payroll: ['pay_date', 'emp_id'], payroll_pay: ['payroll_id', 'group_id'] },
+  answers: {
+    getPayrollByDate: async ({ date }, { db }) => done(await wagesOn(db, dayOf(date))),
+    getPayroll: async (_request, { db }) => done(await db.query('SELECT *, pay_date AS date FROM payroll WHERE del_flag = 0 ORDER BY pay_date, emp_id')),
+    payrollWageGross_desk: async ({ date }, { db }) => done(await hints(db, dayOf(date))),
+    async applyRfdToAdvance({ emp_id, rfd_amt, date_d }, { db }) {
+      await needOpenYear(db, dayOf(date_d))
+      await recover(db, Number(emp_id), toPaise(Number(rfd_amt) || 0))
+      return done()
+    },
+    async savePayroll({ date, rows = [] }, { db, user }) {
+      const day = dayOf(date)
+      const forMonth = await paysFor(db, day)
+      const wages = (rows as Request[]).map(toNumbers).map(row => ({ ...row, pays_for: forMonth(row.emp_id) }))
+      await save(db, 'payroll', null, () => saveWages(db, day, wages, user.id))
+      return done()
+    },
+
+    getPayrollPaymentList: async ({ date }, { db }) => done(await wagesDue(db, dayOf(date))),
+    async savePayrollPayment(sent, { db, user }) {
+      const payment = { ...received(sent, user.id), emp_id: Number(sent.emp_id), payroll_date: dayOf(sent.payroll_date), entry_date: dayOf(sent.entry_date) }
+      return done({ id: await payWages(db, payment) })
+    },
+    getPayrollPayments_desk: async ({ emp_id, payroll_date }, { db }) =>
+      done(await wagesPayments(db, 'h.emp_id = ? AND h.pay_date = ?', Number(emp_id), dayOf(payroll_date))),
+    async updatePayrollPayment_desk(sent, { db, user }) {
+      await changePayment(db, Number(sent.id), { ...received(sent, user.id), entry_date: dayOf(sent.payment_date) })
+      return done()
+    },
+    async deletePayrollPayment_desk({ id }, { db }) {
+      await deletePayment(db, Number(id))
+      return done()
+    },
+    async getActiveBank(_request, { db }) {
+      const [bank] = await db.query<{ id: number }>('SELECT id FROM org_bank WHERE bank_active = 1 AND del_flag = 0 ORDER BY id DESC LIMIT 1')
+      return done(bank?.id ?? null)
+    },
+
+    runPayrollAutoFill_desk: async ({ today: now }, { db, user }) => done(await fill(db, dayOf(now), user.id)),
+    async payrollAutoInfo_desk(_request, { db }) {
+      const settings = await settingsOf(db)
+      const now = today(new Date())
+      const [latest] = await db.query<{ day: Day | null }>('SELECT MAX(pay_date) AS day FROM payroll WHERE jv_id = 0 AND opening = 0 AND del_flag = 0')
+      const [wages] = await db.query<{ count: number }>(
+        'SELECT COUNT(*) AS count FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.wage_rate > 0 AND p.del_flag = 0',
+      )
+      return done({
+        settings: settings ? { ...settings, enabled: settings.enabled === 1 } : null,
+        employees: (await ownSchedules(db)).map(own => ({
+          ...own,
+          next_due_date: own.mode === 'off' ? null : nextDue(scheduleOf(own), own.start_date > now ? own.start_date : addDays(now, 1)),
+        })),
+        log: await db.query(
+          'SELECT payroll_date, src_date, emp_count, net_total FROM payroll_fill WHERE emp_id = 0 AND del_flag = 0 ORDER BY payroll_date DESC',
+        ),
+        emp_log: await db.query(
+          'SELECT f.payroll_date, f.emp_id, e.emp_name FROM payroll_fill f JOIN emp_mas e ON e.id = f.emp_id WHERE f.del_flag = 0 ORDER BY f.payroll_date DESC, f.emp_id',
+        ),
+        next_due_date: settings?.enabled ? nextDue(settings, settings.start_date > now ? settings.start_date : addDays(now, 1)) : null,
+        last_entry_date: latest?.day ?? null,
+        wage_count: wages!.count,
+      })
+    },
+    async payrollAutoSettingsSave_desk({ enabled, frequency, week_day, month_day, start_date, employees: own }, { db }) {
+      if (enabled && !isDay(start_date)) throw new Refusal('Choose the date auto fill should start from.')
+      await db.remove('payroll_auto', {})
+      await db.insert('payroll_auto', { enabled, frequency, week_day: Number(week_day), month_day: Number(month_day), start_date: start_date || '' })
+      if (!Array.isArray(own)) return done()
+      await db.remove('payroll_auto_emp', {})
+      for (const { emp_id, mode, week_day, month_day, start_date } of own as Request[]) {
+        if (mode !== 'off' && !isDay(start_date)) throw new Refusal('Choose the start date of every schedule.')
+        await db.insert('payroll_auto_emp', { emp_id, mode, week_day, month_day, start_date: start_date || '' })
+      }
+      return done()
+    },
+    payrollPendingDates_desk: async (_request, { db }) =>
+      done(
+        await db.query(
+          `SELECT date, ROUND(SUM(open), 2) AS pending, MAX(auto) AS auto FROM (
+             SELECT h.pay_date AS date, h.emp_id, SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END) AS open,
+               (SELECT COUNT(*) FROM payroll_fill f WHERE f.payroll_date = h.pay_date AND f.del_flag = 0) AS auto
+             FROM payroll h JOIN payroll_pay m ON m.payroll_id = h.id AND m.del_flag = 0 WHERE h.del_flag = 0 GROUP BY h.pay_date, h.emp_id
+           ) o WHERE open >= 0.005 GROUP BY date ORDER BY date DESC`,
+        ),
+      ),
+  },
+}

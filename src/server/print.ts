@@ -1,0 +1,122 @@
+// What a printed document needs beyond itself: the company, how the bill was settled, who made it; and the mails that take bills to customers.
+
+import { leftOver } from '../books/accounts.ts'
+import { among, type Database } from '../books/database.ts'
+import { documents } from '../books/documents.ts'
+import { splitOf } from '../books/money.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { dineInfo } from './billing.ts'
+import { madeBy } from './history.ts'
+import { shown } from './organisation.ts'
+
+const nameOf = async (db: Database, id: unknown) => {
+  const [user] = await db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', Number(id) || 0)
+  return user
+}
+const fullName = (user: { f_name: string; l_name: string } | undefined) => (user ? `${user.f_name} ${user.l_name}`.trim() : '')
+
+/** When and by whom a record was made, as far as the books tell. */
+async function made(db: Database, table: string, row: Request | undefined) {
+  if (!row) return {}
+  const first = (await madeBy(db, table, [row.id])).get(Number(row.id))
+  return { created_at: first?.at ?? row.created_at ?? row.create_date, created_by_name: fullName(await nameOf(db, first?.usr_id ?? row.created_usr)) }
+}
+
+/** What was received for a bill, and what reduced it. */
+async function payment(db: Database, inv_id: number, trade: 'sale' | 'feeBill') {
+  const { header, money } = documents[trade]
+  const [entry] = await db.query<Request>(`SELECT id FROM ${header} WHERE inv_id = ? AND del_flag = 0`, inv_id)
+  if (!entry) return { in_cash: 0, in_bank: 0, in_credit: 0 }
+  const [allowed] = await db.query<{ discount: number; setoff: number }>(
+    `SELECT SUM(discount) AS discount, SUM(setoff) AS setoff FROM ${money} WHERE acc_id = ? AND del_flag = 0`,
+    entry.id,
+  )
+  const { in_cash = 0, in_bank = 0, in_credit = 0 } = (await splitOf(db, trade, entry.id)) ?? {}
+  const [discount_amount, setoff_amount] = [allowed?.discount ?? 0, allowed?.setoff ?? 0]
+  const left = await leftOver(db, trade, inv_id)
+  const linked_advance_amount = left ? toPaise(left.in_cash + left.in_bank) : 0
+  return { in_cash, in_bank, in_credit: toPaise(in_credit - discount_amount - setoff_amount), discount_amount, setoff_amount, linked_advance_amount }
+}
+
+/** The kinds of documents that are looked up by their number or id. */
+const stamped: Record<string, [table: string, number: string]> = {
+  SALES: ['bill_mas', 'inv_num'],
+  FEES: ['edu_bill_mas', 'inv_num'],
+  PURCHASE: ['pur_order_mas', 'inv_num'],
+  JOURNAL: ['jv_mas', 'vch_no'],
+  DC: ['dc_mas', 'inv_num'],
+  PROFORMA: ['performa_mas', 'inv_num'],
+  SO: ['so_mas', 'inv_num'],
+  PO: ['po_mas', 'inv_num'],
+  JOBSHEET: ['job_sheet', 'job_num'],
+  SALES_RETURN: ['sales_return_mas', 'sales_return_inv_num'],
+  PURCHASE_RETURN: ['purchase_return_mas', 'purchase_return_inv_num'],
+  WARRANTY: ['waranty_return_mas', 'id'],
+}
+const numbered = (db: Database, [table, number]: readonly [string, string], value: unknown) =>
+  db.query<Request>(`SELECT * FROM ${table} WHERE ${number} = ? AND del_flag = 0`, String(value))
+
+export const printing: Subsystem = {
+  tables: {},
+
+  answers: {
+    async getPrintInvoiceMeta({ created_usr, inv_pass_num, doc_type, org_new_stat }, { db, user }) {
+      const [org] = await db.query('SELECT * FROM org_mas WHERE del_flag = 0 LIMIT 1')
+      const banks = await db.query<Request>('SELECT * FROM org_bank WHERE del_flag = 0 ORDER BY bank_active DESC, id')
+      const settings = await db.query<{ name: string; value: string }>('SELECT name, value FROM app_settings')
+      const isFee = !doc_type && Number(org_new_stat) === 1
+      const kind = stamped[isFee ? 'FEES' : (doc_type ?? 'SALES')]!
+      const [document] = await numbered(db, kind, inv_pass_num)
+      const bill = doc_type ? undefined : document
+      const { created_at, created_by_name } = await made(db, kind[0], document)
+      const [returned] = bill
+        ? await db.query<{ sum: number }>(
+            `SELECT SUM(a.in_credit) AS sum FROM sales_return_mas h JOIN sales_return_acc a ON a.sales_rt_id = h.id AND a.del_flag = 0
+             WHERE h.shown_inv_id = ? AND h.del_flag = 0`,
+            bill.id,
+          )
+        : []
+      return done({
+        org: shown(org),
+        user: await nameOf(db, created_usr),
+        bank: { ...banks[0], ...(doc_type !== 'DC' && { upi_id_bank: banks.find(({ upi_id_bank }) => upi_id_bank)?.upi_id_bank }) },
+        settings: Object.fromEntries(settings.map(({ name, value }) => [name, value])),
+        ...(bill && { payment: await payment(db, bill.id, isFee ? 'feeBill' : 'sale') }),
+        created_time: created_at,
+        created_by_name,
+        printed_by_name: fullName(await nameOf(db, user.id)),
+        est_stat: bill?.est_stat ?? 0,
+        dine_info: bill && !isFee ? dineInfo(bill) : undefined,
+        sales_return_amt: returned?.sum ?? 0,
+      })
+    },
+    async getDocStamp_desk({ doc_type, ref_num, ref_id, org_new_stat }, { db, user }) {
+      const [table, number] = stamped[doc_type === 'SALES' && Number(org_new_stat) === 1 ? 'FEES' : doc_type] ?? []
+      const [row] = table
+        ? await db.query<Request>(`SELECT * FROM ${table} WHERE ${number} = ? OR id = ? ORDER BY del_flag LIMIT 1`, String(ref_num), Number(ref_id))
+        : []
+      return done({ ...(await made(db, table!, row)), printed_by_name: fullName(await nameOf(db, user.id)) })
+    },
+    /** Only taxes whose name says more than their rate. */
+    async getProdTaxNames_desk({ prod_ids }, { db }) {
+      const rows = await db.query<{ prod_id: number; tax_name: string; tax_val: number }>(
+        `SELECT p.id AS prod_id, t.tax_name, t.tax_val FROM prod_mas p JOIN tax_mas t ON t.id = p.tax_id WHERE p.id IN ${among(prod_ids)}`,
+      )
+      return done(rows.filter(({ tax_name }) => !/^[\d.]+\s*%?$/.test(tax_name.trim())))
+    },
+    async sendInvoiceMail({ pdf, cus_mail, cus_name, invoice_no, inv_date, amount, pending_amount }, { db, send }) {
+      if (!cus_mail) return refuse('This customer has no e-mail address')
+      const [org] = await db.query<{ org_name: string }>('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1')
+      const owed = Number(pending_amount) > 0 ? ` Before this bill ₹ ${pending_amount} was pending.` : ''
+      const text = `Dear ${cus_name}, here is your invoice ${invoice_no} of ${inv_date} for ₹ ${amount}.${owed}`
+      send({ to: cus_mail, subject: `Invoice ${invoice_no} from ${org?.org_name}`, text, files: [pdf] })
+      return done()
+    },
+    async saveTemplateSetting_desk({ template }, { db }) {
+      const value = String(template)
+      if (!(await db.update('app_settings', { name: 'template_id' }, { value }))) await db.insert('app_settings', { name: 'template_id', value })
+      return done()
+    },
+  },
+}

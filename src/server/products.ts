@@ -1,0 +1,237 @@
+// Products with their batches, prices, codes and barcodes. The newest batch is the current one: lists show its prices, older ones keep theirs.
+import type { Database } from '../books/database.ts'
+import { bookStock, correctStock, endOf, placeOf, stockOn, unbookStock } from '../books/stock.ts'
+import { activeYear } from '../books/years.ts'
+import { addDays, storedTime, today } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, namedIn, type Request, refuse, type Subsystem } from './answers.ts'
+import { collection } from './collection.ts'
+import { listedParties } from './masters.ts'
+import { columns, useOf } from './tables.ts'
+
+const prices = 'cp prod_price mrp disc_ret disc_dis disc_wh ret_sel_price dis_sel_price wh_sel_price'
+const texts = 'barcode barcode_type batch_no expire prod_code'
+const batchFields = `${prices} ${texts}`.split(' ')
+const current = batchFields.map(field => `b.${field}`).join(', ')
+
+const products = collection('prod_mas', 'prod_name')
+const batches = collection('prod_batch', 'prod_code')
+
+const table = columns({
+  keeps: { tax_id: 'products' },
+  whole: 'uom_id prod_cat ledg_stat spec_stat manufacture_stat ecom_stat loose_stat sales_uom_id created_usr',
+  money: 'cgst sgst loose_count',
+  text: 'prod_name brand_name category model_name variant prod_img hsn_code uom sales_uom_name create_date',
+})
+/** What a hotel knows of a service that is a room; lists of products don't tell it. */
+const room = columns({ whole: 'floor_ord max_adults room_stat', text: 'room_no room_type floor_name descr' })
+
+/** Products with the fields of their current batch beside their own. */
+export const withBatch = `prod_mas p LEFT JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id AND del_flag = 0) LEFT JOIN tax_mas t ON t.id = p.tax_id`
+export const ownFields = ['id', 'del_flag', ...Object.keys(table.columns)].map(field => `p.${field}`).join(', ')
+export const listedProduct = `${ownFields}, b.id AS batch_id, ${current}, t.tax_name`
+
+const picked = (record: Request, fields: string[]) => Object.fromEntries(fields.flatMap(field => (record[field] === undefined ? [] : [[field, record[field]]])))
+
+/** Screens name four flags otherwise than the table does. */
+const productOf = (sent: Request) => ({
+  ...picked(
+    sent,
+    'prod_name brand_name category model_name variant prod_img hsn_code uom_id uom tax_id cgst sgst prod_cat loose_stat sales_uom_id sales_uom_name loose_count'.split(
+      ' ',
+    ),
+  ),
+  manufacture_stat: sent.manufacture,
+  ecom_stat: sent.is_ecommerce,
+  ledg_stat: sent.is_special === undefined ? undefined : Number(Boolean(sent.is_special)),
+  spec_stat: sent.is_income === undefined ? undefined : Number(Boolean(sent.is_income)),
+})
+
+/** The company's series: a prefix of three, then a running number, such as SLT-0000-0041. */
+async function nextBarcode(db: Database) {
+  const [org] = await db.query<{ comp_inv: string }>('SELECT comp_inv FROM org_mas WHERE del_flag = 0')
+  const prefix = (org?.comp_inv || 'NVR').toUpperCase().padEnd(3, 'X').slice(0, 3)
+  const [last] = await db.query<{ barcode: string }>(
+    `SELECT MAX(barcode) AS barcode FROM prod_batch WHERE barcode >= ? AND barcode < ?`,
+    `${prefix}-`,
+    `${prefix}.`,
+  )
+  const number = String(Number(last?.barcode?.slice(4).replace('-', '') ?? 0) + 1).padStart(8, '0')
+  return `${prefix}-${number.slice(0, 4)}-${number.slice(4)}`
+}
+
+/** Another product's current batch has the code. */
+const barcodeTaken = async (db: Database, barcode: string, prod_id: unknown) =>
+  (
+    await db.query(
+      `SELECT id FROM prod_batch b WHERE barcode = ? AND prod_id <> ? AND del_flag = 0
+       AND id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = b.prod_id AND del_flag = 0)`,
+      barcode,
+      Number(prod_id) || 0,
+    )
+  ).length > 0
+
+async function batchOf(db: Database, sent: Request, prod_id: number, id = 0) {
+  const batch = picked(sent, batchFields)
+  const code = String(batch.prod_code ?? '').trim()
+  if (code && (await batches.taken(db, code, id))) throw new Refusal(`The code ${code} is already used by another product`)
+  if (batch.barcode_type === 'none') batch.barcode = ''
+  if (batch.barcode_type === 'manual' && batch.barcode && (await barcodeTaken(db, batch.barcode, prod_id)))
+    throw new Refusal(`The barcode ${batch.barcode} is already assigned to another product`)
+  return batch
+}
+
+async function addBatch(db: Database, sent: Request, prod_id: number) {
+  const batch = await batchOf(db, sent, prod_id)
+  if (batch.barcode_type === 'auto') batch.barcode = await nextBarcode(db)
+  const batch_id = await db.insert('prod_batch', { ...batch, prod_id, create_date: storedTime(new Date()) })
+  return { batch_id, barcode: batch.barcode ?? '' }
+}
+
+/** What each product begins with: one figure, also where it lies in several batches. */
+export const openings = `(SELECT prod_id, SUM(qty) AS qty, MAX(stock_amt) AS stock_amt FROM stock_mas WHERE kind = 'opening' AND del_flag = 0 GROUP BY prod_id)`
+
+/** Replaces a product's opening stock, valued at cost for each unit that is sold. It stands on the eve of the active year. */
+export async function openingStock(db: Database, prod_id: number, qty: unknown) {
+  const [product] = await db.query<{ cp: number; batch_id: number; loose_count: number; loose_stat: number }>(
+    `SELECT ${listedProduct} FROM ${withBatch} WHERE p.id = ? AND p.del_flag = 0`,
+    prod_id,
+  )
+  if (!product) throw new Refusal('This product no longer exists')
+  const { cp, batch_id, loose_stat, loose_count } = product
+  const cost = loose_stat && loose_count ? toPaise(cp / loose_count) : cp
+  const saved = await db.query<{ id: number; qty: number }>(
+    "SELECT id, qty FROM stock_mas WHERE prod_id = ? AND kind = 'opening' AND del_flag = 0 ORDER BY batch_id",
+    prod_id,
+  )
+  const newest = saved.pop()
+  let left = Number(qty)
+  for (const older of saved) {
+    const kept = Math.min(older.qty, left)
+    await correctStock(db, 'opening', older.id, { qty: kept, cost })
+    left = Number((left - kept).toFixed(4))
+  }
+  if (newest) await correctStock(db, 'opening', newest.id, { qty: left, cost })
+  else await bookStock(db, 'opening', { qty: left, cost, prod_id, batch_id, day: addDays((await activeYear(db)).from_dt, -1) })
+  return newest ? 'updated' : 'added'
+}
+const isEntered = (qty: unknown) => qty !== undefined && qty !== null && qty !== ''
+
+/** Somebody stays in it, or will. */
+export async function whyRoomStays(db: Database, id: unknown) {
+  const [open] = await db.query<{ book_no: string }>('SELECT book_no FROM hotel_booking WHERE room_id = ? AND book_stat < 2 ORDER BY check_in', Number(id))
+  return open && `This room has an open booking (${open.book_no}) and can't be deleted.`
+}
+
+export const productMaster: Subsystem = {
+  tables: {
+    prod_mas: { ...table, columns: { ...table.columns, ...room.columns } },
+    prod_batch: columns({ whole: 'prod_id', money: prices, text: `${texts} create_date` }),
+  },
+  indexes: {
+    prod_mas: ['room_no'],
+    prod_batch: ['prod_id', 'barcode', 'prod_code'],
+  },
+
+  answers: {
+    getProducts_desk: async (_request, { db }) => done(await db.query(`SELECT ${listedProduct} FROM ${withBatch} WHERE p.del_flag = 0 ORDER BY p.id DESC`)),
+    getAllProducts_desk: async (_request, { db }) => done(await db.query('SELECT id, prod_name FROM prod_mas WHERE del_flag = 0 ORDER BY prod_name')),
+    getProductBatches_desk: async ({ prod_id }, { db }) =>
+      done(await db.query('SELECT * FROM prod_batch WHERE prod_id = ? AND del_flag = 0 ORDER BY id DESC', Number(prod_id))),
+    async getBillingData_desk({ inv_date }, { db, user }) {
+      const sold = await db.query<{ id: number }>(
+        `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS available_stock FROM ${withBatch} LEFT JOIN ${stockOn(await placeOf(db, user.id))} s ON s.prod_id = p.id
+         WHERE p.del_flag = 0 AND p.prod_cat = 0 ORDER BY p.id DESC`,
+        endOf(inv_date || today(new Date())),
+      )
+      const rooms = new Set(
+        (await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE room_no > '' UNION SELECT prod_id AS id FROM hotel_facility")).map(({ id }) => id),
+      )
+      return done({
+        // A hotel's counter sells dishes: rooms, and what belongs to them, come last.
+        products: rooms.size === 0 ? sold : [...sold.filter(({ id }) => !rooms.has(id)), ...sold.filter(({ id }) => rooms.has(id))],
+        // A product code is scanned and typed like a barcode.
+        batches: [
+          ...(await db.query(`SELECT id AS batch_id, prod_id, ${batchFields} FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC`)),
+          ...(await db.query(`SELECT id AS batch_id, prod_id, ${batchFields}, prod_code AS barcode FROM prod_batch WHERE del_flag = 0 AND prod_code <> ''`)),
+        ],
+        customers: await listedParties(db),
+      })
+    },
+
+    async addProduct_desk({ product }, { db }) {
+      if (!String(product.prod_name ?? '').trim()) return refuse('Enter the product name')
+      const id = await products.add(db, { ...productOf(product), create_date: storedTime(new Date()) })
+      const batch = await addBatch(db, product, id)
+      if (isEntered(product.opening_qty)) await openingStock(db, id, product.opening_qty)
+      return done({ id, ...batch })
+    },
+    async updateProduct_desk({ product }, { db }) {
+      await products.update(db, Number(product.id), productOf(product))
+      if (product.prod_code !== undefined) {
+        const [{ id }] = (await db.query<{ id: number }>('SELECT MAX(id) AS id FROM prod_batch WHERE prod_id = ? AND del_flag = 0', Number(product.id))) as [
+          { id: number },
+        ]
+        await db.update('prod_batch', { id }, await batchOf(db, { prod_code: product.prod_code }, product.id, id))
+      }
+      if (isEntered(product.opening_qty)) await openingStock(db, Number(product.id), product.opening_qty)
+      return done()
+    },
+    addProductBatch_desk: async ({ batch }, { db }) => done(await addBatch(db, batch, Number(batch.prod_id))),
+    async updateProductBatch_desk({ batch }, { db }) {
+      const changes = await batchOf(db, batch, Number(batch.prod_id), Number(batch.batch_id))
+      if (changes.barcode_type === 'auto' && !changes.barcode) changes.barcode = await nextBarcode(db)
+      await batches.update(db, Number(batch.batch_id), changes)
+      if (batch.is_ecommerce !== undefined) await db.update('prod_mas', { id: batch.prod_id }, { ecom_stat: batch.is_ecommerce })
+      return done()
+    },
+    async deleteProduct_desk({ id }, { db }) {
+      const isRoom = Boolean((await products.find(db, id))?.room_no)
+      const why = isRoom && (await whyRoomStays(db, id))
+      if (why) return refuse(why)
+      if (isRoom)
+        await db.update('prod_mas', { id }, { del_flag: 1 }) // past bills go on naming it
+      else await products.remove(db, Number(id))
+      await db.update('prod_batch', { prod_id: id }, { del_flag: 1 })
+      for (const kind of ['opening', 'entry'] as const) await unbookStock(db, kind, 'prod_id = ?', id)
+      return done()
+    },
+    async importProductsExcel_desk({ products: rows }, { db }) {
+      for (const { row_no, error, tax_name, Barcode, ...row } of rows) {
+        const barcode = String(Barcode ?? '').trim()
+        const id = await products.add(db, { ...productOf(row), create_date: storedTime(new Date()) })
+        await namedIn(row.prod_name, addBatch(db, { ...row, barcode, barcode_type: barcode ? 'manual' : 'none' }, id))
+      }
+      return done()
+    },
+
+    getNextAutoBarcode_desk: async (_request, { db }) => done({ barcode: await nextBarcode(db) }),
+    checkBarcodeExists_desk: async ({ barcode, exclude_prod_id }, { db }) => done({ exists: await barcodeTaken(db, String(barcode), exclude_prod_id) }),
+    async suggestProdCode_desk({ prod_name }, { db }) {
+      const initials = (
+        String(prod_name ?? '')
+          .toUpperCase()
+          .match(/[A-Z0-9]+/g) ?? []
+      )
+        .map(word => word[0])
+        .join('')
+        .slice(0, 4)
+      if (!initials) return done({ enabled: true, prod_code: '' })
+      const codes = await db.query<{ prod_code: string }>(`SELECT prod_code FROM prod_batch WHERE prod_code LIKE ? AND del_flag = 0`, `${initials}%`)
+      const given = new Set(codes.map(({ prod_code }) => prod_code.toUpperCase()))
+      let number = 1
+      while (given.has(initials + String(number).padStart(2, '0'))) number++
+      return done({ enabled: true, prod_code: initials + String(number).padStart(2, '0') })
+    },
+    checkProdCodeExists_desk: async ({ prod_code, exclude_batch_id }, { db }) => done({ exists: await batches.taken(db, prod_code, exclude_batch_id) }),
+    checkProductExist_desk: async ({ prod_name, id }, { db }) => done({ exists: await products.taken(db, prod_name, id) }),
+    checkProductForDel: async ({ prod_id }, { db }) => done((await useOf(db, 'prod_mas', Number(prod_id))) !== null),
+    async checkOpeningStockExist_desk({ prod_id }, { db }) {
+      return done({ exists: (await opening(db, prod_id)) !== undefined })
+    },
+    getOpeningStock_desk: async ({ prod_id }, { db }) => done((await opening(db, prod_id)) ?? null),
+  },
+}
+
+const opening = async (db: Database, prod_id: unknown) => (await db.query(`SELECT qty, stock_amt FROM ${openings} o WHERE prod_id = ?`, Number(prod_id)))[0]

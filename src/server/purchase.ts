@@ -1,0 +1,213 @@
+// Purchases: what suppliers billed, and how it was paid.
+import { accountsBefore, accountsOf, findAccounts, saveAccounts, settleBill } from '../books/accounts.ts'
+import { openAdvances } from '../books/advances.ts'
+import { moveHead } from '../books/balances.ts'
+import { billLines, findBill, isSettledLater, type SentBill, saveBill } from '../books/bills.ts'
+import type { Database } from '../books/database.ts'
+import { deleteBill } from '../books/delete-bill.ts'
+import { heads } from '../books/heads.ts'
+import type { Split } from '../books/money.ts'
+import { nextNumber } from '../books/numbers.ts'
+import { bookStock, stockMoves, unbookStock } from '../books/stock.ts'
+import { needOpenYear } from '../books/years.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+import { onTheWay } from './eway.ts'
+import { ownFields, withBatch } from './products.ts'
+import { columns } from './tables.ts'
+
+const split = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }: Request) =>
+  ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id }) as Split
+
+/** What goods bought with GST in the price cost without it. Kept to the last figure, so that the price comes back as it was sent. */
+const withoutGst = (rate: number) => 100 / (100 + rate)
+
+/** The GST that the rate of a purchase's stock row holds, in percent. */
+async function taxIn(db: Database, pur_id: number, prod_id: number) {
+  const [line] = await db.query<{ tax_percent: number }>(
+    `SELECT l.tax_percent FROM pur_order_det l JOIN pur_order_mas h ON h.id = l.bill_mas_id
+     WHERE h.id = ? AND h.gst_price_mode = 1 AND l.prod_id = ? AND l.del_flag = 0 LIMIT 1`,
+    pur_id,
+    prod_id,
+  )
+  return line?.tax_percent ?? 0
+}
+
+async function savedPurchase(db: Database, invoiceId: unknown) {
+  const [bill] = await db.query('SELECT * FROM pur_order_mas WHERE id = ? AND del_flag = 0', Number(invoiceId))
+  if (!bill) return null
+  const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', bill.cus_id!)
+  const batches = await db.query(
+    `SELECT s.prod_id, b.id AS batch_id, b.barcode, b.mrp, b.prod_price, b.cp, b.batch_no, b.expire
+     FROM ${stockMoves} s JOIN prod_batch b ON b.id = s.batch_id WHERE s.kind = 'purchase' AND s.doc = ? ORDER BY s.id`,
+    bill.id as number,
+  )
+  const labelled = new Map(batches.map(({ prod_id, ...batch }) => [prod_id, batch]))
+  const lines = await billLines(db, 'purchase', bill.id as number)
+  return { ...bill, customer_id: bill.cus_id, customer, items: lines.map(line => ({ ...line, label_batch: labelled.get(line.prod_id!) ?? null })) }
+}
+
+const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
+export const wentBack = async (db: Database, id: unknown) =>
+  (await db.query(`SELECT id FROM ${stockMoves} m WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0
+
+const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table: 'pur_order_mas', usual: 'PUR/' })
+
+/** What can be bought, and from whom. */
+const shelf = async (db: Database, which: string) => ({
+  products: await db.query(
+    `SELECT ${ownFields}, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.batch_no, b.expire, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ${which} ORDER BY p.id DESC`,
+  ),
+  // As on bills, a product code is scanned and typed like a barcode.
+  batches: [
+    ...(await db.query('SELECT id AS batch_id, prod_id, cp, prod_price, mrp, barcode, prod_code FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC')),
+    ...(await db.query(
+      `SELECT id AS batch_id, prod_id, cp, prod_price, mrp, prod_code AS barcode, prod_code FROM prod_batch WHERE del_flag = 0 AND prod_code <> ''`,
+    )),
+  ],
+  customers: await db.query("SELECT * FROM cus_mas WHERE (cus_cat = 1 OR id = 1000 OR community_code <> '') AND del_flag = 0 ORDER BY cus_name"),
+})
+
+export const purchase: Subsystem = {
+  tables: {
+    pur_order_mas: columns({
+      entered: true,
+      keeps: { cus_id: 'purchases' },
+      whole: `purchase_type gst_price_mode created_usr ${onTheWay.whole}`,
+      money: 'discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt',
+      text: `inv_num resp_num inv_date created_at discount_reason spec_note uploaded_invoice_base64 ${onTheWay.text}`,
+    }),
+    pur_order_det: columns({
+      entered: true,
+      keeps: { prod_id: 'purchases' },
+      whole: 'bill_mas_id batch_id',
+      money: 'qty free_qty price disc_percentage productDiscount groupDiscount tot_price tot_cgst tot_sgst tax_percent',
+      text: 'serial_num',
+    }),
+    pur_acc_mas: columns({
+      entered: true,
+      keeps: { cus_id: 'opening balances' },
+      whole: 'inv_id adv_id purchase_type tax_type settlement_group_id',
+      money: 'inv_amt adv_inv_amt tot_cgst tot_sgst',
+      text: 'date ref_no',
+    }),
+    pur_acc_det: columns({
+      entered: true,
+      keeps: { org_bank_id: 'purchases' },
+      whole: 'acc_id per_id entry_stat group_id jv_id match_stat created_usr',
+      money: 'in_cash in_bank in_credit discount setoff',
+      text: 'bank_ref_no entry_date remarks',
+    }),
+  },
+  indexes: { pur_order_det: ['bill_mas_id'], pur_acc_mas: ['inv_id'], pur_acc_det: ['acc_id'] },
+  answers: {
+    getBillingpurchaseDataother_desk: async (_request, { db }) => done(await shelf(db, '')),
+    getBillingpurchaseData_desk: async (_request, { db }) => done(await shelf(db, 'AND p.prod_cat = 1')),
+    async getpurchaseCustomerDetails_desk({ customerId }, { db }) {
+      const [party] = await db.query(
+        "SELECT cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND (cus_cat = 1 OR community_code <> '') AND del_flag = 0",
+        Number(customerId),
+      )
+      return done(party ?? null)
+    },
+
+    async generatepurchase_invoice_desk({ data: { autoInvNum, ...sent } }, { db, user }) {
+      if (await wentBack(db, sent.invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
+      const numbered = autoInvNum && !sent.invoiceId && { invNum: await nextPurchase(db, sent.invDate) }
+      return done(undefined, await saveBill(db, 'purchase', { ...sent, ...numbered, created_usr: user.id } as SentBill))
+    },
+    getLastPurchaseInvoiceNumber_desk: async ({ invDate }, { db }) => done(await nextPurchase(db, invDate)),
+    getpurchaseInvoiceById_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
+    getPurchaseInvoiceForPrint_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
+    getCustomerspurchase_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, cus_name FROM cus_mas WHERE cus_cat = 1 AND del_flag = 0 ORDER BY cus_name')),
+    async getpurchaseReport_desk({ fromDate, toDate, customerId }, { db }) {
+      return done(
+        await db.query(
+          `SELECT b.id, b.inv_num, b.inv_date, b.del_flag, c.cus_name, b.tot_amt AS av_amt, b.grand_tot_amt,
+             CASE c.tax_type WHEN 1 THEN 0 ELSE b.tot_cgst END AS cgst_amt, CASE c.tax_type WHEN 1 THEN 0 ELSE b.tot_sgst END AS sgst_amt,
+             CASE c.tax_type WHEN 1 THEN b.tot_cgst + b.tot_sgst ELSE 0 END AS igst_amt
+           FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id
+           WHERE b.inv_date >= ? AND b.inv_date <= ? AND (? IS NULL OR b.cus_id = ?) ORDER BY b.inv_date DESC, b.id DESC`,
+          fromDate || '0000-01-01',
+          toDate || '9999-12-31',
+          Number(customerId) || null,
+          Number(customerId) || null,
+        ),
+      )
+    },
+    async markPurchaseDeleted_desk({ invoiceId }, { db }) {
+      if (await boughtAssets(db, invoiceId)) throw new Refusal('An asset purchase cannot be deleted')
+      if (await wentBack(db, invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
+      await deleteBill(db, 'purchase', Number(invoiceId))
+      return done()
+    },
+    checkPurchaseExistStat: async ({ invoiceId }, { db }) => done(await boughtAssets(db, invoiceId)),
+    checkPurchaseAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, 'purchase', invoiceId ?? -1)),
+    checkPurchaseReturnExists: async ({ invoiceId }, { db }) => done(await wentBack(db, invoiceId)),
+    async checkDuplicatePurchaseInvoice({ customerId, invNum, invoiceId }, { db }) {
+      const others = await db.query(
+        'SELECT id FROM pur_order_mas WHERE cus_id = ? AND TRIM(inv_num) = TRIM(?) AND id <> ? AND del_flag = 0 LIMIT 1',
+        Number(customerId),
+        String(invNum ?? ''),
+        Number(invoiceId) || 0,
+      )
+      return done({ exists: others.length > 0 })
+    },
+
+    async getOldpurchaseQty_desk({ invoiceId }, { db }) {
+      const rows = await db.query<{ prod_id: number; qty: number; cost: number; moment: string }>(
+        `SELECT prod_id, qty, cost, moment FROM ${stockMoves} m WHERE kind = 'purchase' AND doc = ?`,
+        Number(invoiceId),
+      )
+      return done(
+        await Promise.all(
+          rows.map(async ({ prod_id, qty, cost, moment }) => ({
+            prod_id,
+            qty,
+            free_qty: 0,
+            stock_amt: toPaise(cost / withoutGst(await taxIn(db, Number(invoiceId), prod_id))),
+            stock_date: moment.slice(0, 10),
+          })),
+        ),
+      )
+    },
+    async saveStockRowpurchase_desk({ data: { pur_id, prod_id, qty, amt, date } }, { db, user }) {
+      await needOpenYear(db, date)
+      await findBill(db, 'purchase', pur_id)
+      const [before] = await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', Number(pur_id), Number(prod_id))
+      const cost = Number(amt) * withoutGst(await taxIn(db, Number(pur_id), Number(prod_id)))
+      const row = { prod_id: Number(prod_id), qty: Number(qty), day: date, doc_id: Number(pur_id), cost, created_usr: user.id }
+      await bookStock(db, 'purchase', { ...row, batch_id: before?.batch_id })
+      return done()
+    },
+    async deleteStockRowpurchase_desk({ data: { pur_id, prod_id } }, { db }) {
+      await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', Number(pur_id), Number(prod_id))
+      return done()
+    },
+
+    getpurchaseAccMasByInvoice_desk: async ({ inv_id }, { db }) => done(await accountsOf(db, 'purchase', inv_id)),
+    getpurAccMasById_desk: async ({ accMasId }, { db }) => done(await findAccounts(db, 'purchase', accMasId)),
+    getOldpurchaseInvoiceDetails_desk: async ({ inv_id }, { db }) => done(await accountsBefore(db, 'purchase', inv_id)),
+    insertpurchaseAccMas_desk: async ({ data: { advId, ...sent } }, { db }) =>
+      done(undefined, { insertId: await saveAccounts(db, 'purchase', null, { ...sent, adv_id: advId }) }),
+    async updatepurchaseAccMas_desk({ data: { id, advId, ...sent } }, { db }) {
+      await saveAccounts(db, 'purchase', Number(id), { ...sent, adv_id: advId })
+      return done()
+    },
+    insertpurchaseAccDet_desk: async ({ data }, { db }) =>
+      done(undefined, { insertId: await settleBill(db, 'purchase', data.acc_id, data.ent_dt, split(data)) }),
+    async updatepurchaseAccDet_desk({ data }, { db }) {
+      await settleBill(db, 'purchase', data.acc_id, data.ed_date, split(data))
+      return done()
+    },
+    async updatepurchasePerMasAmount_desk({ data: { per_id, diff, date_d } }, { db }) {
+      await needOpenYear(db, date_d)
+      await moveHead(db, Number(per_id), Number(diff) || 0, date_d)
+      return done()
+    },
+    getCustomerpurchaseAdvancesForBilling_desk: async ({ cus_id, exclude_invoice_adv_id }, { db }) =>
+      done(await openAdvances(db, heads.advancePaid, Number(cus_id), Number(exclude_invoice_adv_id) || undefined)),
+  },
+}

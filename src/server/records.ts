@@ -1,0 +1,92 @@
+// Records by their fields, on whatever database keeps the books.
+import type { Database, Row, Value } from '../books/database.ts'
+import type { Table } from './tables.ts'
+
+/** The books of one company. */
+export interface Books {
+  db: Database
+  /** Makes the tables and columns that aren't there yet; answers which tables that were. */
+  createTables(tables: Record<string, Table>, indexes?: Record<string, string[]>): Promise<string[]>
+  close(): Promise<void>
+}
+
+/** What a connection to a database does in its own way. */
+export interface Connection {
+  select<R>(sql: string, values: Value[]): Promise<R[]>
+  /** Answers the id of a new row, and how many rows were met. */
+  run(sql: string, values: Value[]): Promise<{ id: number; rows: number }>
+  columns(table: string): Promise<Set<string>>
+}
+
+/** Requests bring anything: a list would stand for several values, and an object for SQL. */
+function bound(value: unknown): Value {
+  if (value === undefined || value === null || Number.isNaN(value)) return null
+  if (typeof value === 'boolean') return Number(value)
+  if (typeof value === 'string' || typeof value === 'number') return value
+  throw new Error(`${JSON.stringify(value)} is no value for a database`)
+}
+
+export function records({ select, run, columns }: Connection): Omit<Database, 'transaction'> {
+  /** Records come with requests: only the name of a column becomes a part of the SQL. */
+  async function named(table: string, fields: [name: string, value: unknown][]) {
+    const known = await columns(table)
+    return fields.map(([name, value]) => {
+      if (!known.has(name)) throw new Error(`${table} has no column ${name}`)
+      return { name: `"${name}"`, value: bound(value) }
+    })
+  }
+  /** The columns that a record names, and their values; undefined ones are left out. */
+  const given = (table: string, row: object) =>
+    named(
+      table,
+      Object.entries(row).filter(([, value]) => value !== undefined),
+    )
+  /** An undefined value matches no row: it must never widen a change to the whole table. */
+  async function matching(table: string, where: object) {
+    const fields = await named(table, Object.entries(where))
+    const conditions = fields.map(({ name, value }) => (value === null ? `${name} IS NULL` : `${name} = ?`))
+    return { which: conditions.join(' AND ') || '1 = 1', values: fields.flatMap(({ value }) => value ?? []) }
+  }
+  async function change(table: string, where: object, sql: string, amounts: Value[]) {
+    const { which, values } = await matching(table, where)
+    return (await run(`${sql} WHERE ${which}`, [...amounts, ...values])).rows
+  }
+  async function find<R>(table: string, where: object) {
+    const { which, values } = await matching(table, where)
+    return select<R>(`SELECT * FROM "${table}" WHERE ${which}`, values)
+  }
+
+  return {
+    query: async <R = Row>(sql: string, ...values: Value[]) => select<R>(sql, values.map(bound)),
+    find,
+    async insert(table, row) {
+      const fields = await given(table, row)
+      const names = fields.map(({ name }) => name)
+      const { id } = await run(
+        `INSERT INTO "${table}" (${names}) VALUES (${names.map(() => '?')})`,
+        fields.map(({ value }) => value),
+      )
+      return id
+    },
+    async update(table, where, changes) {
+      const fields = await given(table, changes)
+      if (fields.length === 0) return (await find(table, where)).length
+      return change(
+        table,
+        where,
+        `UPDATE "${table}" SET ${fields.map(({ name }) => `${name} = ?`)}`,
+        fields.map(({ value }) => value),
+      )
+    },
+    async add(table, where, amounts) {
+      const fields = await given(table, amounts)
+      return change(
+        table,
+        where,
+        `UPDATE "${table}" SET ${fields.map(({ name }) => `${name} = ROUND(COALESCE(${name}, 0) + ?, 4)`)}`,
+        fields.map(({ value }) => value),
+      )
+    },
+    remove: async (table, where) => change(table, where, `DELETE FROM "${table}"`, []),
+  }
+}

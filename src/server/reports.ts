@@ -1,0 +1,57 @@
+// Lists of saved documents, as reports ask for them.
+import type { Value } from '../books/database.ts'
+import { done, type Subsystem } from './answers.ts'
+
+/** The conditions of the filters that are set; what is missing, empty or "all" doesn't narrow a list. */
+export function narrowedBy(filters: [condition: string, value: unknown][]) {
+  const set = filters.filter(([, value]) => value !== undefined && value !== null && value !== '' && value !== 'all')
+  return { where: set.map(([condition]) => ` AND ${condition}`).join(''), values: set.map(([, value]) => value as Value) }
+}
+
+export const reports: Subsystem = {
+  tables: {},
+
+  answers: {
+    /** A line belongs to who made the bill, and counts where that user works. */
+    async getDailySalesStaffWise_desk({ fromDate, toDate, locId, prodId }, { db }) {
+      const { where, values } = narrowedBy([
+        ['b.inv_date >= ?', fromDate],
+        ['b.inv_date <= ?', toDate],
+        ['COALESCE(u.godown_id, 0) = CAST(? AS INTEGER)', locId],
+        ['l.prod_id = CAST(? AS INTEGER)', prodId],
+      ])
+      return done(
+        await db.query(
+          `SELECT b.created_usr, MAX(u.f_name) AS staff_name, l.prod_id, MAX(p.prod_name) AS prod_name, b.inv_date,
+             SUM(l.qty) AS qty, SUM(l.free_qty) AS free_qty, SUM(l.tot_price) AS sale_value
+           FROM bill_mas b JOIN bill_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
+           LEFT JOIN prod_mas p ON p.id = l.prod_id LEFT JOIN user_mas u ON u.id = b.created_usr
+           WHERE b.del_flag = 0 AND b.est_stat = 0 AND b.sales_type = 0${where}
+           GROUP BY b.created_usr, l.prod_id, b.inv_date ORDER BY b.inv_date`,
+          ...values,
+        ),
+      )
+    },
+    async getInvoiceReport_desk({ fromDate, toDate, customerId, locId, estStat = '0', custType }, { db }) {
+      const { where, values } = narrowedBy([
+        ['b.inv_date >= ?', fromDate],
+        ['b.inv_date <= ?', toDate],
+        ['b.cus_id = ?', customerId],
+        ['COALESCE(u.godown_id, 0) = CAST(? AS INTEGER)', locId],
+        ['b.est_stat = CAST(? AS INTEGER)', estStat],
+        ['c.cus_pr_type = CAST(? AS INTEGER)', custType],
+      ])
+      return done(
+        await db.query(
+          `SELECT b.id, b.inv_date, b.inv_num, b.est_stat, b.del_flag, c.cus_name, b.created_at, u.f_name AS created_by_name,
+             b.walkin_name, b.walkin_phone, b.walkin_addr, b.tot_amt AS av_amt, b.grand_tot_amt,
+             CASE c.tax_type WHEN 1 THEN 0 ELSE b.tot_cgst END AS cgst_amt, CASE c.tax_type WHEN 1 THEN 0 ELSE b.tot_sgst END AS sgst_amt,
+             CASE c.tax_type WHEN 1 THEN b.tot_cgst + b.tot_sgst ELSE 0 END AS igst_amt
+           FROM bill_mas b LEFT JOIN cus_mas c ON c.id = b.cus_id LEFT JOIN user_mas u ON u.id = b.created_usr
+           WHERE 1 = 1${where} ORDER BY b.inv_date DESC, b.id DESC`,
+          ...values,
+        ),
+      )
+    },
+  },
+}

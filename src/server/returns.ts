@@ -1,0 +1,121 @@
+// Goods that come back from customers, and those that go back to suppliers.
+import { trades } from '../books/documents.ts'
+import type { Split } from '../books/money.ts'
+import {
+  nextReturnNumber,
+  ofBills,
+  type ReturnKind,
+  refund,
+  returnable,
+  returnCredits,
+  returnKinds,
+  type SentReturn,
+  savedReturn,
+  saveReturn,
+} from '../books/returns.ts'
+import { stockOf } from '../books/stock.ts'
+import { today } from '../toolkit/rules/calendar.ts'
+import { type Answer, done, type Request, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
+
+/** Which bills are meant: a list, one, or all of a party. */
+const asked = ({ invoiceId, customerId, invoiceIds }: Request) =>
+  invoiceIds?.length > 0 || invoiceId ? ofBills(invoiceIds ?? [invoiceId]) : (['b.cus_id = ?', Number(customerId) || 0] as const)
+
+const tablesOf = (kind: ReturnKind, called: string) => {
+  const { header, lines, refund, number } = returnKinds[kind]
+  return {
+    [header]: columns({
+      entered: true,
+      keeps: { cus_id: called },
+      whole: 'inv_id shown_inv_id group_id tax_type created_usr',
+      money: 'tot_amt tot_cgst tot_sgst grand_tot_amt',
+      text: `salesrt_date ${number} created_at`,
+    }),
+    [lines]: columns({
+      entered: true,
+      keeps: { prod_id: called },
+      whole: 'sales_rt_id',
+      money: 'qty price tot_price tot_cgst tot_sgst bill_discount',
+    }),
+    [refund]: columns({
+      entered: true,
+      keeps: { org_bank_id: called },
+      whole: 'match_stat sales_rt_id inv_id cus_id tax_type created_usr',
+      money: 'in_cash in_bank in_credit tot_cgst tot_sgst',
+      text: 'date bank_ref_no',
+    }),
+  }
+}
+const indexesOf = (kind: ReturnKind) => {
+  const { header, lines, refund } = returnKinds[kind]
+  return { [header]: ['inv_id'], [lines]: ['sales_rt_id'], [refund]: ['sales_rt_id', 'inv_id'] }
+}
+
+const forReturn =
+  (kind: ReturnKind): Answer =>
+  async (request, { db }) => {
+    const items = await returnable(db, kind, asked(request))
+    const [customer] = await db.query('SELECT *, state_name AS state FROM cus_mas WHERE id = ?', Number(items[0]?.cus_id ?? request.customerId) || 0)
+    if (!customer) return done(null)
+    const inv_date = items.at(-1)?.inv_date // the latest bill comes first
+    return done({ customer: { ...customer, inv_date }, items })
+  }
+const existing =
+  (kind: ReturnKind): Answer =>
+  async ({ salesReturnId, ...request }, { db }) => {
+    if (salesReturnId) return done(await savedReturn(db, kind, salesReturnId))
+    const { header, trade } = returnKinds[kind]
+    const [which, ...values] = asked(request)
+    const [latest] = await db.query<{ id: number }>(
+      `SELECT r.id FROM ${header} r JOIN ${trades[trade].bill} b ON b.id = r.inv_id WHERE r.del_flag = 0 AND ${which} ORDER BY r.id DESC LIMIT 1`,
+      ...values,
+    )
+    return done(latest ? await savedReturn(db, kind, latest.id) : null)
+  }
+const all =
+  (kind: ReturnKind): Answer =>
+  async (_request, { db }) => {
+    const { header, trade } = returnKinds[kind]
+    return done(
+      await db.query(
+        `SELECT r.*, b.inv_num, c.cus_name FROM ${header} r JOIN ${trades[trade].bill} b ON b.id = r.inv_id JOIN cus_mas c ON c.id = r.cus_id
+         WHERE r.del_flag = 0 ORDER BY r.salesrt_date DESC, r.id DESC`,
+      ),
+    )
+  }
+
+export const returns: Subsystem = {
+  tables: { ...tablesOf('salesReturn', 'sales returns'), ...tablesOf('purchaseReturn', 'purchase returns') },
+  indexes: { ...indexesOf('salesReturn'), ...indexesOf('purchaseReturn') },
+
+  answers: {
+    getInvoiceForSalesReturn_desk: forReturn('salesReturn'),
+    getExistingSalesReturn_desk: existing('salesReturn'),
+    getAllSalesReturns_desk: all('salesReturn'),
+    async saveSalesReturn_desk({ data }, { db, user }) {
+      return done(undefined, await saveReturn(db, 'salesReturn', { ...(data as SentReturn), created_usr: user.id }))
+    },
+    async saveSalesReturnAcc_desk({ data }, { db }) {
+      await refund(db, 'salesReturn', data.sales_rt_id, data as Split)
+      return done()
+    },
+    getDebtorsReturnCredits_desk: async ({ fd, td, cus_id }, { db }) =>
+      done(await returnCredits(db, 'salesReturn', { from: fd, to: td, party: Number(cus_id) || undefined })),
+
+    getPurchaseInvoiceList: async (_request, { db }) =>
+      done(await db.query('SELECT b.id, b.inv_num, b.del_flag, c.cus_name FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id ORDER BY b.id DESC')),
+    getInvoiceForPurchaseReturn: forReturn('purchaseReturn'),
+    getExistingPurchaseReturn: existing('purchaseReturn'),
+    getAllPurchaseReturns_desk: all('purchaseReturn'),
+    async savePurchaseReturnMasSub(request, { db, user }) {
+      return done(undefined, await saveReturn(db, 'purchaseReturn', { ...(request as SentReturn), created_usr: user.id }))
+    },
+    async savePurchaseReturnAcc(request, { db }) {
+      await refund(db, 'purchaseReturn', request.sales_rt_id, request as Split)
+      return done()
+    },
+    getNextPurchaseReturnInvNum_desk: async ({ ret_date }, { db }) => done(await nextReturnNumber(db, 'purchaseReturn', ret_date || today(new Date()))),
+    checkStockAvailableForReturn: async ({ prod_id }, { db }) => done(await stockOf(db, Number(prod_id), today(new Date()))),
+  },
+}

@@ -1,0 +1,196 @@
+// What is open between the company and others, the receipts and payments that settle it, and how a saved one is opened again.
+import { findBill } from '../books/bills.ts'
+import type { Database } from '../books/database.ts'
+import { type Due, documents, dueKinds, type Trade, trades } from '../books/documents.ts'
+import { type PendingBill, pending } from '../books/money.ts'
+import { groupOf, type Settlement, setOff, settle } from '../books/settlements.ts'
+import { createdText, shownDay } from '../toolkit/rules/calendar.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
+
+const sumOf = (amounts: number[]) => toPaise(amounts.reduce((sum, amount) => sum + amount, 0))
+
+/** A list of what is open. `as` gives its fields the names that the list has for them. */
+export const open =
+  <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>
+  async ({ fd, td, cus_id, exclude_inv_id }, { db }) => {
+    const rows = await pending(db, due, { from: fd, to: td, party: Number(cus_id) || undefined, without: Number(exclude_inv_id) || undefined })
+    return done(
+      rows.map(row => ({ ...as(row), doc_date: shownDay(row.date), doc_created_at: createdText((row as Partial<PendingBill>).created_at ?? row.date) })),
+    )
+  }
+
+/** How money came or went, and what is told of it. */
+const received = ({ mode, amount, in_cash = mode === 'bank' ? 0 : amount, in_bank = mode === 'bank' ? amount : 0, ...sent }: Request, user: number) => ({
+  in_cash: Number(in_cash) || 0,
+  in_bank: Number(in_bank) || 0,
+  org_bank_id: Number(sent.org_bank_id) || 0,
+  bank_ref_no: sent.bank_ref_no,
+  entry_date: sent.entry_date,
+  remarks: sent.remarks,
+  group_id: Number(sent.group_id) || null,
+  created_usr: user,
+})
+
+/** One payment of one document. The request names the document in its own way, and whose it is. */
+export const payOne =
+  (due: Due, id: string, whose: string): Answer =>
+  async (request, { db, user }) => {
+    const bill = Number(request[id])
+    const discounts = Number(request.discount) > 0 ? [{ acc_id: bill, amount: Number(request.discount) }] : []
+    const settlement: Settlement = { ...received(request, user.id), cus_id: Number(request[whose]), bill, discounts, exact: due !== 'sale' }
+    return done(undefined, { group_id: await settle(db, due, settlement) })
+  }
+
+export async function payMany(db: Database, due: Due, user: number, request: Request, whose: unknown) {
+  const { payments, discounts } = request
+  return done(undefined, { group_id: await settle(db, due, { ...received(request, user), cus_id: Number(whose), payments, discounts }) })
+}
+
+/** Whose a group is, by the name that its kind has for it. */
+const named = (due: Due, { cus_id, ...group }: Awaited<ReturnType<typeof groupOf>>) => ({ ...group, [dueKinds[due].whose]: cus_id })
+
+/** One payment of a group, with what its document would owe without it. */
+const savedOne =
+  (due: Due, id: string): Answer =>
+  async (request, { db }) => {
+    const group = await groupOf(db, due, Number(request.group_id))
+    const own = group.bills.find(bill => bill.acc_id === Number(request[id]))
+    if (!own) return refuse('This entry no longer exists')
+    const now = (await pending(db, due, { party: group.cus_id })).find(bill => bill.acc_id === own.acc_id)
+    const { bills: _bills, ...data } = named(due, group)
+    const original_credit = sumOf([now?.final_credit ?? 0, own.in_cash, own.in_bank, own.discount])
+    return done({ ...data, other_date: group.entry_date, discount: own.discount, original_credit })
+  }
+
+export const savedMany =
+  (due: Due): Answer =>
+  async ({ group_id }, { db }) => {
+    const group = await groupOf(db, due, Number(group_id))
+    const { bills, ...data } = named(due, group)
+    const parts = bills.map(({ acc_id, inv_num, income_name, exp_descr, in_cash, in_bank, discount }) => ({
+      name: exp_descr ? { exp_descr } : { inv_num: inv_num ?? income_name },
+      acc_id,
+      amount: sumOf([in_cash, in_bank]),
+      discount,
+    }))
+    return done({
+      ...data,
+      mode: data.in_bank > 0 ? 'bank' : 'cash',
+      total_amount: sumOf([data.in_cash, data.in_bank]),
+      discount_total: sumOf(parts.map(({ discount }) => discount)),
+      payments: parts.filter(({ amount }) => amount > 0).map(({ acc_id, amount, name }) => ({ acc_id, amount, ...name })),
+      discounts: parts.filter(({ discount }) => discount > 0).map(({ acc_id, discount, name }) => ({ acc_id, amount: discount, ...name })),
+    })
+  }
+
+/** What a party owes and is owed, bill by bill; without the bill that is asked about. */
+async function standing(db: Database, side: Trade, party: number, without?: number) {
+  const listed = (bills: PendingBill[]) => ({
+    sum: sumOf(bills.map(({ final_credit }) => final_credit)),
+    bills: bills.map(({ inv_num, final_credit }) => ({ inv_num, pending: final_credit })),
+  })
+  const same = listed(await pending(db, side, { party, without }))
+  const other = listed(await pending(db, side === 'sale' ? 'purchase' : 'sale', { party }))
+  const [known] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ?', party)
+  return {
+    ...{ cus_id: party, cus_name: known?.cus_name ?? '', samePending: same.sum, sameInvoices: same.bills },
+    ...{ otherPending: other.sum, otherInvoices: other.bills },
+  }
+}
+const tradeOf = (side: unknown): Trade => (side === 'purchase' ? 'purchase' : 'sale')
+
+export const settlements: Subsystem = {
+  tables: {
+    payable_mas: columns({ entered: true, whole: 'per_sub_id statutory_id created_usr', money: 'amount extra', text: 'pay_date name' }),
+    payable_det: columns({
+      entered: true,
+      keeps: { org_bank_id: 'statutory payments' },
+      whole: 'pay_id entry_stat group_id match_stat created_usr',
+      money: 'in_cash in_bank in_credit discount',
+      text: 'bank_ref_no entry_date',
+    }),
+  },
+  indexes: { payable_det: ['pay_id'] },
+  answers: {
+    getDebtorsList_desk: open('sale'),
+    getPurchaseCreditorsList_desk: open('purchase'),
+    getCreditorsList_desk: open('expense', ({ acc_id, ...row }) => ({ exp_id: acc_id, ...row })),
+    getProvisionList_desk: open('provision', ({ acc_id, final_credit, ...row }) => ({ exp_id: acc_id, final_provision: final_credit, ...row })),
+    getOtherReceivablesList_desk: open('otherIncome', ({ acc_id, ...row }) => ({ oi_id: acc_id, ...row })),
+    async getStatutoryPayables({ fd, td }, { db }) {
+      const rows = await pending(db, 'statutory', { from: fd, to: td })
+      return done(rows.map(({ acc_id, date, name, final_credit }) => ({ id: acc_id, pay_date: shownDay(date), name, amount: final_credit })))
+    },
+    getDebtorCustomers_desk: async ({ q }, { db }) =>
+      done(
+        await db.query(
+          'SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND id <> 1000 AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50',
+          `%${String(q ?? '').toLowerCase()}%`,
+        ),
+      ),
+
+    saveDebtorPayment_desk: payOne('sale', 'acc_id', 'cus_id'),
+    savePurchasePayment_desk: payOne('purchase', 'exp_id', 'cus_id'),
+    saveCreditorPayment_desk: payOne('expense', 'exp_id', 'per_id'),
+    saveProvisionPayment_desk: payOne('provision', 'exp_id', 'per_id'),
+    saveOtherReceivablePayment_desk: payOne('otherIncome', 'oi_id', 'cus_id'),
+
+    savePayablePayment: payOne('statutory', 'exp_id', 'per_id'),
+
+    saveFullSettlement_desk: (request, { db, user }) => payMany(db, 'sale', user.id, request, request.cus_id),
+    async saveFullSettlementCreditor_desk(request, { db, user }) {
+      const due = (['purchase', 'expense', 'provision'] as const).find(due => due === request.type)
+      return due ? payMany(db, due, user.id, request, request.cus_id_par) : refuse('Nothing of this kind is settled here')
+    },
+    async saveOtherReceivableFullSettlement_desk(request, { db, user }) {
+      const payments = request.payments?.map(({ oi_id, amount }: Request) => ({ acc_id: oi_id, amount }))
+      const amount = payments ? sumOf(payments.map(({ amount }: Request) => Number(amount) || 0)) : request.amount
+      return payMany(db, 'otherIncome', user.id, { ...request, amount, payments }, request.cus_id)
+    },
+
+    /** Bills and expenses of later days hadn't used theirs yet. */
+    async getPartyUnusedAdvances_desk({ args }, { db }) {
+      const to = args?.to || '9999-12-31'
+      const usedLater = (kind: Trade | 'expense') => {
+        const { header, date } = documents[kind]
+        return `(SELECT COALESCE(SUM(u.adv_inv_amt), 0) FROM ${header} u WHERE u.adv_id = a.id AND u.del_flag = 0 AND u.${date} > ?)`
+      }
+      const rows = (trade: Trade) =>
+        db.query<{ amt: number }>(
+          `SELECT a.id, ROUND(a.rem_adv_amt + ${usedLater(trade)} + ${usedLater('expense')}, 2) AS amt, a.adv_date AS adv_day, a.opening AS op_stat, a.adv_no, a.cus_id, '${trade}' AS side
+           FROM adv_pay a WHERE a.del_flag = 0 AND a.adv_stat = 0 AND a.per_sub_id = ? AND a.adv_date <= ? ORDER BY a.adv_date, a.id`,
+          to,
+          to,
+          trades[trade].advance,
+          to,
+        )
+      return done([...(await rows('sale')), ...(await rows('purchase'))].filter(({ amt }) => amt > 0))
+    },
+    async getPartySetOffInfo_desk({ side, inv_id, cus_id, exclude_inv_id }, { db }) {
+      const trade = tradeOf(side)
+      if (!inv_id) return done(await standing(db, trade, Number(cus_id), Number(exclude_inv_id) || undefined))
+      const bill = await findBill(db, trade, Number(inv_id))
+      const party = await standing(db, trade, bill.cus_id, bill.id)
+      const own = (await pending(db, trade, { party: bill.cus_id })).find(({ inv_id }) => inv_id === bill.id)
+      const myPending = own?.final_credit ?? 0
+      return done({ ...party, inv_num: bill.inv_num, myPending, setOffAmount: Math.min(sumOf([myPending, party.samePending]), party.otherPending) })
+    },
+    async applyPartySetOff_desk({ side, inv_id, amount, entry_date }, { db, user }) {
+      const { cus_id } = await findBill(db, tradeOf(side), Number(inv_id))
+      return done({ amount: await setOff(db, cus_id, entry_date, Number(amount) || 0, user.id) })
+    },
+
+    getGroupPaymentData_desk: savedOne('sale', 'acc_id'),
+    getGroupPurchaseData_Desk: savedOne('purchase', 'acc_id'),
+    getGroupExpenseData_desk: savedOne('expense', 'exp_id'),
+    getGroupProvisionData_desk: savedOne('provision', 'exp_id'),
+    getOtherReceivableGroupData_desk: savedOne('otherIncome', 'oi_id'),
+    getFullSettlementGroupData_desk: savedMany('sale'),
+    getPurchaseFullSettlementGroupData_desk: savedMany('purchase'),
+    getExpenseFullSettlementGroupData_desk: savedMany('expense'),
+    getProvisionFullSettlementGroupData_desk: savedMany('provision'),
+    getOtherReceivableFullSettlementGroupData_desk: savedMany('otherIncome'),
+  },
+}

@@ -1,0 +1,103 @@
+import Sqlite from 'better-sqlite3'
+import type { Database, Row, Value } from '../books/database.ts'
+import { inTurn } from '../toolkit/rules/in-turn.ts'
+import { type Books, records } from './records.ts'
+
+/** Names are found and put in order whatever their case, as MySQL does it. */
+const kinds = { whole: 'INTEGER DEFAULT 0', money: 'REAL DEFAULT 0', text: "TEXT DEFAULT '' COLLATE NOCASE" }
+
+/** How many queries are kept ready to run again. */
+const MOST_KEPT = 1000
+
+/** By which version of the tables the books in a file are kept. What a power cut left beside the file is written into it first. */
+export function versionOf(file: string) {
+  const store = new Sqlite(file)
+  const version = store.pragma('user_version', { simple: true }) as number
+  store.close()
+  return version
+}
+
+/** The books of one company in an SQLite file, or in memory. */
+export function openBooks(file: string | Buffer) {
+  const store = new Sqlite(file as string)
+  store.pragma('journal_mode = WAL')
+  store.pragma('synchronous = NORMAL')
+  const prepared = new Map<string, Sqlite.Statement>()
+  const selects = new Map<string, { raw: Sqlite.Statement<unknown[], Value[]>; names: string[] }>()
+  const statement = (sql: string) => {
+    let known = prepared.get(sql)
+    if (!known) prepared.set(sql, (known = store.prepare(sql)))
+    return known
+  }
+  /** Rows as values, put together here one column after the other: half the time of having them built one by one. */
+  function select<R = Row>(sql: string, values: Value[]) {
+    let known = selects.get(sql)
+    if (!known) {
+      if (selects.size >= MOST_KEPT) selects.clear() // those that name ids are ever new ones
+      const raw = store.prepare<unknown[], Value[]>(sql).raw()
+      selects.set(sql, (known = { raw, names: raw.columns().map(({ name }) => name) }))
+    }
+    const { raw, names } = known
+    const found = raw.all(...values)
+    const blank: Row = Object.fromEntries(names.map(name => [name, null]))
+    const rows = found.map(() => ({ ...blank }))
+    for (const [place, name] of names.entries()) for (let row = 0; row < rows.length; row++) rows[row]![name] = found[row]![place] as Value
+    return rows as R[]
+  }
+  const columnsOf = new Map<string, Set<string>>()
+  function columns(table: string) {
+    let known = columnsOf.get(table)
+    if (!known) columnsOf.set(table, (known = new Set((store.pragma(`table_info("${table}")`) as { name: string }[]).map(({ name }) => name))))
+    return known
+  }
+
+  const own = records({
+    select: async (sql, values) => select(sql, values),
+    async run(sql, values) {
+      const { lastInsertRowid, changes } = statement(sql).run(...values)
+      return { id: Number(lastInsertRowid), rows: changes }
+    },
+    columns: async table => columns(table),
+  })
+  let depth = 0
+  const within: Database = {
+    ...own,
+    async transaction(work) {
+      const point = `level${++depth}`
+      store.exec(`SAVEPOINT ${point}`)
+      try {
+        const result = await work(within)
+        store.exec(`RELEASE ${point}`)
+        return result
+      } catch (error) {
+        store.exec(`ROLLBACK TO ${point}; RELEASE ${point}`)
+        throw error
+      } finally {
+        depth--
+      }
+    },
+  }
+  const oneAtATime = inTurn() // there is one connection, which can't tell two apart
+
+  return {
+    db: { ...own, transaction: work => oneAtATime(() => within.transaction(work)) },
+    async createTables(tables, indexes = {}) {
+      const made: string[] = []
+      selects.clear() // their rows may get more columns
+      for (const [table, { columns: wanted }] of Object.entries(tables)) {
+        const known = columns(table)
+        columnsOf.delete(table)
+        const missing = Object.entries(wanted).flatMap(([name, kind]) => (known.has(name) ? [] : `"${name}" ${kinds[kind]}`))
+        if (known.size === 0) store.exec(`CREATE TABLE "${table}" (id INTEGER PRIMARY KEY, ${missing.join(', ')}, del_flag INTEGER DEFAULT 0)`)
+        else for (const column of missing) store.exec(`ALTER TABLE "${table}" ADD COLUMN ${column}`)
+        if (known.size === 0) made.push(table)
+      }
+      for (const [table, columns] of Object.entries(indexes))
+        for (const column of columns) store.exec(`CREATE INDEX IF NOT EXISTS "${table}_${column}" ON "${table}" ("${column}")`)
+      return made
+    },
+    close: async () => void store.close(),
+    setVersion: (version: number) => store.pragma(`user_version = ${version}`),
+    copy: () => store.serialize(),
+  } satisfies Books & Record<string, unknown>
+}

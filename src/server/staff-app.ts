@@ -1,0 +1,99 @@
+// What comes in from the app in which staff record their days.
+import type { Database } from '../books/database.ts'
+import { addDays, type Day, isDay, monthEnd } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+import { columns } from './tables.ts'
+
+interface Session {
+  in?: string
+  out?: string
+}
+
+const colours = { Absent: '#DF4661', Partial: '#99badd', Present: '#009B77', late: '#F0E2B6' }
+const minutes = (seconds: unknown) => Math.floor((Number(seconds) || 0) / 60)
+const records = (node: unknown): Request[] => {
+  if (typeof node !== 'object' || node === null) throw new Refusal('These records can not be read')
+  return Object.values(node).filter(record => typeof record === 'object' && record !== null)
+}
+const text = (value: unknown) => String(value ?? '')
+
+/** They take the place of those of the last time. */
+export async function takeEmployees(db: Database, employees: unknown) {
+  const found = records(employees)
+  await db.remove('employee_mas', {})
+  for (const { employeeId, employeeName, address, barcodeAddress, phone, salary, salaryType } of found)
+    await db.insert('employee_mas', {
+      ...{ employeeId: text(employeeId), employeeName: text(employeeName), address: text(address), barcodeAddress: text(barcodeAddress) },
+      ...{ phone: text(phone), salary: Number(salary) || 0, salaryType: Number(salaryType) || 0 },
+    })
+}
+/** Days that come again take the place of what was there; others stay. */
+export async function takeAttendance(db: Database, attendance: unknown) {
+  for (const record of records(attendance)) {
+    const sessions: Session[] = Array.isArray(record.sessions) ? record.sessions : []
+    const day = { employee_id: text(record.employeeId), date: text(record.date) }
+    await db.remove('attendance_mas', day)
+    await db.insert('attendance_mas', {
+      ...day,
+      ...{ finished: record.finished ? 1 : 0, last_outside_at: text(record.lastOutsideAt), late_minutes: Number(record.lateMinutes) || 0 },
+      ...{ total_work_minutes: minutes(record.totalWorkSeconds), total_outside_minutes: minutes(record.totalOutsideSeconds) },
+      ...{ in_time: text(sessions[0]?.in), out_time: text(sessions.at(-1)?.out), sessions: JSON.stringify(sessions) },
+    })
+  }
+}
+
+export const staffApp: Subsystem = {
+  tables: {
+    employee_mas: columns({ whole: 'salaryType', money: 'salary', text: 'employeeId employeeName address barcodeAddress phone' }),
+    attendance_mas: columns({
+      entered: true,
+      whole: 'finished late_minutes total_work_minutes total_outside_minutes',
+      text: 'employee_id date last_outside_at in_time out_time sessions',
+    }),
+  },
+  indexes: { attendance_mas: ['date'] },
+
+  answers: {
+    getEmployees_desk: async (_request, { db }) => done(await db.query('SELECT * FROM employee_mas WHERE del_flag = 0 ORDER BY id')),
+    async importEmployeesFromFirebase_desk({ employees }, { db }) {
+      await takeEmployees(db, employees)
+      return { ...done(), message: 'Employees imported successfully' }
+    },
+    async importAttendanceFromFirebase_desk({ attendance }, { db }) {
+      await takeAttendance(db, attendance)
+      return { ...done(), message: 'Attendance imported successfully' }
+    },
+    async getAttendanceByDate_desk({ selectedDate }, { db }) {
+      const rows = await db.query<Request>(
+        `SELECT e.employeeId, e.employeeName, a.* FROM employee_mas e LEFT JOIN attendance_mas a ON a.employee_id = e.employeeId AND a.date = ? AND a.del_flag = 0
+         WHERE e.del_flag = 0 ORDER BY e.employeeId`,
+        text(selectedDate),
+      )
+      return done(
+        rows.map(({ employeeId, employeeName, in_time, out_time, total_work_minutes, total_outside_minutes, late_minutes, finished, sessions }) => {
+          const status = !in_time && !out_time ? 'Absent' : finished ? 'Present' : 'Partial'
+          return {
+            ...{ employeeId, employeeName, inTime: in_time || '-', outTime: out_time || '-', totalWorkMinutes: total_work_minutes ?? 0 },
+            ...{ totalOutsideMinutes: total_outside_minutes ?? 0, lateMinutes: late_minutes ?? 0, sessions: JSON.parse(sessions || '[]') },
+            ...{ status, rowColor: colours[status], latec: late_minutes > 0 ? colours.late : '' },
+          }
+        }),
+      )
+    },
+    async getMonthlyAttendance_desk({ employeeId, month, year }, { db }) {
+      const first = `${String(year).padStart(4, '0')}-${String(month).padStart(2, '0')}-01`
+      if (!isDay(first)) throw new Refusal('Which month?')
+      const found = await db.query<Request>(
+        'SELECT date, in_time, out_time, finished FROM attendance_mas WHERE employee_id = ? AND date BETWEEN ? AND ? AND del_flag = 0 ORDER BY date',
+        text(employeeId),
+        first,
+        monthEnd(first),
+      )
+      const rows = []
+      for (let date: Day = first; date <= monthEnd(first); date = addDays(date, 1))
+        rows.push(found.find(row => row.date === date) ?? { date, in_time: null, out_time: null, finished: 0 })
+      return done(rows)
+    },
+  },
+}

@@ -1,0 +1,233 @@
+// The statements as screens get them: each line with the marks that say which ledger it leads to.
+
+import { findBill } from '../books/bills.ts'
+import type { Database } from '../books/database.ts'
+import { dayBook } from '../books/day-book.ts'
+import { entries, entriesOf, postingsOf, trades } from '../books/documents.ts'
+import { heads } from '../books/heads.ts'
+import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide } from '../books/ledgers.ts'
+import { returnedIn } from '../books/returns.ts'
+import { balanceSheet, type Ledger, onGroupSide, ownerType, resultParts, type Span, stockIn, trialBalance } from '../books/statements.ts'
+import type { Year } from '../books/years.ts'
+import { student } from '../masters/rules/party.ts'
+import { toPaise } from '../toolkit/rules/inr.ts'
+import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
+
+/** Answers for a financial year, or a part of it. */
+const ofPeriod =
+  (figures: (db: Database, span: Required<Span>, request: Request) => Promise<unknown>): Answer =>
+  async (request, { db }) => {
+    const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE id = ? AND del_flag = 0', Number(request.fy_id))
+    if (!year) return refuse('Financial year not found', 404)
+    return done(await figures(db, { from: request.customFrom ?? year.from_dt, to: request.customTo ?? year.to_dt }, request))
+  }
+
+const marks: Partial<Record<Ledger['kind'], object>> = {
+  income: { is_otherincome: 1 },
+  block: { is_block: 1, is_blk: 1 },
+  gain: { is_block: 1, is_blk: 1, categ: 'gain' },
+  prepaid: { is_prepaid: 1 },
+  deposit: { categ: 'deposit' },
+  fund: { is_ownerfund: 1 },
+  stock: { is_stock: 1 },
+  surplus: { is_surplus: 1 },
+}
+
+/** Capital and loans come without an id: screens find them by their name. */
+function line({ kind, id, name, isDebit, debit, group, sort }: Ledger) {
+  const { acc_main_id: acc_mn_id, title: main_title, stat, descr, categary_order } = group
+  return {
+    ...(kind === 'investment' ? {} : { per_id: id, ord_id: id }),
+    p_name: kind === 'prepaid' ? `Prepaid\n   ${name}` : kind === 'gain' ? `${debit < 0 ? 'Profit' : 'Loss'} on Sale of ${name}` : name,
+    status: Number(isDebit),
+    stat,
+    acc_mn_id,
+    main_title,
+    main_head: descr,
+    sub_head: descr,
+    categary_order,
+    sort_id: sort,
+    ...marks[kind],
+    ...(kind === 'fund' && { owner_fund_id: id }),
+  }
+}
+/** Above 0 on the side on which the ledger's own balance grows, or on that of its group. */
+const onOwnSide = (ledger: Ledger) => ({ ...line(ledger), per_amt: ledger.isDebit ? ledger.debit : -ledger.debit })
+const inGroup = (ledger: Ledger) => ({ ...line(ledger), per_amt: onGroupSide(ledger) })
+
+/** Sales and purchases name what came back; their amount is without it. */
+async function withReturns(db: Database, { from, to }: Span, row: ReturnType<typeof inGroup>) {
+  const [kind, says] =
+    ({ [heads.sales]: ['salesReturn', 'By Sales Return'], [heads.purchases]: ['purchaseReturn', 'To Purchase Return'] } as const)[row.ord_id ?? 0] ?? []
+  const back = kind ? await returnedIn(db, kind, { from: from!, to }) : 0
+  return back ? { ...row, p_name: `${row.p_name} - ${toPaise(row.per_amt + back)}\n   ${says} - ${back}` } : row
+}
+
+/** The ledger that a request names, by the endpoint's kind. */
+const entriesOfLedger =
+  (key: (args: Request) => LedgerKey): Answer =>
+  async ({ args }, { db }) => {
+    const wanted = key(args)
+    const { debit: debitRows, credit: creditRows } = await ledgerAccount(
+      db,
+      wanted,
+      { from: args.from || '2000-04-01', to: args.to || '2099-03-31' },
+      args.pl || undefined,
+    )
+    const sum = (rows: { amount: number }[]) => Number(rows.reduce((total, { amount }) => total + amount, 0).toFixed(2))
+    const [debitTotal, creditTotal] = [sum(debitRows), sum(creditRows)]
+    const maxTotal = Math.max(debitTotal, creditTotal)
+    return done({ per_id: wanted.id, debitRows, creditRows, debitTotal, creditTotal, maxTotal, nominal: await isNominal(db, wanted) })
+  }
+const sidesOf = (categ: unknown): PartySide[] => [['sale'], ['purchase'], ['sale', 'purchase']][Number(categ) || 0] as PartySide[]
+const byId =
+  (kind: Exclude<LedgerKey['kind'], 'party'>) =>
+  ({ per_id }: Request): LedgerKey => ({ kind, id: Number(per_id) || 0 })
+/** The parties with entries up to a day, and on which sides. */
+const withParties = `SELECT c.id, c.cus_name, c.cus_cat, MAX(sales) AS sales, MAX(purchases) AS purchases FROM (
+    SELECT party, 1 AS sales, 0 AS purchases, day FROM ${entriesOf.sale} s UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.feeBill} f UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.salesReturn} k UNION ALL SELECT party, 1, 0, day FROM ${entriesOf.advanceReceived} r
+    UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchase} b UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.purchaseReturn} g UNION ALL SELECT party, 0, 1, day FROM ${entriesOf.advancePaid} p
+    UNION ALL SELECT party, head IN (${heads.debtors}, ${heads.advanceReceived}), head IN (${heads.purchaseCreditors}, ${heads.advancePaid}), day FROM ${postingsOf.journal} j
+  ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name, c.cus_cat ORDER BY c.cus_name`
+
+/** No screen asks for these lists of a year. */
+const yearlyLists = ['Sales', 'capitalpurchase', 'capitalsales', 'AdvanceCustomer', 'Advancesupllier', 'Advanceemployee', 'Advanceexpense']
+
+/** What each fee brought. What bills come to beyond their lines, a concession on the whole or the round-off, stands below. */
+async function feesByItem(db: Database, { from, to }: Required<Span>) {
+  const items = await db.query<{ p_name: string; per_amt: number }>(
+    `SELECT p.prod_name AS p_name, ROUND(SUM(l.tot_price), 2) AS per_amt FROM edu_bill_det l JOIN edu_acc_mas h ON h.inv_id = l.bill_mas_id AND h.del_flag = 0 AND h.sales_type = 0
+     JOIN prod_mas p ON p.id = l.prod_id WHERE l.del_flag = 0 AND h.date BETWEEN ? AND ? GROUP BY p.id, p.prod_name ORDER BY per_amt DESC, p.id`,
+    from,
+    to,
+  )
+  const [earned] = await db.query<{ sum: number | null }>(
+    `SELECT SUM(amount) AS sum FROM ${postingsOf.feeBill} p WHERE head = ${heads.feeCollection} AND day BETWEEN ? AND ?`,
+    from,
+    to,
+  )
+  const beyond = toPaise((earned!.sum ?? 0) - items.reduce((sum, { per_amt }) => sum + per_amt, 0))
+  return beyond === 0 ? items : [...items, { p_name: 'Concessions and round-off', per_amt: beyond }]
+}
+
+export const statements: Subsystem = {
+  tables: {},
+
+  answers: {
+    sendBalanceSheetTallyAlert_desk: () => done(),
+    getOwnerType_desk: async (_request, { db }) => done(await ownerType(db)),
+    async getFYFromDates_desk({ fromDate }, { db }) {
+      const [year] = await db.query<Year>('SELECT id FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', String(fromDate))
+      return done(year?.id ?? 0)
+    },
+
+    getStockPLData_desk: ofPeriod(stockIn),
+    getTradingPL_desk: ofPeriod(async (db, span) =>
+      Promise.all((await resultParts(db, span)).rows.map(({ ledger }) => withReturns(db, span, inGroup(ledger)))),
+    ),
+    getOtherIncomePL_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).otherIncome),
+    getBlockProfitLoss_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).blockPL),
+    getSchoolFeeBreakup_desk: ofPeriod(feesByItem),
+    getOtherIncomePL_desknon: () => done([]),
+    getBalanceSheet_desk: ofPeriod(async (db, span, { netProfitValue, netLossValue }) =>
+      (await balanceSheet(db, span, { profit: Number(netProfitValue) || 0, loss: Number(netLossValue) || 0 })).map(inGroup),
+    ),
+    getTrialBalance_desk: ofPeriod(async (db, span, { plResult }) => (await trialBalance(db, span, plResult)).map(onOwnSide)),
+    async getLedgerBalance_desk({ fromDate, toDate }, { db }) {
+      const span = { from: fromDate, to: toDate }
+      const parties = await db.query<{ id: number; cus_name: string; cus_cat: number; sales: number; purchases: number }>(withParties, toDate)
+      const banks = await db.query<{ id: number; org_bank_name: string }>('SELECT id, org_bank_name FROM org_bank WHERE del_flag = 0 ORDER BY id')
+      const people = await db.query<{ id: number; emp_name: string }>(
+        `SELECT e.id, e.emp_name FROM emp_mas e WHERE e.id IN (SELECT emp_id FROM payroll WHERE del_flag = 0 AND pay_date <= ?)
+           OR e.id IN (SELECT cus_id FROM adv_pay WHERE per_sub_id = ${heads.employeeAdvance} AND adv_stat = 0 AND del_flag = 0 AND adv_date <= ?) ORDER BY e.emp_name`,
+        toDate,
+        toDate,
+      )
+      return done([
+        ...(await trialBalance(db, span)).map(ledger => ({
+          ...onOwnSide(ledger),
+          id: ledger.id,
+          ...(ledger.kind === 'investment' && { ord_id: ledger.id, is_invest: 1, p_name: ledger.name.split('\n')[0] }),
+          ...(ledger.kind === 'stock' && { p_name: 'Stock' }),
+        })),
+        ...parties.map(({ id, cus_name: p_name, cus_cat, sales, purchases }) => ({
+          ...{
+            id,
+            ord_id: id,
+            p_name,
+            [cus_cat === student ? 'is_student' : 'is_customer']: 1,
+            categ: sales && purchases ? 2 : purchases ? 1 : 0,
+            status: Number(!purchases),
+          },
+          ...{ categary_order: purchases && !sales ? 13 : 12, main_head: purchases && !sales ? 'Suppliers' : 'Customers' },
+        })),
+        ...people.map(({ id, emp_name: p_name }) => ({ id, ord_id: id, p_name, is_employee: 1, status: 0, categary_order: 14, main_head: 'Employees' })),
+        ...banks.map(({ id, org_bank_name: p_name }) => ({ id, ord_id: id, p_name, is_orgbank: 1, status: 1, categary_order: 6, main_head: 'Current Assets' })),
+      ])
+    },
+
+    // What is withheld from wages for nobody in particular has no number of its own.
+    getParticularTransactionsl_desk: entriesOfLedger(args => byId(Number(args.per_id) ? 'head' : 'withheld')(args)),
+    getParticularTransactionslnewcus_desk: entriesOfLedger(({ per_id, categ }) => ({ kind: 'party', id: Number(per_id), sides: sidesOf(categ) })),
+    getParticularTransactionslother_desk: entriesOfLedger(byId('income')),
+    getParticularTransactionslinvest_desk: entriesOfLedger(byId('investment')),
+    getParticularTransactionslreserve_desk: entriesOfLedger(byId('surplus')),
+    getParticularTransactionslprepaid_desk: entriesOfLedger(byId('prepaid')),
+    getParticularTransactionslstock_desk: entriesOfLedger(byId('stock')),
+    getParticularTransactionslorgbnak_desk: entriesOfLedger(byId('bank')),
+    getParticularTransactionslblock_desk: entriesOfLedger(args => byId(args.categ === 'gain' ? 'gain' : 'block')(args)),
+    getParticularTransactionslemployee_desk: entriesOfLedger(byId('employee')),
+    getParticularTransactionslnewstud_desk: entriesOfLedger(({ per_id }) => ({ kind: 'party', id: Number(per_id), sides: ['sale'] })),
+    getOwnerFundLedger_desk: entriesOfLedger(byId('fund')),
+    getDepositLedger_desk: entriesOfLedger(byId('deposit')),
+    ...Object.fromEntries(yearlyLists.map(list => [`get${list}LedgIncome_desk`, () => done([])])),
+
+    async getSalesDetails_desk({ args: { invId, invs_type } }, { db }) {
+      const trade = Number(invs_type) === 2 ? 'purchase' : 'sale'
+      const items = await db.query(
+        `SELECT COALESCE(i.item_name, p.prod_name) AS prod_name, l.qty, l.price, l.tot_price
+         FROM ${trades[trade].lines} l JOIN ${trades[trade].bill} b ON b.id = l.bill_mas_id
+         LEFT JOIN block_sub i ON i.id = l.prod_id AND b.${trades[trade].type} = 1 LEFT JOIN prod_mas p ON p.id = l.prod_id
+         WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
+        Number(invId),
+      )
+      return done({ ...(await findBill(db, trade, invId)), items })
+    },
+    async resolveVoucherRef_desk({ ref, prefer }, { db }) {
+      for (const trade of prefer === 'purchase' ? (['purchase', 'sale'] as const) : (['sale', 'purchase'] as const)) {
+        const [bill] = await db.query<{ id: number }>(
+          `SELECT id FROM ${trades[trade].bill} WHERE inv_num = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1`,
+          String(ref),
+        )
+        if (bill) return done({ type: trade === 'sale' ? 'SALE' : 'PURCHASE', pass: bill.id })
+      }
+      return done(null)
+    },
+    /** The payment with its group: what the entry of a ledger tells of it is enough to find it. */
+    async resolveLedgerSettlement_desk({ kind, id, group_id }, { db }) {
+      if (group_id) {
+        const [group] = await db.query<{ bills: number }>(`SELECT COUNT(*) AS bills FROM ${entries} e WHERE entry > 0 AND group_id = ?`, Number(group_id))
+        const provisions = await db.query('SELECT id FROM exp_det WHERE group_id = ? AND in_provision > 0 AND entry_stat = 1 LIMIT 1', Number(group_id))
+        const sub_type = kind !== 'expense' ? '' : provisions.length > 0 ? 'provision' : 'expense'
+        return done({ pass: Number(id), group_id, full_set: Number(group!.bills > 1), sub_type })
+      }
+      return done(id ? { pass: Number(id), group_id: 0, full_set: 0, sub_type: '' } : null)
+    },
+
+    async getDayBook_desk(_request, { db }) {
+      const rows = await db.query<{ group_id: number; full_set?: number }>(`SELECT * FROM ${dayBook} b ORDER BY date DESC, doc DESC, entry DESC`)
+      /** What was paid together; a single payment is opened as such. */
+      const parts = new Map<number, number>()
+      for (const { group_id } of rows) if (group_id > 0) parts.set(group_id, (parts.get(group_id) ?? 0) + 1)
+      for (const row of rows) row.full_set = Number((parts.get(row.group_id) ?? 0) > 1)
+      return done(rows)
+    },
+
+    async getBankBreakup_desk({ toDate }, { db }) {
+      const banks = await db.query<{ id: number; org_bank_name: string }>('SELECT id, org_bank_name FROM org_bank WHERE del_flag = 0 ORDER BY id')
+      const amounts = []
+      for (const bank of banks) amounts.push({ ...bank, amount: await balanceOn(db, { kind: 'bank', id: bank.id }, toDate || '2099-03-31') })
+      return done(amounts)
+    },
+  },
+}

@@ -1,0 +1,97 @@
+// What is in stock, where, and what it is worth: each figure a filter or a sum over the movements.
+import type { Database } from '../books/database.ts'
+import { movedAt, stockMoves } from '../books/stock.ts'
+import { openings, productMoves, registerLines } from '../books/stock-register.ts'
+import { type Left, stockLeft } from '../books/stock-value.ts'
+import { today } from '../toolkit/rules/calendar.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+
+const placeOf = (loc: unknown) => (loc === undefined || loc === null || loc === '' || loc === 'all' ? undefined : Number(loc) || 0)
+const dayOf = (day: unknown) => (day ? String(day) : today(new Date()))
+const nothing: Omit<Left, 'id'> = { closing_qty: 0, closing_amt: 0, overflow_qty: 0, overflow_amt: 0 }
+
+async function leftById(db: Database, { to, loc }: Request, by: 'prod_id' | 'batch_id' = 'prod_id') {
+  const left = new Map((await stockLeft(db, dayOf(to), { place: placeOf(loc), by })).map(({ id, ...rest }) => [id, rest]))
+  return (id: number) => left.get(id) ?? nothing
+}
+
+export const stockReports: Subsystem['answers'] = {
+  async getStockReport_desk({ prod_id, ...asked }, { db }) {
+    const products = await db.query<{ id: number }>(
+      `SELECT id, prod_name AS name, prod_cat, uom, loose_stat, loose_count, sales_uom_name, brand_name, category, model_name
+       FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 AND (? IS NULL OR id = ?) ORDER BY prod_name`,
+      prod_id ? Number(prod_id) : null,
+      prod_id ? Number(prod_id) : null,
+    )
+    const left = await leftById(db, asked)
+    return done(products.map(product => ({ ...product, ...left(product.id) })))
+  },
+
+  async getStockReportNew_desk({ from, to, loc }, { db }) {
+    const [first, last, place] = [dayOf(from), dayOf(to), placeOf(loc)]
+    const products = await db.query<{ prod_id: number; brand_name: string; category: string; model_name: string }>(
+      `SELECT id AS prod_id, prod_name, uom, COALESCE(brand_name, '') AS brand_name, COALESCE(category, '') AS category, COALESCE(model_name, '') AS model_name
+       FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 ORDER BY prod_name`,
+    )
+    const opening = new Map((await openings(db, first, last, place)).map(row => [row.prod_id, row.opening]))
+    const left = await leftById(db, { to, loc })
+    const has = (field: 'brand_name' | 'category' | 'model_name') => products.some(product => product[field].trim() !== '')
+    return done({
+      products: products.map(product => {
+        const { closing_qty, closing_amt, overflow_qty } = left(product.prod_id)
+        return { ...product, opening: opening.get(product.prod_id), closing: closing_qty + overflow_qty, closing_amt }
+      }),
+      lines: await registerLines(db, first, last, place),
+      has_brand: has('brand_name'),
+      has_category: has('category'),
+      has_model: has('model_name'),
+    })
+  },
+
+  async getBrandwiseStockReport({ prod_id, ...asked }, { db }) {
+    const batches = await db.query<{ batch_id: number }>(
+      `SELECT p.id AS prod_id, b.id AS batch_id, COALESCE(NULLIF(b.barcode, ''), '-') AS barcode, p.brand_name, p.category AS prod_name, p.model_name, b.prod_code
+       FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id
+       WHERE b.del_flag = 0 AND p.del_flag = 0 AND p.ledg_stat = 0 AND (? IS NULL OR p.id = ?) ORDER BY COALESCE(p.brand_name, ''), p.category, b.id`,
+      prod_id ? Number(prod_id) : null,
+      prod_id ? Number(prod_id) : null,
+    )
+    const left = await leftById(db, asked, 'batch_id')
+    return done(
+      batches.map(batch => {
+        const { closing_amt: stock_value, ...rest } = left(batch.batch_id)
+        return { ...batch, ...rest, stock_value }
+      }),
+    )
+  },
+
+  getStockProductDetail: async ({ prod_id, batch_id, to, loc }, { db }) =>
+    done(await productMoves(db, Number(prod_id), batch_id ? { batch_id: Number(batch_id), to: dayOf(to), place: placeOf(loc) } : undefined)),
+  getStockBatchBreakup: async ({ prod_id }, { db }) =>
+    done(
+      await db.query(
+        `SELECT b.batch_no, b.barcode, b.mrp, b.prod_price, b.expire, COALESCE(m.qty, 0) AS remaining FROM prod_batch b
+         LEFT JOIN (SELECT batch_id, ROUND(SUM(flow * qty), 4) AS qty FROM ${stockMoves} m WHERE prod_id = ? AND ${movedAt()} GROUP BY batch_id) m ON m.batch_id = b.id
+         WHERE b.prod_id = ? AND b.del_flag = 0 ORDER BY b.id DESC`,
+        Number(prod_id),
+        Number(prod_id),
+      ),
+    ),
+
+  searchProducts: async ({ q }, { db }) =>
+    done(
+      await db.query(
+        'SELECT id, prod_name FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 AND INSTR(LOWER(prod_name), ?) > 0 ORDER BY prod_name LIMIT 50',
+        String(q ?? '').toLowerCase(),
+      ),
+    ),
+  async getProductByBarcode({ barcode }, { db }) {
+    const [product] = await db.query(
+      `SELECT p.id, p.prod_name FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id
+       WHERE (b.barcode = ? OR b.prod_code = ?) AND b.del_flag = 0 AND p.del_flag = 0 ORDER BY b.id DESC LIMIT 1`,
+      String(barcode),
+      String(barcode),
+    )
+    return done(product ?? null)
+  },
+}

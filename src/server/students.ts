@@ -1,0 +1,210 @@
+// How a school is set up: classes, batches and academic years, who is in them, which fees they pay and how often, and the bills that follow for a whole class.
+import { saveAccounts, settleBill } from '../books/accounts.ts'
+import { rebook } from '../books/balances.ts'
+import { saveBill } from '../books/bills.ts'
+import type { Database } from '../books/database.ts'
+import { student } from '../masters/rules/party.ts'
+import { studentLike } from '../masters/rules/student.ts'
+import { storedTime } from '../toolkit/rules/calendar.ts'
+import { toPaise, toRupee } from '../toolkit/rules/inr.ts'
+import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { collection } from './collection.ts'
+import { students } from './fees.ts'
+import { columns } from './tables.ts'
+
+const [classes, batches, years] = [
+  collection('class_mas', 'class_name'),
+  collection('batch_mas', 'batch_name'),
+  collection('academic_year_mas', 'academic_year'),
+] as const
+
+/** The endpoints of a list of names that students or fees carry as `column`. */
+function kept(word: string, sent: string, name: string, master: ReturnType<typeof collection>, isUsed: (db: Database, id: number) => Promise<boolean>) {
+  const save: Answer = async ({ [sent]: record }, { db }) => {
+    if (!String(record?.[name] ?? '').trim()) return refuse('It needs a name')
+    if (record.id) await master.update(db, Number(record.id), record)
+    else await master.add(db, record)
+    return done()
+  }
+  return {
+    [`check${word}Duplicate_desk`]: async ({ id, [name]: typed }, { db }) => done(await master.taken(db, typed, id)),
+    [`add${word}_desk`]: save,
+    [`update${word}_desk`]: save,
+    [`check${word}InUse_desk`]: async ({ id }, { db }) => done({ in_use: await isUsed(db, Number(id)) }),
+    async [`delete${word}_desk`]({ id }, { db }) {
+      if (await isUsed(db, Number(id))) return refuse('Students or fees still have it')
+      await master.remove(db, Number(id))
+      return done()
+    },
+  } satisfies Record<string, Answer>
+}
+const has = async (db: Database, column: 'class_id' | 'batch_id', id: number) =>
+  (await db.query(`SELECT id FROM cus_mas WHERE ${column} = ? AND del_flag = 0 LIMIT 1`, id)).length > 0 ||
+  (await db.query(`SELECT id FROM class_fee WHERE ${column} = ? AND del_flag = 0 LIMIT 1`, id)).length > 0
+
+const inBatch = (db: Database, { class_id, batch_id }: Request) => students(db, ' AND c.class_id = ? AND c.batch_id = ?', Number(class_id), Number(batch_id))
+
+interface Mapped {
+  id: number
+  prod_id: number
+  prod_name: string
+  freq_id: number
+  prod_Amt: number
+}
+const mapped = (db: Database, which = '', ...values: number[]) =>
+  db.query<Mapped>(
+    `SELECT m.*, k.class_name, b.batch_name, p.prod_name, f.freq_id, f.prod_id FROM class_fee m JOIN prd_freq f ON f.id = m.prd_freq_id JOIN prod_mas p ON p.id = f.prod_id
+     JOIN class_mas k ON k.id = m.class_id JOIN batch_mas b ON b.id = m.batch_id WHERE m.del_flag = 0${which} ORDER BY m.id`,
+    ...values,
+  )
+
+/** All of it on credit: parents pay at the desk. */
+async function billFees(db: Database, { inv_date, cron_date, students: sent }: Request, created_usr: number) {
+  const day = cron_date || inv_date
+  const products = new Map(
+    (await db.query<{ id: number; cgst: number; sgst: number; ledg_stat: number }>('SELECT id, cgst, sgst, ledg_stat FROM prod_mas')).map(row => [row.id, row]),
+  )
+  const [org] = await db.query<{ org_gst: string | null }>('SELECT org_gst FROM org_mas WHERE del_flag = 0 LIMIT 1')
+  const pupils = new Map((await students(db)).map(row => [row.id, row]))
+  for (const { stud_id, note, concession_amt, items } of sent) {
+    const pupil = pupils.get(Number(stud_id))
+    if (!pupil) return refuse('One of these students is no longer there')
+    const ids = items.map(({ prod_id }: Request) => Number(prod_id)).sort()
+    const before = await db.query<{ bill_mas_id: number; prod_id: number }>(
+      'SELECT l.bill_mas_id, l.prod_id FROM edu_bill_det l JOIN edu_bill_mas b ON b.id = l.bill_mas_id WHERE b.cus_id = ? AND b.inv_date = ? AND b.del_flag = 0 AND l.del_flag = 0',
+      pupil.id,
+      day,
+    )
+    if (before.some(({ prod_id }) => ids.includes(prod_id))) return refuse(`${pupil.cus_name} (Roll No. ${pupil.roll_no}) has these fees of this day already`)
+    const lines = items.map(({ prod_id, amt }: Request) => {
+      const { cgst = 0, sgst = 0, ledg_stat = 1 } = (org?.org_gst && products.get(Number(prod_id))) || {}
+      const price = toPaise((amt * 100) / (100 + cgst + sgst)) // a sheet says what is paid, with GST in it
+      const tax = { p_tot_cgst: toPaise((price * cgst) / 100), p_tot_sgst: toPaise((price * sgst) / 100), taxPercent: cgst + sgst }
+      return { prod_id: Number(prod_id), qty: 1, price, totalPrice: price, ledg_stat, ...tax }
+    })
+    const sum = (field: 'totalPrice' | 'p_tot_cgst' | 'p_tot_sgst') => toPaise(lines.reduce((total: number, line: Request) => total + line[field], 0))
+    const [subtotal, cgst, sgst] = [sum('totalPrice'), sum('p_tot_cgst'), sum('p_tot_sgst')]
+    const discount = Math.min(Number(concession_amt) || 0, subtotal + cgst + sgst)
+    const grandTotal = toRupee(subtotal + cgst + sgst - discount)
+    const totals = { discount, discountReason: '', spec_note: note, subtotal, cgst, sgst, grandTotal }
+    const { invoiceId: inv_id } = await saveBill(db, 'feeBill', { customerId: pupil.id, invDate: day, salesType: 0, created_usr, items: lines, totals })
+    await rebook(db, 'feeBill', null, async () => {
+      const accounts = { inv_id, date: day, inv_amt: grandTotal, cus_id: pupil.id, adv_inv_amt: 0, tot_cgst: cgst, tot_sgst: sgst }
+      const id = await saveAccounts(db, 'feeBill', null, accounts)
+      await settleBill(db, 'feeBill', id, day, { in_cash: 0, in_bank: 0, in_credit: grandTotal, org_bank_id: 0 })
+      return id
+    })
+  }
+  return done()
+}
+
+export const school: Subsystem = {
+  tables: {
+    batch_mas: columns({ text: 'batch_name' }),
+    academic_year_mas: columns({ whole: 'active', text: 'academic_year from_dt to_dt' }),
+    prd_freq: columns({ keeps: { prod_id: 'fee frequencies' }, whole: 'freq_id', text: 'descr' }),
+    class_fee: columns({ whole: 'class_id batch_id prd_freq_id', money: 'prod_Amt' }),
+    fee_plan: columns({ whole: 'acd_id class_id period_type', text: 'inv_date cron_date students' }),
+  },
+  answers: {
+    ...kept('Class', 'classData', 'class_name', classes, (db, id) => has(db, 'class_id', id)),
+    ...kept('Batch', 'batchData', 'batch_name', batches, (db, id) => has(db, 'batch_id', id)),
+    ...kept('AcademicYear', 'ayData', 'academic_year', years, async (db, id) => (await years.find(db, id))?.active === 1),
+    getBatches_desk: async (_request, { db }) => done(await batches.list(db, 'id')),
+    getAcademicYears_desk: async (_request, { db }) => done(await years.list(db, 'from_dt')),
+
+    getCustomersstud_desk: async (_request, { db }) => done(await students(db)),
+    getAllStudents_desk: async (_request, { db }) => done(await students(db)),
+    getStudentsByBatch_desk: async (asked, { db }) => done(await inBatch(db, asked)),
+    checkStudentNameDuplicate_desk: async ({ id, cus_name }, { db }) =>
+      done((await students(db, ' AND c.cus_name = ? AND c.id <> ?', String(cus_name), Number(id) || 0)).length > 0),
+    async bulkImportStudents_desk({ students: sent }, { db }) {
+      for (const { error_description: _none, ...row } of sent) {
+        const same = studentLike((await students(db)) as never, row)
+        if (same) return refuse(`${row.cus_name} (Roll No. ${row.roll_no}) is there already`)
+        await db.insert('cus_mas', { ...row, id: undefined, cus_cat: student, create_date: storedTime(new Date()) })
+      }
+      return done()
+    },
+
+    getFeeProducts_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, prod_name FROM prod_mas WHERE ledg_stat = 1 AND spec_stat = 1 AND del_flag = 0 ORDER BY id')),
+    getProductFrequencies_desk: async (_request, { db }) =>
+      done(await db.query('SELECT id, prod_id, freq_id, descr FROM prd_freq WHERE del_flag = 0 ORDER BY id')),
+    async saveProductFrequencies_desk({ rows }, { db }) {
+      for (const { id, ...row } of rows) {
+        if (id) await db.update('prd_freq', { id: Number(id) }, row)
+        else if ((await db.find('prd_freq', { prod_id: row.prod_id, del_flag: 0 })).length > 0) return refuse('One of these fees has its frequency already')
+        else await db.insert('prd_freq', row)
+      }
+      return done()
+    },
+    async deleteProductFrequency_desk({ id }, { db }) {
+      if ((await db.find('class_fee', { prd_freq_id: Number(id), del_flag: 0 })).length > 0) return refuse('A class pays this fee: take it from there first')
+      await db.update('prd_freq', { id: Number(id) }, { del_flag: 1 })
+      return done()
+    },
+
+    getAvailableFeesForClassBatch_desk: async ({ class_id, batch_id }, { db }) =>
+      done(
+        await db.query(
+          `SELECT f.id AS prd_freq_id, p.prod_name, f.freq_id FROM prd_freq f JOIN prod_mas p ON p.id = f.prod_id WHERE f.del_flag = 0
+           AND f.id NOT IN (SELECT prd_freq_id FROM class_fee WHERE class_id = ? AND batch_id = ? AND del_flag = 0) ORDER BY f.id`,
+          Number(class_id),
+          Number(batch_id),
+        ),
+      ),
+    async generateClassFeeMappings_desk({ class_id, batch_id, items }, { db }) {
+      const of = { class_id: Number(class_id), batch_id: Number(batch_id) }
+      for (const { prd_freq_id, prod_Amt } of items) {
+        if ((await db.find('class_fee', { ...of, prd_freq_id, del_flag: 0 })).length > 0) return refuse('This class and batch pays one of these fees already')
+        await db.insert('class_fee', { ...of, prd_freq_id, prod_Amt })
+      }
+      return done()
+    },
+    getClassFeeMappings_desk: async (_request, { db }) => done(await mapped(db)),
+    async updateClassFeeMappingAmount_desk({ id, prod_Amt }, { db }) {
+      return (await db.update('class_fee', { id: Number(id), del_flag: 0 }, { prod_Amt: Number(prod_Amt) })) ? done() : refuse('This fee is no longer assigned')
+    },
+    async deleteClassFeeMapping_desk({ id }, { db }) {
+      await db.update('class_fee', { id: Number(id) }, { del_flag: 1 })
+      return done()
+    },
+    getClassFeeMappingsForGrid_desk: async ({ class_id, batch_id }, { db }) =>
+      done(
+        (await mapped(db, ' AND m.class_id = ? AND m.batch_id = ?', Number(class_id), Number(batch_id))).map(({ prod_id, prod_name, freq_id, prod_Amt }) => ({
+          ...{ prod_id, prod_name, freq_id },
+          default_amt: prod_Amt,
+        })),
+      ),
+    generateEduBill_desk: (asked, { db, user }) => billFees(db, asked, user.id),
+
+    /** A plan posts nothing. */
+    async getStudentsByClass({ class_id, acd_id, period_type }, { db }) {
+      const [plan] = await db.find<{ id: number; students: string }>('fee_plan', {
+        ...{ class_id: Number(class_id), acd_id: Number(acd_id), period_type: Number(period_type) },
+        del_flag: 0,
+      })
+      const saved: Request[] = plan ? JSON.parse(plan.students) : []
+      const pupils = (await students(db, ' AND c.class_id = ?', Number(class_id))).map(({ id, cus_name }) => ({
+        ...{ student_id: id, student_name: cus_name, fees: [] },
+        ...saved.find(({ student_id }) => Number(student_id) === id),
+      }))
+      const typed = saved.filter(({ student_id }) => !Number(student_id))
+      return done([...pupils, ...typed], { edu_bill_id: plan?.id ?? 0 })
+    },
+    async saveJoinStudent({ edu_bill_id, students: sent, ...plan }, { db }) {
+      const names = new Map((await students(db)).map(({ id, cus_name }) => [id, cus_name]))
+      const rows = sent.map((row: Request, place: number) => ({
+        ...row,
+        edu_stud_id: place + 1,
+        student_name: names.get(Number(row.student_id)) ?? row.student_name,
+        fees: row.fees.map((fee: Request, at: number) => ({ ...fee, detail_id: at + 1 })),
+      }))
+      const record = { ...plan, students: JSON.stringify(rows) }
+      const id = Number(edu_bill_id) || 0
+      if (id) await db.update('fee_plan', { id }, record)
+      return done(undefined, { edu_bill_id: id || (await db.insert('fee_plan', record)) })
+    },
+  },
+}

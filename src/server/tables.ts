@@ -1,0 +1,60 @@
+// The tables of the practice cloud. What must be known of a table elsewhere stands with its columns: which records its rows keep from being deleted,
+// and whether people enter them.
+import type { Database } from '../books/database.ts'
+
+/** Columns that name a record of a master, and the master's table. */
+const masters = {
+  cus_id: 'cus_mas',
+  prod_id: 'prod_mas',
+  tax_id: 'tax_mas',
+  org_bank_id: 'org_bank',
+  from_bank: 'org_bank',
+  to_bank: 'org_bank',
+  bank: 'org_bank',
+  party: 'cus_mas',
+  godown_id: 'godown_mas',
+  created_godown_id: 'godown_mas',
+  user_type: 'user_type_mas',
+} as const
+type Naming = keyof typeof masters
+
+export type Kind = 'whole' | 'money' | 'text'
+
+export interface Table {
+  /** What each column holds; without a value it is 0 or empty. Beside them each table has `id` and `del_flag`. */
+  columns: Record<string, Kind>
+  /** Columns whose record stays as long as a row names it, and what to call such rows: "It is used in sales". */
+  keeps: Partial<Record<Naming, string>>
+  /** People enter its rows; they go with the demo data. */
+  entered: boolean
+}
+
+/** Columns by what they hold; those that keep a record of a master are whole numbers too. */
+export function columns({
+  whole = '',
+  money = '',
+  text = '',
+  keeps = {},
+  entered = false,
+}: Partial<Omit<Table, 'columns'>> & { whole?: string; money?: string; text?: string }): Table {
+  const kinds = { whole: `${Object.keys(keeps).join(' ')} ${whole}`, money, text }
+  const all = Object.entries(kinds).flatMap(([kind, names]) => names.split(/\s+/).flatMap(name => (name ? [[name, kind]] : [])))
+  return { columns: Object.fromEntries(all), keeps, entered }
+}
+
+const known: Record<string, Table> = {}
+export const addTables = (tables: Record<string, Table>) => void Object.assign(known, tables)
+export const enteredTables = () => Object.keys(known).filter(name => known[name]!.entered)
+
+/** The columns that name records of a master, and what to call their rows. */
+export const keepersOf = (master: string) =>
+  Object.entries(known).flatMap(([table, { keeps }]) =>
+    Object.entries(keeps).flatMap(([column, rows]) => (masters[column as Naming] === master ? { table, column, rows } : [])),
+  )
+
+/** What uses a record, in words; null when nothing does. */
+export async function useOf(db: Database, master: string, id: number) {
+  for (const { table, column, rows } of keepersOf(master))
+    if ((await db.query(`SELECT id FROM ${table} WHERE ${column} = ? AND del_flag = 0 LIMIT 1`, id)).length > 0) return rows
+  return null
+}

@@ -1,0 +1,165 @@
+// Guests who order from their phones: a party's visit with its PIN, and the one sales order that all of its orders go into.
+import { linesOf, rowsOf } from '../books/bills.ts'
+import { among, type Database } from '../books/database.ts'
+import { saveOrder } from '../books/orders.ts'
+import { paperTables } from '../books/papers.ts'
+import { walkIn } from '../masters/rules/party.ts'
+import { type DiningTable, extraOf } from '../pos/rules/tables.ts'
+import { storedTime, today } from '../toolkit/rules/calendar.ts'
+import { toPaise, toRupee } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { lineFigures, lineRate } from '../trade/rules/trade-math.ts'
+import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { areasOf } from './dining.ts'
+import { columns } from './tables.ts'
+
+/** A pause that nobody renews ends by itself. */
+const PAUSE_MS = 15_000
+
+export interface Visit {
+  id: number
+  table_id: number
+  party_no: number
+  pin: string
+  /** 0 until the guests have ordered. */
+  so_mas_id: number
+  paused_until: string
+  created_usr: number
+}
+
+/** A visit whose order was billed or cancelled is over, whoever did it. */
+export const openVisits = (db: Database) =>
+  db.query<Visit>(
+    `SELECT v.* FROM table_visit_mas v LEFT JOIN so_mas o ON o.id = v.so_mas_id
+     WHERE v.closed = 0 AND v.del_flag = 0 AND (v.so_mas_id = 0 OR o.del_flag = 0) ORDER BY v.id`,
+  )
+
+export interface Ordered {
+  prod_id: number
+  qty: number
+  price: number
+  disc_percentage: number
+}
+/** What a visit has ordered so far, a row for each product. */
+export async function orderedOn(db: Database, { so_mas_id }: Pick<Visit, 'so_mas_id'>) {
+  const byProduct = new Map<number, Ordered>()
+  for (const { prod_id, qty, price, disc_percentage } of so_mas_id ? await linesOf(db, paperTables.salesOrder, so_mas_id) : []) {
+    const before = byProduct.get(Number(prod_id))
+    if (before) before.qty = Number((before.qty + Number(qty)).toFixed(3))
+    else byProduct.set(Number(prod_id), { prod_id: Number(prod_id), qty: Number(qty), price: Number(price), disc_percentage: Number(disc_percentage) })
+  }
+  return [...byProduct.values()]
+}
+
+/** Adds to what is ordered already; `extra` is what everything costs more there. */
+async function withMore(db: Database, ordered: readonly Ordered[], wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[], extra = 0) {
+  const all = ordered.map(row => ({ ...row }))
+  const products = await db.query<Request>(
+    `SELECT p.id, p.cgst, p.sgst, b.prod_price FROM prod_mas p JOIN prod_batch b ON b.id = (SELECT MAX(id) FROM prod_batch WHERE prod_id = p.id AND del_flag = 0)
+     WHERE p.del_flag = 0 AND p.id IN ${among(wanted.map(({ prod_id }) => Number(prod_id)))}`,
+  )
+  for (const { prod_id, qty } of wanted) {
+    const product = products.find(({ id }) => id === Number(prod_id))
+    if (!product || !(Number(qty) > 0)) throw new Refusal('One of these dishes can’t be ordered any more')
+    const before = all.find(row => row.prod_id === product.id)
+    if (before) before.qty = Number((before.qty + Number(qty)).toFixed(3))
+    else all.push({ prod_id: product.id, qty: Number(qty), price: Number(product.prod_price) + extra, disc_percentage: 0 })
+  }
+  return all
+}
+
+/** As a sales order at prices with GST, a new one or the one named. Answers its id and its number. */
+async function keep(db: Database, ordered: readonly Ordered[], id: number | null, created_usr: number, spec_note?: string) {
+  const rates = new Map(
+    (await db.query<Request>(`SELECT id, cgst, sgst FROM prod_mas WHERE id IN ${among(ordered.map(({ prod_id }) => prod_id))}`)).map(row => [row.id, row]),
+  )
+  const items = ordered.map(({ disc_percentage, ...item }) => {
+    const { cgst, sgst } = rates.get(item.prod_id)!
+    const { amount, cgstAmount, sgstAmount } = lineFigures({ qty: item.qty, prod_price: item.price, productDiscount: 0, cgst, sgst }, true)
+    return {
+      ...item,
+      discPercentage: disc_percentage,
+      totalPrice: amount,
+      p_tot_cgst: cgstAmount,
+      p_tot_sgst: sgstAmount,
+      taxPercent: lineRate({ cgst, sgst }),
+    }
+  })
+  const sum = (figure: 'totalPrice' | 'p_tot_cgst' | 'p_tot_sgst') => toPaise(items.reduce((total, item) => total + item[figure], 0))
+  const [subtotal, cgst, sgst] = [sum('totalPrice'), sum('p_tot_cgst'), sum('p_tot_sgst')]
+  const rows = rowsOf({
+    ...{ customerId: walkIn, invDate: today(new Date()), gstPriceMode: 1, items },
+    totals: { discount: 0, spec_note, subtotal, cgst, sgst, grandTotal: toRupee(subtotal + cgst + sgst) },
+  })
+  return saveOrder(db, id, rows, created_usr)
+}
+
+/** The guests of a table send an order from a phone, at the prices of their area. Answers the visit that it went to. */
+export async function orderAtTable(db: Database, { table_id, pin }: Pick<Visit, 'table_id' | 'pin'>, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) {
+  const visit = (await openVisits(db)).find(visit => visit.table_id === Number(table_id) && visit.pin === String(pin).trim())
+  if (!visit) throw new Refusal('This PIN is not right, or no longer works. Ask your waiter.')
+  if (visit.paused_until > storedTime(new Date())) throw new Refusal('Your bill is being made. Ask your waiter.')
+  const [table] = await db.find<DiningTable>('dining_table_mas', { id: visit.table_id })
+  const area = (await areasOf(db)).find(({ area_name }) => area_name === table?.area)
+  const ordered = await withMore(db, await orderedOn(db, visit), wanted, area && extraOf(area))
+  const { id } = await keep(db, ordered, visit.so_mas_id || null, visit.created_usr)
+  await db.update('table_visit_mas', { id: visit.id }, { so_mas_id: id })
+  return { ...visit, so_mas_id: id }
+}
+
+/** A customer of the company's website orders from home. */
+export const orderOnline = async (db: Database, who: string, wanted: readonly Pick<Ordered, 'prod_id' | 'qty'>[]) =>
+  keep(db, await withMore(db, [], wanted), null, 1, `Ordered online by ${who}`)
+
+const visitOf = async (db: Database, id: unknown) => (await db.find<Visit>('table_visit_mas', { id: Number(id) }))[0]
+const partyOf = (sent: unknown) => Number(sent) || 1
+
+export const visits: Subsystem = {
+  tables: {
+    table_visit_mas: columns({ entered: true, whole: 'table_id party_no so_mas_id bill_id closed created_usr', text: 'pin paused_until created_at' }),
+  },
+
+  answers: {
+    async openQrVisit_desk({ table_id, party_no }, { db, user }) {
+      const party = partyOf(party_no)
+      const open = await openVisits(db)
+      const known = open.find(visit => visit.table_id === Number(table_id) && visit.party_no === party)
+      if (known) return done({ visit_id: known.id, pin: known.pin, party_no: party })
+      if ((await db.find('dining_table_mas', { id: Number(table_id), stat: 1, del_flag: 0 })).length === 0) return refuse('This table no longer exists')
+      const pins = new Set(open.map(({ pin }) => pin))
+      let pin = ''
+      do pin = String(1000 + Math.floor(Math.random() * 9000))
+      while (pins.has(pin))
+      const row = { table_id: Number(table_id), party_no: party, pin, created_usr: user.id, created_at: storedTime(new Date()) }
+      return done({ visit_id: await db.insert('table_visit_mas', row), pin, party_no: party })
+    },
+    /** Of the party's visit as it is now, which may be another one than the counter knows. */
+    async readQrVisitOrder_desk({ visit_id }, { db }) {
+      const asked = await visitOf(db, visit_id)
+      const now = (await openVisits(db)).find(visit => visit.table_id === asked?.table_id && visit.party_no === asked.party_no)
+      return done(now ? { visit_id: now.id, pin: now.pin, items: await orderedOn(db, now) } : { visit_id: 0, pin: '', items: [] })
+    },
+    async pauseQrVisit_desk({ visit_id, pause }, { db }) {
+      const visit = (await openVisits(db)).find(({ id }) => id === Number(visit_id))
+      if (!visit) return refuse('The guests’ order was closed elsewhere')
+      await db.update('table_visit_mas', { id: visit.id }, { paused_until: Number(pause) ? storedTime(new Date(Date.now() + PAUSE_MS)) : '' })
+      return done({ items: await orderedOn(db, visit) })
+    },
+    async closeQrVisit_desk({ visit_id, bill_id }, { db }) {
+      await db.update('table_visit_mas', { id: Number(visit_id) }, { closed: 1, bill_id: Number(bill_id) || 0 })
+      return done()
+    },
+    async findQrVisitOfOrder_desk({ so_mas_id }, { db }) {
+      const visit = (await openVisits(db)).find(visit => visit.so_mas_id > 0 && visit.so_mas_id === Number(so_mas_id))
+      if (!visit) return done(null)
+      const { id: visit_id, table_id, party_no } = visit
+      const held = await db.query<{ hold_key: string; entry: string }>(
+        'SELECT hold_key, entry FROM pos_hold_mas WHERE table_id = ? AND party_no = ? AND status < 2 AND del_flag = 0',
+        table_id,
+        party_no,
+      )
+      const order = held.find(({ entry }) => JSON.parse(entry).soSync?.visitId === visit_id)
+      return done({ visit_id, so_mas_id: visit.so_mas_id, table_id, party_no, ...(order && { hold_key: order.hold_key }) })
+    },
+  },
+}
