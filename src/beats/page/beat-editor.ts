@@ -61,6 +61,8 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
   /** What Enter in the search box adds. */
   let marked = 0
   let isChanged = false
+  /** A save without an answer may have been done: the list has to say so. */
+  let isTried = false
   saveFirst(() => isChanged && 'ask')
   const changed = () => void (isChanged = true)
 
@@ -182,6 +184,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
   function add(row: HTMLElement | null | undefined) {
     if (!row) return
     choose([...customers, Number(row.dataset.id)])
+    search.select() // the next name takes the place of this one
     box('chosen').lastElementChild?.scrollIntoView({ block: 'nearest' })
   }
   search.addEventListener('input', () => {
@@ -213,7 +216,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
     isChanged = false
     form.reset() // what was typed is gone with it
     form.hidden = true
-    void closed(saved)
+    void closed(saved || isTried)
   }
   const save = once(async () => {
     const beat = {
@@ -227,6 +230,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
     }
     const text = 'The beat will show as Unassigned in the schedule. Save anyway?'
     if (isUnassigned(beat) && !(await ui.ask({ title: 'No salesman assigned', text, yes: 'Save', no: 'Cancel' }))) return
+    isTried = true
     const answer = await ui.busy('Saving beat...', () => ask('beatSave', beat))
     if (!answer.success) return ui.alert('Not done', answer.message, 'error')
     ui.toast('Beat saved')
@@ -272,7 +276,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
       box('beatActive').checked = Boolean(active_stat)
       search.value = ''
       marked = 0
-      isChanged = false
+      isChanged = isTried = false
       drawSchedules()
       drawShops()
       drawChosen()

@@ -183,7 +183,7 @@ the('#shop').addEventListener('click', ({ target }) => {
 })
 
 const pressed: Record<string, () => unknown> = {
-  refresh: () => day.load(),
+  refresh: async () => (await day.isStillToday()) && day.load(),
   readAgain: () => day.load(),
   toBeats: () => go('beat'),
   ...beatActions(day),

@@ -23,7 +23,7 @@ import { productSearch } from './product-search.ts'
 import '../../trade/page/trade.css'
 
 const search = '#productSearch'
-const cells = ['free_qty', 'mrp', 'displayPrice', 'prod_price', 'discPercentage', 'productDiscount']
+const cells = ['mrp', 'displayPrice', 'prod_price', 'discPercentage', 'productDiscount']
 
 const markup = html`<div class="modal field-dialog" id="fieldOrder" tabindex="-1" aria-labelledby="fieldOrderTitle"><div class="modal-dialog"><div class="modal-content">
   <div class="modal-header"><h2 class="modal-title" id="fieldOrderTitle"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)" aria-label="Close"></button></div>
@@ -106,7 +106,7 @@ export function orderDialog(day: Day) {
     the('#saveOrder', modal).addEventListener('click', () => void save())
     focusFlow('#fieldOrder', [
       { at: `${search}:placeholder-shown`, Enter: '#saveOrder', ArrowUp: '#billingTableBody tr:last-child [data-field=qty]' },
-      { at: '[data-field=qty]', Enter: search, ArrowUp: above(search), ArrowDown: below },
+      { at: ':is([data-field=qty], [data-field=free_qty])', Enter: search, ArrowUp: above(search), ArrowDown: below },
       { at: '[data-field]', Enter: inRow(cells, search), ArrowUp: above(search), ArrowDown: below },
       { at: '#specialNote', Enter: '#saveOrder' },
     ])

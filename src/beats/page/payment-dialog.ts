@@ -17,7 +17,7 @@ export function paymentDialog(day: Day) {
     save: 'Save Payment',
     body: html`<p id="payOwed"></p><div class="boxes">
       <div><label for="payAmount">Amount ₹</label><input class="form-control amount" type="number" id="payAmount" name="amount" min="0" step="0.01" data-allow-blank></div>
-      <div><label for="payMode">Mode</label><select class="form-select" id="payMode" name="pay_mode">${Object.entries(payModes).map(([mode, text]) => html`<option value="${mode}">${text}</option>`)}</select></div>
+      <div><label for="payMode">Mode</label><select class="form-select" id="payMode" name="pay_mode" data-no-search="true">${Object.entries(payModes).map(([mode, text]) => html`<option value="${mode}">${text}</option>`)}</select></div>
       <div class="whole" id="payRefRow"><label for="payRef">Reference No. (UPI / UTR / Cheque)</label><input class="form-control" id="payRef" name="ref_no" maxlength="100"></div>
       <div class="whole"><label for="payRemarks">Remarks</label><input class="form-control" id="payRemarks" name="remarks" maxlength="500"></div></div>`,
     async submit() {

@@ -114,7 +114,7 @@ export function shopPanel({ shop, known, isOpen, meta }: Pick<Day, 'shop' | 'kno
       isOpen()
         ? html`<div class="actions">${offered[state]!.map(
             action =>
-              html`<button type="button" class="btn ${action === next ? 'btn-primary' : 'btn-quiet'}" data-does="${action[0]}" data-key="${action[2]}"><i class="bi ${action[3]}"></i> ${action[1]}${action === order && waiting > 0 && ` (${waiting} not saved)`} <span class="key">ALT+${action[2]}</span></button>`,
+              html`<button type="button" class="btn ${action === next ? 'btn-primary' : 'btn-quiet'}${action === order && waiting > 0 && ' wide'}" data-does="${action[0]}" data-key="${action[2]}"><i class="bi ${action[3]}"></i> ${action[1]}${action === order && waiting > 0 && ` (${waiting} not saved)`} <span class="key">ALT+${action[2]}</span></button>`,
           )}</div>`
         : html`<p class="muted">${meta.me.field ? "Only today's beat can be worked on." : 'View only.'}</p>`
     }
