@@ -86,6 +86,8 @@ test('a day of visits counts the same in every report, and a later change of the
   expect(past((await reports()).missed)).toEqual(past(before.missed))
   await must('beatDelete_desk', { id: made.id })
   expect(past((await reports()).missed)).toEqual(past(before.missed))
+  // Whoever is on his way walks it to its end.
+  expect(await as('beatVisitStart_desk', { ...run, cus_id: 1002 })).toMatchObject({ visit_id: first.visit_id })
 
   expect(await as('beatCollectionClaim_desk', { id: paid.id })).toBe('You are not allowed to do this')
   expect(await as('beatCollectionClaim_desk', { id: paid.id }, chitra)).toMatchObject({ amount: 500, salesman_name: 'Esha Naik' })

@@ -197,11 +197,11 @@ const marked = ({ id, visit_stat, check_in, check_out, orders, order_amt, collec
 /** The run of a beat on this day, started when it isn't yet. */
 async function startRun(db: Database, user: User, { beat_id, date, ...sent }: Request): Promise<DayPlan> {
   if (date !== today()) throw new Refusal('This day is over. Open today’s beat to go on.')
-  const beat = await beatFor(db, user, beat_id, 'AND b.active_stat = 1')
   const salesman_id = salesmanFor(user, sent.salesman_id) || user.id
-  const key = { beat_id: beat.id, date, salesman_id }
+  const key = { beat_id: Number(beat_id) || 0, date, salesman_id }
   const [known] = await db.find<DayPlan>('beat_run', { ...key, del_flag: 0 })
-  if (known) return known
+  if (known) return known // also of a beat that the office has given to somebody else, or deleted, since he started it
+  const beat = await beatFor(db, user, beat_id, 'AND b.active_stat = 1')
   const lines = await schedulesOf(db, [beat.id])
   const isPlanned = lines.some(line => (line.salesman_id || beat.salesman_id) === salesman_id && fallsOn(line, date))
   const run = { ...key, scheduled: isPlanned, started_at: clock(), plan_stat: 1, ...placed('start', placeIn(sent)) }

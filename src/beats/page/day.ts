@@ -45,11 +45,16 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
   const copy = () => `beatToday:${meta.me.id}:${asked.salesman}`
   let opened: Promise<unknown> | undefined
 
+  /** The beat on show stays there, whichever others the office adds to the day meanwhile. */
+  function stay() {
+    if (!runs?.some(({ beat_id }) => beat_id === asked.beat)) asked = { ...asked, beat: runs?.[0]?.beat_id ?? 0 }
+  }
   const read = latest(
     () => freshCopy('beatToday', { date: asked.date, salesman_id: asked.salesman }, copy()),
     ({ beats }) => {
       runs = beats
       failed = ''
+      stay()
     },
   )
   const readShop = latest(
@@ -106,6 +111,7 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       const last = (await ask('get-cached-data', copy()).catch(() => null)) as { beats: TodaysRun[] } | null
       if ((await isOwn) && last && last.beats.length > 0 && last.beats.every(({ date }) => date === asked.date)) {
         runs = last.beats
+        if (!asked.beat) stay()
         draw.day()
       }
       opened = Promise.all([holds, day.load()])

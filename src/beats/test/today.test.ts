@@ -91,7 +91,7 @@ test('nobody waits for a position: whoever goes on ends the visit that he meant,
   expect(await page.$eval('.shop-row.current', row => row.id)).toBe('shop-1007')
 })
 
-test('money: cash needs no reference, more than is owed is asked about; what can’t be read is no empty day', async () => {
+test('money: how it was paid is typed with its first letter, more than is owed is asked about; what can’t be read is no empty day', async () => {
   const { page, cloud, db, shows, stands, mark } = await openDay()
   await stands([12.3, 76.6])
   await mark(stores)
@@ -100,17 +100,31 @@ test('money: cash needs no reference, more than is owed is asked about; what can
   await press(page, 'Alt+Y')
   await shows('#payAmount:focus')
   await page.keyboard.type('90000')
+  await press(page, 'Enter')
+  await page.keyboard.type('u') // UPI, before anything has shown it
+  await press(page, 'Enter')
+  await page.keyboard.type('UTR 7')
   await press(page, 'Alt+S')
   await shows('.swal2-popup ::-p-text(More than outstanding)')
   await press(page, 'Enter')
   await shows('#shop ::-p-text(₹90,000.00)')
-  expect(await db.query('SELECT amount, pay_mode FROM beat_collection ORDER BY id DESC LIMIT 1')).toEqual([{ amount: 90_000, pay_mode: 1 }])
+  expect(await db.query('SELECT amount, pay_mode, ref_no FROM beat_collection ORDER BY id DESC LIMIT 1')).toEqual([
+    { amount: 90_000, pay_mode: 2, ref_no: 'UTR 7' },
+  ])
 
   cloud.misbehave('beatToday_desk', 'drop')
   await press(page, 'Alt+G')
   await shows(".swal2-popup ::-p-text(The day can't be read now)")
   await press(page, 'Enter')
   expect(await page.$$eval('.shop-row', rows => rows.length)).toBe(6)
+
+  // The office adds a beat to his day: the one that he walks stays on show.
+  cloud.behave()
+  const day = { freq_type: 1, week_days: '0,1,2,3,4,5,6', month_day: 1, start_date: '2026-01-01', active_stat: 1 }
+  await db.insert('beat_schedule', { beat_id: await db.insert('beat_mas', { beat_name: 'Airport', salesman_id: salesman, active_stat: 1 }), ...day })
+  await press(page, 'Alt+G')
+  await shows('.beat-tabs ::-p-text(Airport)')
+  expect(await page.$eval('.beat-tabs .active', tab => tab.textContent)).toMatch('Mysuru Centre')
 })
 
 test('a shop that is met on the way becomes the last one of the beat', async () => {
