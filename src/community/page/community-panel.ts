@@ -25,8 +25,8 @@ const pane = (name: Tab, content: Markup) => html`<section data-pane="${name}" a
 const popup = toolPopup({
   id: 'communityModal',
   name: 'community',
-  title: html`<i class="bi bi-people"></i> Community <small class="muted" id="communityCode"></small>`,
-  action: html`<button type="button" class="btn btn-row" id="communityRotate" title="Wide"><i class="bi bi-phone-landscape"></i></button>`,
+  title: html`<i class="bi bi-people"></i> Community`,
+  action: html`<small class="muted" id="communityCode"></small> <button type="button" class="btn btn-row" id="communityRotate" title="Wide"><i class="bi bi-phone-landscape"></i></button>`,
   list: html`<div class="modal-body community-body">
     <div id="communityTerms" hidden><h3>Bills go straight to your partners</h3>
       <p>When you save a sales bill for a partner that also uses Nivra, it appears there, ready to be entered as a purchase. Their bills come to you in the same way.</p>
@@ -116,7 +116,7 @@ function drawBills() {
     const right = hasUpdate
       ? html`<span class="badge-soft warn">🔔 Updated</span>`
       : !mine && status === 'pending'
-        ? html`<button type="button" class="btn btn-row" data-reject="${id}">Reject</button><button type="button" class="btn btn-row" data-bill="${id}">View</button>`
+        ? html`${mayOpen('purchaseorder') && html`<button type="button" class="btn btn-row" data-reject="${id}">Reject</button>`}<button type="button" class="btn btn-row" data-bill="${id}">View</button>`
         : isUnbooked
           ? html`<span class="badge-soft warn">Accepted, not entered</span>`
           : statusLabel(status)
@@ -169,14 +169,14 @@ async function openBill(id: number) {
   drawBill(read, await organisation)
 }
 
-/** It becomes an entry of this page, which the user must be allowed to open. */
+/** It becomes an entry of this page. Who may not open that neither accepts the bill nor rejects it: it would be lost to those who may. */
 const entryPage = ({ direction }: Pick<BillDetail, 'direction'>) => (direction === 'purchase_to_sales' ? 'billing' : 'purchaseorder')
 
 function drawBill(bill: BillDetail, billTo: string) {
   const { mine, status, other_name, party_gstin, payload, source_inv_no, txn_date, grand_total, has_update, update_grand_total, update_at, target_ref } = bill
   const mayEnter = mayOpen(entryPage(bill))
   const isUpdated = !mine && Number(has_update) === 1
-  const isOpen = !mine && (status === 'pending' || (status === 'accepted' && !target_ref))
+  const isOpen = !mine && mayEnter && (status === 'pending' || (status === 'accepted' && !target_ref))
   const heads: [string, string][] = [
     ['Invoice No', source_inv_no || '-'],
     ['Date', billDay(txn_date)],
@@ -199,7 +199,7 @@ function drawBill(bill: BillDetail, billTo: string) {
   })}`.text
   find('#communityActions').innerHTML = html`${
     isOpen
-      ? html`${status === 'pending' && button('reject', '❌ Reject')}${mayEnter && html`${button('edit', '✏️ Edit')}${button('accept', '✅ Accept', isUpdated ? 'btn-quiet' : 'btn-primary')}`}`
+      ? html`${status === 'pending' && button('reject', '❌ Reject')}${button('edit', '✏️ Edit')}${button('accept', '✅ Accept', isUpdated ? 'btn-quiet' : 'btn-primary')}`
       : button('close', 'Close')
   }`.text
   find('#communityBill').scrollTop = 0

@@ -32,6 +32,9 @@ const AGAIN_MS = 15_000
 const FULL = 'The server can’t be reached, and this PC could not keep the order. Its disk may be full.'
 
 const isSilent = ({ status }: ApiReply) => status === undefined
+/** The company's Shop Server is away: orders are read, and nothing is saved until it is back. */
+const isPaused = ({ status }: ApiReply) => status === 423
+const takesNothing = (reply: ApiReply) => isSilent(reply) || isPaused(reply)
 
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
@@ -104,18 +107,18 @@ export function openHeldOrders(
     await pushing
     await (pushing ??= pushAll().finally(() => (pushing = undefined)))
   }
-  /** Only a dead line stops the rest. */
+  /** Only a server that takes nothing stops the rest. */
   async function pushAll() {
     const of = company()
     const user = cloud.asNow()
     for (const end of read(of).ended) {
-      if (isSilent(await sendEnd(user, end))) return void change({}, of)
+      if (takesNothing(await sendEnd(user, end))) return void change({}, of)
       change({ ended: read(of).ended.filter(other => other !== end) }, of)
     }
     for (const { entry, from, isOpen, refused } of read(of).orders) {
       if (isOpen || refused) continue
       const reply = await user.send(heldOrderAction.posHoldSave, { hold_key: entry.key, entry, from, strict_table: entry.tableId ? 1 : 0 })
-      if (isSilent(reply)) return void change({}, of)
+      if (takesNothing(reply)) return void change({}, of)
       const moved = reply.status === TAKEN && (await toNextParty(user, entry))
       if (moved) {
         changeOrder(entry.key, { entry: moved }, of)
@@ -141,7 +144,14 @@ export function openHeldOrders(
 
   const claim = async (key: string, force: boolean): Promise<Claim | null> => {
     const reply = await cloud.send(heldOrderAction.posHoldClaim, { hold_key: key, force })
-    return both(reply) ? (reply.data as Claim) : null
+    return both(reply) ? (reply.data as Claim) : isPaused(reply) ? asListed(key, force) : null
+  }
+  /** Guests who want to pay can't wait for the Shop Server. The invoice that their bill becomes claims the order. */
+  async function asListed(key: string, force: boolean): Promise<Claim | null> {
+    const { data } = await cloud.send(heldOrderAction.posHoldList, undefined as never)
+    if (!Array.isArray(data)) return null
+    const row = (data as HeldRow[]).find(({ hold_key }) => hold_key === key)
+    return row ? { ...row, claimed: force || row.status === 0 || row.mine_claim } : { claimed: false, entry: null, status: 0 }
   }
 
   /** Before a bill is made of it, an order is claimed once more: another counter may have changed or billed it. */
@@ -193,7 +203,7 @@ export function openHeldOrders(
       const strict_table = entry.tableId ? 1 : 0
       const fields = heldOrderAction.posHoldSave.send({ hold_key: key, entry, strict_table, from })
       const reply = await cloud.userApi(heldOrderAction.posHoldSave.endpoint, fields, Math.ceil(patience))
-      const waits = isSilent(reply)
+      const waits = takesNothing(reply)
       if (waits ? !isKept : !both(reply)) {
         change({ orders: [...(before ? [before] : []), ...without(key, of)] }, of)
         return waits ? { success: false, message: FULL } : { success: false, status: reply.status, message: reply.message }

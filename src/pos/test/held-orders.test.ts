@@ -87,6 +87,21 @@ test('what another counter has added is never lost: a late copy is refused, and 
   expect(await two.hold(order('A', 4), 2)).toMatchObject({ success: false, message: 'This order is already billed.' })
 })
 
+test('while the Shop Server is away orders are put aside and opened all the same, and one that was billed just before is billed for good', async () => {
+  const { cloud, one, two } = await twoCounters()
+  for (const key of ['A', 'B']) await one.hold(order(key, 1))
+  await two.open('B')
+  cloud.shopServer(false, 'NIVRA3')
+  await one.origins.close(one.cloud.asNow(), 77, { heldOrder: { key: 'A', from: 1 } })
+  expect(await one.open('B')).toMatchObject({ claimed: false, claimed_by_name: expect.any(String) })
+  expect(await two.open('B')).toMatchObject({ claimed: true, entry: { id: 1 } })
+  expect(await one.hold(order('C', 2))).toEqual({ success: true, waits: true })
+  expect(await one.keys()).toEqual({ here: ['C'], shared: ['B'] })
+  cloud.shopServer(true, 'NIVRA3')
+  expect(await one.keys()).toEqual({ here: [], shared: ['C', 'B'] })
+  expect(await two.open('A')).toMatchObject({ status: 2 })
+})
+
 test('an order whose save got no answer is gone everywhere once it is given up', async () => {
   const { cloud, one, two } = await twoCounters()
   cloud.misbehave('posHoldSave_desk', 'lost', 1)
