@@ -7,7 +7,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isBookable, money, toPaise } from '../../toolkit/rules/inr.ts'
-import { keptBill, type OfflineOrder, type Received } from '../rules/offline-order.ts'
+import { keptBefore, keptBill, type OfflineOrder, type Received } from '../rules/offline-order.ts'
 
 /** Saved documents, copies, estimates and fixed assets wait on their page. */
 export const canBeKept = ({ now }: SaleBill) =>
@@ -69,10 +69,15 @@ export async function keepOrder(bill: SaleBill): Promise<'normal' | boolean> {
     )
     return false
   }
+  const before = keptBefore(bill.now.origins, (await ask('getOfflineSoList')).data)
+  if (before) {
+    const text = `It waits as ${before.so_no}, ₹${money(before.totals.grand_total)}, until the Shop Server is back. Only one of the two can become an invoice.`
+    if (!(await ui.ask({ title: 'This sale is kept already', text, yes: 'Keep it again', no: 'Back', loses: true }))) return false
+  }
   const total = bill.totals().rounded
-  const money = await offer(bill, total)
-  if (!money || money === 'normal') return money ?? false
-  const reply = await ui.busy('Saving…', () => ask('saveOfflineSo', { order: keptBill(bill.now, total, money), draft: bill.draft }))
+  const paid = await offer(bill, total)
+  if (!paid || paid === 'normal') return paid ?? false
+  const reply = await ui.busy('Saving…', () => ask('saveOfflineSo', { order: keptBill(bill.now, total, paid), draft: bill.draft }))
   if (!reply.success) {
     await ui.alert('Could not save', reply.message || 'Please try again.', 'error')
     return false

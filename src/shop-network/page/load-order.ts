@@ -33,6 +33,7 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
           note: noteOf(order),
           proformaId: order.proforma_id,
           byTouch: order.by_touch,
+          seat: order.seat ?? null,
           origins: { ...order.origins, offlineOrder: order.uuid },
         },
       }

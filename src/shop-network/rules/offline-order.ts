@@ -1,6 +1,6 @@
 // A bill that the server can't take now: what is kept of it on this PC, its number there, and how it becomes a bill again.
 
-import type { SaleState, Transport } from '../../billing/rules/sales-invoice.ts'
+import type { SaleState, Seat, Transport } from '../../billing/rules/sales-invoice.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { type Day, isDay, startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
@@ -22,6 +22,8 @@ export interface OrderLine
   batch_id: number | null
   serial_num: string
   ledg_stat: number
+  /** What the area of a restaurant has added to its price. */
+  area_price?: BillingItem['areaPrice']
 }
 
 export interface Received {
@@ -44,6 +46,8 @@ export interface KeptBill {
   origins: Origins
   proforma_id: number | null
   by_touch: boolean
+  /** Where the guests sat, and who served them. */
+  seat?: Seat | null
 }
 
 export interface OfflineOrder extends KeptBill {
@@ -102,6 +106,7 @@ export function keptBill({ party, lines, ...now }: BillState & SaleState, total:
       totalAmount: line.totalAmount,
       serial_num: line.serial_num,
       ledg_stat: Number(line.ledg_stat) || 0,
+      ...(line.areaPrice && { area_price: line.areaPrice }),
     })),
     totals: { overall_discount: now.overallDiscount, discount_reason: now.discountReason, spec_note: now.note, grand_total: total },
     received: { cash: toPaise(received.cash), bank: toPaise(received.bank) },
@@ -110,6 +115,7 @@ export function keptBill({ party, lines, ...now }: BillState & SaleState, total:
     origins: now.origins,
     proforma_id: now.proformaId,
     by_touch: now.byTouch,
+    seat: now.seat && { ...now.seat, soSync: undefined }, // they order nothing more
   }
 }
 
@@ -127,8 +133,8 @@ const asSaved = ({ sale_date, customer, gst_price_mode, items }: KeptBill) =>
 export function linesOf(order: KeptBill, catalogue: Pick<Catalogue, 'products' | 'batches'>, untaxed: boolean) {
   const { lines, gone } = reopenedLines(asSaved(order), catalogue, untaxed)
   const stored = lines.map((line, place): BillingItem => {
-    const { amount, cgstAmount, sgstAmount, totalAmount, mrp } = order.items[place]!
-    return { ...line, amount, cgstAmount, sgstAmount, totalAmount: totalAmount || toPaise(amount + cgstAmount + sgstAmount), mrp: mrp || line.mrp }
+    const { amount, cgstAmount, sgstAmount, totalAmount, mrp, area_price: areaPrice } = order.items[place]!
+    return { ...line, areaPrice, amount, cgstAmount, sgstAmount, totalAmount: totalAmount || toPaise(amount + cgstAmount + sgstAmount), mrp: mrp || line.mrp }
   })
   return {
     lines: stored.filter((_line, place) => !gone.includes(place)),
@@ -149,6 +155,13 @@ export const receivedOn = ({ received }: Pick<OfflineOrder, 'received'>) => toPa
 /** The same sale under another number: it was kept again while it was being converted. */
 export const alsoKeptAs = (order: OfflineOrder, orders: readonly OfflineOrder[]) =>
   orders.find(({ uuid, origins, invoice_id }) => invoice_id && (uuid === order.origins.offlineOrder || origins.offlineOrder === order.uuid))
+
+/** The waiting order of the same held order, stay, or whatever the bill was made of: that is open until one of them is an invoice. */
+export const keptBefore = ({ offlineOrder, ...origins }: Origins, orders: readonly OfflineOrder[]) =>
+  waitingOf(orders).find(
+    order => order.uuid !== offlineOrder && Object.entries(origins).some(([kind, from]) => from && keyOf(from) === keyOf(order.origins[kind as keyof Origins])),
+  )
+const keyOf = (from: Origins[keyof Origins]) => (typeof from !== 'object' ? from : 'key' in from ? from.key : 'id' in from ? from.id : from.txn_id)
 
 /** Nothing can be saved until it is back. */
 export const isAway = (server: ShopServer | null | undefined) => server?.status === 2 && !server.connected
