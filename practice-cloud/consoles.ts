@@ -393,16 +393,16 @@ export function openConsoles({ folder, companies, desk: outside, base }: Around)
         for (const [secure_code, db] of companies()) {
           const { org_name } = await organisation(db)
           const rows = await db.query<Request>(
-            'SELECT id AS user_id, f_name, l_name, username, email_id, mobile, user_type, otp, desk_auth_key FROM user_mas WHERE del_flag = 0 ORDER BY id',
+            'SELECT id AS user_id, f_name, l_name, username, email_id, mobile, user_type, desk_otp, desk_auth_key FROM user_mas WHERE del_flag = 0 ORDER BY id',
           )
-          for (const { f_name, l_name, user_type, otp, desk_auth_key, ...user } of rows)
+          for (const { f_name, l_name, user_type, desk_otp, desk_auth_key, ...user } of rows)
             people.push({
               org_name,
               secure_code,
               ...user,
               name: `${f_name} ${l_name}`.trim(),
               designation: userTypeName(user_type),
-              desk_otp: otp ?? '',
+              desk_otp: desk_otp ?? '',
               app_otp: '',
               logged_in: Boolean(desk_auth_key),
             })

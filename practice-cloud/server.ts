@@ -16,4 +16,4 @@ export const subsystems: CloudSubsystem[] = [...common, releaseNotes, filing, gs
 export const { answer, endpoints, furnish } = openServer(subsystems)
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */
-export const version = 12
+export const version = 13

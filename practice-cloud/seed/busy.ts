@@ -1,7 +1,7 @@
 // A shop that has been busy for three years: 10,000 parties, and 50,000 bills a year. They are the usual bills over and over, on other days and for
 // others, so the books agree as ever.
 import type { Database } from '../../src/books/database.ts'
-import { postings } from '../../src/books/documents.ts'
+import { cameBack, postings } from '../../src/books/documents.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
 
 const parties = 10_000
@@ -62,7 +62,7 @@ export async function seedBusy(db: Database) {
 
   const sums = await db.query(
     `SELECT p.head AS per_id, y.id AS fy, SUM(p.amount) AS per_amt, MAX(p.day) AS trans_date FROM ${postings} p
-     JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt WHERE p.head IS NOT NULL GROUP BY p.head, y.id`,
+     JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt WHERE p.head IS NOT NULL AND NOT ${cameBack.which} GROUP BY p.head, y.id`,
   )
   await db.remove('per_mas_trans', {})
   for (const sum of sums) await db.insert('per_mas_trans', sum)

@@ -99,7 +99,7 @@ export async function seedOrders(db: Database) {
     await order(1002, 4, { 8: 6, 21: 2 }, { route_id: 1, route_det_id: 3 })
     await order(1003, 1, { 8: 4, 13: 1 }, { route_id: 2, route_det_id: 4 })
     await closeOrder(db, (await order(1001, 8, { 8: 5 }, {})).id, 1, 1)
-    for (const table of ['dc_mas', 'performa_mas', 'so_mas'])
+    for (const table of ['dup_mas', 'performa_mas', 'so_mas'])
       for (const { id, inv_date } of await db.query(`SELECT id, inv_date FROM ${table}`)) await db.update(table, { id }, { created_at: inv_date })
   })
 }

@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
+import { cameBack } from '../../src/books/documents.ts'
 import { openCloud } from '../../src/core/host/cloud.ts'
 import type { Host } from '../../src/core/host/host.ts'
 import type { Session } from '../../src/core/host/session.ts'
@@ -133,9 +134,13 @@ export async function openTill({ onBoth = false } = {}) {
 
   const balances = async () =>
     Object.fromEntries(
-      (await db.query<{ per_id: number; amount: number }>('SELECT per_id, ROUND(SUM(per_amt), 2) AS amount FROM per_mas_trans GROUP BY per_id')).map(
-        ({ per_id, amount }) => [per_id, amount],
-      ),
+      (
+        await db.query<{ per_id: number; amount: number }>(
+          `SELECT per_id, ROUND(SUM(amount), 2) AS amount FROM (
+             SELECT per_id, per_amt AS amount FROM per_mas_trans UNION ALL SELECT head, amount FROM ${cameBack.postings} b
+           ) sums GROUP BY per_id`,
+        )
+      ).map(({ per_id, amount }) => [per_id, amount]),
     )
 
   /** The same cloud as the host's own work speaks to it. */

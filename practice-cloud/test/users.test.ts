@@ -47,7 +47,7 @@ test('what a user type may see is one list for the menu, Home and the permission
 
 test('a list is neither a login key nor a password, a field name is no SQL, and a web page in the browser is not answered', async () => {
   const { cloud, db, must } = await openTill()
-  await db.update('user_mas', {}, { desk_auth_key: '', otp: '' })
+  await db.update('user_mas', {}, { desk_auth_key: '', desk_otp: '' })
   const post = (endpoint: string, fields: object, headers = {}) =>
     fetch(cloud.base + endpoint, { method: 'POST', headers, body: JSON.stringify({ secure_code: 'NIVRA1', user_id: 1, ...fields }) })
   const success = async (reply: Promise<Response>) => ((await (await reply).json()) as { success: boolean }).success

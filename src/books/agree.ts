@@ -4,7 +4,7 @@ import { type Day, today } from '../toolkit/rules/calendar.ts'
 import { money } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { dayBook } from './day-book.ts'
-import { besideHeads, CAPITAL, invested, postings, postingsOf, sided } from './documents.ts'
+import { besideHeads, CAPITAL, cameBack, invested, postings, postingsOf, sided } from './documents.ts'
 import { consumerRows, hsnRows, invoiceRows, noteRows, taxedReturns, taxedSales } from './gst.ts'
 import { heads } from './heads.ts'
 import { documentsIn, ledgerAccount, linesOf, type PartySide, partySides } from './ledgers.ts'
@@ -35,6 +35,7 @@ const checks: Record<string, string> = {
   'ledger head': `SELECT name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT per_id AS head, fy, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE del_flag = 0 UNION ALL
       SELECT p.head, y.id, 0, p.amount FROM ${postings} p LEFT JOIN fy_mas y ON p.day BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
+      WHERE p.head IS NULL OR NOT ${cameBack.which}
     ) sums JOIN (SELECT id, p_name AS name FROM per_mas) h ON h.id = sums.head GROUP BY sums.head, sums.fy, name`,
   'asset block': `SELECT k.block_name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT id AS block, blk_amt AS kept, 0 AS documents FROM block_mas UNION ALL

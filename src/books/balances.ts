@@ -3,7 +3,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
-import { documents, type Kind, postingsOf } from './documents.ts'
+import { cameBack, documents, type Kind, postingsOf } from './documents.ts'
 import { yearOf } from './years.ts'
 
 interface Moved {
@@ -27,7 +27,7 @@ export async function moveBlock(db: Database, block: number, amount: number) {
 
 /** Changes a document and moves the balances by the difference that this makes to its postings. A new one has no id yet: the work answers it. */
 export const rebook = <T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>) =>
-  follow(db, kind, doc, work, "p.head IS NOT NULL OR p.ledger = 'block'")
+  follow(db, kind, doc, work, `p.head IS NOT NULL AND NOT ${cameBack.which} OR p.ledger = 'block'`)
 
 async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () => Promise<T>, which: string): Promise<T> {
   const posted = (id: number | null) =>

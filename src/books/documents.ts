@@ -616,6 +616,12 @@ const union = (selects: string[]) => `(${selects.join('\nUNION ALL\n')})`
 /** The postings of one kind of documents, or of all, as a table to select from: `SELECT … FROM ${postings} p WHERE p.day …`. */
 export const postingsOf = Object.fromEntries(kinds.map(kind => [kind, union(posted(kind))])) as Record<Kind, string>
 export const postings = union(kinds.flatMap(posted))
+/** What comes back lowers sales and purchases in every answer, but not in the sums that are kept of a year: old books have these in full. */
+export const cameBack = {
+  postings: `(SELECT * FROM ${postingsOf.salesReturn} s WHERE head = ${heads.sales} UNION ALL SELECT * FROM ${postingsOf.purchaseReturn} p WHERE head = ${heads.purchases})`,
+  /** Which postings `p` are among them. */
+  which: `(p.kind = 'salesReturn' AND p.head = ${heads.sales} OR p.kind = 'purchaseReturn' AND p.head = ${heads.purchases})`,
+}
 /** Only those to ledgers that are no heads. They are few, and no yearly sum of them is kept. */
 export const besideHeads = union(kinds.flatMap(kind => ownMoves(kind).flatMap(move => (move.ledger ? postedBy(kind)(move) : []))))
 
@@ -657,12 +663,12 @@ const expense = {
   and: `${withParty} LEFT JOIN per_mas p ON p.id = h.per_sub_id`,
 } as const
 
-const cameBack = (refunds: string) => `SELECT inv_id, SUM(in_credit) AS back FROM ${refunds} WHERE del_flag = 0 GROUP BY inv_id`
+const refunded = (refunds: string) => `SELECT inv_id, SUM(in_credit) AS back FROM ${refunds} WHERE del_flag = 0 GROUP BY inv_id`
 
 /** A provision stands on the rows of an expense, beside what is owed at once. */
 export const dues = {
-  sale: { ...bill('sale'), back: cameBack('sales_return_acc') },
-  purchase: { ...bill('purchase'), back: cameBack('purchase_return_acc') },
+  sale: { ...bill('sale'), back: refunded('sales_return_acc') },
+  purchase: { ...bill('purchase'), back: refunded('purchase_return_acc') },
   feeBill: bill('feeBill'),
   expense: { ...expense, part: 'in_credit' },
   provision: { ...expense, part: 'in_provision' },

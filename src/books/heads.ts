@@ -1,4 +1,5 @@
 // The ledger heads that the system itself books to. Companies add heads of their own; these keep their numbers.
+import type { Database } from './database.ts'
 
 export const heads = {
   cash: 1,
@@ -33,16 +34,27 @@ export const heads = {
   feeCollection: 103,
 } as const
 
-/** The groups of the chart of accounts. Those of the balance sheet carry their balances from year to year. */
-export const groups = {
-  liabilities: 1,
-  assets: 2,
-  sales: 3,
-  purchases: 4,
-  directExpenses: 5,
-  indirectExpenses: 6,
-  indirectIncomes: 7,
-  capital: 8,
-  loans: 9,
-  fixedAssets: 10,
-} as const
+/**
+ * What the books need groups of the chart of accounts for, by the column `role` of `acc_sub_map`. Which group has a role differs: companies with books
+ * of long ago have groups of their own. Those of the balance sheet carry their balances from year to year.
+ */
+export const groupRoles = [
+  'liabilities',
+  'assets',
+  'sales',
+  'purchases',
+  'directExpenses',
+  'indirectExpenses',
+  'indirectIncomes',
+  'capital',
+  'loans',
+  'fixedAssets',
+] as const
+export type GroupRole = (typeof groupRoles)[number]
+
+/** The groups with these roles, as SQL: a list to look among, and of one role its only value. */
+export const groupsFor = (...roles: GroupRole[]) => `(SELECT id FROM acc_sub_map WHERE role IN ('${roles.join("', '")}'))`
+export async function groupFor(db: Database, role: GroupRole) {
+  const [group] = await db.query<{ id: number }>(`SELECT id FROM acc_sub_map WHERE role = ?`, role)
+  return group!.id
+}

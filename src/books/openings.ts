@@ -7,7 +7,7 @@ import { advanceKind, advanceNumber } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { CAPITAL, type OtherLedger } from './documents.ts'
-import { groups, heads } from './heads.ts'
+import { type GroupRole, groupsFor, heads } from './heads.ts'
 import { moment } from './money.ts'
 import { needOpenYear, yearOf } from './years.ts'
 
@@ -111,21 +111,20 @@ const openedElsewhere = [
   ...[heads.bank, heads.debtors, heads.purchaseCreditors, heads.expenseCreditors, heads.otherReceivables],
   ...[heads.advancePaid, heads.advanceReceived, heads.employeeAdvance],
 ]
-const headsOf = (...of: number[]) =>
+const headsOf = (...of: GroupRole[]) =>
   `SELECT 'head' AS ledger, p.id, p.p_name AS name, s.descr AS "group", p.status AS isDebit, p.id AS place FROM per_mas p JOIN acc_sub_map s ON s.id = p.acc_map_id
-   WHERE p.del_flag = 0 AND p.acc_map_id IN (${of}) AND p.id NOT IN (${openedElsewhere})`
-const { liabilities, assets, capital, loans, fixedAssets, directExpenses, indirectExpenses } = groups
+   WHERE p.del_flag = 0 AND p.acc_map_id IN ${groupsFor(...of)} AND p.id NOT IN (${openedElsewhere})`
 
 /** The ledgers of each kind that have an opening of their own. */
 const ledgerLists = {
   fixed_assets: `SELECT 'block' AS ledger, id, block_name AS name, 'Asset Blocks' AS "group", 1 AS isDebit, 0 AS place FROM block_mas WHERE del_flag = 0
-    UNION ALL ${headsOf(fixedAssets)}`,
+    UNION ALL ${headsOf('fixedAssets')}`,
   current_assets: `SELECT 'bank' AS ledger, id, org_bank_name AS name, 'Bank Accounts' AS "group", 1 AS isDebit, 0 AS place FROM org_bank WHERE del_flag = 0
-    UNION ALL ${headsOf(assets)}`,
-  liabilities: headsOf(liabilities, capital, loans),
+    UNION ALL ${headsOf('assets')}`,
+  liabilities: headsOf('liabilities', 'capital', 'loans'),
   owner_fund: `SELECT 'fund' AS ledger, id, fund_name AS name, '' AS "group", 0 AS isDebit, 0 AS place FROM owner_fund_mas WHERE del_flag = 0`,
   /** Of a year that has begun elsewhere. */
-  expense: headsOf(directExpenses, indirectExpenses),
+  expense: headsOf('directExpenses', 'indirectExpenses'),
 }
 export type OpeningKind = keyof typeof ledgerLists
 export const isOpeningKind = (kind: unknown): kind is OpeningKind => Object.hasOwn(ledgerLists, String(kind))

@@ -20,8 +20,8 @@ interface Kind {
 const proforma = { bill: 'performa_mas', lines: 'performa_det', type: 'sales_type', called: 'proforma' }
 const papers = {
   challan: {
-    bill: 'dc_mas',
-    lines: 'dc_det',
+    bill: 'dup_mas',
+    lines: 'dup_det',
     type: 'sales_type',
     called: 'delivery challan',
     series: org => ({ usual: usualPrefix(org?.comp_inv, 'DC/'), last: org?.dc_start_pattern }),

@@ -1,7 +1,7 @@
 // Advances as their screen enters them, and whom they can be paid to.
 import { advanceKind, cancelAdvance, findAdvance, saveAdvance } from '../books/advances.ts'
 import type { Database } from '../books/database.ts'
-import { groups, heads } from '../books/heads.ts'
+import { groupsFor, heads } from '../books/heads.ts'
 import { splitOf } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -16,7 +16,7 @@ export async function headsLike(db: Database, text: string) {
   const own = Object.values(heads).filter(head => head <= heads.igst)
   const like = `%${text.toLowerCase()}%`
   const found = await db.query<{ id: number; name: string }>(
-    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN (${own}, 8) AND acc_map_id IN (${groups.directExpenses}, ${groups.indirectExpenses})
+    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN (${own}, 8) AND acc_map_id IN ${groupsFor('directExpenses', 'indirectExpenses')}
      AND LOWER(p_name) LIKE ? ORDER BY p_name`,
     like,
   )

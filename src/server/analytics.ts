@@ -1,7 +1,7 @@
 // Charts of what is sold, bought and spent, and the figures behind the ratios of the active year.
 import type { Database } from '../books/database.ts'
 import { entriesOf, trades } from '../books/documents.ts'
-import { groups, heads } from '../books/heads.ts'
+import { type GroupRole, heads } from '../books/heads.ts'
 import { returnedIn } from '../books/returns.ts'
 import { balanceSheet, type Ledger, movements, onGroupSide } from '../books/statements.ts'
 import { movedAt, stockMoves } from '../books/stock.ts'
@@ -80,12 +80,12 @@ const ofActiveYear =
     return year ? done(await answer(db, year)) : refuse('No financial year is active')
   }
 
-const inGroup = (ledgers: Ledger[], group: number, counts: (ledger: Ledger) => boolean = () => true) =>
-  toPaise(ledgers.reduce((sum, ledger) => sum + (ledger.group.id === group && ledger.kind !== 'stock' && counts(ledger) ? onGroupSide(ledger) : 0), 0))
+const inGroup = (ledgers: Ledger[], role: GroupRole, counts: (ledger: Ledger) => boolean = () => true) =>
+  toPaise(ledgers.reduce((sum, ledger) => sum + (ledger.group.role === role && ledger.kind !== 'stock' && counts(ledger) ? onGroupSide(ledger) : 0), 0))
 
 async function current(db: Database, year: Year, counts?: (ledger: Ledger) => boolean) {
   const ledgers = await balanceSheet(db, { from: year.from_dt, to: year.to_dt })
-  return { assets: inGroup(ledgers, groups.assets, counts), liabilities: inGroup(ledgers, groups.liabilities) }
+  return { assets: inGroup(ledgers, 'assets', counts), liabilities: inGroup(ledgers, 'liabilities') }
 }
 
 async function sales(db: Database, { from_dt, to_dt }: Year) {
@@ -152,7 +152,7 @@ export const analytics: Subsystem = {
     getNetSales: ofActiveYear(async (db, year) => ({ fy_id: year.id, netSales: (await sales(db, year)).netSales })),
     getCOGS: ofActiveYear(async (db, year) => {
       const moved = await movements(db, { from: year.from_dt, to: year.to_dt })
-      return { fy_id: year.id, cogs: toPaise(inGroup(moved, groups.purchases) + inGroup(moved, groups.directExpenses)) }
+      return { fy_id: year.id, cogs: toPaise(inGroup(moved, 'purchases') + inGroup(moved, 'directExpenses')) }
     }),
     getWorkingCapitalData: ofActiveYear(async (db, year) => {
       const { sales: sold, salesReturn } = await sales(db, year)
@@ -160,7 +160,7 @@ export const analytics: Subsystem = {
     }),
     getDebtEquityData: ofActiveYear(async (db, year) => {
       const ledgers = await balanceSheet(db, { from: year.from_dt, to: year.to_dt })
-      return { fy_id: year.id, debt: inGroup(ledgers, groups.loans), capital: inGroup(ledgers, groups.capital) }
+      return { fy_id: year.id, debt: inGroup(ledgers, 'loans'), capital: inGroup(ledgers, 'capital') }
     }),
   },
 }

@@ -1,7 +1,7 @@
 // Fixed assets: blocks with what they stand for in the books, and the items in them that are bought and sold.
 import { moveBlock } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
-import { groups } from '../books/heads.ts'
+import { groupFor } from '../books/heads.ts'
 import { needOpenYear } from '../books/years.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, type Request, type Subsystem } from './answers.ts'
@@ -89,7 +89,8 @@ export const assets: Subsystem = {
   },
   first: {
     async block_mas(db) {
-      for (const block_name of Object.keys(firstParts)) await db.insert('block_mas', { block_name, status: 1, acc_map_id: groups.fixedAssets })
+      const acc_map_id = await groupFor(db, 'fixedAssets')
+      for (const block_name of Object.keys(firstParts)) await db.insert('block_mas', { block_name, status: 1, acc_map_id })
     },
     async block_sub_mas(db) {
       const [tax] = await db.query<{ id: number }>('SELECT id FROM tax_mas WHERE tax_val = 18 AND del_flag = 0 ORDER BY id')

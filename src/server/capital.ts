@@ -2,7 +2,7 @@
 import { rebook, save } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { CAPITAL, invested } from '../books/documents.ts'
-import { groups } from '../books/heads.ts'
+import { groupFor } from '../books/heads.ts'
 import { needSum } from '../books/money.ts'
 import { needOpenYear } from '../books/years.ts'
 import { type Day, shownDay, startYear } from '../toolkit/rules/calendar.ts'
@@ -114,8 +114,9 @@ export const capital: Subsystem = {
 
   first: {
     async invest_type_mas(db) {
-      await db.insert('invest_type_mas', { id: CAPITAL, invest_type_name: 'Capital', bal_map: groups.capital })
-      for (const invest_type_name of ['Secured Loans', 'Unsecured Loans']) await db.insert('invest_type_mas', { invest_type_name, bal_map: groups.loans })
+      await db.insert('invest_type_mas', { id: CAPITAL, invest_type_name: 'Capital', bal_map: await groupFor(db, 'capital') })
+      const bal_map = await groupFor(db, 'loans')
+      for (const invest_type_name of ['Secured Loans', 'Unsecured Loans']) await db.insert('invest_type_mas', { invest_type_name, bal_map })
     },
   },
 

@@ -11,7 +11,7 @@ export const core: Subsystem = {
   tables: {
     user_mas: columns({
       keeps: { user_type: 'the users of this type', godown_id: 'users' },
-      text: 'email_id username password f_name l_name mobile desk_auth_key otp',
+      text: 'email_id username password f_name l_name mobile desk_auth_key desk_otp',
     }),
     app_settings: columns({ text: 'name value' }),
     state_mas: columns({ text: 'st_code st_name' }),
@@ -34,13 +34,13 @@ export const core: Subsystem = {
       )
       if (!user || !isPassword(String(password), user.password)) return refuse('Invalid user name or password', 401)
       const otp = newOtp()
-      await db.update('user_mas', { id: user.id }, { otp })
+      await db.update('user_mas', { id: user.id }, { desk_otp: otp })
       send({ to: user.email_id, subject: 'Your one-time password', text: otp })
       return done({ user_id: user.id })
     },
     async verifyOtp_desk({ user_id, otp }, { db }) {
       const desk_auth_key = randomBytes(16).toString('hex')
-      const accepted = isText(otp) && (await db.update('user_mas', { id: user_id, otp }, { otp: null, desk_auth_key }))
+      const accepted = isText(otp) && (await db.update('user_mas', { id: user_id, desk_otp: otp }, { desk_otp: null, desk_auth_key }))
       if (!accepted) return refuse('Invalid OTP', 401)
       const [user] = await db.query('SELECT id, user_type, desk_auth_key FROM user_mas WHERE id = ?', user_id)
       await noteLogin(db, Number(user_id))

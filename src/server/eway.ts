@@ -80,7 +80,7 @@ export const travels = {
   challan: {
     id: 'dcId',
     record: 'dc',
-    table: 'dc_mas',
+    table: 'dup_mas',
     bill: kept,
     async read(db, id) {
       const dc = (await findPaper(db, 'challan', id)) as unknown as Request

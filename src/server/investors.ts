@@ -1,7 +1,7 @@
 // The owners and their shares of the profit. Those of the active ones come to 100 after every change.
 import type { Database } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
-import { groups } from '../books/heads.ts'
+import { groupFor } from '../books/heads.ts'
 import { percent, rescaled, sumOf } from '../capital/rules/shares.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
@@ -52,7 +52,7 @@ const types = keptNames({
   column: 'invest_type_name',
   used: '(SELECT COUNT(*) FROM invest_mas m WHERE m.invest_type = t.id) + (SELECT COUNT(*) FROM withdrawal_mas w WHERE w.invest_withdrawal_id = t.id)',
   fixed: CAPITAL,
-  fresh: { bal_map: groups.loans },
+  fresh: async db => ({ bal_map: await groupFor(db, 'loans') }),
   endpoints: { read: 'getInvestTypeMaster_desk', save: 'saveInvestType_desk', turn: 'setInvestTypeActive_desk', remove: 'deleteInvestType_desk' },
 })
 

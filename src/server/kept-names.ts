@@ -26,7 +26,7 @@ interface Master {
   /** The id of the one that stays as it is. */
   fixed?: number
   /** What a new one has beside its name. */
-  fresh?: object
+  fresh?: (db: Database) => Promise<object>
   endpoints: Record<'read' | 'save' | 'turn' | 'remove', string>
 }
 
@@ -54,7 +54,7 @@ export function keptNames({ word, table, column, used, fixed, fresh, endpoints }
       if (namesake && (known || namesake.active)) throw new Refusal(`"${namesake.name}" already exists`)
       if (known) await db.update(table, { id: known.id }, { [column]: name })
       else if (namesake) await db.update(table, { id: namesake.id }, { inactive: 0 })
-      const saved = known?.id ?? namesake?.id ?? (await db.insert(table, { ...fresh, [column]: name }))
+      const saved = known?.id ?? namesake?.id ?? (await db.insert(table, { ...(await fresh?.(db)), [column]: name }))
       return done({ types: await list(db), id: saved, revived: !known && namesake !== undefined })
     },
     async turn({ id, active }, { db }) {

@@ -1,7 +1,7 @@
 // What companies bring along from before: all of it lies in one collection of openings, whatever screen it is typed on.
 import type { Database } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
-import { groups } from '../books/heads.ts'
+import { groupFor } from '../books/heads.ts'
 import {
   investOpenings,
   isOpeningKind,
@@ -172,7 +172,7 @@ export const openingBooks: Subsystem = {
     async addExpenseLedger_desk({ p_name }, { db }) {
       const name = String(p_name ?? '').trim()
       if (!name) throw new Refusal('Enter expense name')
-      await collection('per_mas', 'p_name').add(db, { p_name: name, status: 1, acc_map_id: groups.indirectExpenses, apply_show: 1 })
+      await collection('per_mas', 'p_name').add(db, { p_name: name, status: 1, acc_map_id: await groupFor(db, 'indirectExpenses'), apply_show: 1 })
       return done()
     },
     getLiabilitiesImportList_desk: listed('liabilities', 'display_name'),

@@ -58,14 +58,14 @@ const orderItems = async (db: Database, id: number) =>
 
 export const orders: Subsystem = {
   tables: {
-    dc_mas: columns({
+    dup_mas: columns({
       ...paper,
       entered: true,
       keeps: { cus_id: 'delivery challans' },
       whole: `${paper.whole} ${onTheWay.whole}`,
       text: `${paper.text} src_page walkin_name walkin_phone walkin_addr ${onTheWay.text}`,
     }),
-    dc_det: columns({ ...line, entered: true, keeps: { prod_id: 'delivery challans' } }),
+    dup_det: columns({ ...line, entered: true, keeps: { prod_id: 'delivery challans' } }),
     performa_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'proformas' }, whole: `${paper.whole} checktable gst_price_mode bill_hardware_id` }),
     performa_det: columns({ ...line, entered: true, keeps: { prod_id: 'proformas' } }),
     so_mas: columns({ ...paper, entered: true, keeps: { cus_id: 'sales orders' }, whole: 'route_id route_det_id gst_price_mode visit_id created_usr' }),
@@ -80,7 +80,7 @@ export const orders: Subsystem = {
       text: 'job_num job_date finished_date mobile_no IMEI_no mobile_name compliant naration created_at',
     }),
   },
-  indexes: { dc_det: ['bill_mas_id'], performa_det: ['bill_mas_id'], so_det: ['bill_mas_id'], route_det: ['route_id'] },
+  indexes: { dup_det: ['bill_mas_id'], performa_det: ['bill_mas_id'], so_det: ['bill_mas_id'], route_det: ['route_id'] },
 
   answers: {
     async saveDC({ data: { srcPage: src_page, salesType: sales_type, ...sent } }, { db, user }) {
@@ -107,7 +107,7 @@ export const orders: Subsystem = {
     getDCReport_desk: async (asked, { db }) => done(await listed(db, 'challan', { ...asked, checktable: null })),
     getDeliveryChallanById_desk: async ({ invoiceId }, { db }) => done(await saved(db, 'challan', invoiceId)),
     async markDCDeleted_desk({ invoiceId }, { db }) {
-      const [challan] = await db.query('SELECT eway_bill_no FROM dc_mas WHERE id = ?', Number(invoiceId))
+      const [challan] = await db.query('SELECT eway_bill_no FROM dup_mas WHERE id = ?', Number(invoiceId))
       if (challan?.eway_bill_no) return refuse('Its e-way bill is to be cancelled first')
       await cancelPaper(db, 'challan', invoiceId)
       return done()

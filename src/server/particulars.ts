@@ -152,10 +152,10 @@ export const kinds: Record<string, Kind> = {
     name: 'Delivery Challan',
     title: 'r.inv_num',
     shown: [...bill('Customer'), total],
-    lines: lines('dc_det'),
-    table: 'dc_mas',
+    lines: lines('dup_det'),
+    table: 'dup_mas',
     made: 'created_at',
-    particulars: paper('dc_det'),
+    particulars: paper('dup_det'),
   },
   proforma: {
     name: 'Proforma',

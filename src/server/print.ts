@@ -45,7 +45,7 @@ const stamped: Record<string, [table: string, number: string]> = {
   FEES: ['edu_bill_mas', 'inv_num'],
   PURCHASE: ['pur_order_mas', 'inv_num'],
   JOURNAL: ['jv_mas', 'vch_no'],
-  DC: ['dc_mas', 'inv_num'],
+  DC: ['dup_mas', 'inv_num'],
   PROFORMA: ['performa_mas', 'inv_num'],
   SO: ['so_mas', 'inv_num'],
   PO: ['po_mas', 'inv_num'],

@@ -1,6 +1,6 @@
 // Ledger heads with their yearly balances, advances and expenses.
 import { moveHead } from '../books/balances.ts'
-import { groups, heads } from '../books/heads.ts'
+import { type GroupRole, groupFor, groupRoles, heads } from '../books/heads.ts'
 import { needOpenYear } from '../books/years.ts'
 import { done, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
@@ -11,7 +11,7 @@ const entry = 'entry_stat group_id match_stat created_usr'
 export const vouchers: Subsystem = {
   tables: {
     acc_main_map: columns({ text: 'descr' }),
-    acc_sub_map: columns({ whole: 'acc_main_id stat categary_order', text: 'descr' }),
+    acc_sub_map: columns({ whole: 'acc_main_id stat categary_order', text: 'descr role' }),
     per_mas: columns({ whole: 'ord_id status acc_map_id apply_show', text: 'p_name' }),
     per_sub: columns({ whole: 'per_id', text: 'per_sub_name' }),
     per_mas_trans: columns({ entered: true, whole: 'per_id fy', money: 'per_amt', text: 'trans_date' }),
@@ -60,14 +60,14 @@ export const vouchers: Subsystem = {
       for (const [id, descr] of ['Balance Sheet', 'Trading Account', 'Profit & Loss Account'].entries()) await db.insert('acc_main_map', { id: id + 1, descr })
     },
     async acc_sub_map(db) {
-      for (const [name, id] of Object.entries(groups)) {
-        const [acc_main_id, stat, descr, categary_order] = chart[name as keyof typeof groups]
-        await db.insert('acc_sub_map', { id, acc_main_id, stat, descr, categary_order })
+      for (const role of groupRoles) {
+        const [acc_main_id, stat, descr, categary_order] = chart[role]
+        await db.insert('acc_sub_map', { role, acc_main_id, stat, descr, categary_order })
       }
     },
     async per_mas(db) {
-      for (const [id, p_name, status, acc_map_id, apply_show = 0] of ledgerHeads)
-        await db.insert('per_mas', { id, ord_id: id, p_name, status, acc_map_id, apply_show })
+      for (const [id, p_name, status, group, apply_show = 0] of ledgerHeads)
+        await db.insert('per_mas', { id, ord_id: id, p_name, status, acc_map_id: await groupFor(db, group), apply_show })
     },
   },
 
@@ -86,7 +86,7 @@ export const vouchers: Subsystem = {
 }
 
 /** Groups: in which statement, on which side (1: assets, or income), and the category in lists. */
-const chart: Record<keyof typeof groups, [statement: number, stat: number, descr: string, category: number]> = {
+const chart: Record<GroupRole, [statement: number, stat: number, descr: string, category: number]> = {
   liabilities: [1, 0, 'Current Liabilities', 3],
   assets: [1, 1, 'Current Assets', 6],
   sales: [2, 1, 'Sales Accounts', 7],
@@ -99,45 +99,44 @@ const chart: Record<keyof typeof groups, [statement: number, stat: number, descr
   fixedAssets: [1, 1, 'Fixed Assets', 4],
 }
 
-const { liabilities: liability, assets: asset, sales, purchases, directExpenses: direct, indirectExpenses: indirect, indirectIncomes: income } = groups
 const [credit, debit] = [0, 1]
 
 /** `status` is the side on which a head's balance grows; the last mark offers it for unmapped expenses. */
-const ledgerHeads: [id: number, name: string, status: number, group: number, offered?: number][] = [
-  [heads.cash, 'Cash In Hand', debit, asset],
-  [heads.bank, 'Cash At Bank', debit, asset],
-  [heads.debtors, 'Debtors', debit, asset],
-  [heads.sales, 'Sales', credit, sales],
-  [heads.expenseCreditors, 'Outstanding Expenses', credit, liability],
-  [heads.unmapped, 'Suspense', debit, indirect],
-  [heads.purchaseCreditors, 'Creditors', credit, liability],
-  [heads.purchases, 'Purchases', debit, purchases],
-  [heads.advancePaid, 'Advance to Suppliers', debit, asset],
-  [heads.advanceReceived, 'Advance from Customers', credit, liability],
-  [heads.inputCgst, 'Input CGST', debit, asset],
-  [heads.inputSgst, 'Input SGST', debit, asset],
-  [heads.inputIgst, 'Input IGST', debit, asset],
-  [heads.cgst, 'Output CGST', credit, liability],
-  [heads.sgst, 'Output SGST', credit, liability],
-  [heads.igst, 'Output IGST', credit, liability],
-  [heads.grossSalary, 'Salaries', debit, indirect],
-  [heads.loanInterest, 'Interest on Loans', debit, indirect],
-  [heads.employeeAdvance, 'Advance to Employees', debit, asset],
-  [heads.netSalary, 'Salaries Payable', credit, liability],
-  [heads.pf, 'PF Payable', credit, liability],
-  [heads.esi, 'ESI Payable', credit, liability],
-  [heads.professionalTax, 'Professional Tax Payable', credit, liability],
-  [heads.labourWelfare, 'Labour Welfare Fund Payable', credit, liability],
-  [heads.discountAllowed, 'Discount Allowed', debit, indirect],
-  [heads.discountReceived, 'Discount Received', credit, income],
-  [heads.gstDue, 'GST Payable', credit, liability],
-  [heads.otherReceivables, 'Other Income Receivable', debit, asset],
-  [heads.feeCollection, 'Fee Collection', credit, sales],
-  [110, 'Rent', debit, indirect, 1],
-  [111, 'Electricity', debit, indirect, 1],
-  [112, 'Telephone & Internet', debit, indirect, 1],
-  [113, 'Freight Inward', debit, direct, 1],
-  [114, 'Packing Material', debit, direct, 1],
-  [115, 'Repairs & Maintenance', debit, indirect, 1],
-  [116, 'Tea & Refreshments', debit, indirect, 1],
+const ledgerHeads: [id: number, name: string, status: number, group: GroupRole, offered?: number][] = [
+  [heads.cash, 'Cash In Hand', debit, 'assets'],
+  [heads.bank, 'Cash At Bank', debit, 'assets'],
+  [heads.debtors, 'Debtors', debit, 'assets'],
+  [heads.sales, 'Sales', credit, 'sales'],
+  [heads.expenseCreditors, 'Outstanding Expenses', credit, 'liabilities'],
+  [heads.unmapped, 'Suspense', debit, 'indirectExpenses'],
+  [heads.purchaseCreditors, 'Creditors', credit, 'liabilities'],
+  [heads.purchases, 'Purchases', debit, 'purchases'],
+  [heads.advancePaid, 'Advance to Suppliers', debit, 'assets'],
+  [heads.advanceReceived, 'Advance from Customers', credit, 'liabilities'],
+  [heads.inputCgst, 'Input CGST', debit, 'assets'],
+  [heads.inputSgst, 'Input SGST', debit, 'assets'],
+  [heads.inputIgst, 'Input IGST', debit, 'assets'],
+  [heads.cgst, 'Output CGST', credit, 'liabilities'],
+  [heads.sgst, 'Output SGST', credit, 'liabilities'],
+  [heads.igst, 'Output IGST', credit, 'liabilities'],
+  [heads.grossSalary, 'Salaries', debit, 'indirectExpenses'],
+  [heads.loanInterest, 'Interest on Loans', debit, 'indirectExpenses'],
+  [heads.employeeAdvance, 'Advance to Employees', debit, 'assets'],
+  [heads.netSalary, 'Salaries Payable', credit, 'liabilities'],
+  [heads.pf, 'PF Payable', credit, 'liabilities'],
+  [heads.esi, 'ESI Payable', credit, 'liabilities'],
+  [heads.professionalTax, 'Professional Tax Payable', credit, 'liabilities'],
+  [heads.labourWelfare, 'Labour Welfare Fund Payable', credit, 'liabilities'],
+  [heads.discountAllowed, 'Discount Allowed', debit, 'indirectExpenses'],
+  [heads.discountReceived, 'Discount Received', credit, 'indirectIncomes'],
+  [heads.gstDue, 'GST Payable', credit, 'liabilities'],
+  [heads.otherReceivables, 'Other Income Receivable', debit, 'assets'],
+  [heads.feeCollection, 'Fee Collection', credit, 'sales'],
+  [110, 'Rent', debit, 'indirectExpenses', 1],
+  [111, 'Electricity', debit, 'indirectExpenses', 1],
+  [112, 'Telephone & Internet', debit, 'indirectExpenses', 1],
+  [113, 'Freight Inward', debit, 'directExpenses', 1],
+  [114, 'Packing Material', debit, 'directExpenses', 1],
+  [115, 'Repairs & Maintenance', debit, 'indirectExpenses', 1],
+  [116, 'Tea & Refreshments', debit, 'indirectExpenses', 1],
 ]

@@ -50,7 +50,7 @@ async function openOffice({ onBoth = false } = {}) {
 test('what the portals get of a purchase, a challan, a bill and a transfer adds up to the paisa', async () => {
   const { db, must, idOf, sell, portals, sent } = await openOffice({ onBoth: true })
   const purId = await idOf('pur_order_mas', '4170')
-  const dcId = await idOf('dc_mas', '%DC/%/3')
+  const dcId = await idOf('dup_mas', '%DC/%/3')
   await must('updatePurchaseVehicle_desk', { purId, ...way })
   await must('updateDCVehicle_desk', { dcId, ...way })
   await must('updateStockTransferVehicle_desk', { stkTransId: 1, ...way, ewb_sub_supply: 8, ewb_sub_desc: 'Samples' })

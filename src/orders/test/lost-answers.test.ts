@@ -37,7 +37,7 @@ const kinds: Record<
       items: [line],
     },
   ],
-  challan: ['saveDC', 'dc_mas', unfinished => orderEntries(unfinished)['generate-DC-save'], { ...paper, srcPage: 'hardwarebill' }],
+  challan: ['saveDC', 'dup_mas', unfinished => orderEntries(unfinished)['generate-DC-save'], { ...paper, srcPage: 'hardwarebill' }],
   proforma: [
     'generatePerformaInvoice',
     'performa_mas',

@@ -69,11 +69,11 @@ test('a saved challan can only be corrected as one; it prints as it was, and is 
   const { subtotal, cgst, roundedGrandTotal } = payloads[0]!.totals
   expect(payloads[1]!.totals).toMatchObject({ subtotal, cgst, roundedGrandTotal })
 
-  await db.update('dc_mas', { id: 3 }, { eway_bill_no: '1810' })
+  await db.update('dup_mas', { id: 3 }, { eway_bill_no: '1810' })
   await page.reload()
   await choose('Delete')
   expect(await told()).toContain('Cancel the E-Way Bill first to delete this DC.')
-  await db.update('dc_mas', { id: 3 }, { eway_bill_no: '' })
+  await db.update('dup_mas', { id: 3 }, { eway_bill_no: '' })
   await page.reload()
   await choose('Delete')
   expect(await told()).toContain('Its number is not reused.')

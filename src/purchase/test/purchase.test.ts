@@ -50,7 +50,7 @@ test('a purchase is typed from the supplier’s paper and paid; corrected, it ta
   await page.click('#addDcBtn')
   await page.waitForSelector('::-p-text(DC added succesfully)')
   const goods = 'SELECT cus_id, prod_id, qty, price, d.tot_price'
-  expect(await db.query(`${goods} FROM dc_det d JOIN dc_mas m ON m.id = d.bill_mas_id WHERE m.id = (SELECT MAX(id) FROM dc_mas) ORDER BY d.id`)).toEqual(
+  expect(await db.query(`${goods} FROM dup_det d JOIN dup_mas m ON m.id = d.bill_mas_id WHERE m.id = (SELECT MAX(id) FROM dup_mas) ORDER BY d.id`)).toEqual(
     await db.query(`${goods} FROM pur_order_det d JOIN pur_order_mas m ON m.id = d.bill_mas_id WHERE m.id = ? ORDER BY d.id`, id),
   )
   await till.setCell(2, 'qty', 4)
