@@ -27,10 +27,12 @@ export const companies: Company[] = [
 
 const samplesOf = ({ code }: Company) => (companies.some(company => company.code === code) ? samples : [])
 const fill = (books: Books, company: Company) =>
-  furnish(books, async (db, isNew) => {
-    for (const [table, seed] of samplesOf(company)) if (isNew(table)) await seed(db, company)
-    if (samplesOf(company).length > 0) await db.remove('setup_mas', {}) // they aren't asked for their organisation
-    if (company.owner && isNew('user_mas')) await db.insert('user_mas', company.owner)
+  furnish(books, {
+    async after(db, isNew) {
+      for (const [table, seed] of samplesOf(company)) if (isNew(table)) await seed(db, company)
+      if (samplesOf(company).length > 0) await db.remove('setup_mas', {}) // they aren't asked for their organisation
+      if (company.owner && isNew('user_mas')) await db.insert('user_mas', company.owner)
+    },
   })
 
 /** Books of another version are kept under another name, and a new company begins. */

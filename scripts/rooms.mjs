@@ -36,6 +36,7 @@ const standsOn = {
   statements: ['ledgers'],
   bank: ['ledgers'],
   server: [],
+  direct: ['statements'],
 }
 /** What all stand on, in the order of building; the host begins with the session and the cloud. */
 const ground = { rules: ['toolkit', 'core', 'frame'], page: ['toolkit', 'core', 'frame'], host: ['shell', 'core', 'toolkit', 'frame'] }

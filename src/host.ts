@@ -9,12 +9,13 @@ import { roomPhotos } from './booking/host/photos.ts'
 import { capitalWork } from './capital/host/work.ts'
 import { openExchange } from './community/host/exchange.ts'
 import { consolesWork } from './consoles/host/work.ts'
-import { notifyFyLock, openCloud } from './core/host/cloud.ts'
+import { notifyFyLock, openCloud, type Road } from './core/host/cloud.ts'
 import { openConsoles } from './core/host/consoles.ts'
 import { dispatcher } from './core/host/dispatcher.ts'
 import type { Host } from './core/host/host.ts'
 import { openSession } from './core/host/session.ts'
 import { coreWork } from './core/host/work.ts'
+import { directWork } from './direct/host/work.ts'
 import { ewayWork } from './eway/host/work.ts'
 import { feesWork } from './fees/host/work.ts'
 import { filingWork } from './filing/host/work.ts'
@@ -58,15 +59,16 @@ import { openOrigins } from './trade/host/origins.ts'
 import { vouchersWork } from './vouchers/host/work.ts'
 
 type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' | 'printers'> & {
-  cloudBase: string
+  /** The cloud's address, or another way to a server. */
+  server: string | Road
   /** The file beside an installed Nivra that says which version it is. */
   release?: string
 }
 
-export function openHost({ cloudBase, release, ...around }: Around) {
+export function openHost({ server, release, ...around }: Around) {
   installTimes(Date)
   const session = openSession(around.folder)
-  const cloud = openCloud(cloudBase, session)
+  const cloud = openCloud(server, session)
   cloud.addStep(notifyFyLock(around.windows.warn))
   const { told, tell, dress } = openTold(around.windows)
   const host: Host = { ...around, session, cloud, tell }
@@ -123,6 +125,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
       ...reportsWork(host),
       ...gstWork(host, documents, (...asked) => ask(...asked)),
       ...filingWork(host, documents),
+      ...directWork(host),
     },
     cloud,
     consoles,
@@ -144,6 +147,7 @@ export function openHost({ cloudBase, release, ...around }: Around) {
     /** What was open when Nivra ended, as far as it may be; answers the first page. */
     async restore() {
       await consoles.restore()
+      if (await cloud.fault()) return 'login' // which says so
       return session.checkLocalLogin() ? 'home' : (consoles.page() ?? 'login')
     },
     tell,

@@ -19,9 +19,11 @@ export async function openOnBoth(company: Company): Promise<Books> {
     await other.createTables(tables, indexes)
     for (const table of Object.keys(tables)) await copy(table, one.db, other.db)
   }
+  const db = alike(one.db, other.db)
   return {
     ...one,
-    db: alike(one.db, other.db),
+    db,
+    read: db.transaction,
     async close() {
       await one.close()
       await other.close()

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { direct } from '../../src/direct/operations.ts'
 import { operations } from '../../src/operations.ts'
 import { openConsoles } from '../consoles.ts'
 import { registration } from '../registration.ts'
@@ -7,6 +8,6 @@ import { endpoints } from '../server.ts'
 test('the practice cloud answers every endpoint that screens ask for', () => {
   const consoles = openConsoles({ companies: () => [], desk: { waiting: new Map(), send() {}, found: async () => '' }, base: () => '' })
   const answered = [...endpoints, ...Object.keys(registration), ...consoles.endpoints]
-  const asked = Object.values(operations).flatMap(operation => (operation.at === 'cloud' ? operation.endpoint : []))
+  const asked = Object.entries(operations).flatMap(([name, operation]) => (name in direct ? [] : operation.at === 'cloud' ? operation.endpoint : []))
   expect(asked.filter(endpoint => !answered.includes(endpoint))).toEqual([])
 })

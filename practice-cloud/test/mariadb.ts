@@ -69,7 +69,7 @@ export async function newDatabase(folder: string) {
 }
 
 /** Words that MySQL keeps for itself and MariaDB doesn't. */
-const kept = /(?<![\w.])(cube|empty|function|generated|groups|lag|lateral|lead|manual|of|rank|row_number|stored|system|virtual)(?![\w(])/i
+const reserved = /(?<![\w.])(cube|empty|function|generated|groups|lag|lateral|lead|manual|of|rank|row_number|stored|system|virtual)(?![\w(])/i
 
 /** What tests have asked SQLite, and MySQL wouldn't answer. */
 async function refusedIn(folder: string) {
@@ -79,17 +79,19 @@ async function refusedIn(folder: string) {
   const { manners, openDatabase } = await import('../../src/server/mysql.ts')
   const { subsystems } = await import('../server.ts')
   const { exchangeTables } = await import('../community.ts')
+  const { kept } = await import('../../src/direct/server/login.ts')
   const at = await newDatabase(folder)
   const books = await openDatabase(at)
   for (const { tables, indexes } of subsystems) await books.createTables(tables, indexes)
   await books.createTables(exchangeTables)
+  await books.createTables(kept) // companies with a database of their own ask the same
   await books.close()
   const connection = await createConnection(at)
   await connection.query(manners)
   const refused: string[] = []
   for (const sql of asked)
     try {
-      const [word] = kept.exec(sql.replace(/'[^']*'|"[^"]*"/g, '?')) ?? []
+      const [word] = reserved.exec(sql.replace(/'[^']*'|"[^"]*"/g, '?')) ?? []
       if (word) throw new Error(`${word} is a word of its own in MySQL: "${word}"`)
       await (await connection.prepare(sql)).close()
     } catch (error) {

@@ -43,11 +43,12 @@ const checks: Record<string, string> = {
     ) sums JOIN block_mas k ON k.id = sums.block GROUP BY k.id, k.block_name`,
   'sides of': `SELECT CONCAT(kind, ' ', doc) AS what, SUM(CASE WHEN debit > 0 THEN debit ELSE 0 END) AS kept, -SUM(CASE WHEN debit < 0 THEN debit ELSE 0 END) AS documents
     FROM ${sided(postings)} p GROUP BY kind, doc`,
-  // Debtors and creditors are parties, and money at the bank lies on an account.
+  // Debtors and creditors are parties. Money at the bank lies on an account that exists, but for that of books that never named one.
   'unnamed part of': `SELECT name AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (
       SELECT per_id AS head, per_amt AS kept, 0 AS documents FROM per_mas_trans WHERE del_flag = 0 UNION ALL
       SELECT p.head, 0, p.amount FROM ${postings} p JOIN cus_mas c ON c.id = p.party WHERE p.head IN (${heads.debtors}, ${heads.purchaseCreditors}) UNION ALL
-      SELECT p.head, 0, p.amount FROM ${postings} p JOIN org_bank b ON b.id = p.bank WHERE p.head = ${heads.bank}
+      SELECT p.head, 0, p.amount FROM ${postings} p LEFT JOIN org_bank b ON b.id = p.bank
+      WHERE p.head = ${heads.bank} AND (b.id IS NOT NULL OR p.bank = 0)
     ) sums JOIN (SELECT id, p_name AS name FROM per_mas) h ON h.id = sums.head AND h.id IN (${heads.bank}, ${heads.debtors}, ${heads.purchaseCreditors})
     GROUP BY name`,
   'day book': `SELECT 'money' AS what, SUM(kept) AS kept, SUM(documents) AS documents FROM (

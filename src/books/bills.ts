@@ -7,6 +7,7 @@ import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { besideTwin, nextNumber, type Series } from './numbers.ts'
+import { nameStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /** A bill as its page sends it; the fields that aren't named here are stored under the same names. */
@@ -123,6 +124,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
   if (saved && (await isSettledLater(db, trade, saved.id))) throw new Refusal('A payment is already adjusted against this invoice')
+  if (saved && trade === 'sale') await nameStock(db, saved)
   const record = { ...header, [tables.type]: sent.salesType ?? sent.purchaseType }
   // A purchase has the number on its supplier's paper.
   const inv_num = async () => (trade === 'purchase' ? (invNum ?? '') : trade === 'feeBill' ? feeNumber(db, invDate, sent) : billNumber(db, invDate, sent))
@@ -159,11 +161,13 @@ async function bookValue(db: Database, { prod_id, part, part_wdv }: BookedAsset,
   return { book_value: sold?.book_value ?? item!.prod_price }
 }
 
-/** "RESP-20261122-003" is the third bill saved for that day. */
+/** "RESP-20261122-003" is the third bill saved for that day. One that has moved to another day keeps its own. */
 async function reference(db: Database, trade: Trade, day: Day) {
   const { bill, reference } = trades[trade]
-  const [count] = await db.query<{ bills: number }>(`SELECT COUNT(*) AS bills FROM ${bill} WHERE inv_date = ?`, day)
-  return `${reference}-${day.replaceAll('-', '')}-${String(count!.bills + 1).padStart(3, '0')}`
+  const prefix = `${reference}-${day.replaceAll('-', '')}-`
+  const given = await db.query<{ resp_num: string }>(`SELECT resp_num FROM ${bill} WHERE SUBSTR(resp_num, 1, ?) = ?`, prefix.length, prefix)
+  const highest = given.reduce((most, { resp_num }) => Math.max(most, Number(resp_num.slice(prefix.length)) || 0), 0)
+  return prefix + String(highest + 1).padStart(3, '0')
 }
 
 export interface Bill {

@@ -214,6 +214,7 @@ const table = {
     link: 'exp_id',
     date: 'exp_date',
     party: 'cus_id',
+    which: 'h.inv_id = 0', // others only note the discount of a bill, which has taken it off already
     balances: 'screen',
     narration: 'h.exp_descr',
     total: 'h.exp_amt + h.cgst + h.sgst',

@@ -35,8 +35,8 @@ export const heads = {
 } as const
 
 /**
- * What the books need groups of the chart of accounts for, by the column `role` of `acc_sub_map`. Which group has a role differs: companies with books
- * of long ago have groups of their own. Those of the balance sheet carry their balances from year to year.
+ * What the books need groups of the chart of accounts for. Which group does it stands in `acc_role`, for companies with books of long ago have groups of
+ * their own, and one of them may do several. Those of the balance sheet carry their balances from year to year.
  */
 export const groupRoles = [
   'liabilities',
@@ -53,8 +53,8 @@ export const groupRoles = [
 export type GroupRole = (typeof groupRoles)[number]
 
 /** The groups with these roles, as SQL: a list to look among, and of one role its only value. */
-export const groupsFor = (...roles: GroupRole[]) => `(SELECT id FROM acc_sub_map WHERE role IN ('${roles.join("', '")}'))`
+export const groupsFor = (...roles: GroupRole[]) => `(SELECT group_id FROM acc_role WHERE role IN ('${roles.join("', '")}'))`
 export async function groupFor(db: Database, role: GroupRole) {
-  const [group] = await db.query<{ id: number }>(`SELECT id FROM acc_sub_map WHERE role = ?`, role)
-  return group!.id
+  const [group] = await db.query<{ group_id: number }>('SELECT group_id FROM acc_role WHERE role = ?', role)
+  return group!.group_id
 }

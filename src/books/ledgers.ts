@@ -215,7 +215,8 @@ export async function isNominal(db: Database, key: LedgerKey) {
   return group?.acc_main_id !== 1
 }
 
-async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>) {
+/** All that has a part in a ledger's entries. */
+export async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>) {
   if (key.kind === 'party') return documentsIn(db, span, { kinds: partyParts(key.sides).kinds, party: key.id })
   const kinds = await db.query<{ kind: Kind }>(
     `SELECT DISTINCT kind FROM ${postings} p WHERE ${conditionOf(key)} AND day BETWEEN ? AND ?`,

@@ -18,7 +18,7 @@ export interface Span {
 /** A group of the chart of accounts, and the statement that it stands in. */
 export interface Group {
   id: number
-  role: GroupRole | ''
+  roles: GroupRole[]
   /** 1 the balance sheet, whose ledgers carry their balance from year to year; 2 trading, 3 profit and loss. */
   acc_main_id: number
   title: string
@@ -46,9 +46,10 @@ const years = (db: Database) => db.query<Year>('SELECT * FROM fy_mas WHERE del_f
 /** The groups by their ids. */
 async function groups(db: Database) {
   const rows = await db.query<Group>('SELECT s.*, m.descr AS title FROM acc_sub_map s JOIN acc_main_map m ON m.id = s.acc_main_id WHERE s.del_flag = 0')
-  return new Map(rows.map(row => [row.id, row]))
+  const roles = await db.query<{ role: GroupRole; group_id: number }>('SELECT role, group_id FROM acc_role')
+  return new Map(rows.map(row => [row.id, { ...row, roles: roles.flatMap(({ role, group_id }) => (group_id === row.id ? role : [])) }]))
 }
-const groupAs = async (db: Database, role: GroupRole) => [...(await groups(db)).values()].find(group => group.role === role)!
+const groupAs = async (db: Database, role: GroupRole) => [...(await groups(db)).values()].find(({ roles }) => roles.includes(role))!
 
 /** What each head moved in a span, on its own side. Of whole years sums are kept, from which what came back is taken; only parts of years are summed from their documents. */
 async function movedHeads(db: Database, { from = '', to }: Span) {

@@ -2,6 +2,7 @@
 // A transfer does both. Every figure of stock is a filter or a sum over these movements.
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
+import type { Bill } from './bills.ts'
 import type { Database, Value } from './database.ts'
 import { moment } from './money.ts'
 
@@ -22,6 +23,8 @@ const kinds = {
   salesReturn: 'stock_use_mas',
   /** What the business uses up itself. */
   use: 'stock_use_mas',
+  /** All that went out on a day, in books of long ago: no bill has a part of it. */
+  mixed: 'stock_use_mas',
 } as const
 type Kind = keyof typeof kinds
 
@@ -174,6 +177,24 @@ export async function useBatches(db: Database, bill_mas_id: number, prod_id: num
   const rest = [...before, { qty: -sum(lines), place, moment: moment(day) }]
   for (const { qty, place, moment } of rest)
     if (qty) await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: place, use_date: moment })
+}
+
+/** Of a bill's `stock_skip`: its stock is a part of what went out on its day. */
+const UNNAMED = 2
+
+/** A bill of long ago takes its own stock from now on, and its day that much less. Whoever corrects or deletes it then finds it like any other. */
+export async function nameStock(db: Database, { id, inv_date: day, stock_skip, created_usr }: Bill) {
+  if (stock_skip !== UNNAMED) return
+  const lines = await db.query<{ prod_id: number; qty: number }>(
+    'SELECT prod_id, SUM(qty) AS qty FROM bill_det WHERE bill_mas_id = ? AND del_flag = 0 GROUP BY prod_id',
+    id,
+  )
+  for (const { prod_id, qty } of lines) {
+    const batch_id = await newestBatch(db, prod_id)
+    await bookStock(db, 'sale', { prod_id, batch_id, qty, day, doc_id: id, created_usr })
+    await bookStock(db, 'mixed', { prod_id, batch_id, qty: -qty, day, created_usr })
+  }
+  await db.update('bill_mas', { id }, { stock_skip: 0 })
 }
 
 export interface Transfer {

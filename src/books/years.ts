@@ -26,10 +26,14 @@ export async function activeYear(db: Database): Promise<Year> {
   return year
 }
 
+/** Companies with a database of their own enter into every year that there is. */
+export const EVERY_YEAR = 'entries_in_every_year'
+const isOpen = async (db: Database) => (await db.query("SELECT id FROM app_settings WHERE name = ? AND value = '1'", EVERY_YEAR)).length > 0
+
 /** For every write that is dated: entries outside the active year stay as they are. */
 export async function needOpenYear(db: Database, ...days: Day[]) {
   for (const day of days) {
     const year = await yearOf(db, day)
-    if (!year.active) throw new YearLocked(`Financial year ${year.fy} is locked`)
+    if (!year.active && !(await isOpen(db))) throw new YearLocked(`Financial year ${year.fy} is locked`)
   }
 }

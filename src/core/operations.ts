@@ -19,6 +19,9 @@ export interface FinancialYear {
   from_dt: string
   to_dt: string
   active: number
+  /** Where entries may be dated outside it too: the first and the last day. */
+  open_from?: string
+  open_to?: string
 }
 /** Only `stat` 1 shows the menu entry. */
 export interface MenuAccessRow {

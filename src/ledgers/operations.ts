@@ -100,6 +100,8 @@ export interface DayBookRow {
   bank_amt?: number | null
   credit_amt?: number | null
   created_usr?: number | null
+  /** Of a later payment that is shown as the document that it pays: what it is itself. */
+  pays?: { called: string; doc: number }
 }
 
 export interface BankBalance {

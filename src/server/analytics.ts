@@ -81,7 +81,7 @@ const ofActiveYear =
   }
 
 const inGroup = (ledgers: Ledger[], role: GroupRole, counts: (ledger: Ledger) => boolean = () => true) =>
-  toPaise(ledgers.reduce((sum, ledger) => sum + (ledger.group.role === role && ledger.kind !== 'stock' && counts(ledger) ? onGroupSide(ledger) : 0), 0))
+  toPaise(ledgers.reduce((sum, ledger) => sum + (ledger.group.roles.includes(role) && ledger.kind !== 'stock' && counts(ledger) ? onGroupSide(ledger) : 0), 0))
 
 async function current(db: Database, year: Year, counts?: (ledger: Ledger) => boolean) {
   const ledgers = await balanceSheet(db, { from: year.from_dt, to: year.to_dt })

@@ -1,7 +1,9 @@
 import { Charsets } from 'mysql2'
 import { createConnection, createPool, type PoolConnection, type PoolOptions, type ResultSetHeader, type RowDataPacket } from 'mysql2/promise'
 import type { Database } from '../books/database.ts'
+import { readAsOwn, readingOf, type StoredColumn } from './foreign-columns.ts'
 import { type Books, type Connection, records } from './records.ts'
+import type { Kind } from './tables.ts'
 
 const kinds = { whole: 'INT DEFAULT 0', money: 'DOUBLE DEFAULT 0', text: "LONGTEXT DEFAULT ('')" }
 
@@ -17,6 +19,9 @@ async function collationOf(at: PoolOptions) {
   return database!.collation.startsWith('UTF8MB4') && database!.collation in Charsets ? database!.collation : 'UTF8MB4'
 }
 
+/** How many queries are kept as they were sent. */
+const MOST_KEPT = 1000
+
 /** How long a transaction waits for those before it, in seconds. */
 const PATIENCE = 50
 
@@ -28,14 +33,29 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
 
   const columnsOf = new Map<string, Set<string>>()
   async function readColumns() {
-    for (const { tab, col } of await read('SELECT table_name AS tab, column_name AS col FROM information_schema.columns WHERE table_schema = DATABASE()'))
-      columnsOf.set(tab, (columnsOf.get(tab) ?? new Set()).add(col))
+    const stored = (await read(`SELECT table_name AS tab, column_name AS col, data_type AS type, column_type AS whole_type, column_default AS usual,
+      is_nullable AS nullable, extra, collation_name AS collation FROM information_schema.columns WHERE table_schema = DATABASE() ORDER BY ordinal_position`)) as StoredColumn[]
+    for (const { tab, col } of stored) columnsOf.set(tab, (columnsOf.get(tab) ?? new Set()).add(col))
+    return stored
+  }
+  /** How tables of other programs are read. */
+  const readings = new Map<string, string>()
+  const kindsOf = new Map<string, Record<string, Kind>>()
+  const asOwn = new Map<string, string>()
+  function toAsk(sql: string) {
+    if (readings.size === 0) return sql
+    let known = asOwn.get(sql)
+    if (known === undefined) {
+      if (asOwn.size >= MOST_KEPT) asOwn.clear() // those that name ids are ever new ones
+      asOwn.set(sql, (known = readAsOwn(sql, readings)))
+    }
+    return known
   }
 
   /** Values are sent within the query. Bound ones aren't known when it is planned: what a product has in stock then takes twenty times as long. */
   const on = (connection: Pick<PoolConnection, 'query'>) =>
     records({
-      select: async (sql, values) => (await connection.query<RowDataPacket[]>(sql, values))[0] as never,
+      select: async (sql, values) => (await connection.query<RowDataPacket[]>(toAsk(sql), values))[0] as never,
       async run(sql, values) {
         const [{ insertId, affectedRows }] = await connection.query<ResultSetHeader>(sql, values)
         return { id: insertId, rows: affectedRows }
@@ -61,44 +81,79 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
     }
   }
 
-  return {
-    db: {
-      ...on(pool),
-      /** One at a time, whichever PC asks: a number that one reads to count on from is nobody else's. */
-      async transaction(work) {
-        const connection = await pool.getConnection()
-        try {
-          const [[turn]] = await connection.query<RowDataPacket[]>('SELECT GET_LOCK(MD5(DATABASE()), ?) AS mine', [PATIENCE])
-          if (turn?.mine !== 1) throw new Error('The database is busy')
-          await connection.beginTransaction()
-          const result = await work(within(connection, 1))
-          await connection.commit()
-          return result
-        } catch (error) {
-          await connection.rollback().catch(() => {}) // without a connection the server does so itself
-          throw error
-        } finally {
-          await connection.query('DO RELEASE_LOCK(MD5(DATABASE()))').catch(() => {})
-          connection.release()
-        }
+  /** On a connection of its own, which is in order again when it goes back. */
+  async function alone<T>(begin: (connection: PoolConnection) => Promise<unknown>, work: (db: Database) => Promise<T>, end = async (_: PoolConnection) => {}) {
+    const connection = await pool.getConnection()
+    try {
+      await begin(connection)
+      const result = await work(within(connection, 1))
+      await connection.commit()
+      return result
+    } catch (error) {
+      await connection.rollback().catch(() => {}) // without a connection the server does so itself
+      throw error
+    } finally {
+      await end(connection).catch(() => {})
+      connection.release()
+    }
+  }
+
+  /** One at a time, whichever PC asks: a number that one reads to count on from is nobody else's. */
+  const transaction: Database['transaction'] = work =>
+    alone(
+      async connection => {
+        const [[turn]] = await connection.query<RowDataPacket[]>('SELECT GET_LOCK(MD5(DATABASE()), ?) AS mine', [PATIENCE])
+        if (turn?.mine !== 1) throw new Error('The database is busy')
+        await connection.beginTransaction()
       },
+      work,
+      async connection => void (await connection.query('DO RELEASE_LOCK(MD5(DATABASE()))')),
+    )
+
+  return {
+    db: { ...on(pool), transaction },
+    read: work =>
+      alone(connection => connection.query('START TRANSACTION READ ONLY'), work).catch(error => {
+        if (error.code !== 'ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION') throw error
+        return transaction(work)
+      }),
+    async tables() {
+      await readColumns()
+      return new Set(columnsOf.keys())
     },
     async createTables(tables, indexes = {}) {
       const keys = new Set(
         (await read('SELECT DISTINCT index_name AS name FROM information_schema.statistics WHERE table_schema = DATABASE()')).map(key => key.name),
       )
-      await readColumns()
+      const stored = await readColumns()
+      const [{ collation }] = (await read('SELECT @@collation_database AS collation')) as [{ collation: string }]
       const made: string[] = []
       for (const [table, { columns }] of Object.entries(tables)) {
         const known = columnsOf.get(table)
         const parts = [
-          ...Object.entries(columns).flatMap(([name, kind]) => (known?.has(name) ? [] : `"${name}" ${kinds[kind]}`)),
+          // Another program's table may have texts that can't be compared with those of Nivra's.
+          ...Object.entries({ ...columns, del_flag: 'whole' as const }).flatMap(([name, kind]) =>
+            known?.has(name) ? [] : `"${name}" ${known ? kinds[kind].replace('TEXT', `TEXT COLLATE ${collation}`) : kinds[kind]}`,
+          ),
           ...(indexes[table] ?? []).flatMap(column =>
-            keys.has(`${table}_${column}`) ? [] : `INDEX "${table}_${column}" ("${column}"${columns[column] === 'text' ? '(50)' : ''})`,
+            keys.has(`${table}_${column}`) ? [] : `INDEX "${table}_${column}" ("${column}"${isText(stored, table, column, columns[column]) ? '(50)' : ''})`,
           ),
         ]
-        if (!known) await pool.query(`CREATE TABLE "${table}" (id INT AUTO_INCREMENT PRIMARY KEY, del_flag INT DEFAULT 0, ${parts.join(', ')})`)
-        else if (parts.length > 0) await pool.query(`ALTER TABLE "${table}" ${parts.map(part => `ADD ${part}`).join(', ')}`)
+        if (!known) await pool.query(`CREATE TABLE "${table}" (id INT AUTO_INCREMENT PRIMARY KEY, ${parts.join(', ')})`)
+        else {
+          const own = stored.filter(({ tab }) => tab === table)
+          const changes = [...parts.map(part => `ADD ${part}`), ...own.flatMap(column => mayBeLeftOut(column))]
+          if (changes.length > 0) await pool.query(`ALTER TABLE "${table}" ${changes.join(', ')}`)
+          const all = { ...kindsOf.get(table), ...columns } // several subsystems may name columns of one table
+          kindsOf.set(table, all)
+          const read = own.map(column => ({ name: `"${column.col}"`, as: readingOf(column, all[column.col], collation) }))
+          const added = Object.keys(columns).flatMap(name => (known.has(name) ? [] : `"${name}"`))
+          if (read.some(({ as }) => as))
+            readings.set(
+              table,
+              [...read.map(({ name, as }) => (as ? `${as} AS ${name}` : name)), ...added, ...(known.has('del_flag') ? [] : ['del_flag'])].join(', '),
+            )
+        }
         columnsOf.set(table, new Set(['id', 'del_flag', ...(known ?? []), ...Object.keys(columns)]))
         if (!known) made.push(table)
       }
@@ -107,3 +162,16 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
     close: () => pool.end(),
   }
 }
+
+const isText = (stored: StoredColumn[], table: string, column: string, kind: Kind | undefined) => {
+  const type = stored.find(({ tab, col }) => tab === table && col === column)?.type
+  return type ? /text|blob/.test(type) : kind === 'text'
+}
+
+/** Nivra fills the columns that it knows: another one must do without. */
+const mayBeLeftOut = ({ col, type, whole_type, usual, nullable, extra }: StoredColumn) =>
+  nullable === 'YES' || usual !== null || /auto_increment|generated/i.test(extra)
+    ? []
+    : /date|time|year/.test(type)
+      ? `MODIFY "${col}" ${whole_type} NULL`
+      : `ALTER "${col}" SET DEFAULT ${/char|text|blob|enum|set|json/.test(type) ? "('')" : '0'}`

@@ -7,7 +7,11 @@ const organisation = async (db: Database) => (await db.query<{ org_name: string 
 
 export const onboarding: Subsystem = {
   tables: { setup_mas: columns({ whole: 'finished' }) },
-  first: { setup_mas: db => db.insert('setup_mas', { finished: 0 }) },
+  first: {
+    async setup_mas(db) {
+      if (!(await organisation(db))) await db.insert('setup_mas', { finished: 0 })
+    },
+  },
 
   answers: {
     async selfRegOnboardingStatus_desk(_request, { db }) {

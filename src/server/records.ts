@@ -5,6 +5,9 @@ import type { Table } from './tables.ts'
 /** The books of one company. */
 export interface Books {
   db: Database
+  /** Work that should only read: it waits for nobody. Where it writes after all, it begins anew as a transaction. */
+  read<T>(work: (db: Database) => Promise<T>): Promise<T>
+  tables(): Promise<Set<string>>
   /** Makes the tables and columns that aren't there yet; answers which tables that were. */
   createTables(tables: Record<string, Table>, indexes?: Record<string, string[]>): Promise<string[]>
   close(): Promise<void>

@@ -1,40 +1,57 @@
 // Answers the requests of companies, each from its own books: who may ask for what, and wholly or not at all.
 import type { Database } from '../books/database.ts'
 import { YearLocked } from '../books/years.ts'
-import { type ApiReply, joined, Refusal } from '../toolkit/rules/operations.ts'
-import { type At, isText, noteOf, type Request, refuse, type Subsystem, type User } from './answers.ts'
+import { operations } from '../operations.ts'
+import { type ApiReply, joined, type Operation, Refusal } from '../toolkit/rules/operations.ts'
+import { type Answer, type At, isText, noteOf, type Request, refuse, type Subsystem, type User } from './answers.ts'
 import { watched } from './history.ts'
 import type { Books } from './records.ts'
 import { isPaused } from './shop-network.ts'
-import { addTables } from './tables.ts'
+import { addTables, columns } from './tables.ts'
+
+type Furnishing = (db: Database, isNew: (table: string) => boolean) => Promise<unknown>
 
 /** What answers reach beyond the books. */
 export type Outside = Omit<At, 'db' | 'user' | 'code'>
 
-export function openServer<More = unknown>(subsystems: Subsystem<More>[]) {
+/** `differently`: what this server answers in another way, by endpoint, made of the usual answer. */
+export function openServer<More = unknown>(subsystems: Subsystem<More>[], differently: Record<string, (usual: Answer<More>) => Answer<More>> = {}) {
   for (const { tables } of subsystems) addTables(tables)
   const open = joined(...subsystems.map(subsystem => subsystem.open ?? {}))
   const answers = joined(...subsystems.map(subsystem => subsystem.answers))
+  for (const [endpoint, change] of Object.entries(differently)) answers[endpoint] = change(answers[endpoint]!)
   const first = joined(...subsystems.map(subsystem => subsystem.first ?? {}))
   const only = Object.assign({}, ...subsystems.map(subsystem => subsystem.only)) as NonNullable<Subsystem['only']>
 
   return {
     endpoints: [open, answers].flatMap(table => Object.keys(table)),
 
-    /** Gives a company the tables that it lacks, with their first rows; `then` puts more into new ones. Books of an earlier Nivra go on. */
-    furnish: (books: Books, then = async (_db: Database, _isNew: (table: string) => boolean) => {}) =>
+    /**
+     * Gives a company the tables and columns that it lacks, with the first rows of new tables. Books of an earlier Nivra go on; one that is cut off goes on
+     * with the next start. `before` sees to tables that others have made, `after` puts more into new ones.
+     */
+    furnish: (books: Books, { before, after }: Partial<Record<'before' | 'after', Furnishing>> = {}) =>
       books.db.transaction(async db => {
-        const made = new Set<string>()
-        for (const { tables, indexes } of subsystems) for (const table of await books.createTables(tables, indexes)) made.add(table)
-        for (const [table, fill] of Object.entries(first)) if (made.has(table)) await fill(db)
-        await then(db, table => made.has(table))
+        await books.createTables({ table_unfilled: columns({ text: 'name' }) })
+        const there = await books.tables()
+        // Noted at once, for some databases make tables at once, whatever becomes of the transaction.
+        for (const table of subsystems.flatMap(({ tables }) => Object.keys(tables)))
+          if (!there.has(table)) await books.db.insert('table_unfilled', { name: table })
+        for (const { tables, indexes } of subsystems) await books.createTables(tables, indexes)
+        const unfilled = new Set((await db.query<{ name: string }>('SELECT name FROM table_unfilled')).map(({ name }) => name))
+        const isNew = (table: string) => unfilled.has(table)
+        await before?.(db, isNew)
+        for (const [table, fill] of Object.entries(first)) if (isNew(table)) await fill(db)
+        await after?.(db, isNew)
+        await db.remove('table_unfilled', {})
       }),
 
     /** Answers a request from the books of its company. */
     async answer(books: Books | undefined, endpoint: string, request: Request, outside: Outside & More): Promise<ApiReply> {
       if (!books) return refuse('Invalid Secure Code', 404)
       const { user_id, user_type, desk_auth_key: key, secure_code: code, ...own } = request
-      return wholly(books.db, async db => {
+      const carryOut = isRead.has(endpoint) ? books.read : books.db.transaction
+      return wholly(books.db, carryOut, async db => {
         if (Object.hasOwn(open, endpoint)) return open[endpoint]!(request, { ...outside, db, user: { id: 0, user_type: 0 }, code })
         if (!Object.hasOwn(answers, endpoint)) return refuse(`There is no ${endpoint}`, 404)
         const [user] = isText(key)
@@ -52,6 +69,11 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[]) {
   }
 }
 
+/** What screens only read. Whatever else is asked may write. */
+const isRead = new Set(
+  Object.values<Operation>(operations).flatMap(row => (row.at === 'cloud' && (row.effect === 'read' || row.effect === 'cached') ? row.endpoint : [])),
+)
+
 class Undone extends Error {
   constructor(readonly reply: ApiReply) {
     super(reply.message)
@@ -59,9 +81,9 @@ class Undone extends Error {
 }
 
 /** A request that is refused leaves nothing behind. */
-async function wholly(db: Database, work: (db: Database) => Promise<ApiReply>): Promise<ApiReply> {
+async function wholly(db: Database, carryOut: Database['transaction'], work: (db: Database) => Promise<ApiReply>): Promise<ApiReply> {
   try {
-    return await db.transaction(async db => {
+    return await carryOut(async db => {
       const reply = await work(db)
       if (!reply.success) throw new Undone(reply)
       return reply

@@ -79,8 +79,12 @@ export function openBooks(file: string | Buffer) {
   }
   const oneAtATime = inTurn() // there is one connection, which can't tell two apart
 
+  const transaction: Database['transaction'] = work => oneAtATime(() => within.transaction(work))
+
   return {
-    db: { ...own, transaction: work => oneAtATime(() => within.transaction(work)) },
+    db: { ...own, transaction },
+    read: transaction,
+    tables: async () => new Set(select<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'", []).map(({ name }) => name)),
     async createTables(tables, indexes = {}) {
       const made: string[] = []
       selects.clear() // their rows may get more columns

@@ -42,6 +42,7 @@ function line({ kind, id, name, isDebit, debit, group, sort }: Ledger) {
     status: Number(isDebit),
     stat,
     acc_mn_id,
+    sub_id: group.id,
     main_title,
     main_head: descr,
     sub_head: descr,

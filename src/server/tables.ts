@@ -43,7 +43,13 @@ export function columns({
 }
 
 const known: Record<string, Table> = {}
-export const addTables = (tables: Record<string, Table>) => void Object.assign(known, tables)
+/** Several may name columns of one table. */
+export function addTables(tables: Record<string, Table>) {
+  for (const [name, { columns, keeps, entered }] of Object.entries(tables)) {
+    const other = known[name]
+    known[name] = { columns: { ...other?.columns, ...columns }, keeps: { ...other?.keeps, ...keeps }, entered: entered || other?.entered === true }
+  }
+}
 export const enteredTables = () => Object.keys(known).filter(name => known[name]!.entered)
 
 /** The columns that name records of a master, and what to call their rows. */

@@ -29,7 +29,9 @@ export const taxes: Subsystem = {
 
   first: {
     async tax_mas(db) {
-      for (const tax_val of firstRates) await db.insert('tax_mas', { tax_name: `${tax_val}%`, tax_val, active: 1 })
+      const there = await db.query<{ tax_val: number }>('SELECT tax_val FROM tax_mas')
+      for (const tax_val of firstRates)
+        if (!there.some(rate => rate.tax_val === tax_val)) await db.insert('tax_mas', { tax_name: `${tax_val}%`, tax_val, active: 1 })
     },
   },
 

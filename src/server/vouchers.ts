@@ -11,7 +11,8 @@ const entry = 'entry_stat group_id match_stat created_usr'
 export const vouchers: Subsystem = {
   tables: {
     acc_main_map: columns({ text: 'descr' }),
-    acc_sub_map: columns({ whole: 'acc_main_id stat categary_order', text: 'descr role' }),
+    acc_sub_map: columns({ whole: 'acc_main_id stat categary_order', text: 'descr' }),
+    acc_role: columns({ whole: 'group_id', text: 'role' }),
     per_mas: columns({ whole: 'ord_id status acc_map_id apply_show', text: 'p_name' }),
     per_sub: columns({ whole: 'per_id', text: 'per_sub_name' }),
     per_mas_trans: columns({ entered: true, whole: 'per_id fy', money: 'per_amt', text: 'trans_date' }),
@@ -62,7 +63,8 @@ export const vouchers: Subsystem = {
     async acc_sub_map(db) {
       for (const role of groupRoles) {
         const [acc_main_id, stat, descr, categary_order] = chart[role]
-        await db.insert('acc_sub_map', { role, acc_main_id, stat, descr, categary_order })
+        const group_id = await db.insert('acc_sub_map', { acc_main_id, stat, descr, categary_order })
+        await db.insert('acc_role', { role, group_id })
       }
     },
     async per_mas(db) {
@@ -86,7 +88,7 @@ export const vouchers: Subsystem = {
 }
 
 /** Groups: in which statement, on which side (1: assets, or income), and the category in lists. */
-const chart: Record<GroupRole, [statement: number, stat: number, descr: string, category: number]> = {
+export const chart: Record<GroupRole, [statement: number, stat: number, descr: string, category: number]> = {
   liabilities: [1, 0, 'Current Liabilities', 3],
   assets: [1, 1, 'Current Assets', 6],
   sales: [2, 1, 'Sales Accounts', 7],
@@ -102,7 +104,7 @@ const chart: Record<GroupRole, [statement: number, stat: number, descr: string, 
 const [credit, debit] = [0, 1]
 
 /** `status` is the side on which a head's balance grows; the last mark offers it for unmapped expenses. */
-const ledgerHeads: [id: number, name: string, status: number, group: GroupRole, offered?: number][] = [
+export const ledgerHeads: [id: number, name: string, status: number, group: GroupRole, offered?: number][] = [
   [heads.cash, 'Cash In Hand', debit, 'assets'],
   [heads.bank, 'Cash At Bank', debit, 'assets'],
   [heads.debtors, 'Debtors', debit, 'assets'],

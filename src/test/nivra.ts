@@ -4,13 +4,18 @@ import { join } from 'node:path'
 import type { Browser } from 'puppeteer-core'
 import type { PracticeCloud } from '../../practice-cloud/cloud.ts'
 import type { Database } from '../books/database.ts'
+import type { Road } from '../core/host/cloud.ts'
 import { type OpenHost, openHost } from '../host.ts'
 import { openApart } from '../shell/apart.ts'
 import { recordedDesktop, recordedPrinters } from '../shell/desktop/recorded.ts'
 import type { Hidden } from '../shell/hidden.ts'
 import { type Answers, openWindows } from '../shell/windows.ts'
 
-type Cloud = Pick<PracticeCloud, 'base' | 'close'> & { books: (company?: string) => Pick<Database, 'query' | 'update'> }
+type Cloud = Pick<PracticeCloud, 'base' | 'close'> & {
+  /** Another way to it than the network. */
+  road?: Road
+  books: (company?: string) => Pick<Database, 'query' | 'update'>
+}
 
 interface Wanted<Its extends Cloud> extends Pick<Answers, 'file'> {
   browser: Browser
@@ -34,7 +39,7 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
     { file, ask: (...asked) => host.ask(...asked), serve: (...asked) => host.serve(...asked), saved: () => host.saved(), browse: desktop.browse },
     origin,
   )
-  const host: OpenHost = openHost({ folder, cloudBase: cloud.base, hidden, apart: openApart(file), windows, desktop, printers })
+  const host: OpenHost = openHost({ folder, server: cloud.road ?? cloud.base, hidden, apart: openApart(file), windows, desktop, printers })
   if (as !== null) {
     const books = cloud.books(company)
     const [user] = await books.query<{ id: number; user_type: number }>('SELECT id, user_type FROM user_mas WHERE id = ?', as)

@@ -9,6 +9,7 @@ export function hashed(password: string) {
 }
 
 export function isPassword(password: string, kept: string) {
-  const [salt, expected] = kept.split(':') as [string, string]
-  return timingSafeEqual(hash(password, salt), Buffer.from(expected, 'hex'))
+  const [salt = '', expected = ''] = kept.split(':')
+  const [one, other] = [hash(password, salt), Buffer.from(expected, 'hex')]
+  return one.length === other.length && timingSafeEqual(one, other) // another program may have hashed it in a way of its own
 }

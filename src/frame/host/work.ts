@@ -17,6 +17,7 @@ export const frameWork = ({ cloud }: Host, told: Partial<Told>): WorkOf<typeof f
   },
 
   async probeNetwork() {
+    if (cloud.isThere) return cloud.isThere()
     const address = new URL(process.env.NIVRA_PROBE ?? `${cloud.base}generate_204`)
     address.searchParams.set('cb', String(Date.now()))
     return fetch(address).then(

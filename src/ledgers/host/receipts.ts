@@ -31,13 +31,13 @@ const content = (day: string, cash: unknown, bank: unknown, documents: number[])
 async function listed(cloud: UserCloud, kind: BookedName, day: string) {
   const { called } = bookedKinds[kind].later!
   const groups = new Map<number, { at: string; cash: number; bank: number; documents: number[] }>()
-  for (const { date, txn_type, pass_id, group_id, cash_amt, bank_amt } of await cloud.must(ledgers.getDayBook, undefined)) {
+  for (const { date, txn_type, pass_id, group_id, cash_amt, bank_amt, pays } of await cloud.must(ledgers.getDayBook, undefined)) {
     const id = Number(group_id)
     if (!id || date.slice(0, 10) !== day) continue
     const group = groups.get(id) ?? { at: date, cash: 0, bank: 0, documents: [] }
     group.cash += Number(cash_amt) || 0
     group.bank += Number(bank_amt) || 0
-    if (txn_type === called) group.documents.push(Number(pass_id))
+    if ((pays?.called ?? txn_type) === called) group.documents.push(Number(pays?.doc ?? pass_id))
     groups.set(id, group)
   }
   const isToday = day === today(new Date()) // else the time doesn't say when it was entered

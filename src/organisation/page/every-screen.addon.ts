@@ -16,7 +16,7 @@ const isSaved = ['edit', 'editReturn'].some(field => new URLSearchParams(locatio
 async function lookAtYear(dates: string[]) {
   const active = await ask('getActiveFy')
   const day = today(new Date())
-  if (isDay(active?.from_dt) && isDay(active.to_dt) && nearest(day, active.from_dt, active.to_dt) !== day)
-    await (await import('./year-hint.ts')).tellYear(dates)
+  const [from, to] = [active?.open_from ?? active?.from_dt, active?.open_to ?? active?.to_dt]
+  if (isDay(from) && isDay(to) && nearest(day, from, to) !== day) await (await import('./year-hint.ts')).tellYear(dates)
 }
 if (dates && !isSaved) void lookAtYear(dates)

@@ -28,7 +28,7 @@ export async function installEntryDates() {
 
   const active = await ask('getActiveFy')
   if (!isDay(active?.from_dt) || !isDay(active.to_dt)) return
-  const { fy, from_dt: from, to_dt: to } = active
+  const { fy, from_dt, to_dt, open_from: from = from_dt, open_to: to = to_dt } = active
   const year = `${fy} (${slashedDay(from)} – ${slashedDay(to)})`
   const inYear = (day: string) => nearest(day, from, to)
   const isEditing = () => /[?&](edit|editReturn)=./.test(location.search)

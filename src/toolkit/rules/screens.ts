@@ -32,6 +32,8 @@ export interface Screen {
 
 const pages = {
   login: { title: 'Login', kind: 'entry', bare: true },
+  /** The login of companies with a database of their own. */
+  index: { title: 'Login', kind: 'entry', bare: true },
   onboarding: { title: 'Set up your company', kind: 'entry', bare: true },
   support: { title: 'Team Console', kind: 'report', bare: true },
   auditor: { title: 'Auditor Console', kind: 'report', bare: true },

@@ -1,0 +1,29 @@
+// A company that keeps its books in a database of its own, without any cloud.
+import type { LedgerEntry, LedgerTransactions } from '../ledgers/operations.ts'
+import { type Accepted, local, read, refused } from '../toolkit/rules/operations.ts'
+
+export interface Series {
+  labels: string[]
+  values: number[]
+}
+const none: Series = { labels: [], values: [] }
+export type Account = Pick<LedgerTransactions, 'debitRows' | 'creditRows' | 'debitTotal' | 'creditTotal' | 'maxTotal'>
+const nothing = { debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 }
+
+export const direct = {
+  /** Why the database can't be used; null when it can, and wherever there is a cloud. Each question tries anew. */
+  databaseFault: local<string | null>('read', message => message),
+  login: local<Accepted, { username: string; password: string }>('write', refused),
+
+  /** The latest days that have sales or expenses, and what is sold most. Only such a database answers this and what follows. */
+  getChartData: read<{ salesTrend: Series; topProducts: Series; expenseTrend: Series }>('getChartData', {
+    otherwise: { salesTrend: none, topProducts: none, expenseTrend: none },
+  }),
+  /** All money that a customer's bills have brought or still owe. */
+  getCustomerLedger: read<Account, { cus_id: number; from?: string; to?: string }>('getCustomerLedger', { otherwise: nothing }),
+  /** A head's entries, without the time of each. */
+  getParticularTransactions: read<{ debitRows: LedgerEntry[]; creditRows: LedgerEntry[] }, { per_id: number; from?: string; to?: string }>(
+    'getParticularTransactions',
+    { otherwise: { debitRows: [], creditRows: [] } },
+  ),
+}

@@ -1,0 +1,203 @@
+// Where a company with a database of its own gets other answers than those with a cloud: a row each, over the same books. What today's screens read of an
+// answer stays in it.
+import type { Database } from '../../books/database.ts'
+import { heads } from '../../books/heads.ts'
+import { returnedIn } from '../../books/returns.ts'
+import type { Span } from '../../books/statements.ts'
+import { type Answer, done, type Request } from '../../server/answers.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { ApiReply } from '../../toolkit/rules/operations.ts'
+import { bookedKinds } from '../../toolkit/rules/records.ts'
+import { headLines, shownDate } from './ledgers.ts'
+import { soldByClass } from './more.ts'
+import { nextSale, numberOf } from './numbers.ts'
+
+/** Changes what was answered; a refusal stays one. */
+const changed =
+  <Data>(change: (data: Data, request: Request, db: Database) => unknown) =>
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const reply: ApiReply = await usual(request, at)
+    return reply.success ? { ...reply, data: await change(reply.data as Data, request, at.db) } : reply
+  }
+
+const yearOf = async (db: Database, { fy_id, customFrom, customTo }: Request): Promise<Required<Span>> => {
+  const [year] = await db.query<{ from_dt: string; to_dt: string }>('SELECT from_dt, to_dt FROM fy_mas WHERE id = ?', Number(fy_id))
+  return { from: customFrom ?? year!.from_dt, to: customTo ?? year!.to_dt }
+}
+
+/** What came back in a period, of sales and of purchases. */
+const back = async (db: Database, span: Required<Span>) => ({
+  [heads.sales]: await returnedIn(db, 'salesReturn', span),
+  [heads.purchases]: await returnedIn(db, 'purchaseReturn', span),
+})
+
+// ---- sales
+
+/** A discount on a new bill is noted as an expense too, and follows the bill's later ones. */
+async function noteDiscount(db: Database, inv_id: number, isNew: boolean, { invDate: exp_date, totals }: Request) {
+  const exp_amt = Number(totals?.discount) || 0
+  if (!isNew) await db.update('exp_mas', { inv_id }, { exp_amt })
+  else if (exp_amt > 0) await db.insert('exp_mas', { exp_date, exp_descr: 'Discount Expense', exp_amt, inv_id })
+}
+
+const saveSale =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const reply = await usual(request, at)
+    const { data } = request
+    if (!reply.success || data.est_stat) return reply
+    const saved = reply.data as { invoiceId: number }
+    const inv_num = await numberOf(at.db, data.invNum, Number(data.salesType) || 0, saved.invoiceId)
+    await at.db.update('bill_mas', { id: saved.invoiceId }, { inv_num })
+    await noteDiscount(at.db, saved.invoiceId, !data.invoiceId, data)
+    return { ...reply, data: { ...saved, invNum_pass: inv_num } }
+  }
+
+// ---- Home
+
+const sum = (amount: string, table: string, which: string) => `COALESCE((SELECT SUM(${amount}) FROM ${table} WHERE del_flag = 0 AND ${which}), 0)`
+const count = (table: string, which = '1 = 1') => `(SELECT COUNT(*) FROM ${table} WHERE del_flag = 0 AND ${which})`
+const figures = `SELECT ${count('dup_det')} AS dc, ${count('prod_mas', 'prod_cat = 0')} AS products, ${sum('inv_amt', 'pur_acc_mas', '1 = 1')} AS total_purchase_amt,
+  ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advanceReceived}`)} AS adv_received, ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advancePaid}`)} AS adv_paid`
+
+// ---- statements
+
+type Row = Record<string, unknown> & { per_id?: number; ord_id?: number; p_name: string; per_amt: number }
+
+/** Sales and purchases in full, with what came back in rows of its own. */
+async function trialRows(rows: Row[], request: Request, db: Database) {
+  const returned: Record<number, number> = await back(db, await yearOf(db, request))
+  const isHead = (row: Row) => !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
+  const full = rows.map(row => ({ ...row, id: row.per_id, per_amt: toPaise(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)) }))
+  const extra = [
+    { p_name: 'Sales return', status: 1, stat: 1, acc_mn_id: 2, per_amt: returned[heads.sales]! },
+    { p_name: 'Purchse return', status: 0, stat: 0, acc_mn_id: 2, per_amt: returned[heads.purchases]! },
+  ]
+  const [stock, others] = [full.filter(row => 'is_stock' in row), full.filter(row => !('is_stock' in row))]
+  return [...others, ...extra.filter(({ per_amt }) => per_amt > 0), ...stock]
+}
+
+/** Both figures always stand in the name. */
+async function tradingRows(rows: Row[], request: Request, db: Database) {
+  const returned = await back(db, await yearOf(db, request))
+  const named = (name: string, returns: string, amount: number, came: number) => `${name} - ${toPaise(amount + came)}\n   ${returns} - ${came}`
+  return rows.map(row => {
+    if (row.ord_id === heads.sales) return { ...row, p_name: named('Sales', 'By Sales Return', row.per_amt, returned[heads.sales]!) }
+    if (row.ord_id === heads.purchases) return { ...row, p_name: named('Purchase', 'To Purchase Return', row.per_amt, returned[heads.purchases]!) }
+    return row
+  })
+}
+
+/** What a line of the balance sheet is: a head, a block of assets, capital or a loan, prepaid, the closing stock, or what a company keeps of its profits. */
+const kindOf = (row: Row) => (row.is_block ? 1 : row.is_prepaid ? 3 : row.is_stock ? 4 : row.is_surplus ? 6 : row.per_id === undefined ? 2 : 0)
+
+// ---- the day book
+
+interface Listed {
+  txn_type: string
+  doc: number
+  entry: number
+  pass_id: number
+  debit: number
+  credit: number
+  cash_amt: number | null
+  bank_amt: number | null
+  credit_amt: number | null
+  ref_no: string
+}
+/** Each row of money shows its whole document, and is called as that is. */
+function wholeDocuments(rows: Listed[]) {
+  const later = new Map([bookedKinds.sale, bookedKinds.purchase, bookedKinds.expense].map(({ called, later }) => [later!.called, called]))
+  const documents = new Map(rows.flatMap(row => (row.entry === 0 ? [[`${row.txn_type} ${row.doc}`, row]] : [])))
+  return rows.map(row => {
+    const called = later.get(row.txn_type) ?? row.txn_type
+    const document = documents.get(`${called} ${row.doc}`) ?? row
+    const amount = Math.max(document.debit, document.credit)
+    const money = { in_cash: row.cash_amt ?? 0, in_bank: row.bank_amt ?? 0, in_credit: row.credit_amt ?? 0 }
+    const whole =
+      called === row.txn_type ? {} : { txn_type: called, pass_id: document.pass_id, ref_no: document.ref_no, pays: { called: row.txn_type, doc: row.doc } }
+    return { ...row, ...money, ...whole, amount, debit: document.debit && amount, credit: document.credit && amount }
+  })
+}
+
+// ---- ledgers
+
+interface Lines {
+  debitRows: { date: string; amount: number; sort_date: string; isBalance?: true }[]
+  creditRows: Lines['debitRows']
+}
+const dated = (rows: Lines['debitRows'], from: string) => rows.map(row => ({ ...row, date: shownDate(row.sort_date || from) }))
+const total = (rows: Lines['debitRows']) => toPaise(rows.reduce((sum, { amount }) => sum + amount, 0))
+
+const entries = changed<Lines & Request>((data, { args }) => ({
+  ...data,
+  debitRows: dated(data.debitRows, args.from || ''),
+  creditRows: dated(data.creditRows, args.from || ''),
+}))
+
+/** A head's balance brought down, and then what stands against each document, part by part. */
+export async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
+  const head = Number(args.per_id)
+  const { debit, credit } = await headLines(db, head, { from: args.from || '2000-04-01', to: args.to || '2099-03-31' })
+  const [master] = await db.query<{ p_name: string; ord_id: number; status: number }>('SELECT p_name, ord_id, status FROM per_mas WHERE id = ?', head)
+  const debitRows = dated([...data.debitRows.filter(row => row.isBalance), ...debit], args.from || '')
+  const creditRows = dated([...data.creditRows.filter(row => row.isBalance), ...credit], args.from || '')
+  const [debitTotal, creditTotal] = [total(debitRows), total(creditRows)]
+  const named = { per_name: master?.p_name ?? '', ord_id: master?.ord_id ?? null, status: master?.status ?? 1 }
+  return { ...data, ...named, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
+}
+
+/** A product's own price is that of its newest batch. */
+const keepPrice =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const reply = await usual(request, at)
+    if (reply.success)
+      for (const { id, prod_price } of await at.db.query<{ id: number; prod_price: number }>(
+        `SELECT p.id, b.prod_price FROM prod_mas p JOIN prod_batch b ON b.id = (SELECT MAX(n.id) FROM prod_batch n WHERE n.prod_id = p.id AND n.del_flag = 0)
+         WHERE p.prod_price <> b.prod_price`,
+      ))
+        await at.db.update('prod_mas', { id }, { prod_price })
+    return reply
+  }
+
+export const differently: Record<string, (usual: Answer) => Answer> = {
+  /** Several PCs may have the same user: one that logs out leaves the others logged in. */
+  logout_desk: () => () => done(),
+
+  addProduct_desk: keepPrice,
+  updateProduct_desk: keepPrice,
+  addProductBatch_desk: keepPrice,
+  updateProductBatch_desk: keepPrice,
+  importProductsExcel_desk: keepPrice,
+
+  getBillingData_desk: changed<{ customers: { id: number; cus_cat: number }[] }>(({ customers, ...data }) => ({
+    ...data,
+    customers: customers.filter(({ cus_cat }) => cus_cat === 0).sort((one, other) => other.id - one.id),
+  })),
+  getLastInvoiceNumber_desk: changed<Request>(async (data, _request, db) => ({ ...data, invoiceNumber: await nextSale(db, 0) })),
+  getLastInvoiceNumberBlock_desk: changed<Request>(async (data, _request, db) => ({ ...data, invoiceNumber: await nextSale(db, 1) })),
+  generateInvoice_desk: saveSale,
+
+  getSalesReport_desk: () => soldByClass,
+  getDashboardStats_desk: changed<object>(async (data, _request, db) => ({ ...data, ...(await db.query(figures))[0] })),
+  /** Entries may be dated in every year that there is. */
+  getActiveFy_desk: changed<object | null>(
+    async (year, _request, db) =>
+      year && { ...year, ...(await db.query('SELECT MIN(from_dt) AS open_from, MAX(to_dt) AS open_to FROM fy_mas WHERE del_flag = 0'))[0] },
+  ),
+
+  getTrialBalance_desk: changed(trialRows),
+  getTradingPL_desk: changed(tradingRows),
+  getBalanceSheet_desk: changed<Row[]>(rows => rows.map(row => ({ ...row, is_block: kindOf(row) }))),
+  getDayBook_desk: changed(wholeDocuments),
+
+  ...Object.fromEntries(
+    ['newcus', 'other', 'invest', 'reserve', 'prepaid', 'stock', 'orgbnak', 'block', 'employee', 'newstud'].map(kind => [
+      `getParticularTransactionsl${kind}_desk`,
+      entries,
+    ]),
+  ),
+  getParticularTransactionsl_desk: usual => async (request, at) => (Number(request.args.per_id) ? changed(headAccount) : entries)(usual)(request, at),
+}

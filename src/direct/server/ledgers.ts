@@ -1,0 +1,94 @@
+// The entries of a ledger head as companies with a database of their own know them: what a document put on other ledgers is named part by part.
+import type { Database } from '../../books/database.ts'
+import type { Kind } from '../../books/documents.ts'
+import { heads } from '../../books/heads.ts'
+import { documentsFor, type LedgerLine, linesOf } from '../../books/ledgers.ts'
+import { namesOf } from '../../books/statements.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+
+/** "Wed Apr 01 2026" */
+export const shownDate = (day: string) =>
+  day ? new Date(`${day.slice(0, 10)}T00:00:00Z`).toUTCString().replace(/^(\w+), (\d+) (\w+) (\d+).*/, '$1 $3 $2 $4') : ''
+
+/** What the money of a document is called on another ledger. */
+const parts: Record<number, string> = {
+  [heads.cash]: 'Cash in Hand',
+  [heads.bank]: 'Cash at Bank',
+  [heads.debtors]: 'Debtors',
+  [heads.purchaseCreditors]: 'Creditors',
+  [heads.expenseCreditors]: 'Outstanding Expense',
+  [heads.advanceReceived]: 'Advance from Customer',
+  [heads.advancePaid]: 'Advance to Supplier',
+}
+
+type Says = 'parts' | `${string}`
+/** On which ledger documents of a kind say what; later payments have rows of their own. `{name}` is the party, `{head}` the expense. */
+const rows: [head: number | 'expense', kind: Kind, entry: 'own' | 'later', says: Says, named?: string][] = [
+  [heads.cash, 'advancePaid', 'own', 'Advance to Supplier ({name})'],
+  [heads.cash, 'prepaid', 'own', 'Prepaid ({name})'],
+  [heads.cash, 'advanceReceived', 'own', 'Advance from Customer ({name})'],
+  [heads.bank, 'advancePaid', 'own', 'Advance to Supplier ({name})'],
+  [heads.bank, 'prepaid', 'own', 'Prepaid ({name})'],
+  [heads.bank, 'advanceReceived', 'own', 'Advance from Customer ({name})'],
+  [heads.debtors, 'sale', 'own', 'Sales ({name})'],
+  [heads.debtors, 'sale', 'later', 'parts', ' ({name})'],
+  [heads.sales, 'sale', 'own', 'parts', ' ({name})'],
+  [heads.sales, 'salesReturn', 'own', 'parts', ' ({name})'],
+  [heads.expenseCreditors, 'expense', 'own', '{head}'],
+  [heads.expenseCreditors, 'expense', 'later', 'parts', ''],
+  ['expense', 'expense', 'own', 'parts', ' ({head})'],
+  [heads.purchaseCreditors, 'purchase', 'own', 'Purchase ({name})'],
+  [heads.purchaseCreditors, 'purchase', 'later', 'Purchase ({name})'],
+  [heads.purchases, 'purchase', 'own', 'parts', ' ({name})'],
+  [heads.purchases, 'purchaseReturn', 'own', 'parts', ' ({name})'],
+  [heads.advancePaid, 'advancePaid', 'own', 'parts', ''],
+  [heads.advanceReceived, 'advanceReceived', 'own', 'parts', ''],
+  [heads.advanceReceived, 'sale', 'own', 'Sales'],
+]
+/** An expense's own head, and not one of those that every document has. */
+const isSpent = (head: number | null) => head === heads.unmapped || Number(head) > heads.igst
+
+/** Returns are known by their bills. */
+async function returnedBills(db: Database) {
+  const rows = await db.query<{ entry: string; ref: string }>(
+    `SELECT CONCAT('salesReturn ', a.id) AS entry, CONCAT(b.inv_num, ' - Sales return') AS ref FROM sales_return_acc a JOIN bill_mas b ON b.id = a.inv_id
+     UNION ALL SELECT CONCAT('purchaseReturn ', a.id), CONCAT(b.inv_num, '- Purchase return') FROM purchase_return_acc a JOIN pur_order_mas b ON b.id = a.inv_id`,
+  )
+  return new Map(rows.map(({ entry, ref }) => [entry, ref]))
+}
+
+/** Both sides between two days. Their sums are what the documents put on the ledger. */
+export async function headLines(db: Database, head: number, span: { from: string; to: string }) {
+  const lines: { debit: LedgerLine[]; credit: LedgerLine[] } = { debit: [], credit: [] }
+  const nameOf = await namesOf(db)
+  const returns = head === heads.sales || head === heads.purchases ? await returnedBills(db) : new Map<string, string>()
+  for (const document of await documentsFor(db, { kind: 'head', id: head }, span)) {
+    const { entry, postings } = document
+    const own = toPaise(postings.reduce((sum, posting) => sum + (posting.head === head ? posting.debit : 0), 0))
+    if (!own) continue
+    const usual = linesOf({ kind: 'head', id: head }, [document], nameOf)
+    const wanted = rows.find(
+      ([on, kind, which]) => (on === head || (on === 'expense' && isSpent(head))) && kind === entry.kind && (which === 'later') === entry.entry > 0,
+    )
+    if (!wanted) {
+      lines.debit.push(...usual.debit)
+      lines.credit.push(...usual.credit)
+      continue
+    }
+    const [, , , says, named = ''] = wanted
+    const [like] = [...usual.debit, ...usual.credit]
+    const spent = postings.find(posting => isSpent(posting.head))
+    const fill = (text: string) =>
+      text.replace('{name}', entry.name || entry.narration || (entry.number ?? '')).replace('{head}', (spent && nameOf(spent)) || 'Expense')
+    const details = entry.kind === 'advanceReceived' ? `${entry.name} - ${entry.narration}` : like!.details
+    const add = (debit: number, text: string) => {
+      const side = debit > 0 ? 'debit' : 'credit'
+      const ref = returns.get(`${entry.kind} ${entry.doc}`) ?? like!.ref
+      lines[side].push({ ...like!, ref, details, amount: toPaise(Math.abs(debit)), particulars: `${side === 'debit' ? 'To' : 'By'} ${fill(text)}` })
+    }
+    if (says !== 'parts') add(own, says)
+    else for (const other of postings) if (other.head !== head) add(-other.debit, `${parts[other.head ?? 0] ?? nameOf(other)}${named}`)
+  }
+  for (const side of [lines.debit, lines.credit]) side.sort((one, other) => one.sort_date.localeCompare(other.sort_date))
+  return lines
+}

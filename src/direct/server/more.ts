@@ -1,0 +1,78 @@
+// What only companies with a database of their own can ask.
+import type { Database } from '../../books/database.ts'
+import { type Answer, done, type Request, type Subsystem } from '../../server/answers.ts'
+import { addDays } from '../../toolkit/rules/calendar.ts'
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import { headLines, shownDate } from './ledgers.ts'
+
+const spanOf = ({ from, to }: Request) => ({ from: String(from || '0000-01-01'), to: String(to || '9999-12-31') })
+
+/** "Fri 22-Aug" */
+const dayLabel = (day: string) => {
+  const [weekday, month, date] = shownDate(day).split(' ')
+  return `${weekday} ${date}-${month}`
+}
+async function series(db: Database, sql: string, label = (name: string) => name) {
+  const rows = await db.query<{ label: string; value: number }>(sql)
+  return { labels: rows.map(row => label(row.label)), values: rows.map(({ value }) => toPaise(value)) }
+}
+/** The seven latest days that have any, newest first. */
+const trend = (db: Database, table: string, day: string, amount: string) =>
+  series(db, `SELECT ${day} AS label, SUM(${amount}) AS value FROM ${table} WHERE del_flag = 0 GROUP BY ${day} ORDER BY ${day} DESC LIMIT 7`, dayLabel)
+
+/** What is paid of bills, and what they owe, each in a line. */
+const customerLedger: Answer = async (request, { db }) => {
+  const { from, to } = spanOf(request)
+  const rows = await db.query<Record<'in_credit' | 'in_cash' | 'in_bank', number> & { at: string; ref: string }>(
+    `SELECT d.in_credit, d.in_cash, d.in_bank, d.entry_date AS at, COALESCE(b.inv_num, '') AS ref FROM acc_det d
+     JOIN acc_mas h ON h.id = d.acc_id AND h.del_flag = 0 LEFT JOIN bill_mas b ON b.id = h.inv_id
+     WHERE h.cus_id = ? AND d.del_flag = 0 AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.id`,
+    Number(request.cus_id) || 0,
+    from,
+    to === '9999-12-31' ? to : addDays(to, 1),
+  )
+  const says = { in_credit: 'By Sales', in_cash: 'By Cash Received', in_bank: 'By Bank Received' } as const
+  const creditRows = rows.flatMap(row =>
+    (Object.keys(says) as (keyof typeof says)[]).flatMap(part =>
+      row[part] > 0 ? { date: shownDate(row.at), particulars: says[part], ref: row.ref, details: '', amount: row[part] } : [],
+    ),
+  )
+  const creditTotal = toPaise(creditRows.reduce((sum, { amount }) => sum + amount, 0))
+  return done({ debitRows: [], creditRows, debitTotal: 0, creditTotal, maxTotal: creditTotal })
+}
+
+export const more: Subsystem = {
+  tables: {},
+  answers: {
+    getChartData: async (_request, { db }) =>
+      done({
+        salesTrend: await trend(db, 'bill_mas', 'inv_date', 'grand_tot_amt'),
+        topProducts: await series(
+          db,
+          `SELECT p.prod_name AS label, SUM(l.qty) AS value FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id AND b.del_flag = 0 AND b.sales_type = 0
+           JOIN prod_mas p ON p.id = l.prod_id AND p.prod_cat = 0 AND p.del_flag = 0 WHERE l.del_flag = 0 GROUP BY p.id, p.prod_name ORDER BY value DESC, p.id LIMIT 5`,
+        ),
+        expenseTrend: await trend(db, 'exp_mas', 'exp_date', 'exp_amt'),
+      }),
+    getCustomerLedger: customerLedger,
+    async getParticularTransactions({ per_id, ...period }, { db }) {
+      const { debit, credit } = await headLines(db, Number(per_id) || 0, spanOf(period))
+      const untimed = (rows: typeof debit) => rows.map(({ sort_date, ...row }) => ({ ...row, date: shownDate(sort_date) }))
+      return done({ debitRows: untimed(debit), creditRows: untimed(credit) })
+    },
+  },
+}
+
+/** By the class of the customer, and not by the rate of tax. */
+export const soldByClass: Answer = async ({ fromDate, toDate }, { db }) =>
+  done(
+    await db.query(
+      `SELECT gst_group, prod_name, SUM(qty) AS total_qty, ROUND(SUM(tot_price), 2) AS total_amount FROM (
+         SELECT CASE WHEN c.p_class = 'Quality Plate' THEN 'Quality Plate' ELSE 'Scrap Plate' END AS gst_group, p.prod_name, p.id, l.qty, l.tot_price
+         FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id AND b.del_flag = 0 AND b.sales_type = 0 JOIN cus_mas c ON c.id = b.cus_id AND c.cus_cat = 0
+         JOIN prod_mas p ON p.id = l.prod_id AND p.prod_cat = 0 AND p.del_flag = 0 WHERE l.del_flag = 0 AND b.inv_date BETWEEN ? AND ?
+       ) sold GROUP BY gst_group, prod_name, id ORDER BY gst_group DESC, prod_name, id`,
+      String(fromDate),
+      String(toDate),
+    ),
+  )

@@ -1,0 +1,210 @@
+// A database that other programs have filled for years. It is opened, not converted: what it holds stays as it is. Columns that are new to it are filled
+// from what stands beside them, and the few numbers that Nivra needs for itself are made free.
+import type { Database } from '../../books/database.ts'
+import { besideHeads, CAPITAL } from '../../books/documents.ts'
+import { type GroupRole, groupFor, groupRoles, heads } from '../../books/heads.ts'
+import { keepersOf } from '../../server/tables.ts'
+import { chart, ledgerHeads } from '../../server/vouchers.ts'
+import { storedTime } from '../../toolkit/rules/calendar.ts'
+import { sameName } from '../../toolkit/rules/name-master.ts'
+
+type IsNew = (table: string) => boolean
+
+/** Before new tables get their first rows, which name what is there. */
+export async function takeOver(db: Database, isNew: IsNew) {
+  if (!isNew('acc_role') || isNew('per_mas')) return // a new company, or one that Nivra knows
+  for (const step of [
+    findGroups,
+    freeHeads,
+    freeParty,
+    nameRates,
+    makeBatches,
+    tellStock,
+    tellBills,
+    tellReturns,
+    tellMoney,
+    openBlocks,
+    tellCompany,
+    tellUsers,
+  ])
+    await step(db, isNew)
+}
+
+/** Where groups of the company's own do what Nivra needs one for: what is mapped to them tells. Only 1 and 2 are the same everywhere, and 3 is the cost of goods. */
+const mapped: Record<GroupRole, string> = {
+  liabilities: 'SELECT 1 AS id',
+  assets: 'SELECT 2 AS id',
+  directExpenses: 'SELECT 3 AS id',
+  sales: `SELECT acc_map_id AS id FROM per_mas WHERE id = ${heads.sales}`,
+  purchases: `SELECT acc_map_id AS id FROM per_mas WHERE id = ${heads.purchases}`,
+  indirectExpenses: `SELECT acc_map_id AS id FROM per_mas WHERE id = ${heads.unmapped}`,
+  indirectIncomes: 'SELECT id FROM acc_sub_map WHERE acc_main_id = 3 AND stat = 1 AND del_flag = 0 ORDER BY id',
+  capital: `SELECT bal_map AS id FROM invest_type_mas WHERE id = ${CAPITAL}`,
+  loans: `SELECT bal_map AS id FROM invest_type_mas WHERE id <> ${CAPITAL} AND del_flag = 0 ORDER BY id`,
+  fixedAssets: 'SELECT acc_map_id AS id FROM block_mas WHERE del_flag = 0 ORDER BY id',
+}
+async function findGroups(db: Database) {
+  for (const role of groupRoles) {
+    const [acc_main_id, stat, descr, categary_order] = chart[role]
+    const [found] = await db.query<{ id: number }>(`SELECT g.id FROM acc_sub_map g JOIN (${mapped[role]}) m ON m.id = g.id LIMIT 1`)
+    const group_id = found?.id ?? (await db.insert('acc_sub_map', { acc_main_id, stat, descr, categary_order }))
+    await db.insert('acc_role', { role, group_id })
+    await db.update('acc_sub_map', { id: group_id, categary_order: 0 }, { categary_order })
+  }
+  for (const role of ['liabilities', 'assets', 'sales', 'directExpenses', 'indirectExpenses', 'indirectIncomes'] as const) {
+    const [acc_main_id, stat, , categary_order] = chart[role]
+    await db.update('acc_sub_map', { acc_main_id, stat, categary_order: 0 }, { categary_order })
+  }
+}
+
+/** Where rows name a ledger head, and of some tables only these rows. */
+const namingHeads: [table: string, column: string, which?: object][] = [
+  ['per_mas_trans', 'per_id'],
+  ['per_sub', 'per_id'],
+  ['exp_mas', 'per_sub_id'],
+  ['exp_det', 'per_id'],
+  ['acc_det', 'per_id'],
+  ['pur_acc_det', 'per_id'],
+  ['adv_pay', 'cus_id', { adv_stat: 1 }],
+]
+/** The heads that every program books to. */
+const isShared = (head: number) => head <= heads.igst || head === heads.employeeAdvance
+
+/** Companies count their own heads from 25 on, where Nivra books wages and discounts. */
+async function freeHeads(db: Database) {
+  const own: readonly number[] = Object.values(heads)
+  for (const [id, p_name, status, group] of ledgerHeads.filter(([id]) => own.includes(id))) {
+    const [there] = await db.find<{ p_name: string }>('per_mas', { id })
+    if (there && (isShared(id) || sameName(there.p_name, p_name))) continue
+    if (there) {
+      const [last] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM per_mas')
+      const free = Math.max(last!.id, ...own) + 1
+      await db.update('per_mas', { id }, { id: free, ord_id: free })
+      for (const [table, column, which] of namingHeads) await db.update(table, { ...which, [column]: id }, { [column]: free })
+    }
+    await db.insert('per_mas', { id, ord_id: id, p_name, status, acc_map_id: await groupFor(db, group) })
+  }
+}
+
+const WALK_IN = 1000
+async function freeParty(db: Database) {
+  const [there] = await db.find('cus_mas', { id: WALK_IN })
+  if (there) {
+    const [last] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM cus_mas')
+    const free = last!.id + 1
+    await db.update('cus_mas', { id: WALK_IN }, { id: free })
+    for (const { table, column } of keepersOf('cus_mas')) {
+      // Of advances to employees and towards expenses it names no party.
+      const parties = table === 'adv_pay' ? [heads.advancePaid, heads.advanceReceived].map(per_sub_id => ({ per_sub_id, adv_stat: 0 })) : [{}]
+      for (const which of parties) await db.update(table, { ...which, [column]: WALK_IN }, { [column]: free })
+    }
+  }
+  await db.insert('cus_mas', { id: WALK_IN, cus_name: 'Walk-in Customer', cus_cat: 0 })
+}
+
+/** Products name their rate by ids of a table that isn't there. What they charge tells which rate each id is. */
+async function nameRates(db: Database, isNew: IsNew) {
+  if (!isNew('tax_mas')) return
+  const named = await db.query<{ tax_id: number; tax_val: number }>(
+    `SELECT tax_id, cgst + sgst AS tax_val FROM prod_mas WHERE tax_id > 0 GROUP BY tax_id, cgst + sgst ORDER BY COUNT(*) DESC, tax_id`,
+  )
+  const ids = new Map<number, number>()
+  const keep = async (tax_val: number, id?: number) =>
+    ids.set(tax_val, await db.insert('tax_mas', { id, tax_name: `${tax_val}%`, tax_val: Math.round(tax_val), active: 1 }))
+  const taken = new Set<number>()
+  for (const { tax_id, tax_val } of named)
+    if (!taken.has(tax_id) && !ids.has(tax_val)) {
+      taken.add(tax_id)
+      await keep(tax_val, tax_id)
+    }
+  for (const { tax_val } of named) if (!ids.has(tax_val)) await keep(tax_val)
+  for (const [tax_val, tax_id] of ids) await db.query('UPDATE prod_mas SET tax_id = ? WHERE cgst + sgst = ? AND tax_id <> ?', tax_id, tax_val, tax_id)
+}
+
+/** A product without a batch gets one at its price. */
+async function makeBatches(db: Database) {
+  const taxed = 'ROUND(p.prod_price * (1 + (p.cgst + p.sgst) / 100), 2)'
+  await db.query(
+    `INSERT INTO prod_batch (prod_id, prod_price, mrp, ret_sel_price, dis_sel_price, wh_sel_price, cp, barcode_type, create_date)
+     SELECT p.id, COALESCE(p.prod_price, 0), ${taxed}, ${taxed}, ${taxed}, ${taxed},
+       COALESCE((SELECT s.stock_amt FROM stock_mas s WHERE s.prod_id = p.id AND s.del_flag = 0 ORDER BY s.stock_date DESC, s.id DESC LIMIT 1), 0), 'none', ?
+     FROM prod_mas p WHERE p.id NOT IN (SELECT prod_id FROM prod_batch)`,
+    storedTime(new Date()),
+  )
+}
+
+/** What went out on a day is one row there, whoever took it. So old bills name no stock of their own until they are corrected. */
+async function tellStock(db: Database) {
+  const batch = (table: string) => `(SELECT MIN(b.id) FROM prod_batch b WHERE b.prod_id = ${table}.prod_id)`
+  await db.query(`UPDATE stock_mas SET kind = CASE WHEN pur_id > 0 THEN 'purchase' ELSE 'entry' END, doc_id = CASE WHEN pur_id > 0 THEN pur_id ELSE 0 END,
+    batch_id = ${batch('stock_mas')} WHERE kind = ''`)
+  await db.query(`UPDATE stock_use_mas SET kind = 'mixed', batch_id = ${batch('stock_use_mas')} WHERE kind = ''`)
+  await db.query('UPDATE bill_mas SET stock_skip = 2 WHERE sales_type = 0')
+}
+
+async function tellBills(db: Database) {
+  const [party, bill] = ['SELECT c.tax_type FROM cus_mas c WHERE c.id = ', 'WHERE b.id = ']
+  await db.query(
+    `UPDATE acc_mas SET tax_type = COALESCE((${party}acc_mas.cus_id), 0), sales_type = COALESCE((SELECT b.sales_type FROM bill_mas b ${bill}acc_mas.inv_id), 0)`,
+  )
+  await db.query(
+    `UPDATE pur_acc_mas SET tax_type = COALESCE((${party}pur_acc_mas.cus_id), 0),
+       purchase_type = COALESCE((SELECT b.purchase_type FROM pur_order_mas b ${bill}pur_acc_mas.inv_id), 0)`,
+  )
+  await db.query(
+    `UPDATE bill_det SET book_value = CASE WHEN part = 1 THEN part_wdv ELSE (SELECT i.prod_price FROM block_sub i WHERE i.id = bill_det.prod_id) END
+     WHERE bill_mas_id IN (SELECT b.id FROM bill_mas b WHERE b.sales_type = 1)`,
+  )
+}
+
+/** A return's refund had neither day nor party, and goods that went back to a supplier were taken off what had come in. */
+async function tellReturns(db: Database) {
+  for (const [kind, bills] of [['sales', 'bill_mas'] as const, ['purchase', 'pur_order_mas'] as const]) {
+    const [header, refund] = [`${kind}_return_mas`, `${kind}_return_acc`]
+    const whose = `SELECT b.cus_id FROM ${bills} b WHERE b.id = ${header}.inv_id`
+    await db.query(`UPDATE ${header} SET cus_id = COALESCE((${whose}), 0), ${kind}_return_inv_num = CONCAT('${kind === 'sales' ? 'SR' : 'PR'}/', id)`)
+    await db.query(`UPDATE ${header} SET tax_type = COALESCE((SELECT c.tax_type FROM cus_mas c WHERE c.id = ${header}.cus_id), 0)`)
+    await db.query(
+      `UPDATE ${refund} a JOIN ${header} h ON h.id = a.sales_rt_id
+       SET a.date = DATE(h.salesrt_date), a.inv_id = h.inv_id, a.cus_id = h.cus_id, a.tax_type = h.tax_type, a.tot_cgst = h.tot_cgst, a.tot_sgst = h.tot_sgst`,
+    )
+  }
+  for (const [kind, doc, qty] of [['purchase', 'h.inv_id', 'l.qty'] as const, ['purchaseReturn', 'h.id', '-l.qty'] as const])
+    await db.query(
+      `INSERT INTO stock_mas (kind, doc_id, pur_id, prod_id, qty, stock_amt, stock_date, batch_id)
+       SELECT '${kind}', ${doc}, h.inv_id, l.prod_id, ${qty}, s.stock_amt, s.stock_date, s.batch_id FROM purchase_return_sub l
+       JOIN purchase_return_mas h ON h.id = l.sales_rt_id AND h.del_flag = 0
+       JOIN stock_mas s ON s.id = (SELECT MIN(i.id) FROM stock_mas i WHERE i.pur_id = h.inv_id AND i.prod_id = l.prod_id AND i.del_flag = 0) WHERE l.del_flag = 0`,
+    )
+}
+
+/** How money came and went stood on the voucher itself. */
+async function tellMoney(db: Database) {
+  await db.query(
+    `INSERT INTO other_income_det (other_id, in_cash, in_bank, entry_stat, entry_date)
+     SELECT o.id, COALESCE(o.in_cash, 0), COALESCE(o.in_bank, 0), 0, o.other_date FROM other_income o WHERE o.id NOT IN (SELECT other_id FROM other_income_det)`,
+  )
+  await db.query(`UPDATE withdrawal_mas SET invest_withdrawal_id = ${CAPITAL}, invest_own_id = COALESCE((SELECT MIN(m.id) FROM invest_mas m
+    WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0 AND LOWER(m.investor_name) = LOWER(TRIM(withdrawal_mas.owner_name))), 0)`)
+}
+
+/** What a block stands for beyond its purchases and sales was entered by hand when the company began. */
+async function openBlocks(db: Database) {
+  const [year] = await db.query<{ from_dt: string }>('SELECT MIN(from_dt) AS from_dt FROM fy_mas WHERE del_flag = 0')
+  const blocks = await db.query<{ id: number; amt: number }>(
+    `SELECT k.id, ROUND(k.blk_amt - COALESCE(SUM(p.amount), 0), 2) AS amt FROM block_mas k LEFT JOIN ${besideHeads} p ON p.ledger = 'block' AND p.ledger_id = k.id
+     WHERE k.del_flag = 0 GROUP BY k.id, k.blk_amt`,
+  )
+  for (const { id: ledger_id, amt } of blocks) if (amt) await db.insert('opening_mas', { ledger: 'block', ledger_id, amt, op_date: year!.from_dt })
+}
+
+/** Its state is a part of its GSTIN; who keeps bags for production is a manufacturer. */
+const tellCompany = (db: Database) =>
+  db.query(`UPDATE org_mas SET state_code = CASE WHEN org_gst <> '' THEN SUBSTR(org_gst, 1, 2) + 0 ELSE 29 END, org_gst_type = CASE WHEN org_gst <> '' THEN 'regular' ELSE '' END,
+    org_type = CASE WHEN EXISTS (SELECT 1 FROM bag_mas b) THEN 1 ELSE 2 END`)
+
+/** They had no types. The first one may do everything; a company that has bills isn't asked for its organisation. */
+async function tellUsers(db: Database) {
+  const [first] = await db.query<{ id: number }>('SELECT MIN(id) AS id FROM user_mas WHERE del_flag = 0')
+  await db.query('UPDATE user_mas SET user_type = CASE WHEN id = ? THEN 1 ELSE 2 END, f_name = username WHERE user_type = 0', first?.id ?? 0)
+}

@@ -1,0 +1,34 @@
+import type { RowDataPacket } from 'mysql2/promise'
+import { openDatabase } from '../../server/mysql.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import type { Opened } from './own-server.ts'
+import type { Settings } from './settings.ts'
+
+/** The oldest that understand what the books are asked. */
+const oldest = { MariaDB: [10, 2], MySQL: [8, 0] } as const
+
+/** "10.11.6-MariaDB-1:10.11.6", "8.0.36" */
+export function tooOld(version: string) {
+  const kind = /mariadb/i.test(version) ? 'MariaDB' : 'MySQL'
+  const [major = 0, minor = 0] = version
+    .replace(/^5\.5\.5-(?=\d+\.\d+\.\d+-MariaDB)/i, '')
+    .split('.')
+    .map(part => Number.parseInt(part, 10))
+  const [needed, least] = oldest[kind]
+  const isOld = major < needed || (major === needed && minor < least)
+  return isOld ? `The company’s database runs on ${kind} ${major}.${minor}. Nivra needs MySQL 8 or MariaDB 10.2, or a newer one.` : null
+}
+
+/** The company's own database, as its settings name it. */
+export async function openOwn(settings: Settings): Promise<Opened> {
+  const books = await openDatabase({ ...settings, connectTimeout: 5000 })
+  try {
+    const [server] = await books.db.query<RowDataPacket>('SELECT VERSION() AS version')
+    const fault = tooOld(server!.version)
+    if (fault) throw new Refusal(fault)
+    return { books, code: settings.database }
+  } catch (error) {
+    await books.close()
+    throw error
+  }
+}
