@@ -24,5 +24,8 @@ export const shopNetwork = {
   /** Something of this bill has been sent, and may stand. `draft`: the page's name for it. */
   isBillBegun: local<boolean, string>('read', true),
   saveOfflineSo: local<Done, { order: KeptBill; draft: string }>('write', failed),
-  updateOfflineSo: local<Done, { uuid: string; patch: { status: 'cancelled' } }>('aside', failed),
+  updateOfflineSo: local<Done, { uuid: string; patch: { status: 'cancelled' } | { status: 'converted'; invoice_id?: number; invoice_no?: string } }>(
+    'aside',
+    failed,
+  ),
 }

@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { rupees } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { BillDetail } from '../operations.ts'
-import { avatar, billDay, type FeedEntry, feedTime, friendLine, statusLabel } from '../rules/feed.ts'
+import { avatar, billDay, type FeedEntry, feedTime, friendLine, isWaiting, statusLabel } from '../rules/feed.ts'
 import { linesOf, text } from '../rules/shared-bill.ts'
 import { billCard } from './bill-card.ts'
 import { openExchange } from './exchange.ts'
@@ -65,7 +65,6 @@ function show<Row>(list: keyof typeof lists, rows: readonly Row[] | undefined, n
   const note = rows === undefined ? 'This could not be read yet.' : rows.length === 0 ? none : undefined
   lists[list].show(note ? [['none', html`<p class="muted">${note}</p>`]] : rows!.map(draw))
 }
-const isWaiting = ({ mine, status, hasUpdate }: FeedEntry) => !mine && (status === 'pending' || hasUpdate)
 const now = () => new Date()
 
 function drawFriends() {

@@ -84,13 +84,16 @@ export function feedOf({ data, recent, updates }: Pick<Inbox, 'data' | 'recent' 
   return all.sort((one, other) => Number(other.hasUpdate) - Number(one.hasUpdate) || time(other) - time(one))
 }
 
+/** A partner's bill that isn't in the books, or not as it is now. */
+export const isWaiting = ({ mine, status, hasUpdate, isUnbooked }: FeedEntry) => !mine && (status === 'pending' || hasUpdate || isUnbooked)
+
 /** What a friend's card says of the latest bill. */
 export function friendLine(latest: FeedEntry | undefined) {
   if (!latest) return 'Say hello — share your first sale with them'
-  const { source_inv_no, mine, status, hasUpdate } = latest
+  const { source_inv_no, mine, status, hasUpdate, isUnbooked } = latest
   const invoice = `invoice #${source_inv_no || '-'}`
   if (hasUpdate) return `Updated ${invoice} — review it`
-  if (status === 'pending') return mine ? `Invoice #${source_inv_no || '-'} sent to them` : 'New Purchase entry waiting for you'
+  if (status === 'pending' || isUnbooked) return mine ? `Invoice #${source_inv_no || '-'} sent to them` : 'New Purchase entry waiting for you'
   const who = mine ? 'They' : 'You'
   return status === 'accepted' ? `${who} accepted ${invoice} ✅` : `${who} rejected ${invoice}`
 }

@@ -109,7 +109,7 @@ test('changed bills come first, then the newest; a friend’s card tells the lat
     'Updated invoice #7 — review it',
     'They rejected invoice #7',
     'New Purchase entry waiting for you',
-    'You accepted invoice #7 ✅',
+    'New Purchase entry waiting for you', // accepted, and left unsaved
   ])
   const now = new Date('2026-05-03T12:00:00Z')
   expect(['2026-05-03T10:05:00Z', '2026-05-02T10:05:00Z', '2026-04-02T10:05:00Z', 'soon', null].map(time => feedTime(time, now))).toEqual([

@@ -94,6 +94,12 @@ export function openOfflineOrders(
     return { success: true as const, data }
   }
 
+  /** Also one that was given up meanwhile: its invoice is there. */
+  const convert = (uuid: string, invoice_id: number | null, invoice_no: string) =>
+    change(uuid, order =>
+      order.status === 'converted' ? order : { ...order, status: 'converted', invoice_id, invoice_no, converted_at: new Date().toISOString() },
+    )
+
   const offlineOrder: Origin<string> = {
     word: 'its offline sales order',
     async whyNot(_cloud, uuid) {
@@ -102,11 +108,8 @@ export function openOfflineOrders(
         .orders.find(order => order.uuid === uuid)
       if (order?.status === 'converted') return `${order.so_no} has become invoice ${order.invoice_no} already.`
     },
-    /** Also one that was given up meanwhile: its invoice is there. */
     async close(_cloud, uuid, invoice_id, invoice_no) {
-      change(uuid, order =>
-        order.status === 'converted' ? order : { ...order, status: 'converted', invoice_id, invoice_no, converted_at: new Date().toISOString() },
-      )
+      convert(uuid, invoice_id, invoice_no ?? '')
       return { success: true }
     },
   }
@@ -136,11 +139,14 @@ export function openOfflineOrders(
       store.write({ seq: { ...seq, [series]: count }, orders: [...orders, data] })
       return { success: true, data }
     },
-    updateOfflineSo: ({ uuid }) =>
-      change(uuid, order => {
+    updateOfflineSo({ uuid, patch }) {
+      if (patch.status === 'converted') return convert(uuid, patch.invoice_id ?? null, patch.invoice_no ?? '')
+      return change(uuid, order => {
+        if (patch.status !== 'cancelled') return order
         if (order.status !== 'waiting') throw new Refusal('Only a waiting order can be cancelled')
         return { ...order, status: 'cancelled', cancelled_at: new Date().toISOString() }
-      }),
+      })
+    },
   }
   return { work, learnName: () => void whoSaves().catch(console.error) }
 }

@@ -53,6 +53,7 @@ async function openPc(cloud: PracticeCloud, folder = mkdtempSync(join(tmpdir(), 
       if (!reply.success) throw new Error(reply.message)
       return reply.data
     },
+    update: async (uuid: string, patch: Parameters<typeof work.updateOfflineSo>[0]['patch']) => (await work.updateOfflineSo({ uuid, patch }, page)) as object,
     list: async () => (await work.getOfflineSoList(undefined, page)).data,
     /** The latest bill, in cash. */
     async pay() {
@@ -72,6 +73,13 @@ test('orders are numbered by user and year; a damaged file is put aside, and no 
   const numbers = []
   for (const sale_date of ['2026-11-01', '2027-03-31', '2027-04-01']) numbers.push((await pc.keep({ ...sold, sale_date })).so_no)
   expect(numbers).toEqual(['SO/ASHARAO/26-27/01', 'SO/ASHARAO/26-27/02', 'SO/ASHARAO/27-28/01'])
+
+  const [first, second] = await pc.list()
+  expect(await pc.update(first!.uuid, { status: 'converted', invoice_id: 7, invoice_no: 'A/7' })).toMatchObject({
+    data: { status: 'converted', invoice_no: 'A/7' },
+  })
+  expect(await pc.update(second!.uuid, {} as never)).toMatchObject({ data: { status: 'waiting' } })
+  await expect(pc.update(first!.uuid, { status: 'cancelled' })).rejects.toThrow('Only a waiting order')
 
   const folder = join(pc.folder, 'offline-orders')
   writeFileSync(join(folder, 'NIVRA1.json'), '{"seq": {}, "orders": [{"so_no": "SO/ASHARAO/26-27/02"')
