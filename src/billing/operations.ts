@@ -31,6 +31,8 @@ export interface SavedInvoice extends SavedBill, Partial<Transport> {
   walkin_addr: string | null
   /** 1: made at the counter by touch. */
   pos_stat?: number | null
+  /** Where its guests sat. */
+  dine_info?: { table?: string } | null
   /** The proforma that it was made from; 0 for none. */
   existingPerformaId?: number | null
   /** What the tax office gave it: as an e-invoice, and for the way. */

@@ -33,7 +33,11 @@ export const madeBill: Made<SaleToSave> = {
   word: 'bill',
   mark: 'bill',
   contentOf: ({ bill }) => contentOf(bill),
-  read: async (cloud, invoiceId) => contentOfSaved(await cloud.must(billing.getInvoiceById, { invoiceId })),
+  async read(cloud, invoiceId, { bill }) {
+    const saved = await cloud.must(billing.getInvoiceById, { invoiceId })
+    const isOfOthers = !bill.invoiceId && (bill.table_label ?? '') !== (saved?.dine_info?.table ?? '') // another table has had the same
+    return isOfOthers ? '' : contentOfSaved(saved)
+  },
   async like(cloud, { bill: { customerId, invDate, totals } }) {
     const listed = await cloud.must(billing.getInvoiceReport, { fromDate: invDate, toDate: invDate, customerId, estStat: 'all' })
     return listed

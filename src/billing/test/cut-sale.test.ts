@@ -220,3 +220,15 @@ test('a bill that was never made is not taken for the same one that was sold bef
   expect(await saves.complete(host, left!.name)).toMatchObject({ message: expect.stringContaining('never made') })
   expect([saves.left(host), await disagreements(db)]).toEqual([[], []])
 })
+
+test('a bill that did not arrive becomes a bill of its own, though the same goods were just sold on this PC, on another one and at another table', async () => {
+  const { db, host, begin } = await aShop()
+  const { sale } = await begin(false)
+  const saves = openSaves(undefined, choosing('there', 'another'))
+  await sell(saves, host, sale, aPayment(sale.bill, {}))
+  await sell(openSaves(), host, sale, aPayment(sale.bill, {}))
+  await openSaves().saveSale(host, { ...sale, bill: { ...sale.bill, table_id: 1, table_label: 'T1' } }) // it is paid when the guests leave
+  await saves.saveSale(cut(host, 3, false).cloud, sale)
+  expect(await saves.saveSale(host, sale)).toMatchObject({ success: true })
+  expect(await db.query('SELECT id FROM bill_mas WHERE cus_id = ?', sale.bill.customerId)).toHaveLength(4)
+})

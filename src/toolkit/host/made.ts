@@ -105,6 +105,18 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     for (const one of await made.like(cloud, asked)) if (mayBe(record, one) && (one.holds ?? (await holds(cloud, one.id, asked))) === is) yield one
   }
 
+  /** The own one of them. Whether that is one which others have been at since, the user is asked, and only once: popular goods are sold every minute. */
+  async function findOwn(cloud: UserCloud, record: Record, sent: Noted) {
+    const others: Listed[] = []
+    for await (const one of alike(cloud, record, sent)) {
+      if (!made.isOwn || (await made.isOwn(cloud, one.id, record.now.own.asked!))) return one
+      others.push(one)
+    }
+    const latest = others.sort((one, other) => other.id - one.id)[0]
+    if (!latest || Object.values(record.answers).includes('another')) return
+    return (await askWhose(cloud, record, latest)) === 'same' ? latest : undefined
+  }
+
   /** From now on the save is that of the entry with this id. */
   function take(record: Record, id: number) {
     record.change({ id })
@@ -125,7 +137,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
     async goesOn(cloud: UserCloud, record: Record, asked: Asked): Promise<boolean> {
       const sent = record.last(mark)
       if (!sent || sent.fate === 'refused' || (!record.now.id && sent.was !== '')) return true
-      const found = record.now.id ? { id: record.now.id } : (await alike(cloud, record, sent).next()).value
+      const found = record.now.id ? { id: record.now.id } : await findOwn(cloud, record, sent)
       const content = contentOf(asked)
       if (made.isFinal && content !== sent.is) {
         if (found && !record.now.id) take(record, found.id)

@@ -225,6 +225,8 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
     seenBy?: number
   }
   const entries = new Map<string, Entry>()
+  /** What saves have made that are over: a later one that gets no answer hasn't made it. */
+  const ended = new Set<string>()
   const kinds = new Map<string, AnyKind>()
   /** Pages that say so of their entry. */
   const doubtful = new WeakSet<Page>()
@@ -232,12 +234,15 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
   const saving = inTurn()
 
   function enter(name: string, kept: Kept<unknown>, at?: Page) {
-    const isFree = (id: number) => ![...entries.values()].some(({ record: { now } }) => now.company === kept.company && now.kind === kept.kind && now.id === id)
+    const nameOf = (id: number) => `${kept.company} ${kept.kind} ${id}`
+    const isFree = (id: number) =>
+      !ended.has(nameOf(id)) && ![...entries.values()].some(({ record: { now } }) => now.company === kept.company && now.kind === kept.kind && now.id === id)
     const entry: Entry = { record: openRecord(folder, name, kept, { isFree, gone }), at }
     /** What it has made is no other save's. */
     function gone() {
       entries.delete(name)
       if (!kept.id) return
+      ended.add(nameOf(kept.id))
       for (const { record } of entries.values())
         if (record.now.company === kept.company && record.now.kind === kept.kind && !record.now.id)
           record.change({ others: [...(record.now.others ?? []), kept.id] })

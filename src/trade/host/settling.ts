@@ -16,7 +16,7 @@ export function settling<Own extends PaymentKept>(money: Money, follow: (cloud: 
     finish,
     /** The record goes once nothing of the document is left to do. */
     async pay(cloud: UserCloud, record: SaveRecord<Own>, payment: SalePayment, isChanged = false): Promise<PaymentAnswer> {
-      record.change({ number: payment.number }) // the answer that told it may have got lost
+      record.change({ number: payment.number, amount: payment.total }) // the answer that told it may have got lost
       const answer = await savePayment(cloud, record, payment, money, isChanged)
       if (record.now.own.isPaid) await finish(cloud, record)
       return answer
