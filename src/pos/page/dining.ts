@@ -6,13 +6,14 @@ import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { known } from '../../toolkit/page/known.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
-import { type DiningFloor, noFloor, withWaiting } from '../rules/floor.ts'
+import { type DiningFloor, labelOf, noFloor, withWaiting } from '../rules/floor.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
 
 /** As the server told it, and with what only this PC has. */
 let answered: DiningFloor = noFloor
 let floor: DiningFloor = noFloor
 let here: readonly HeldOrder[] = []
+let waiting = here
 /** The server has told who sits where; else only the tables are known. */
 let isLive = false
 const told = new Set<() => void>()
@@ -70,9 +71,12 @@ export const dining = {
     () => ask('loadDiningFloor'),
     now => (now ? take(now, true) : take(answered, false)),
   ),
-  /** Orders that wait on this PC for the server. */
-  keep(orders: readonly HeldOrder[]) {
+  /** Orders that wait on this PC for the server. One that it has by now sits at its table until the server says so. */
+  async keep(orders: readonly HeldOrder[]) {
     if (orders.length + here.length === 0) return
+    waiting = orders
+    if (here.some(({ key }) => !orders.some(order => order.key === key))) await dining.load()
+    if (waiting !== orders) return
     here = orders
     show()
   },
@@ -82,5 +86,10 @@ export const dining = {
   },
   /** What every item costs more where these guests sit. */
   extraAt: (seat: Seat | null) => Number(floor.tables.find(({ id }) => id === seat?.tableId)?.price_amt) || 0,
+  /** What the guests' place is called now. */
+  nameOf(seat: Seat | null) {
+    const table = floor.tables.find(({ id }) => id === seat?.tableId)
+    return table && labelOf(floor, table, seat!.partyNo)
+  },
   areaOf: (seat: Seat | null) => floor.tables.find(({ id }) => id === seat?.tableId)?.area ?? '',
 }

@@ -4,6 +4,7 @@ import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { turned } from '../../toolkit/page/double-tap.ts'
 import type { KeptRow } from '../../toolkit/page/kept-rows.ts'
+import { keyName } from '../../toolkit/page/key-name.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -244,7 +245,21 @@ async function look() {
 
 document.addEventListener('visibilitychange', () => void look())
 
+/** Keys of the bill below: F3 among them, and all with Alt but for the side menu, Home, the key list and the way to billing without touch. */
+const ofBill = /^(F([346789]|1[02])|Alt\+[^HKLM])$/
+
 addKeys([
+  {
+    key: '*',
+    layer: 'frame',
+    when: isFree,
+    act(event: KeyboardEvent) {
+      const name = keyName(event)
+      if (!ofBill.test(name)) return false
+      if (name === 'F3') over?.()
+    },
+    keeps: ofBill,
+  },
   { key: 'Escape', label: 'Back', says: 'Back to the bill', when: isFree, act: () => (over ? over() : floor.close()) },
   { key: 'F2', label: 'Search', says: 'Search tables', when: isFree, act: () => (over ? the<HTMLInputElement>('#waiterSearch') : box()).select() },
   // What was typed leads to its table, or to those among which it is.

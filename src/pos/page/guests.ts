@@ -61,8 +61,8 @@ export function link(bill: SaleBill, row: PartyRow, visitId: number, soMasId: nu
   bill.change({ seat: { ...seatAt(row, null), soSync }, origins: { ...bill.now.origins, tableVisit: visitId } })
 }
 
-/** Brings what the guests order meanwhile. The next look begins when the last one has ended. */
-export function followGuests(bill: SaleBill, pending: () => number) {
+/** Brings what the guests order meanwhile. The next look begins when the last one has ended. `drop` empties the bill for the next one. */
+export function followGuests(bill: SaleBill, { pending, drop }: { pending: () => number; drop: () => void }) {
   const visit = () => (mode.isOn ? bill.now.seat?.soSync : undefined)
   const isBusy = () => bill.isSaving || bill.isClosed || bill.now.savedId !== null
 
@@ -80,16 +80,23 @@ export function followGuests(bill: SaleBill, pending: () => number) {
     return grown.added
   }
 
+  /** Their order was billed or cancelled elsewhere. As a bill of its own, what stands here would be paid twice. */
+  async function unlink() {
+    const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.now.origins
+    const { soSync: _over, ...seat } = bill.now.seat!
+    bill.change({ seat, origins })
+    if (bill.now.lines.length === 0) return
+    const text = 'It was billed or cancelled at another counter. Items that stay on this bill are billed again.'
+    const question = { title: `The guests’ order of ${seat.tableName} is closed`, text, icon: 'warning' as const }
+    if (await ui.ask({ ...question, yes: 'Clear this bill', no: 'Keep the items' })) drop()
+  }
+
   async function look() {
     const asked = visit()
     if (!asked || isBusy() || topModal()) return
     const { data } = await ask('readQrVisitOrder', { table_id: bill.now.seat!.tableId, visit_id: asked.visitId })
     if (!data || visit()?.visitId !== asked.visitId || isBusy() || topModal()) return
-    if (data.visit_id !== asked.visitId) {
-      const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.now.origins
-      const { soSync: _over, ...seat } = bill.now.seat!
-      return bill.change({ seat, origins }) // billed or cancelled elsewhere
-    }
+    if (data.visit_id !== asked.visitId) return unlink()
     const added = await take(data.items)
     if (added > 0) ui.toast(`${counted(added, 'new item')} from the table — print the KOT`, 'info', '', 2600)
   }
@@ -118,7 +125,8 @@ export function followGuests(bill: SaleBill, pending: () => number) {
     if (!isWanted || !asked || bill.now.savedId !== null) return isWanted
     const { data, message } = await pause(asked.visitId, 1)
     if (!data) {
-      await ui.alert('Could not reach the server', message || 'Check the internet and press Generate again.')
+      await look()
+      if (visit()) await ui.alert('Could not reach the server', message || 'Check the internet and press Generate again.')
       return false
     }
     const added = await take(data.items)

@@ -17,7 +17,7 @@ const AGAIN_MS = 30_000
 let known: HeldOrders = { here: [], shared: [], online: true }
 function know(now: HeldOrders) {
   known = now
-  dining.keep(now.here.map(({ entry }) => entry)) // nobody else knows who sits there
+  void dining.keep(now.here.map(({ entry }) => entry)) // nobody else knows who sits there
 }
 
 const tag = (text: string, title = '') => html`<span class="badge-soft warn" title="${title}">${text}</span>`

@@ -37,7 +37,14 @@ export function showTableBar(bill: SaleBill) {
     if (does) void (does === 'move' ? seating.beginMove() : seating.toFloor())
   })
   back.addEventListener('click', () => void seating.toFloor())
-  bill.whenChanged((now, before) => (now.seat !== before.seat || now.savedId !== before.savedId) && draw())
-  draw()
-  return draw
+  /** A table that is called otherwise by now takes its guests along: the kitchen serves by that name. */
+  function follow() {
+    const { seat, savedId } = bill.now
+    const tableName = dining.nameOf(seat)
+    if (seat && savedId === null && !bill.isClosed && tableName && tableName !== seat.tableName) bill.change({ seat: { ...seat, tableName } })
+    else draw()
+  }
+  bill.whenChanged((now, before) => (now.seat !== before.seat || now.savedId !== before.savedId) && follow())
+  follow()
+  return follow
 }

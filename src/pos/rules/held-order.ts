@@ -207,5 +207,12 @@ export function signature({
     [id, batch_id ?? '', ...[qty, prod_price, discPercentage].map(toPaise)].join('|'),
   )
   const named = isWalkIn(party) ? [contact.phone, contact.name, contact.address].map(text => text.trim()) : []
-  return JSON.stringify([sold.sort(), note.trim(), String(party?.id ?? ''), named, toPaise(overallDiscount), ...(seat ? [seat.tableName, seat.waiterId] : [])])
+  return JSON.stringify([
+    sold.sort(),
+    note.trim(),
+    String(party?.id ?? ''),
+    named,
+    toPaise(overallDiscount),
+    ...(seat ? [seat.tableId, seat.partyNo, seat.waiterId] : []),
+  ])
 }

@@ -107,6 +107,40 @@ test('guests order from their phones into the bill; what comes while it is made 
   expect(await tickets()).toEqual(['1'])
 })
 
+test('what changes elsewhere reaches the order on the screen: what its table is called, and that its guests were billed at another counter', async () => {
+  const { page, tap, lines, answer, tapOn, pick, serve, bar, db } = await openRestaurant()
+  await tapOn('T1')
+  await page.keyboard.press('F4') // enters a product, but not while tables show
+  await serve('Suresh')
+  await tap('Masala Dosa')
+  await expect.poll(lines).toEqual(['1 Masala Dosa'])
+  await page.keyboard.press('F6')
+  await answer('Hold Only')
+  const [{ id: table_id }] = (await db.find<{ id: number }>('dining_table_mas', { table_name: 'T1' })) as [{ id: number }]
+  await db.update('dining_table_mas', { id: table_id }, { table_name: 'Lounge' })
+  await page.waitForSelector('.floor')
+  await page.click('.floor [title=Refresh]')
+  await tapOn('Lounge')
+  await pick('Add / Edit')
+  await expect.poll(bar).toMatch(/^Lounge-A/)
+
+  await page.keyboard.press('F3')
+  await tapOn('G4')
+  await page.locator('.waiters ::-p-text(Open for QR)').click()
+  await answer('OK')
+  const [visit] = await db.query<{ table_id: number; pin: string }>('SELECT * FROM table_visit_mas')
+  const { so_mas_id } = await db.transaction(db => orderAtTable(db, visit!, [{ prod_id: 1, qty: 5 }]))
+  await page.click('.floor [title=Refresh]')
+  await page.waitForSelector(`::-p-text(1 new item)`)
+  await tapOn('G4')
+  await serve('Suresh')
+  await expect.poll(lines).toEqual(['5 Masala Dosa'])
+  await db.update('so_mas', { id: so_mas_id }, { del_flag: 2 })
+  await page.keyboard.press('F8')
+  await answer('Clear this bill')
+  await expect.poll(lines).toEqual([])
+})
+
 test('two counters collect for one table: the bill is paid once, and the second hears so', async () => {
   const one = await openRestaurant()
   const two = await openRestaurant({ cloud: one.cloud, as: 2 })
