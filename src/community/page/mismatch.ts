@@ -94,12 +94,14 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     }
     draw()
     box.addEventListener('input', draw)
+    /** Down to the first product, up to the new one, which stands last; where nothing is found both lead there. */
     box.addEventListener('keydown', event => {
-      const first = content.querySelector<HTMLInputElement>('.own-products [name=own]')
-      if (event.key !== 'ArrowDown' || !first) return
+      const place = { ArrowDown: 0, ArrowUp: -1 }[event.key]
+      if (place === undefined) return
+      const next = [...content.querySelectorAll<HTMLInputElement>('[name=own]')].at(place)!
       event.preventDefault()
-      first.focus()
-      first.checked = true
+      next.focus()
+      next.checked = true
     })
     box.focus()
     the('form', content).addEventListener('submit', event => {

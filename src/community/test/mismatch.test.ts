@@ -15,8 +15,8 @@ test('what the buyer lacks is matched or created first; the entry then waits wit
   await page.locator('.own-products label').click()
   await page.click('.mismatch-line .btn-primary')
   await page.locator('[data-resolve="0"]').click()
-  await page.locator('.own-new').click()
-  await page.click('.mismatch-line .btn-primary')
+  await page.locator('#ownProduct').fill('no such thing')
+  for (const key of ['ArrowDown', 'Enter'] as const) await page.keyboard.press(key) // as a new product
   await page.waitForSelector('#productQuickModal.show')
   await page.evaluate(() => {
     const choose = (id: string, value: string) => Object.assign(document.querySelector(id)!, { value }).dispatchEvent(new Event('change', { bubbles: true }))
