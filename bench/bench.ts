@@ -12,6 +12,7 @@ import { dayAtTheCounter } from './day.ts'
 import { goodsOnTheirWay } from './eway.ts'
 import { returnsOfAMonth } from './filing.ts'
 import { monthForTheTaxOffice } from './gst.ts'
+import { closeHotel, frontDesk } from './hotel.ts'
 import { longLists, readAnew } from './lists.ts'
 import { longSheet } from './long-sheet.ts'
 import { billsWithoutServer } from './offline.ts'
@@ -132,6 +133,7 @@ const rows: Row[] = [
   ...entries(large),
   ...goodsOnTheirWay(trial),
   ...wagesOfADay(trial, large, blankIn(trial)),
+  ...frontDesk(large),
   ...feesOfASchool(school, trial, blankIn(school)),
   ...monthForTheTaxOffice(large),
   ...returnsOfAMonth(trial, blankIn(trial)),
@@ -178,6 +180,7 @@ for (const row of rows.filter(({ what }) => wanted.test(what))) {
   table.push(line)
 }
 await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables()])
+await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeHotel()])
 console.table(table)
 const [busy] = loadavg()
 if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)

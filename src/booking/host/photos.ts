@@ -67,6 +67,7 @@ export function roomPhotos(
       mkdirSync(place, { recursive: true })
       writeFileSync(join(place, own), photo, { flush: true })
       orderOf(place).write([...before, own])
+      small.make(`${company()}~${id}~${own}`).catch(error => console.error(own, error)) // nobody waits for it then
       return now(id)
     },
     deleteRoomPhoto({ roomId, name }) {

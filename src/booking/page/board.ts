@@ -22,6 +22,8 @@ export const stateIcons: Record<RoomState, string> = {
 }
 const others = { arrivals: 'Arrivals', departures: 'Departures', overdue: 'Overdue' }
 const AGAIN_MS = 60_000
+/** They fill the window; the others come a moment later. */
+const FIRST_FLOORS = 2
 
 export const boardMarkup = html`<div class="day">${Object.entries(stateWords).map(
   ([state, word]) =>
@@ -31,14 +33,14 @@ export const boardMarkup = html`<div class="day">${Object.entries(stateWords).ma
   <div class="floors" id="floors"></div>`
 
 interface Does {
-  /** The small copy of its first photo. */
-  cover(id: number): string | undefined
   open(room: BoardRoom): unknown
   housekeeping(room: BoardRoom): unknown
   addRoom(): unknown
 }
 
-export function showBoard({ cover, open, housekeeping, addRoom }: Does) {
+export type ShownBoard = ReturnType<typeof showBoard>
+
+export function showBoard({ open, housekeeping, addRoom }: Does) {
   const pane = the('#boardPane')
   const box = the('#floors')
   const day = the<HTMLInputElement>('#boardDate')
@@ -46,6 +48,8 @@ export function showBoard({ cover, open, housekeeping, addRoom }: Does) {
   const sections = keptRows(box)
   const looked: Looked = { typed: '' }
   let board: Board | undefined
+  let cover = (_id: number): string | undefined => undefined
+  let isWhole = false
   /** Why the one of this day isn't there. */
   let failed = ''
 
@@ -94,12 +98,15 @@ export function showBoard({ cover, open, housekeeping, addRoom }: Does) {
     }
     const found = roomsFor(board, looked)
     if (found.length === 0) return void sections.show(empty('No rooms match', 'Clear the search or status filter.'))
+    const inView = isWhole ? found : found.slice(0, FIRST_FLOORS)
     sections.show(
-      found.map(([name, rooms]) => [
+      inView.map(([name, rooms]) => [
         name,
         html`<section><h2>${name} <span class="muted">${counted(rooms.length, 'room')}</span></h2><div class="rooms">${rooms.map(tile)}</div></section>`,
       ]),
     )
+    if (!isWhole) requestAnimationFrame(draw)
+    isWhole = true
   }
 
   const shownDay = () => day.value || today(new Date())
@@ -177,7 +184,11 @@ export function showBoard({ cover, open, housekeeping, addRoom }: Does) {
   setInterval(() => void (isHere() && !document.hidden && board && load(true)), AGAIN_MS)
   return {
     load,
-    draw,
+    /** The small copies of their first photos are known. */
+    cover(of: typeof cover) {
+      cover = of
+      draw()
+    },
     get now() {
       return board
     },

@@ -42,7 +42,7 @@ function buttonsOf({ book_stat, bill_id, inv_num, items }: Booking): [word: Word
 }
 
 interface Does {
-  desk: () => Promise<Desk>
+  desk: Desk
   edit(booking: Booking, what: 'edit' | 'items' | 'checkout'): unknown
   /** The server has changed it. */
   changed(): unknown
@@ -56,7 +56,8 @@ export function bookingDrawer({ desk, edit, changed }: Does) {
   const foot = the('.drawer-foot', modal)
   let booking!: Booking
 
-  function draw({ beforeGst }: Desk) {
+  const { beforeGst } = desk
+  function draw() {
     const { book_stat, check_out, facilities, items } = booking
     const isOpenStay = book_stat < BILLED
     const isLate = book_stat === INSIDE && check_out <= today(new Date())
@@ -107,10 +108,10 @@ export function bookingDrawer({ desk, edit, changed }: Does) {
 
   /** Also the one that is open, as the server has it now. */
   const open = once(async (id: number) => {
-    const read = await readOr(() => ui.busy('Loading booking...', () => Promise.all([must('hotelBookingGet', id), desk()])))
-    if (!read?.[0]) return
-    booking = read[0]
-    draw(read[1])
+    const read = await readOr(() => ui.busy('Loading booking...', () => must('hotelBookingGet', id)))
+    if (!read) return
+    booking = read
+    draw()
     if (isOpen(modal.id)) return foot.querySelector('button')?.focus()
     void openModal(modal)
     foot.querySelector('button')?.focus()

@@ -11,7 +11,10 @@ test('photos keep their order, and nothing outside a room’s folder is touched 
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const read: Record<string, (name: string) => Promise<Buffer | undefined>> = {}
-  const pictures = { serve: (kind: string, how: (typeof read)[string]) => void (read[kind] = how), copies: () => ({ remove() {} }) } as unknown as Pictures
+  const pictures = {
+    serve: (kind: string, how: (typeof read)[string]) => void (read[kind] = how),
+    copies: () => ({ remove() {}, make: async () => {} }),
+  } as unknown as Pictures
   let code = 'NIVRA/3'
   const work = roomPhotos({ folder, session: { getSecureCode: () => code } } as unknown as Host, pictures)
   const ask = (does: 'addRoomPhoto' | 'deleteRoomPhoto' | 'coverRoomPhoto', name: string, roomId = 12) =>

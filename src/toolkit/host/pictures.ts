@@ -94,7 +94,7 @@ export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>
       return made
     }
     shelves.set(kind, name => read(name) ?? make(name))
-    return small
+    return { ...small, make }
   }
 
   const waiting: { picture: string; done: (made: Buffer) => void; fail: (error: unknown) => void }[] = []
