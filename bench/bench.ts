@@ -179,8 +179,7 @@ for (const row of rows.filter(({ what }) => wanted.test(what))) {
   console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}`)
   table.push(line)
 }
-await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables()])
-await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeHotel()])
+await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables(), closeHotel()])
 console.table(table)
 const [busy] = loadavg()
 if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)

@@ -51,3 +51,24 @@ test('from a free room to a guest who is checked in it takes only keys; his bill
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
   expect([await stay(), (await db.query("SELECT room_stat FROM prod_mas WHERE room_no = '102'"))[0]]).toMatchObject([{ book_stat: 2 }, { room_stat: 1 }])
 })
+
+test('a board that can’t be read is neither empty nor free; read again it leaves cursor and search where they are', async () => {
+  const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA3', as: 3 })
+  cloud.misbehave('hotelBoard_desk', 'refuse', 1)
+  await page.goto(`${origin}/booking`)
+  await page.waitForSelector('.empty ::-p-text(The rooms could not be read)')
+  await page.locator('#readAgain').click()
+  await page.locator('#roomSearch').fill('deepa')
+  await page.waitForSelector('.room')
+  const room = '.room-open ::-p-text(Deepa Ravindran)'
+  await (await page.waitForSelector(room))!.evaluate(text => text.closest('button')!.focus())
+  await cloud.books('NIVRA3').update('cus_mas', { cus_name: 'Deepa Ravindran' }, { cus_name: 'Deepa R. Nair' })
+  await press(page, 'Alt+g')
+  await page.waitForSelector('.room-open:focus ::-p-text(Deepa R. Nair)')
+  expect(await page.$$eval('.room', rooms => rooms.length)).toBeLessThan(10)
+
+  await page.click('[data-tab=rooms]')
+  await page.locator('[data-card]').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Only Super Admin, Admin or Owner can change rooms.)')
+  expect(await page.$eval('#addRoomBtn', button => (button as HTMLElement).hidden)).toBe(true)
+})
