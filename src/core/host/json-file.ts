@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto'
 import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import type { Secrets } from '../../shell/desktop/secrets.ts'
 
 export function writeWhole(path: string, content: string | Uint8Array) {
   mkdirSync(dirname(path), { recursive: true })
@@ -51,6 +52,21 @@ export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () =>
     remove: () => rmSync(path, { force: true }),
   }
 }
+
+/** For a field that only this user may read, on this PC. One that was sealed elsewhere, or is damaged, opens as an empty text. */
+export const sealedFields = ({ seal, unseal }: Secrets) => ({
+  async seal(text: string) {
+    if (!text) return ''
+    const sealed = await seal(text)
+    return sealed ? `enc:${sealed.toString('base64')}` : `b64:${Buffer.from(text).toString('base64')}`
+  },
+  async open(kept = '') {
+    const [, way, held] = /^(enc|b64):(.*)$/s.exec(kept) ?? []
+    const bytes = Buffer.from(held ?? '', 'base64')
+    return way === 'enc' ? ((await unseal(bytes)) ?? '') : bytes.toString()
+  },
+})
+export type SealedFields = ReturnType<typeof sealedFields>
 
 /** A file or folder name for any text: company codes stay readable, everything else is hashed, for it may hold slashes or differ only in capitals. */
 export const fileName = (text: string) => (/^[A-Z0-9]{6}$/.test(text) ? text : createHash('sha256').update(text).digest('hex'))

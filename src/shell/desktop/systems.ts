@@ -25,6 +25,8 @@ export interface System {
   reveal(file: string): Command
   copyFile(file: string): Command
   copyText(text: string): Command
+  /** Makes a folder, and everything in it, this user's alone; fails when it is somebody else's. Systems without it go by the folder's mode. */
+  ownFolder?(folder: string): Command
   /** The window that is there while a new version is installed, and how to end it. */
   updating?: { show(version: string): Command; end(pid: number): Command }
   /** The key by which this user's secrets are sealed on this PC, made when first asked for. */
@@ -94,6 +96,19 @@ export const windows: System = {
       'Set-Clipboard -Value ([Text.Encoding]::UTF8.GetString([Convert]::FromBase64String([Console]::In.ReadToEnd())))',
       {},
       Buffer.from(text).toString('base64'),
+    ),
+  // What an administrator makes belongs to the administrators (S-1-5-32-544).
+  ownFolder: folder =>
+    powershell(
+      `$me = [Security.Principal.WindowsIdentity]::GetCurrent().User
+       $folder = New-Item -ItemType Directory -Force -Path $env:NIVRA_TARGET
+       $owner = $folder.GetAccessControl().GetOwner([Security.Principal.SecurityIdentifier])
+       if ($owner -ne $me -and $owner.Value -ne 'S-1-5-32-544') { throw 'The folder is somebody else''s' }
+       $access = New-Object Security.AccessControl.DirectorySecurity
+       $access.SetAccessRuleProtection($true, $false)
+       $access.AddAccessRule((New-Object Security.AccessControl.FileSystemAccessRule($me, 'FullControl', 'ContainerInherit, ObjectInherit', 'None', 'Allow')))
+       $folder.SetAccessControl($access)`,
+      { NIVRA_TARGET: folder },
     ),
   updating: {
     show: version =>

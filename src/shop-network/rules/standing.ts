@@ -1,13 +1,88 @@
-// What users read of the Shop Server.
+// How this PC stands to its shop's network: the one record behind chip, window and router, and what users read of it.
 import type { ShopServer } from '../../toolkit/rules/told.ts'
+
+/** A change that did not pass between Shop Server and cloud. */
+export interface Failure {
+  at: string | number
+  /** "cloud", or the Shop Server itself. */
+  where: string
+  table: string
+  pk?: string | number
+  error: string
+}
+/** A one-time password that the Shop Server gave out while the internet was down. */
+export interface OfflineCode {
+  to: string
+  code: string
+  at: string | number
+}
+/** What the Shop Server's program says of itself. */
+export interface ServerStatus {
+  /** "starting", "live", "handover", "resume": it waits for the cloud's changes. */
+  phase: string
+  /** It is in touch with the cloud. */
+  online?: boolean
+  /** Changes that the cloud hasn't got yet. */
+  pending_up?: number
+  last_push_at?: string | number | null
+  last_pull_at?: string | number | null
+  last_error?: string
+  failures?: Failure[]
+  offline_otps?: OfflineCode[]
+  /** Its first copy of the company's books. */
+  setup?: { step?: string; pct?: number; msg?: string; running?: boolean; error?: string }
+}
+
+/** How far this PC is on its way to being the Shop Server. */
+export interface SetupProgress {
+  running: boolean
+  step: string
+  pct: number
+  msg: string
+  error: string
+  /** The cloud has another PC as the Shop Server, which this one may replace. */
+  needReplace?: boolean
+}
+
+export type Standing =
+  /** `remote`: what the cloud says of the company's Shop Server. */
+  | { mode: 'standalone'; remote: ShopServer | null }
+  | { mode: 'server'; running: boolean; status: ServerStatus | null; setup: SetupProgress }
+  | { mode: 'sub'; reachable: boolean; status: ServerStatus | null; error: string; server_name: string; usingCloud: boolean }
 
 export interface StandingView {
   tone: 'good' | 'warn' | 'bad'
   text: string
 }
+const good = (text: string): StandingView => ({ tone: 'good', text })
+const warn = (text: string): StandingView => ({ tone: 'warn', text })
 
-/** Nothing: the company has none, or it is there. */
-export function standingView(server: ShopServer | null | undefined): StandingView | undefined {
-  if (server?.status === 3) return { tone: 'good', text: 'Shop Server off · working on the cloud' }
-  if (server && !server.connected) return { tone: 'warn', text: 'Shop Server offline · view only — saving is paused until it is back' }
+const waitingFor = (status: ServerStatus | null) => Number(status?.pending_up) || 0
+
+function serverView({ running, status, setup }: Extract<Standing, { mode: 'server' }>): StandingView {
+  const count = waitingFor(status)
+  if (running && status?.phase === 'handover') return warn('Handing over to the cloud…')
+  if (running && status?.phase === 'resume') return warn("Waiting for internet · getting the cloud's changes (view only)")
+  if (!running || status?.phase !== 'live')
+    return setup.running ? warn(`Shop Server: setting up ${setup.pct || 0}%`) : { tone: 'bad', text: 'Shop Server stopped' }
+  if (!status.online) return warn(`Internet down · saving locally${count ? ` (${count} waiting)` : ''}`)
+  return good(count > 0 ? `Shop Server · sending ${count}…` : 'Shop Server · online')
+}
+
+function subView({ usingCloud, reachable, status }: Extract<Standing, { mode: 'sub' }>): StandingView {
+  if (!reachable) return warn('Shop Server not reachable · using cloud')
+  if (usingCloud) return warn('Using cloud directly')
+  return status?.online ? good('Shop Network · online') : warn('Internet down · working through Shop Server')
+}
+
+/** Nothing: the company has no Shop Server, or it is there and this PC works with the cloud. */
+export function standingView(standing: Standing): StandingView | undefined {
+  if (standing.mode === 'standalone') {
+    const { remote } = standing
+    if (remote?.status === 3) return good('Shop Server off · working on the cloud')
+    return remote && !remote.connected ? warn('Shop Server offline · view only — saving is paused until it is back') : undefined
+  }
+  const view = standing.mode === 'server' ? serverView(standing) : subView(standing)
+  const count = standing.status?.failures?.length ?? 0
+  return count > 0 ? { tone: 'bad', text: `${view.text} · ${count} need attention` } : view
 }

@@ -1,0 +1,123 @@
+// What this PC is in its shop's network, and where a Shop Server keeps its files.
+import { accessSync, chmodSync, constants, lstatSync, mkdirSync } from 'node:fs'
+import { userInfo } from 'node:os'
+import { dirname, join } from 'node:path'
+import type { Host } from '../../core/host/host.ts'
+import { type JsonFile, jsonFile, sealedFields } from '../../core/host/json-file.ts'
+import { finish } from '../../shell/desktop/command.ts'
+import { windows } from '../../shell/desktop/systems.ts'
+
+/** One set for every shop: the server program, pairing and status, discovery, the local database. */
+export const usualPorts = { api: 47821, pair: 47822, discovery: 47823, db: 3307 }
+export type Ports = typeof usualPorts
+
+/** The Shop Server that a shop computer works through. */
+export interface Pairing {
+  ip: string
+  api_port: number
+  pair_port: number
+  name: string
+  secure_code: string
+  /** Sealed. */
+  token: string
+  paired_at: string
+}
+export type Role =
+  | { mode: 'standalone' }
+  | { mode: 'sub'; sub?: Pairing }
+  /** `auto_handover`: the cloud takes the company over when Nivra closes here. */
+  | { mode: 'server'; since: string; auto_handover?: boolean }
+const standalone: Role = { mode: 'standalone' }
+
+/** Every request asks: the disk is read again after this time. */
+const MOMENT_MS = 2000
+
+/** What was read a moment ago is read again only after a change. */
+export function remembered<T>(file: JsonFile<T>): Pick<JsonFile<T>, 'read' | 'write'> {
+  let known: { at: number; value: T | null } | undefined
+  return {
+    read() {
+      if (!known || Date.now() - known.at >= MOMENT_MS) known = { at: Date.now(), value: file.read() }
+      return known.value
+    },
+    write(value) {
+      file.write(value)
+      known = undefined
+    },
+  }
+}
+
+const filesIn = (base: string) => ({
+  base,
+  downloads: join(base, 'downloads'),
+  mariadb: join(base, 'mariadb'),
+  data: join(base, 'data'),
+  myIni: join(base, 'data', 'my.ini'),
+  api: join(base, 'api'),
+  logs: join(base, 'logs'),
+  backup: join(base, 'backup'),
+  serverJson: join(base, 'server.json'),
+  installed: join(base, 'installed.json'),
+  lanTokens: join(base, 'lan-tokens.json'),
+})
+export type ServerFiles = ReturnType<typeof filesIn>
+
+/** No spaces, and short enough for the database's socket. */
+export function usualFolder({ platform, env } = process) {
+  if (platform === 'darwin') return '/Users/Shared/Nivra/ShopServer'
+  const shared = env.ProgramData || env.ALLUSERSPROFILE
+  return shared && join(shared, 'Nivra', 'ShopServer')
+}
+
+const [STICKY, OTHERS_WRITE] = [0o1000, 0o022]
+
+/** Database and tokens are safe only in a folder that is this user's, and that nobody else can put another one in place of. */
+async function own(folder: string) {
+  const above = dirname(folder)
+  if (process.platform === 'win32') for (const part of [above, folder]) await finish(windows.ownFolder!(part))
+  else {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    const [{ uid, mode }, found] = [lstatSync(above), lstatSync(folder)]
+    const isMine = found.isDirectory() && found.uid === userInfo().uid
+    const isSafeThere = [0, userInfo().uid].includes(uid) && (!(mode & OTHERS_WRITE) || Boolean(mode & STICKY))
+    if (!isMine || !isSafeThere) throw new Error(`${folder} is not this user's alone`)
+    chmodSync(folder, 0o700)
+  }
+  accessSync(folder, constants.W_OK)
+  return folder
+}
+
+export interface Place {
+  ports?: Partial<Ports>
+  /** Where a Shop Server keeps its files, when that isn't the system's usual place. */
+  serverFolder?: string
+}
+export type ShopConfig = ReturnType<typeof openConfig>
+
+export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>, { ports, serverFolder = usualFolder() }: Place = {}) {
+  const file = remembered(jsonFile<Role>(join(folder, 'shop-network.json'), ({ mode }) => mode === 'server' || mode === 'sub', 2))
+  const followers: (() => void)[] = []
+  let files: Promise<ServerFiles> | undefined
+
+  return {
+    ports: { ...usualPorts, ...ports },
+    sealed: sealedFields(desktop.secrets),
+    role: (): Role => file.read() ?? standalone,
+    /** Nothing of what it was before stays. */
+    become(role: Role) {
+      file.write(role)
+      for (const follow of followers) follow()
+    },
+    whenChanged: (follow: () => void) => void followers.push(follow),
+    /** Chosen at the first use, and made then. */
+    serverFiles: () =>
+      (files ??= (serverFolder ? own(serverFolder) : Promise.reject(new Error('This system has no folder for all users')))
+        .catch(error => {
+          console.error('The Shop Server folder:', error.message)
+          const instead = join(folder, 'ShopServer')
+          mkdirSync(instead, { recursive: true, mode: 0o700 })
+          return instead
+        })
+        .then(filesIn)),
+  }
+}
