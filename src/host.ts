@@ -45,6 +45,8 @@ import { reportsWork } from './reports/host/work.ts'
 import { returnsWork } from './returns/host/work.ts'
 import type { Served } from './shell/browser.ts'
 import type { Page } from './shell/windows.ts'
+import { openConfig, type ShopPlace } from './shop-network/host/config.ts'
+import { openStanding } from './shop-network/host/standing.ts'
 import { openShopNetwork } from './shop-network/host/work.ts'
 import { statementsWork } from './statements/host/work.ts'
 import { stockWork } from './stock/host/work.ts'
@@ -63,14 +65,20 @@ type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' |
   server: string | Road
   /** The file beside an installed Nivra that says which version it is. */
   release?: string
+  /** Where its shop's network lies, when not at the usual ports. */
+  shopPlace?: ShopPlace
+  /** Ends Nivra, and opens it anew. */
+  restart?: () => unknown
 }
 
-export function openHost({ server, release, ...around }: Around) {
+export function openHost({ server, release, shopPlace, restart = () => {}, ...around }: Around) {
   installTimes(Date)
   const session = openSession(around.folder)
-  const cloud = openCloud(server, session)
-  cloud.addStep(notifyFyLock(around.windows.warn))
   const { told, tell, dress } = openTold(around.windows)
+  const config = openConfig(around, shopPlace)
+  const standing = openStanding({ session, tell }, typeof server === 'string' ? server : server.base, config)
+  const cloud = openCloud(server, session, typeof server === 'string' ? standing.ways : undefined)
+  cloud.addStep(notifyFyLock(around.windows.warn))
   const host: Host = { ...around, session, cloud, tell }
   const consoles = openConsoles(host)
   session.onChange(() => tell('client', session.getClient()))
@@ -83,7 +91,7 @@ export function openHost({ server, release, ...around }: Around) {
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
   const held = openHeldOrders(host, kitchen, origins, (billId, from) => ask('leaveUnpaid', billId, from))
-  const shop = openShopNetwork(host, unfinished, origins)
+  const shop = openShopNetwork(host, unfinished, origins, { config, standing, restart })
   const { ask, forget } = dispatcher(
     operations,
     {

@@ -152,7 +152,7 @@ export async function openTill({ onBoth = false } = {}) {
     openUnfinished({
       folder: join(folder, pc),
       session: { ...login, onChange: () => {} },
-      cloud: { asNow: () => host, login: host.login },
+      cloud: host,
       tell: () => {},
     } as unknown as Host)
 

@@ -140,6 +140,16 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
     visit: sites.visit,
 
+    /** One of Nivra's own pages in a window beside the others; there is one of each. `from` opens it. */
+    async beside(address: string, { width, height }: { width: number; height: number }, from: Page) {
+      const shows = ({ control }: Window) => run(control, `location.pathname === '/${address}'`).catch(() => false)
+      const others = [...windows.values()].filter(window => window !== main)
+      const open = others[(await Promise.all(others.map(shows))).indexOf(true)]
+      if (open) return bringForward(open)
+      const opener = [...windows.values()].find(({ page }) => page === from) ?? main
+      await run(opener.control, `void open('/${address}', '', 'popup,width=${width},height=${height}')`)
+    },
+
     /** Shows a PDF in a window of its own, from where it can be printed. */
     async showPdf(file: string) {
       const address = `/${basename(file)}`

@@ -1,7 +1,8 @@
-// Bills that this PC keeps while the company's Shop Server is away.
-import { local } from '../toolkit/rules/operations.ts'
+// The shop's network: its Shop Server, the PCs that work through it, and bills that this PC keeps while the Shop Server is away.
+import { type Accepted, type ApiReply, local, refused } from '../toolkit/rules/operations.ts'
 import type { ShopServer } from '../toolkit/rules/told.ts'
 import type { KeptBill, OfflineOrder } from './rules/offline-order.ts'
+import type { OfflineCode, SetupProgress, Standing } from './rules/standing.ts'
 
 type Done = { success: true; data: OfflineOrder } | { success: false; message: string }
 const failed = (message: string) => ({ success: false as const, message })
@@ -16,10 +17,47 @@ export interface OrderList {
   message?: string
 }
 
-export const shopNetwork = {
-  /** Asks the cloud at once. Pages are told of each change without asking. */
-  remoteState: local<ShopServer | null>('read', null),
+/** What the cloud says of a company's Shop Server: 0 not set up, 1 setting up, 2 live, 3 the cloud has taken over. */
+export interface CloudWord {
+  /** Nivra's support team lets the company have one. */
+  allowed: boolean | number
+  status: 0 | 1 | 2 | 3
+  connected: boolean
+  server_name: string
+  last_seen: string | null
+}
+export interface FoundServer {
+  name: string
+  secure_code: string
+  ip: string
+}
+export type Paired = Accepted & { server_name?: string; secure_code?: string }
+/** A paired shop computer. */
+export interface Device {
+  id: string
+  name: string
+  ip: string
+  at: string
+}
+export interface ShopInfo {
+  success: boolean
+  message?: string
+  mode: Standing['mode']
+  sub: { ip: string; name: string; secure_code: string; paired_at: string } | null
+  server: { secure_code: string; db_name?: string; live: boolean; live_at?: string; last_backup_at?: string; pack_version?: string } | null
+  ip: string
+  canBeServer: boolean
+  notWindowsMsg: string
+  hostname: string
+  apiBase: string
+  cloudBase: string
+  secure_code: string | null
+  user: { user_type: number } | null
+  cloud: CloudWord | null
+}
+type Told<Data> = Accepted & { data?: Data }
 
+export const offlineOrders = {
   getOfflineSoList: local<OrderList>('read', message => ({ success: false, data: [], message })),
   /** Something of this bill has been sent, and may stand. `draft`: the page's name for it. */
   isBillBegun: local<boolean, string>('read', true),
@@ -28,4 +66,35 @@ export const shopNetwork = {
     'aside',
     failed,
   ),
+}
+
+export const shopNetwork = {
+  /** Asks the cloud at once. Pages are told of each change without asking. */
+  remoteState: local<ShopServer | null>('read', null),
+
+  chip: local<Standing | null>('read', null),
+  status: local<Told<Standing>>('read', refused),
+  info: local<ShopInfo | Accepted>('read', refused),
+  openWindow: local<Accepted>('read', refused),
+  restart: local<Accepted>('aside', refused),
+
+  setupServer: local<Accepted, { replace?: boolean }>('aside', refused),
+  setupProgress: local<Told<SetupProgress>>('read', refused),
+  takeover: local<ApiReply>('aside', message => ({ success: false, message })),
+
+  pairCode: local<Told<{ code: string; expires_at: number }>, { refresh?: boolean }>('read', refused),
+  devices: local<Told<Device[]>>('read', refused),
+  removeDevice: local<Accepted, { id: string }>('aside', refused),
+  /** One-time passwords that the Shop Server gave out without internet. No other page and no other PC gets them. */
+  offlineCodes: local<OfflineCode[]>('read', []),
+  backupNow: local<Accepted & { file?: string }>('aside', refused),
+  syncNow: local<Accepted>('aside', refused),
+  retire: local<Accepted & { lost?: number }>('aside', refused),
+  getAutoHandover: local<Accepted & { on?: boolean }>('read', refused),
+  setAutoHandover: local<Accepted & { on?: boolean }, { on: boolean }>('aside', refused),
+
+  find: local<Told<FoundServer[]>>('read', refused),
+  pair: local<Paired, { ip: string; code: string }>('aside', refused),
+  leave: local<Accepted>('aside', refused),
+  useCloudNow: local<Accepted & { until?: number }, { off?: boolean }>('aside', refused),
 }

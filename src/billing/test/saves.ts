@@ -5,6 +5,7 @@ import { onTestFinished } from 'vitest'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { answering, choosing } from '../../test/answering.ts'
+import { atOneServer } from '../../test/at-one-server.ts'
 import { openUnfinished } from '../../toolkit/host/unfinished.ts'
 import type { SalePayment } from '../../trade/operations.ts'
 import { billingWork } from '../host/work.ts'
@@ -18,7 +19,7 @@ export function openSaves(folder = mkdtempSync(join(tmpdir(), 'nivra-')), says =
   const unfinished = openUnfinished({
     folder,
     session: { getSecureCode: () => 'NIVRA1', onChange: () => {} },
-    cloud: { asNow: () => cloud, login: () => cloud.login() },
+    cloud: { asNow: () => atOneServer(cloud), login: () => cloud.login() },
     tell: () => {},
   } as unknown as Host)
   const work = billingWork(unfinished)

@@ -70,7 +70,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
   async function call(mode: ConsoleKind, endpoint: string, payload: object = {}, patience = PATIENCE_MS): Promise<ApiReply> {
     const held = valid(mode)
     if (!held) return ended()
-    const reply = await cloud.commonApi(endpoint, { ...payload, [`${mode}_token`]: held.token }, patience)
+    const reply = await cloud.commonApi(endpoint, { ...payload, [`${mode}_token`]: held.token }, patience, true)
     if (reply.status !== 401) return reply
     if (sessions[mode] === held) await end(mode)
     return ended()
@@ -82,7 +82,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
 
   /** Undefined: the server can't be reached, and has refused nothing. */
   async function isAlive(mode: ConsoleKind, { token }: ConsoleSession) {
-    const reply = await cloud.commonApi(`${mode}_me`, { [`${mode}_token`]: token }, START_MS)
+    const reply = await cloud.commonApi(`${mode}_me`, { [`${mode}_token`]: token }, START_MS, true)
     return reply.status === 200 ? true : isRefusal(reply) ? false : undefined
   }
 
@@ -128,7 +128,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
 
     /** The second step of a console's login. */
     async verify(mode: ConsoleKind, { challenge, otp }: { challenge: string; otp: string }) {
-      const reply = await cloud.commonApi(`${mode}_verifyLoginOtp`, { challenge, otp }, PATIENCE_MS)
+      const reply = await cloud.commonApi(`${mode}_verifyLoginOtp`, { challenge, otp }, PATIENCE_MS, true)
       const token = reply[`${mode}_token`]
       if (reply.status !== 200 || typeof token !== 'string' || !token) return { status: reply.status, success: false, message: reply.message || 'Invalid OTP' }
       const [name, email_id] = [String(reply.name ?? ''), String(reply.email_id ?? '')]

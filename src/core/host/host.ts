@@ -13,7 +13,7 @@ export interface Host {
   folder: string
   session: Session
   cloud: Cloud
-  windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'alone' | 'warn' | 'consult' | 'visit' | 'showPdf' | 'close'>
+  windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'alone' | 'warn' | 'consult' | 'visit' | 'beside' | 'showPdf' | 'close'>
   /** Lays out documents and makes PDFs of them, or dots for printers. */
   hidden: Pick<Hidden, 'use' | 'pdf' | 'dots' | 'warm'>
   /** Reads what others made, where it can't hold the host up. */

@@ -8,10 +8,21 @@ const reload = /^((Ctrl\+|Alt\+|Shift\+)*F5|Ctrl\+(Shift\+)?R)$/
 /** Left to the browser in the main window: full screen, zoom, developer tools. */
 const mainWindows = /^(F11|Ctrl\+[-_=+0]|Ctrl\+Shift\+I)$/
 
+/** Wherever the cursor is, and on any layout of keys. */
+const isShopNetwork = ({ ctrlKey, altKey, shiftKey, metaKey, code, key }: KeyboardEvent) =>
+  ctrlKey && altKey && !shiftKey && !metaKey && (code === 'KeyN' || key.toUpperCase() === 'N')
+
 addEventListener(
   'keydown',
   event => {
     if (!event.key) return // filled in by the browser
+    if (isShopNetwork(event)) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      const isNivras = origin.endsWith('nivra.localhost') // outside sites have windows, too
+      if (isNivras && !event.repeat) void fetch(`${origin}/host/openWindow`, { method: 'POST', body: 'null' })
+      return
+    }
     const name = keyName(event)
     const inMainWindow = top!.opener === null
     if (reload.test(name)) {

@@ -56,14 +56,17 @@ export function addTitleIcon({ id, icon, title, press, key, badge }: TitleIcon):
   return button
 }
 
-/** A word of a later subsystem in the title bar, left of its tools. */
-export function addTitlePill(id: string) {
-  const pill = Object.assign(document.createElement('span'), { id, className: 'title-pill', hidden: true })
-  the('.action-buttons').prepend(pill)
-  return (now?: { tone: string; text: string }) => {
+/** A word of a later subsystem in the title bar, left of its tools; in the corner where a page has none. A press leads to what it speaks of. */
+export function addTitlePill(id: string, leadsTo: string, press: () => void) {
+  const pill = Object.assign(document.createElement('button'), { id, type: 'button', className: 'title-pill', hidden: true, tabIndex: -1 })
+  ;(document.querySelector('.action-buttons') ?? document.body).prepend(pill)
+  pill.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
+  pill.addEventListener('click', press)
+  return (now?: { tone: string; text: string } | null) => {
     pill.hidden = !now
     pill.dataset.tone = now?.tone ?? ''
-    pill.textContent = pill.title = now?.text ?? ''
+    pill.textContent = now?.text ?? ''
+    pill.title = `${now?.text} — ${leadsTo}`
   }
 }
 

@@ -1,11 +1,12 @@
 // What this PC is in its shop's network, and where a Shop Server keeps its files.
-import { accessSync, chmodSync, constants, lstatSync, mkdirSync } from 'node:fs'
-import { userInfo } from 'node:os'
+import { accessSync, appendFileSync, chmodSync, constants, lstatSync, mkdirSync } from 'node:fs'
+import { networkInterfaces, userInfo } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { type JsonFile, jsonFile, sealedFields } from '../../core/host/json-file.ts'
 import { finish } from '../../shell/desktop/command.ts'
 import { windows } from '../../shell/desktop/systems.ts'
+import { broadcastAddresses, lanAddress } from '../rules/addresses.ts'
 
 /** One set for every shop: the server program, pairing and status, discovery, the local database. */
 export const usualPorts = { api: 47821, pair: 47822, discovery: 47823, db: 3307 }
@@ -69,6 +70,16 @@ export function usualFolder({ platform, env } = process) {
   return shared && join(shared, 'Nivra', 'ShopServer')
 }
 
+const ownAddresses = () => Object.values(networkInterfaces()).flatMap(addresses => addresses ?? [])
+
+/** A line of the Shop Server's logs. One that can't be written is missing, and stops nothing. */
+export function logLine({ logs }: Pick<ServerFiles, 'logs'>, log: 'setup' | 'db' | 'api', text: string) {
+  try {
+    mkdirSync(logs, { recursive: true })
+    appendFileSync(join(logs, `${log}.log`), `[${new Date().toISOString()}] ${text}\n`)
+  } catch {}
+}
+
 const [STICKY, OTHERS_WRITE] = [0o1000, 0o022]
 
 /** Database and tokens are safe only in a folder that is this user's, and that nobody else can put another one in place of. */
@@ -87,20 +98,24 @@ async function own(folder: string) {
   return folder
 }
 
-export interface Place {
+/** Several Nivras on one PC, for practising and in tests, make a shop's network of their own. */
+export interface ShopPlace {
   ports?: Partial<Ports>
-  /** Where a Shop Server keeps its files, when that isn't the system's usual place. */
   serverFolder?: string
+  /** Whom a search for Shop Servers asks. */
+  broadcast?: string[]
 }
 export type ShopConfig = ReturnType<typeof openConfig>
 
-export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>, { ports, serverFolder = usualFolder() }: Place = {}) {
+export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>, { ports, serverFolder = usualFolder(), broadcast }: ShopPlace = {}) {
   const file = remembered(jsonFile<Role>(join(folder, 'shop-network.json'), ({ mode }) => mode === 'server' || mode === 'sub', 2))
   const followers: (() => void)[] = []
   let files: Promise<ServerFiles> | undefined
 
   return {
     ports: { ...usualPorts, ...ports },
+    broadcast: () => broadcast ?? broadcastAddresses(ownAddresses()),
+    lanIp: () => lanAddress(ownAddresses()),
     sealed: sealedFields(desktop.secrets),
     role: (): Role => file.read() ?? standalone,
     /** Nothing of what it was before stays. */

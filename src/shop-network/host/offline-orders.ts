@@ -10,7 +10,7 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
-import type { shopNetwork } from '../operations.ts'
+import type { offlineOrders } from '../operations.ts'
 import { numbersIn, type OfflineOrder, orderNumber, seriesOf, waitingOf } from '../rules/offline-order.ts'
 
 interface Store {
@@ -118,7 +118,7 @@ export function openOfflineOrders(
   const begun = () => unfinished.begun<SaleToSave>('sale')
   const isBillBegun = (draft: string) => begun().some(save => save.draft === draft)
 
-  const work: Omit<WorkOf<typeof shopNetwork>, 'remoteState'> = {
+  const work: WorkOf<typeof offlineOrders> = {
     getOfflineSoList() {
       if (!session.getSecureCode()) return { success: true, data: [] }
       const open = new Set(begun().map(({ asked }) => asked?.bill.origins?.offlineOrder))

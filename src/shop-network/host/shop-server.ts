@@ -1,6 +1,7 @@
 // What runs on the PC that serves the shop, as the rest of the shop network sees it.
 import type { LoggedIn } from '../../core/host/session.ts'
 import type { ServerStatus, SetupProgress } from '../rules/standing.ts'
+import type { PairServer } from './pair-server.ts'
 
 /** `server.json`: what a Shop Server keeps of itself. Its secrets are sealed. */
 export interface ServerRecord {
@@ -45,11 +46,8 @@ export interface ShopServer {
   /** Sends everything to the cloud, and ends; `lost`: changes that did not get there. */
   retire(): Promise<{ lost: number }>
   syncNow(): Promise<void>
+  /** Program, database, and what other PCs find it by. */
   stopAll(): Promise<void>
-}
-
-/** How other PCs find the Shop Server and join it. It opens with the server, and closes with it. */
-export interface PairServer {
-  start(): void
-  stop(): Promise<void>
+  /** `openPairServer`: it starts when the server is live, and stops with it. */
+  pairing: PairServer
 }

@@ -1,65 +1,126 @@
-// How this PC stands to its company's Shop Server. While that is offline the cloud takes no entries, and says so to whoever asks.
+// How this PC stands to its shop's network: one record behind chip, window, the road of requests and the offer to keep bills here. Setup, link, health
+// and the cloud's word write it.
+import type { Ways } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { ShopServer } from '../../toolkit/rules/told.ts'
+import { type Near, type Place, route, routeBack } from '../rules/route.ts'
+import { type Standing, standingView } from '../rules/standing.ts'
+import type { ShopConfig } from './config.ts'
+import { health, type Reach } from './link.ts'
+import type { ShopServer as OwnServer } from './shop-server.ts'
 
-const SOON_MS = 20_000
-/** The cloud didn't answer: what was known last stands until then. */
-const AGAIN_MS = 60_000
-/** A company without one is hardly ever asked about. */
-const NONE_MS = 30 * 60_000
-const PATIENCE_MS = 6_000
+const EVERY_MS = 10_000
 
-/** `found`: the company has one. */
-export function openStanding({ cloud, session, tell }: Pick<Host, 'cloud' | 'session' | 'tell'>, found: () => unknown) {
-  let now: ShopServer | null = null
-  let of: string | null = null
-  let next: NodeJS.Timeout | undefined
-  let asking: Promise<void> | undefined
+const unasked: Reach = { ok: true, checkedAt: 0, lastError: '', status: null }
 
-  function know(server: ShopServer | null) {
-    if (JSON.stringify(server) !== JSON.stringify(now)) tell('shopServer', (now = server))
-    if (server) found()
+export type OpenStanding = ReturnType<typeof openStanding>
+
+export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, cloud: string, config: ShopConfig) {
+  let own: OwnServer | undefined
+  let remote: ShopServer | null | undefined
+  let reach = unasked
+  let status: Extract<Standing, { mode: 'server' }>['status'] = null
+  let cloudUntil = 0
+  let timer: NodeJS.Timeout | undefined
+  const followers: (() => void)[] = []
+
+  let opened: { of: string; token: Promise<string> } | undefined
+  function open(sealed: string) {
+    if (opened?.of !== sealed) opened = { of: sealed, token: config.sealed.open(sealed) }
+    return opened.token
   }
 
-  async function ask() {
-    const code = of
-    if (!code) return
-    const { success, status, data } = await cloud.userApi('shopStatus_desk', {}, PATIENCE_MS)
-    if (code !== of) return
-    const { status: stands, connected, server_name } = (success && data ? data : {}) as Partial<ShopServer>
-    const server = stands === 2 || stands === 3 ? { status: stands, connected: connected === true, server_name: server_name ?? '' } : null
-    if (status !== undefined) know(server)
-    next = setTimeout(look, status === undefined ? AGAIN_MS : server ? SOON_MS : NONE_MS).unref()
+  function near(): Near | undefined {
+    const role = config.role()
+    if (role.mode === 'sub' && role.sub) {
+      const { ip, api_port, name, secure_code: company, token } = role.sub
+      const isOver = remote !== undefined && remote?.status !== 2
+      return { base: `http://${ip}:${api_port}/api/`, name: name || ip, company, token: open(token), isThere: reach.ok, isOver }
+    }
+    const record = role.mode === 'server' && own?.record()
+    if (!record) return
+    const base = `http://127.0.0.1:${config.ports.api}/api/`
+    return { base, name: 'this PC', company: record.secure_code, isThere: record.live && own!.isRunning(), isOver: !record.live }
+  }
+  const place = (): Place => ({ cloud, shop: near(), cloudUntil, client: session.getClient()?.secure_code })
+  /** Of the company that is logged in here. */
+  const isNear = () => route(place(), session.getSecureCode(), Date.now()).server !== ''
+
+  function now(): Standing {
+    const role = config.role()
+    if (role.mode === 'standalone' || (role.mode === 'server' && !own)) return { mode: 'standalone', remote: remote ?? null }
+    if (role.mode === 'server') return { mode: 'server', running: status !== null, status, setup: own!.progress() }
+    const { ok: reachable, status: its, lastError: error } = reach
+    return { mode: 'sub', reachable, status: its, error, server_name: role.sub?.name ?? '', usingCloud: !reachable || Date.now() < cloudUntil }
   }
 
-  function look() {
-    clearTimeout(next)
-    return (asking ??= ask()
-      .catch(console.error)
-      .finally(() => (asking = undefined)) as Promise<void>)
+  let said = ''
+  function say() {
+    const works = isNear()
+    const view = standingView(now())
+    const server = works || config.role().mode === 'server' ? null : (remote ?? null)
+    const facts = JSON.stringify([view, works, server])
+    if (facts === said) return
+    said = facts
+    tell('shopServer', server)
+    tell('shopNetwork', view ? { ...view, works } : null)
+    for (const follow of followers) follow()
   }
 
-  /** Of another company nothing is known yet. */
-  async function begin() {
-    const code = session.getUserDetails() ? session.getSecureCode() : null
-    if (code === of) return
-    of = code
-    know(null)
-    await asking
-    await look()
+  async function look() {
+    const role = config.role()
+    if (role.mode === 'sub' && role.sub) {
+      const found = await health(role.sub, await open(role.sub.token))
+      if (config.role().mode === 'sub') reach = found
+    } else if (role.mode === 'server') status = (await own?.localStatus()) ?? null
+    say()
   }
-  session.onChange(() => void begin())
-  void begin()
-  // A save that was refused for it is the first to know.
-  cloud.addStep((_endpoint, payload, { status }) => void (status === 423 && 'desk_auth_key' in payload && look()))
+  config.whenChanged(() => {
+    reach = unasked
+    status = null
+    say()
+    void look()
+  })
+  session.onChange(say)
+
+  const ways: Ways = {
+    to: company => route(place(), company, Date.now()),
+    backTo: (server, company) => routeBack(place(), server, company),
+    lost(why) {
+      if (config.role().mode !== 'sub') return // the next request tries the own one again
+      reach = { ...reach, ok: false, checkedAt: Date.now(), lastError: why }
+      say()
+    },
+  }
 
   return {
-    /** As the cloud says now. */
-    async fresh() {
-      await asking
-      await look()
-      return now
+    ways,
+    now,
+    isNear,
+    remote: () => remote ?? null,
+    /** What the ways say changes with it. */
+    whenChanged: (follow: () => void) => void followers.push(follow),
+    know(server: ShopServer | null | undefined) {
+      remote = server
+      say()
     },
-    close: () => clearTimeout(next),
+    /** Until then every request goes to the cloud; 0: to the Shop Server again. */
+    useCloud(until: number) {
+      cloudUntil = until
+      say()
+    },
+    look,
+    /** How old what is known of the Shop Server may be. */
+    async asOf(age: number) {
+      if (config.role().mode !== 'sub' || Date.now() - reach.checkedAt >= age) await look()
+      return now()
+    },
+    begin(server: OwnServer | undefined) {
+      own = server
+      timer = setInterval(() => void look(), EVERY_MS).unref()
+      say()
+      void look()
+    },
+    close: () => clearInterval(timer),
   }
 }

@@ -1,14 +1,220 @@
+import { hostname } from 'node:os'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
+import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
-import type { shopNetwork } from '../operations.ts'
+import type { offlineOrders, shopNetwork } from '../operations.ts'
+import { isManager, type Standing } from '../rules/standing.ts'
+import type { ShopConfig } from './config.ts'
+import { discover, pair } from './link.ts'
 import { openOfflineOrders } from './offline-orders.ts'
-import { openStanding } from './standing.ts'
+import { followRemote } from './remote.ts'
+import type { ShopServer } from './shop-server.ts'
+import type { OpenStanding } from './standing.ts'
 
-export function openShopNetwork(host: Host, unfinished: Unfinished, origins: OriginTable) {
+const CLOUD_MS = 60 * 60_000
+const TAKEOVER_MS = 20_000
+/** So old may be what is known of the Shop Server when somebody asks. */
+const FRESH_MS = 15_000
+
+const notWindowsMsg =
+  "The Shop Server needs a Windows 10/11 PC or a Mac (Apple M-chip or Intel). This computer can still connect to the shop's Shop Server as a shop computer (see 'Connect to the Shop Server')."
+
+const beside = { width: 980, height: 720 }
+
+interface Around {
+  config: ShopConfig
+  standing: OpenStanding
+  /** Nothing: this PC can't be one. */
+  server?: ShopServer
+  restart(): unknown
+}
+
+/** Whatever goes wrong is said to the user in its own words. */
+const inItsWords = <Table extends object>(table: Table) =>
+  Object.fromEntries(
+    Object.entries(table).map(([name, work]) => [
+      name,
+      async (...asked: unknown[]) => {
+        try {
+          return await work(...asked)
+        } catch (error) {
+          throw error instanceof Refusal ? error : new Refusal((error as Error).message)
+        }
+      },
+    ]),
+  ) as Table
+
+export function openShopNetwork(host: Host, unfinished: Unfinished, origins: OriginTable, { config, standing, server, restart }: Around) {
+  const { cloud, session, windows } = host
   const orders = openOfflineOrders(host, unfinished, origins)
-  const standing = openStanding(host, orders.learnName)
-  const work: WorkOf<typeof shopNetwork> = { ...orders.work, remoteState: standing.fresh }
-  return { work, close: standing.close }
+  const remote = followRemote({
+    cloud,
+    session,
+    isNeeded: () => config.role().mode !== 'server' && !standing.isNear(),
+    know(found) {
+      standing.know(found)
+      if (found) orders.learnName()
+    },
+  })
+  let wasNear = standing.isNear()
+  standing.whenChanged(() => {
+    const isNear = standing.isNear()
+    if (wasNear && !isNear) void remote.look()
+    wasNear = isNear
+  })
+  standing.begin(server)
+
+  function loggedIn() {
+    const [user, secureCode] = [session.getUserDetails(), session.getSecureCode()]
+    if (!user || !secureCode) throw new Refusal('Please log in first.')
+    return { user, secureCode }
+  }
+  function byManager() {
+    const login = loggedIn()
+    if (!isManager(login.user)) throw new Refusal('Only Super Admin, Admin or Owner can do this.')
+    return login
+  }
+  function own() {
+    if (!server || config.role().mode !== 'server') throw new Refusal('Not a Shop Server')
+    return server
+  }
+  /** What it hasn't sent to the cloud would be lost. */
+  function mayChange() {
+    if (server?.progress().running) throw new Refusal('This PC is being set up as the Shop Server. Wait until that has ended.')
+    if (config.role().mode === 'server')
+      throw new Refusal('This PC is the Shop Server. Press "Stop being the Shop Server" first: everything is sent to the cloud then.')
+  }
+
+  /** The passwords of the moment are for one window alone. */
+  const chip = async (): Promise<Standing> => {
+    const now = await standing.asOf(FRESH_MS)
+    return now.mode === 'standalone' || !now.status ? now : { ...now, status: { ...now.status, offline_otps: undefined } }
+  }
+
+  const work: WorkOf<typeof shopNetwork> = {
+    /** Nothing: the company has none, or this PC saves through it. */
+    async remoteState() {
+      await remote.fresh()
+      return config.role().mode === 'server' || standing.isNear() ? null : standing.remote()
+    },
+
+    chip,
+    status: async () => ({ success: true, data: await chip() }),
+
+    async info() {
+      const role = config.role()
+      const user = session.getUserDetails()
+      const secure_code = session.getSecureCode()
+      const record = server?.record()
+      const sub = role.mode === 'sub' ? role.sub : undefined
+      return {
+        success: true,
+        mode: role.mode,
+        sub: sub ? { ip: sub.ip, name: sub.name, secure_code: sub.secure_code, paired_at: sub.paired_at } : null,
+        server: record
+          ? {
+              secure_code: record.secure_code,
+              db_name: record.db_name,
+              live: record.live,
+              live_at: record.live_at,
+              last_backup_at: record.last_backup_at,
+              pack_version: record.pack_version,
+            }
+          : null,
+        ip: config.lanIp(),
+        canBeServer: server !== undefined,
+        notWindowsMsg,
+        hostname: hostname(),
+        apiBase: standing.ways.to(secure_code).base,
+        cloudBase: cloud.base,
+        secure_code,
+        user: user && { user_type: user.user_type },
+        cloud: await remote.word(),
+      }
+    },
+    async openWindow(_nothing, from: Page) {
+      await windows.beside('shop-network', beside, from)
+      return { success: true }
+    },
+    async restart() {
+      if (!(await windows.mayLeave())) return { success: false }
+      restart()
+      return { success: true }
+    },
+
+    setupServer({ replace }) {
+      const login = loggedIn()
+      if (config.role().mode === 'sub') throw new Refusal('This PC is connected to a Shop Server. Disconnect it first.')
+      if (!server) throw new Refusal(notWindowsMsg)
+      byManager()
+      server.setup({ ...login, replace: replace === true })
+      return { success: true }
+    },
+    setupProgress: () => ({ success: true, data: server?.progress() ?? { running: false, step: '', pct: 0, msg: '', error: '' } }),
+    async takeover() {
+      byManager()
+      const reply = await cloud.userApi('shopTakeover_desk', {}, TAKEOVER_MS, true)
+      void remote.look()
+      return reply
+    },
+
+    pairCode: ({ refresh }) => ({ success: true, data: own().pairing.pairCode(refresh === true) }),
+    devices: () => ({ success: true, data: own().pairing.devices() }),
+    removeDevice({ id }) {
+      own().pairing.removeDevice(id)
+      return { success: true }
+    },
+    async offlineCodes() {
+      return (await own().localStatus())?.offline_otps ?? []
+    },
+    async backupNow() {
+      return { success: true, file: await own().backup() }
+    },
+    async syncNow() {
+      if (config.role().mode === 'server') await own().syncNow()
+      return { success: true }
+    },
+    async retire() {
+      return { success: true, lost: (await own().retire()).lost }
+    },
+    getAutoHandover() {
+      const role = config.role()
+      return { success: true, on: role.mode === 'server' && role.auto_handover === true }
+    },
+    setAutoHandover({ on }) {
+      const role = config.role()
+      if (role.mode !== 'server') throw new Refusal('Only on the Shop Server PC.')
+      byManager()
+      config.become({ ...role, auto_handover: on === true })
+      return { success: true, on: on === true }
+    },
+
+    async find() {
+      return { success: true, data: await discover(config) }
+    },
+    pair({ ip, code }) {
+      mayChange()
+      return pair(config, String(ip ?? ''), String(code ?? ''), session.getSecureCode())
+    },
+    leave() {
+      mayChange()
+      config.become({ mode: 'standalone' })
+      return { success: true }
+    },
+    useCloudNow({ off }) {
+      const until = off === true ? 0 : Date.now() + CLOUD_MS
+      standing.useCloud(until)
+      return { success: true, until }
+    },
+  }
+  return {
+    work: { ...orders.work, ...inItsWords(work) } satisfies WorkOf<typeof offlineOrders & typeof shopNetwork>,
+    close() {
+      remote.close()
+      standing.close()
+    },
+  }
 }

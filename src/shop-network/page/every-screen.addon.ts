@@ -1,9 +1,13 @@
-// How this PC stands to its company's Shop Server, in the title bar, where there is one: only when there is something to say.
+// How this PC stands to its shop's network, on every page: only when there is something to say.
 import { addTitlePill } from '../../frame/page/title-bar.ts'
+import { ask } from '../../toolkit/page/ask.ts'
 import { whenTold } from '../../toolkit/page/told.ts'
 import { standingView } from '../rules/standing.ts'
 
-if (window.parent === window && document.querySelector('.action-buttons')) {
-  const pill = addTitlePill('shopStatusChip')
-  whenTold('shopServer', server => pill(standingView(server)))
+const isOwnWindow = document.body.dataset.screen === 'shop-network'
+if (window.parent === window && !isOwnWindow) {
+  const show = addTitlePill('shopStatusChip', 'Shop Network (Ctrl+Alt+N)', () => void ask('openWindow'))
+  whenTold('shopNetwork', show)
+  // The login and the consoles are told nothing when they open.
+  if (!document.querySelector('.frame')) void ask('chip').then(now => now && show(standingView(now)))
 }

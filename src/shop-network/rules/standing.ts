@@ -50,6 +50,9 @@ export type Standing =
   | { mode: 'server'; running: boolean; status: ServerStatus | null; setup: SetupProgress }
   | { mode: 'sub'; reachable: boolean; status: ServerStatus | null; error: string; server_name: string; usingCloud: boolean }
 
+/** Super Admin, Admin, Owner: who may set up a Shop Server, and let the cloud take over. */
+export const isManager = (user: { user_type: number } | null) => [1, 2, 4].includes(user?.user_type ?? 0)
+
 export interface StandingView {
   tone: 'good' | 'warn' | 'bad'
   text: string

@@ -124,6 +124,22 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
   }
 
   return {
+    /** Whether this server has it, or nothing of it was ever done. */
+    async isThere(cloud: UserCloud, record: Record) {
+      const { id, own, notes } = record.now
+      if (notes.every(({ fate }) => fate === 'refused')) return true
+      if (id) return (await holds(cloud, id, own.asked!)) !== ''
+      const sent = record.last(mark)
+      return sent !== undefined && (await alike(cloud, record, sent).next()).value !== undefined
+    },
+    /** `server` is the one that it was sent to. */
+    askGone: (record: Record, server: string) =>
+      record.ask('gone', {
+        title: `Where is this ${word}?`,
+        text: `${a(it(record))} was sent to the Shop Server (${server}), which this PC no longer works with. The cloud doesn't have it. If that PC still has it and is started again, it sends it to the cloud.`,
+        ways: { there: 'Leave it to the Shop Server', again: 'It is lost: go on without it there' },
+      }),
+
     /** For the page that has it open, as long as nobody knows whether it was saved. */
     doubts: (record: Record) => inDoubt(record) && `The server did not say whether the ${it(record)} is saved. Save it once more: it is entered only once.`,
 

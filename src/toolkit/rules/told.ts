@@ -60,6 +60,8 @@ export interface Told {
   tickets: FailedTicket[]
   /** Null: the company has none. */
   shopServer: ShopServer | null
+  /** How this PC stands to its shop's network, as users read it. `works`: through the Shop Server, whatever becomes of the internet. Null: nothing to say. */
+  shopNetwork: { tone: 'good' | 'warn' | 'bad'; text: string; works: boolean } | null
   /** Bills kept on this PC until the server takes them. */
   offlineOrders: number
   /** Only in an installed Nivra. */

@@ -1,0 +1,36 @@
+// Asks a server of the shop's own network. A PC that is switched off refuses nothing, it is silent: nobody at a counter waits long for that.
+import { request } from 'node:http'
+import { text } from 'node:stream/consumers'
+
+/** The request never got there. */
+export class Unreached extends Error {}
+
+const CONNECT_MS = 2000
+/** As long as a request to the cloud waits for its answer, when it doesn't say. */
+const ANSWER_MS = 300_000
+
+export async function sendNear(address: string, { headers, body, signal }: RequestInit, token?: string) {
+  const packed = new Request(address, { method: 'POST', headers, body })
+  const bytes = Buffer.from(await packed.arrayBuffer())
+  const sent = { ...Object.fromEntries(packed.headers), 'content-length': bytes.length, ...(token && { 'x-nivra-lan-token': token }) }
+  return new Promise<string>((done, fail) => {
+    // On a connection of its own: one that the server closes just as it is used again would leave a save in doubt.
+    const asked = request(address, { method: 'POST', headers: sent, agent: false, timeout: ANSWER_MS, signal: signal ?? undefined }, response => {
+      text(response).then(done, fail)
+    })
+    let isThere = false
+    const silent = setTimeout(() => asked.destroy(new Error('ETIMEDOUT')), CONNECT_MS)
+    asked.on('socket', socket =>
+      socket.once('connect', () => {
+        isThere = true
+        clearTimeout(silent)
+      }),
+    )
+    asked.on('timeout', () => asked.destroy(new Error('No answer')))
+    asked.on('error', (error: NodeJS.ErrnoException) => {
+      clearTimeout(silent)
+      fail(isThere || signal?.aborted ? error : new Unreached(error.code ?? error.message))
+    })
+    asked.end(bytes)
+  })
+}

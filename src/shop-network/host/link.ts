@@ -1,0 +1,96 @@
+// A shop computer's conversations with the Shop Server: finding it, joining it with a code, and asking whether it can be used.
+import { createSocket } from 'node:dgram'
+import { hostname } from 'node:os'
+import { refused } from '../../toolkit/rules/operations.ts'
+import type { FoundServer, Paired } from '../operations.ts'
+import { isAddress } from '../rules/addresses.ts'
+import type { ServerStatus } from '../rules/standing.ts'
+import type { ShopConfig } from './config.ts'
+import { discoveryWord, tokenHeader } from './pair-server.ts'
+
+const SEARCH_MS = 2500
+const PAIR_MS = 8000
+const HEALTH_MS = 4000
+
+/** The answer of a server, whatever its HTTP status; fails with words for the user when it is none. */
+export async function postJson<Answer>(url: string, body: object = {}, headers: Record<string, string> = {}, patience = PAIR_MS): Promise<Answer> {
+  const given = { method: 'POST', headers: { 'content-type': 'application/json', ...headers }, body: JSON.stringify(body) }
+  const response = await fetch(url, { ...given, signal: AbortSignal.timeout(patience) })
+  const text = await response.text()
+  try {
+    return JSON.parse(text)
+  } catch {
+    const { pathname } = new URL(url)
+    throw new Error(`The server gave an unexpected answer (HTTP ${response.status}) for ${pathname}. Please try again or contact Nivra Support.`)
+  }
+}
+
+/** The Shop Servers of the local network, in the order in which they answered. */
+export const discover = ({ ports, broadcast }: Pick<ShopConfig, 'ports' | 'broadcast'>, window = SEARCH_MS) =>
+  new Promise<FoundServer[]>(done => {
+    const found = new Map<string, FoundServer>()
+    const socket = createSocket('udp4')
+    socket.on('error', () => {})
+    socket.on('message', (text, { address }) => {
+      try {
+        const { nivra, ...server } = JSON.parse(text.toString())
+        // What it announces may be the address of a virtual adapter: it is called where it answered from.
+        if (nivra === 'shop') found.set(address, { name: String(server.name ?? ''), secure_code: String(server.secure_code ?? ''), ip: address })
+      } catch {} // some other program's
+    })
+    socket.bind(() => {
+      socket.setBroadcast(true)
+      for (const address of broadcast()) socket.send(discoveryWord, ports.discovery, address, () => {})
+    })
+    setTimeout(() => {
+      socket.close()
+      done([...found.values()])
+    }, window)
+  })
+
+interface Joined {
+  success?: boolean
+  message?: string
+  token: string
+  secure_code: string | null
+  api_port?: number
+  pair_port?: number
+  server_name: string
+}
+
+/** Makes this PC a shop computer. `own` is the company that it is logged in to. */
+export async function pair(config: ShopConfig, given: string, code: string, own: string | null): Promise<Paired> {
+  const ip = given.trim()
+  if (!isAddress(ip)) return refused("Please enter the Shop Server's address, e.g. 192.168.1.10")
+  const reply = await postJson<Joined>(`http://${ip}:${config.ports.pair}/pair`, { code: code.trim(), name: hostname() }).catch(() => undefined)
+  if (!reply) return refused(`Could not reach the Shop Server at ${ip}. Is Nivra open on that PC and on the same network?`)
+  if (reply.success !== true) return refused(reply.message || 'Pairing failed')
+  const { secure_code, server_name, token, api_port = config.ports.api, pair_port = config.ports.pair } = reply
+  const mine = own?.toUpperCase()
+  if (mine && secure_code && secure_code.toUpperCase() !== mine)
+    return refused(`This Shop Server belongs to company ${secure_code}, but this PC is logged in to ${mine}.`)
+  const sealed = await config.sealed.seal(token)
+  const sub = { ip, api_port, pair_port, name: server_name, secure_code: secure_code ?? '', token: sealed, paired_at: new Date().toISOString() }
+  config.become({ mode: 'sub', sub })
+  return { success: true, server_name, secure_code: sub.secure_code }
+}
+
+/** What a shop computer knows of its Shop Server. */
+export interface Reach {
+  ok: boolean
+  checkedAt: number
+  lastError: string
+  status: ServerStatus | null
+}
+
+export async function health({ ip, pair_port }: { ip: string; pair_port: number }, token: string): Promise<Reach> {
+  const ask = postJson<{ success?: boolean; api_running?: boolean; data?: ServerStatus }>(
+    `http://${ip}:${pair_port}/status`,
+    {},
+    { [tokenHeader]: token },
+    HEALTH_MS,
+  )
+  const reply = await ask.catch(() => undefined)
+  const lastError = !reply ? 'not reachable' : !reply.success ? 'not paired' : !reply.api_running ? 'Shop Server program not running' : ''
+  return { ok: lastError === '', checkedAt: Date.now(), lastError, status: reply?.data ?? null }
+}
