@@ -10,6 +10,7 @@ import { openApart } from '../shell/apart.ts'
 import { recordedDesktop, recordedPrinters } from '../shell/desktop/recorded.ts'
 import type { Hidden } from '../shell/hidden.ts'
 import { type Answers, openWindows } from '../shell/windows.ts'
+import type { ShopPlace } from '../shop-network/host/config.ts'
 
 type Cloud = Pick<PracticeCloud, 'base' | 'close'> & {
   /** Another way to it than the network. */
@@ -25,10 +26,12 @@ interface Wanted<Its extends Cloud> extends Pick<Answers, 'file'> {
   as: number | null
   company?: string
   cloud: Its
+  /** Ports of a shop's network of its own. */
+  shopPlace?: ShopPlace
 }
 
 /** A whole Nivra of its own, in a browser that others may share: host, user-data folder, and one window. It closes its cloud, too. */
-export async function openNivra<Its extends Cloud>({ browser, hidden, file, origin, as, company = 'NIVRA1', cloud }: Wanted<Its>) {
+export async function openNivra<Its extends Cloud>({ browser, hidden, file, origin, as, company = 'NIVRA1', cloud, shopPlace }: Wanted<Its>) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const desktop = recordedDesktop(folder)
   const printers = recordedPrinters()
@@ -39,7 +42,7 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
     { file, ask: (...asked) => host.ask(...asked), serve: (...asked) => host.serve(...asked), saved: () => host.saved(), browse: desktop.browse },
     origin,
   )
-  const host: OpenHost = openHost({ folder, server: cloud.road ?? cloud.base, hidden, apart: openApart(file), windows, desktop, printers })
+  const host: OpenHost = openHost({ folder, server: cloud.road ?? cloud.base, hidden, apart: openApart(file), windows, desktop, printers, shopPlace })
   if (as !== null) {
     const books = cloud.books(company)
     const [user] = await books.query<{ id: number; user_type: number }>('SELECT id, user_type FROM user_mas WHERE id = ?', as)

@@ -82,13 +82,15 @@ export function openPairServer({ config: { ports, lanIp }, files, company, statu
     return [200, { success: true, token, secure_code: company(), api_port: ports.api, pair_port: ports.pair, server_name: hostname() }]
   }
 
+  const isPaired = (token: unknown) => typeof token === 'string' && Object.hasOwn(tokens(), token)
+
   async function answer(incoming: IncomingMessage): Promise<[number, object] | undefined> {
     const { url, method, headers } = incoming
     if (headers.origin) return [403, { success: false }] // a web page in somebody's browser
     if (url === '/ping') return [200, { nivra: 'shop', name: hostname(), secure_code: company() }]
     if (url === '/pair' && method === 'POST') return pair(incoming)
     if (url === '/status' && method === 'POST') {
-      if (!Object.hasOwn(tokens(), String(headers[tokenHeader]))) return [401, { success: false }]
+      if (!isPaired(headers[tokenHeader])) return [401, { success: false }]
       const found = await status()
       const data = found && { ...found, offline_otps: undefined } // they are for this PC's window alone
       return [200, { success: true, data, api_running: data !== null }]
@@ -121,6 +123,7 @@ export function openPairServer({ config: { ports, lanIp }, files, company, statu
 
   return {
     pairCode,
+    isPaired,
     devices: (): Device[] => Object.entries(tokens()).map(([token, { name, ip, at }]) => ({ id: idOf(token), name, ip, at })),
     removeDevice: (id: string) => file.write({ tokens: Object.fromEntries(Object.entries(tokens()).filter(([token]) => idOf(token) !== id)) }),
     start() {

@@ -1,0 +1,58 @@
+// What the Shop Network window says.
+import { dateTimeText, timeText } from '../../toolkit/rules/calendar.ts'
+import type { CloudWord, ShopInfo } from '../operations.ts'
+import { isManager, type ServerStatus, type Standing } from './standing.ts'
+
+type Time = string | number | null | undefined
+
+/** "24 Dec, 08:05 AM" in India. */
+export function timeOf(value: Time) {
+  const instant = new Date(value || Number.NaN)
+  return Number.isNaN(instant.getTime()) ? '—' : `${dateTimeText(instant).slice(0, 6)}, ${timeText(instant)}`
+}
+
+/** Of a moment ago. */
+export function ageOf(value: Time, now: number) {
+  const seconds = typeof value === 'number' ? Math.max(0, Math.round((now - value) / 1000)) : Number.POSITIVE_INFINITY
+  if (!value || seconds >= 3600) return timeOf(value)
+  return seconds < 60 ? `${seconds}s ago` : `${Math.round(seconds / 60)}min ago`
+}
+
+export const countOf = (changes: number | undefined) => (changes === undefined ? '—' : `${changes} change(s)`)
+
+export interface Mark {
+  tone: 'good' | 'warn' | 'bad'
+  text: string
+}
+
+export function runningMark(running: boolean, status: ServerStatus | null): Mark {
+  const phase = status?.phase
+  if (running && phase === 'live') return { tone: 'good', text: 'Running' }
+  const known: Record<string, string> = { resume: 'Waiting for internet (cloud has the latest changes)', handover: 'Handing over to the cloud…' }
+  return { tone: 'bad', text: phase ? (known[phase] ?? `Not ready (${phase})`) : 'Stopped' }
+}
+
+export function linkMark({ usingCloud, reachable, error }: Extract<Standing, { mode: 'sub' }>): Mark {
+  if (usingCloud && reachable) return { tone: 'warn', text: 'Using the cloud (by choice)' }
+  return reachable ? { tone: 'good', text: 'Connected' } : { tone: 'bad', text: `Not reachable${error && ` (${error})`}` }
+}
+
+type Known = Pick<ShopInfo, 'canBeServer' | 'notWindowsMsg' | 'cloud' | 'user'>
+
+/** Whether this PC can become the Shop Server, and what stands in the way. */
+export function setupOffer({ canBeServer, notWindowsMsg, cloud, user }: Known): { note: string; isPossible: boolean } {
+  const not = (note: string) => ({ note, isPossible: false })
+  if (!canBeServer) return not(notWindowsMsg)
+  if (!cloud) return not('Could not reach the cloud. Internet is needed for this first setup.')
+  if (!cloud.allowed) return not('Shop Server is not enabled for your company yet. Please ask Nivra Support to enable it.')
+  if (!isManager(user)) return not('Only Super Admin, Admin or Owner can set up the Shop Server.')
+  if (cloud.status !== 1 && cloud.status !== 2) return { note: '', isPossible: true }
+  const note = `A Shop Server is already set up (${cloud.server_name || 'another PC'}). To use it, connect this PC instead.`
+  return { note, isPossible: !cloud.connected }
+}
+
+/** The cloud may take over from a Shop Server that is dead. */
+export const canTakeOver = ({ cloud, user }: Pick<Known, 'cloud' | 'user'>) => isManager(user) && cloud?.status === 2 && !cloud.connected
+
+export const takeoverText = ({ server_name, last_seen }: CloudWord) =>
+  `The Shop Server (${server_name || '?'}) was last online ${timeOf(last_seen)}. Changes for this company are paused on the cloud until it is back. Only if that PC is really switched off or broken, let the cloud take over so everyone can keep working online.`

@@ -1,0 +1,100 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { practiceCloud } from '../../../practice-cloud/cloud.ts'
+import { openCloud } from '../../core/host/cloud.ts'
+import { openSession } from '../../core/host/session.ts'
+import { recordedDesktop } from '../../shell/desktop/recorded.ts'
+import { answering, choosing } from '../../test/answering.ts'
+import { openUnfinished } from '../../toolkit/host/unfinished.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { vouchersWork } from '../../vouchers/host/work.ts'
+import { openConfig } from '../host/config.ts'
+import { pair } from '../host/link.ts'
+import { openStanding } from '../host/standing.ts'
+import { aShopServer } from './a-shop-server.ts'
+
+const expense = {
+  ...{ id: null, exp_date: today(new Date()), exp_descr: 'Tea', exp_amt: 120, cgst: 0, sgst: 0, tax_type: 0, tax_id: 0, per_sub_id: 115, cus_id: 0 },
+  ...{ in_cash: 120, in_bank: 0, in_credit: 0, in_provision: 0, org_bank_id: 0, bank_ref_no: '', adv_id: 0, adv_inv_amt: 0, party_name: '', exp_cus_name: '' },
+}
+
+/** A counter that works through its Shop Server, and the cloud behind both. */
+async function aCounter(...says: string[]) {
+  const shop = await aShopServer()
+  const cloud = await practiceCloud()
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  const session = openSession(folder)
+  onTestFinished(async () => {
+    standing.close()
+    session.close()
+    await cloud.close()
+    rmSync(folder, { recursive: true, force: true })
+  })
+  for (const { books } of [shop.books, cloud]) await books().update('user_mas', { id: 1 }, { desk_auth_key: 'key' })
+  session.setSecureCode('NIVRA1')
+  session.login({ user_id: 1, user_type: 1, desk_auth_key: 'key' })
+  const tell = () => {}
+  const config = openConfig({ folder, desktop: recordedDesktop(folder) }, shop.shopPlace)
+  const standing = openStanding({ session, tell }, cloud.base, config)
+  const through = openCloud(cloud.base, session, standing.road)
+  standing.begin(undefined)
+  expect(await pair(config, '127.0.0.1', shop.pairing.pairCode().code, 'NIVRA1')).toMatchObject({ success: true })
+  await standing.look()
+
+  const unfinished = openUnfinished({ folder, cloud: through, session, tell })
+  const work = vouchersWork(unfinished)
+  const page = { tell }
+  const enter = () => work.saveVoucher({ kind: 'expense', voucher: expense, party: 'Tea', draft: 'tea' }, page)
+  const save = () => answering(unfinished, choosing(...says), enter).catch(({ message }) => ({ success: false, message }))
+  const made = async () =>
+    Promise.all([shop.books, cloud].map(async ({ books }) => (await books().query("SELECT id FROM exp_mas WHERE exp_descr = 'Tea' AND exp_amt = 120")).length))
+  return { shop, cloud, config, standing, through, save, made }
+}
+
+test('the shop’s own company goes to the Shop Server, everything else to the cloud', async () => {
+  const { shop, cloud, through, standing } = await aCounter()
+  await through.userApi('getSettings')
+  await through.commonApi('validateSecureCode', { secure_code: 'NIVRA2' })
+  await through.commonApi('support_me', { support_token: 'x', secure_code: 'NIVRA1' }, 1000, true)
+  expect([shop.asked, shop.refused]).toEqual([['getSettings'], []])
+  expect(cloud.log.map(({ endpoint }) => endpoint)).toEqual(['validateSecureCode', 'support_me'])
+  standing.useCloud(Date.now() + 1000)
+  await through.userApi('getStates_desk')
+  expect(cloud.log.at(-1)?.endpoint).toBe('getStates_desk')
+})
+
+test('a save whose answer got lost at the Shop Server is never made again at the cloud', async () => {
+  const { shop, save, made, standing } = await aCounter()
+  shop.books.misbehave('addExpenseFull_desk', 'lost', 1)
+  expect(await save()).toMatchObject({ success: false })
+  await shop.stop()
+  await standing.look()
+  expect(await save()).toMatchObject({ success: false })
+  expect(await made()).toEqual([1, 0])
+  await shop.start()
+  await standing.look()
+  expect(await save()).toMatchObject({ success: true })
+  expect(await made()).toEqual([1, 0])
+})
+
+test('a save that can’t even begin at the Shop Server is made at the cloud, whole', async () => {
+  const { shop, save, made, standing } = await aCounter()
+  await shop.stop() // and no check has told yet
+  expect(await save()).toMatchObject({ success: true })
+  expect([await made(), standing.now()]).toMatchObject([[0, 1], { reachable: false, error: 'ECONNREFUSED' }])
+})
+
+test.each([
+  ['there', { success: false }, [1, 0]],
+  ['again', { success: true }, [1, 1]],
+])('when that Shop Server is no more, the user says what becomes of a save: %s', async (way, reply, expected) => {
+  const { shop, save, made, config } = await aCounter(way)
+  shop.books.misbehave('addExpenseFull_desk', 'lost', 1)
+  expect(await save()).toMatchObject({ success: false })
+  await shop.stop()
+  config.become({ mode: 'standalone' })
+  expect(await save()).toMatchObject(reply)
+  expect(await made()).toEqual(expected)
+})
