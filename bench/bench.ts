@@ -27,6 +27,7 @@ import { goodsThatComeBack } from './returns.ts'
 import { roadOfARequest } from './road.ts'
 import { purchaseRate, savedBill, savedPurchase } from './saves.ts'
 import { feesOfASchool } from './school.ts'
+import { closeShop, throughTheShopServer } from './shop.ts'
 import { stockAndLabels } from './stock.ts'
 import { closeTables, tablesOfARestaurant } from './tables.ts'
 import { longBeat } from './todays-beat.ts'
@@ -144,6 +145,7 @@ const rows: Row[] = [
   ...forTheAuditor(large, blankIn(large)),
   ...longBeat(large, blankIn(large)),
   ...billsOfPartners(trial, large),
+  ...throughTheShopServer,
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */
@@ -179,7 +181,7 @@ for (const row of rows.filter(({ what }) => wanted.test(what))) {
   console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}`)
   table.push(line)
 }
-await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables(), closeHotel()])
+await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables(), closeHotel(), closeShop()])
 console.table(table)
 const [busy] = loadavg()
 if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)

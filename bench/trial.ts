@@ -6,6 +6,7 @@ import type { Database } from '../src/books/database.ts'
 import { pageFiles } from '../src/frame/host/pages.ts'
 import { openBrowser } from '../src/shell/browser.ts'
 import { openHidden } from '../src/shell/hidden.ts'
+import type { ShopPlace } from '../src/shop-network/host/config.ts'
 import { openNivra } from '../src/test/nivra.ts'
 import type { Call } from './cloud.ts'
 
@@ -54,12 +55,21 @@ async function openCloud(busy: boolean, company: string): Promise<Cloud> {
   }
 }
 
-export async function openTrial({ busy = false, company = 'NIVRA1' } = {}) {
+export async function openTrial({ busy = false, company = 'NIVRA1', shopPlace = undefined as ShopPlace | undefined } = {}) {
   const pages = pageFiles('build/page')
   const hidden = openHidden(pages)
   const browser = await openBrowser({ headless: true })
   const file = (path: string) => (path === '/blank' ? blank : pages(path))
-  const nivra = await openNivra({ browser, hidden, file, origin: 'https://bench.nivra.localhost', as: 1, company, cloud: await openCloud(busy, company) })
+  const nivra = await openNivra({
+    browser,
+    hidden,
+    file,
+    origin: 'https://bench.nivra.localhost',
+    as: 1,
+    company,
+    shopPlace,
+    cloud: await openCloud(busy, company),
+  })
   const { page, origin } = nivra
   await page.emulateFocusedPage(true)
 

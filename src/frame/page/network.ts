@@ -1,11 +1,14 @@
 // Watches whether the internet can be reached, and says so when that changes.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { knownNow } from '../../toolkit/page/told.ts'
 import { ui, warn } from '../../toolkit/page/ui.ts'
 import { connection, type Estimate } from '../rules/network.ts'
 
 const EVERY_MS = 15_000
 let offline = false
+/** Set while an outage lasts that has been told. */
+const TOLD = 'outageTold'
 
 const followers: (() => unknown)[] = []
 /** Reads now, and again when the connection is back: a page may have been opened without one. */
@@ -29,8 +32,11 @@ async function check() {
   badge.textContent = label
   badge.className = reached ? (slow ? 'slow' : '') : 'offline'
 
+  const isTold = sessionStorage.getItem(TOLD) !== null
+  reached ? sessionStorage.removeItem(TOLD) : sessionStorage.setItem(TOLD, '')
   if (offline === !reached) return
   offline = !reached
+  if (offline && isTold && knownNow('shopNetwork')?.works) return // the shop works on: not every page says it again
   if (offline) return void warn('No Internet Connection', 'Please check your network. Some features may not work.', '', () => offline)
   ui.toast('Back Online', 'success', 'Internet connection restored')
   readAgain()

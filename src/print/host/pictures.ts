@@ -1,4 +1,9 @@
 // Documents can't reach the network: pictures that the company keeps at a web address are put into them before.
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { jsonFile, writeWhole } from '../../core/host/json-file.ts'
+
 const stored = /\bsrc="(https?:\/\/[^"]+)"/g
 /** What stands for a picture that can't be had. */
 export const nothing = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
@@ -6,6 +11,28 @@ const LIMIT_MS = 3000
 /** The next bill has the same logo, and doesn't wait for it; one that is missing is soon looked for again. */
 const [KEPT_MS, MISSING_MS] = [10 * 60_000, 60_000]
 const known = new Map<string, Promise<string>>()
+
+let copies: string | undefined
+/** Where the last copies stay, on a PC that works on while the internet is down. */
+export const keepCopies = (folder: string | undefined) => void (copies = folder)
+
+function copyOf(address: string) {
+  const path = copies && join(copies, createHash('sha1').update(address).digest('hex'))
+  return path ? { bytes: `${path}.bin`, about: jsonFile<{ url: string; ctype: string; at: string }>(`${path}.json`) } : undefined
+}
+const asText = (type: string, bytes: Buffer) => `data:${type};base64,${bytes.toString('base64')}`
+
+function readCopy(address: string) {
+  const copy = copyOf(address)
+  const about = copy?.about.read()
+  return about && existsSync(copy!.bytes) ? asText(about.ctype, readFileSync(copy!.bytes)) : undefined
+}
+function writeCopy(url: string, ctype: string, bytes: Buffer) {
+  const copy = copyOf(url)
+  if (!copy) return
+  writeWhole(copy.bytes, bytes)
+  copy.about.write({ url, ctype, at: new Date().toISOString() })
+}
 
 export async function withPictures(document: string) {
   if (!document.includes('src="http')) return document // which is known at once, even of a long list
@@ -17,7 +44,7 @@ export async function withPictures(document: string) {
 /** What isn't kept at a web address is the picture itself. */
 export function pictureAt(address: string) {
   if (!/^https?:/.test(address)) return Promise.resolve(address)
-  const picture = known.get(address) ?? fetched(address)
+  const picture = known.get(address) ?? kept(address.replaceAll('&amp;', '&'))
   if (!known.has(address)) {
     known.set(address, picture)
     void picture.then(found => setTimeout(() => known.delete(address), found === nothing ? MISSING_MS : KEPT_MS).unref())
@@ -25,13 +52,22 @@ export function pictureAt(address: string) {
   return picture
 }
 
+/** The copy at once, where there is one: the next document has what is there now. */
+function kept(address: string) {
+  const copy = readCopy(address)
+  const now = fetched(address)
+  return copy ? Promise.resolve(copy) : now
+}
+
 /** A document without its picture is better than none. */
 async function fetched(address: string) {
   try {
-    const response = await fetch(address.replaceAll('&amp;', '&'), { signal: AbortSignal.timeout(LIMIT_MS) })
+    const response = await fetch(address, { signal: AbortSignal.timeout(LIMIT_MS) })
     const type = /^image\/[\w.+-]+/.exec(response.headers.get('content-type') ?? '')?.[0]
     if (!response.ok || !type) throw new Error(`answered ${response.status}, ${type}`)
-    return `data:${type};base64,${Buffer.from(await response.arrayBuffer()).toString('base64')}`
+    const bytes = Buffer.from(await response.arrayBuffer())
+    writeCopy(address, type, bytes)
+    return asText(type, bytes)
   } catch (error) {
     console.error(address, error)
     return nothing

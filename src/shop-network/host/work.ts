@@ -1,6 +1,8 @@
 import { hostname } from 'node:os'
+import { join } from 'node:path'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
+import { keepCopies } from '../../print/host/pictures.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
@@ -66,6 +68,9 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
     wasNear = isNear
   })
   standing.begin(server)
+  const keepPictures = () => keepCopies(config.role().mode === 'standalone' ? undefined : join(host.folder, 'cdn-cache'))
+  config.whenChanged(keepPictures)
+  keepPictures()
 
   function loggedIn() {
     const [user, secureCode] = [session.getUserDetails(), session.getSecureCode()]

@@ -14,6 +14,7 @@ import { openConfig } from '../host/config.ts'
 import { pair } from '../host/link.ts'
 import { openStanding } from '../host/standing.ts'
 import { aShopServer } from './a-shop-server.ts'
+import { silentAt } from './relay.ts'
 
 const expense = {
   ...{ id: null, exp_date: today(new Date()), exp_descr: 'Tea', exp_amt: 120, cgst: 0, sgst: 0, tax_type: 0, tax_id: 0, per_sub_id: 115, cus_id: 0 },
@@ -84,6 +85,20 @@ test('a save that can’t even begin at the Shop Server is made at the cloud, wh
   await shop.stop() // and no check has told yet
   expect(await save()).toMatchObject({ success: true })
   expect([await made(), standing.now()]).toMatchObject([[0, 1], { reachable: false, error: 'ECONNREFUSED' }])
+})
+
+test('a Shop Server that was switched off at the plug is waited for once, and not long', async () => {
+  const { shop, through, standing } = await aCounter()
+  await shop.stop()
+  onTestFinished(await silentAt(shop.config.ports.api))
+  const took = async () => {
+    const from = performance.now()
+    expect(await through.userApi('getSettings')).toMatchObject({ success: true })
+    return performance.now() - from
+  }
+  const times = [await took(), await took()]
+  expect(times[0]).toBeGreaterThan(1900)
+  expect([times[0]! < 2500, times[1]! < 500, standing.now()]).toMatchObject([true, true, { error: 'ETIMEDOUT' }])
 })
 
 test.each([
