@@ -20,7 +20,10 @@ async function open() {
     if (failed) throw new Error(`${name}: ${failed}`)
     return answer
   }
-  const pair = () => ask('pair', { ip: '127.0.0.1', code: relay.pairing.pairCode().code })
+  async function pair() {
+    await ask('pair', { ip: '127.0.0.1', code: relay.pairing.pairCode().code })
+    await new Promise(done => setTimeout(done, 500)) // it is asked how it is
+  }
   await pair()
   const bill = savedBill(counter)
 
@@ -44,6 +47,7 @@ async function open() {
       await relay.stop()
       const end = await silentAt(shopPlace.ports.api)
       const times = [await settings(), await settings()]
+      if (times[0]! < 1000) throw new Error('It was known to be away')
       await end()
       await relay.start()
       await pair()
