@@ -198,8 +198,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
           ),
           way,
           /** The same user at the server where a save has begun; nothing: it begins now. `moved`: nothing could get there, and the cloud does it. */
-          at: (server: string | undefined, moved: () => void) =>
-            at(server === undefined ? to(now.secure_code) : backTo(server, now.secure_code), moved),
+          at: (server: string | undefined, moved: () => void) => at(server === undefined ? to(now.secure_code) : backTo(server, now.secure_code), moved),
         }
       }
       return at(to(now.secure_code))

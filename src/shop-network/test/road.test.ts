@@ -39,7 +39,7 @@ async function aCounter(...says: string[]) {
   const tell = () => {}
   const config = openConfig({ folder, desktop: recordedDesktop(folder) }, shop.shopPlace)
   const standing = openStanding({ session, tell }, cloud.base, config)
-  const through = openCloud(cloud.base, session, standing.road)
+  const through = openCloud(cloud.base, session, standing.ways)
   standing.begin(undefined)
   expect(await pair(config, '127.0.0.1', shop.pairing.pairCode().code, 'NIVRA1')).toMatchObject({ success: true })
   await standing.look()
