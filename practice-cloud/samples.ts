@@ -14,6 +14,7 @@ import { seedOpen } from './seed/open.ts'
 import { seedOrders } from './seed/orders.ts'
 import { seedOrganisation, seedUsers } from './seed/organisation.ts'
 import { seedPayroll } from './seed/payroll.ts'
+import { seedPeople } from './seed/people.ts'
 import { seedProducts } from './seed/products.ts'
 import { seedPurchaseOrders } from './seed/purchase-orders.ts'
 import { seedMenu, seedTables } from './seed/restaurant.ts'
@@ -62,4 +63,5 @@ export const samples: [table: string, seed: Seed][] = [
   ['payroll', only('NIVRA1', seedPayroll)],
   ['employee_mas', only('NIVRA1', seedStaff)],
   ['beat_mas', only('NIVRA1', seedBeats)],
+  ['harlo_role', only('NIVRA2', seedPeople)],
 ]

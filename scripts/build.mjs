@@ -21,7 +21,7 @@ const onlyUsedIcons = {
 
 /**
  * A screen begins with what every screen wears: the same for all, it comes in few parts. Then what later folders add to the screen runs, so that its
- * hooks are in place when the page starts.
+ * hooks are in place when the page starts. What a family of screens shares is an add-on too: `every-hr-screen` of all `hr_NAME`.
  */
 const addOns = {
   name: 'add-ons',
@@ -29,7 +29,9 @@ const addOns = {
     build.onLoad({ filter: /(\.screen|\/every-screen)\.ts$/ }, ({ path }) => {
       const screen = basename(path).replace(/(\.screen)?\.ts$/, '')
       const frame = path.endsWith('.screen.ts') ? ['src/frame/page/every-screen.ts'] : []
-      const first = [...frame, ...sources.filter(file => basename(file) === `${screen}.addon.ts`)].map(file => `import ${JSON.stringify(resolve(file))};`)
+      const family = /^[a-z]+(?=_)/.exec(screen)?.[0]
+      const added = [`every-${family}-screen`, screen].flatMap(name => sources.filter(file => basename(file) === `${name}.addon.ts`))
+      const first = [...frame, ...added].map(file => `import ${JSON.stringify(resolve(file))};`)
       return { contents: first.join('') + readFileSync(path, 'utf8'), loader: 'ts' }
     })
   },

@@ -30,6 +30,7 @@ const standsOn = {
   capital: ['vouchers'],
   settlements: ['vouchers'],
   payroll: ['settlements'],
+  hr: ['payroll'],
   fees: ['orders', 'billing-addons', 'ledgers'],
   students: ['fees'],
   ledgers: ['settlements'],

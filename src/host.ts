@@ -24,6 +24,7 @@ import { openTold } from './frame/host/told.ts'
 import { openUpdates } from './frame/host/updates.ts'
 import { frameWork } from './frame/host/work.ts'
 import { gstWork } from './gst/host/work.ts'
+import { hrWork } from './hr/host/work.ts'
 import { receipts } from './ledgers/host/receipts.ts'
 import { smallPictures } from './masters/host/product-pictures.ts'
 import { mastersWork } from './masters/host/work.ts'
@@ -134,6 +135,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
       ...gstWork(host, documents, (...asked) => ask(...asked)),
       ...filingWork(host, documents),
       ...directWork(host),
+      ...hrWork(host, documents),
     },
     cloud,
     consoles,

@@ -4,6 +4,7 @@ import { addDays, type Day, today, weekday } from '../../src/toolkit/rules/calen
 import type { Company } from '../companies.ts'
 
 export async function seedEmployees(db: Database, { code }: Company) {
+  if (code === 'NIVRA2') return // its people come with all that HR knows of them
   for (const desig_name of ['Helper', 'Driver', 'Accountant', 'Waiter', 'Captain']) await db.insert('designation_mas', { desig_name })
   for (const dept_name of ['Counter', 'Godown', 'Office']) await db.insert('department_mas', { dept_name })
   const now = today(new Date())

@@ -5,6 +5,7 @@ import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, namedIn, type Request, type Subsystem } from './answers.ts'
+import { keepProfile } from './hr-people.ts'
 import { columns } from './tables.ts'
 
 export interface Employee {
@@ -33,11 +34,6 @@ async function store(db: Database, sent: Request, id?: number) {
   if (!id) return db.insert('emp_mas', record)
   await db.update('emp_mas', { id }, record)
   return id
-}
-
-/** What is beside the employee, to be changed in part. */
-async function profile(db: Database, emp_id: number, changes: object) {
-  if (!(await db.update('emp_profile', { emp_id }, changes))) await db.insert('emp_profile', { emp_id, ...changes })
 }
 
 // ---- what people do here, and where
@@ -108,14 +104,10 @@ const [saveType, deleteType] = keeping(masters.Type)
 export const employeeBooks: Subsystem = {
   tables: {
     emp_mas: columns({ whole: 'created_usr', text: 'emp_name phone address create_date' }),
-    emp_profile: columns({ whole: 'emp_id desig_id dept_id', money: 'wage_rate', text: 'emp_type wage_type week_off' }),
-    designation_mas: columns({ text: 'desig_name' }),
-    department_mas: columns({ text: 'dept_name' }),
-    emp_type_mas: columns({ text: 'type_code type_name' }),
     /** One row for each employee and day that somebody came, or was counted absent. */
     hr_attendance: columns({ entered: true, whole: 'emp_id work_min', text: 'att_date att_status' }),
   },
-  indexes: { emp_profile: ['emp_id'], hr_attendance: ['att_date'] },
+  indexes: { hr_attendance: ['att_date'] },
 
   first: {
     async emp_type_mas(db) {
@@ -159,7 +151,7 @@ export const employeeBooks: Subsystem = {
     async saveEmployeeJob_desk({ emp_id, phone, desig_id, dept_id, emp_type }, { db }) {
       const [employee] = await db.find<Employee>('emp_mas', { del_flag: 0, ...(Number(emp_id) ? { id: Number(emp_id) } : { phone: String(phone) }) })
       if (!employee) throw new Refusal('This employee no longer exists')
-      await profile(db, employee.id, { desig_id: Number(desig_id) || 0, dept_id: Number(dept_id) || 0, emp_type: String(emp_type ?? '') })
+      await keepProfile(db, employee.id, { desig_id: Number(desig_id) || 0, dept_id: Number(dept_id) || 0, emp_type: String(emp_type ?? '') })
       return done()
     },
     saveEmpDesignation_desk: saveDesignation,

@@ -27,6 +27,9 @@ import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
 import { history } from './history.ts'
 import { hotel } from './hotel.ts'
+import { hrHome } from './hr-home.ts'
+import { hrLists } from './hr-lists.ts'
+import { hrPeople } from './hr-people.ts'
 import { investorMaster } from './investors.ts'
 import { journals } from './journals.ts'
 import { masters } from './masters.ts'
@@ -126,4 +129,7 @@ export const subsystems: Subsystem[] = [
   beatReports,
   fieldOrders,
   shopNetwork,
+  hrLists,
+  hrPeople,
+  hrHome,
 ]

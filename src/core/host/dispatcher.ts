@@ -71,7 +71,7 @@ export function dispatcher(
     const key = `${name} ${JSON.stringify(args ?? null)}`
     const known = kept.get(key)
     if (known) return known.promise
-    const entry = { name, until: now + (row.keeps ?? MOMENT_MS), promise: run() }
+    const entry = { name, until: row.untilSaved ? Number.POSITIVE_INFINITY : now + (row.keeps ?? MOMENT_MS), promise: run() }
     kept.set(key, entry)
     const outcome = await entry.promise
     if ((outcome.failed !== undefined || isEmpty(outcome.answer)) && kept.get(key) === entry) kept.delete(key)

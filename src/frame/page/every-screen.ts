@@ -7,6 +7,7 @@ import { installDatePicker } from '../../toolkit/page/date-picker.ts'
 import { installDateRange } from '../../toolkit/page/date-range.ts'
 import { installEntryDates } from '../../toolkit/page/entry-dates.ts'
 import { installFields } from '../../toolkit/page/fields.ts'
+import { framedIn, passKeysOn } from '../../toolkit/page/framed.ts'
 import { installIncomplete } from '../../toolkit/page/incomplete.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installListFilter } from '../../toolkit/page/list-filter.ts'
@@ -44,8 +45,8 @@ import { installUpdate } from './update.ts'
 
 type Installer = [name: string, install: () => void]
 
-/** Only where someone is logged in. */
-const frame: Installer[] = [
+/** What belongs to Nivra's window. */
+const nivra: Installer[] = [
   ['shortcut rail', installRail],
   ['theme', installTheme],
   ['title bar', installTitleBar],
@@ -55,14 +56,20 @@ const frame: Installer[] = [
   ['back', installBack],
   ['way back to the ledgers', installReturnTrip],
   ['network', installNetworkMonitor],
+]
+/** What every window has in which someone is logged in; HR's navigation, search and badges come from its own folder. */
+const anyWindow: Installer[] = [
   ['unfinished saves', installUnfinished],
-  ['unsaved', installUnsaved],
-  ['list filter', installListFilter],
-  ['new day', installNewDay],
+  ['client pill', installClientPill],
   ['login again', installLoginAgain],
   // On a PC without a dialog for it, nobody has said where.
   ['saved files', () => addEventListener('nivra:saved', ({ detail }: CustomEventInit<string>) => ui.toast('The file is in', 'info', detail, 8000))],
-  ['client pill', installClientPill],
+]
+/** What belongs to the page, also to one that another page frames. */
+const page: Installer[] = [
+  ['unsaved', installUnsaved],
+  ['list filter', installListFilter],
+  ['new day', installNewDay],
 ]
 
 /** What other screens' add-ons call by name. */
@@ -75,11 +82,13 @@ const names = {
   nivraAddInitialHits: addInitialHits,
 }
 
-/** A screen in a panel over another one leaves title bar, menu and rail to that one. */
+/** A screen in a panel over another one, or framed by it, leaves title bar, menu and rail to that one. */
+const isFramed = framedIn() !== undefined
 if (window.parent !== window) {
-  document.documentElement.classList.add('in-panel')
+  document.documentElement.classList.add(isFramed ? 'framed' : 'in-panel')
   for (const part of document.querySelectorAll('.frame, .side-menu')) part.remove()
 }
+const wears = (frame: string) => document.querySelector(frame) !== null
 
 const installers: Installer[] = [
   ['faults', installFaults],
@@ -105,7 +114,10 @@ const installers: Installer[] = [
   ['bank reference', installBankRef], // beside the box that stands in for the selector
   ['fields', installFields],
   ['incomplete forms', installIncomplete],
-  ...(document.querySelector('.frame') ? frame : []),
+  ...(wears('.frame') ? nivra : []),
+  ...(wears('.custom-titlebar') ? anyWindow : []),
+  ...(wears('.custom-titlebar') || isFramed ? page : []),
+  ...(isFramed ? [['keys of the window', passKeysOn] satisfies Installer] : []),
   ['opening focus', installOpeningFocus],
 ]
 

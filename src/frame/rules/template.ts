@@ -2,6 +2,7 @@
 import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { menuGroups, type ScreenName, screenAt, screens } from '../../toolkit/rules/screens.ts'
 import { firstScripts } from './first-scripts.ts'
+import { hrFirstScript, hrFrame } from './hr-frame.ts'
 import { logo } from './logo.ts'
 import { menuAccess } from './menu-access.ts'
 
@@ -68,7 +69,9 @@ ${menu.map(({ group, entries }) => {
 /** `built` names the pages that exist, `parts` the scripts that this page's own scripts import, `sheets` its style sheets. */
 export function pageTemplate(name: string, built: ReadonlySet<string>, parts: string[], sheets: string[]) {
   const screen = screenAt(name)
+  const first = screen?.hr ? hrFirstScript : firstScripts[name]
   const frame = (): Markup => {
+    if (screen?.hr) return hrFrame(name, built)
     const menu = offered(built)
     return html`<header class="frame">${titleBar(built)}${quickNavigation(menu, name)}</header>${sideMenu(menu, name)}`
   }
@@ -76,7 +79,7 @@ export function pageTemplate(name: string, built: ReadonlySet<string>, parts: st
 <html lang="en-GB">
 <head>
 <meta charset="utf-8">
-${firstScripts[name] && html`<script>${asMarkup(firstScripts[name])}</script>`}
+${first && html`<script>${asMarkup(first)}</script>`}
 <title>${screen ? `${screen.title} · Nivra` : 'Nivra'}</title>
 <link rel="icon" href="${logo}">
 ${sheets.map(sheet => html`<link rel="stylesheet" href="/${sheet}">`)}
@@ -84,6 +87,6 @@ ${sheets.map(sheet => html`<link rel="stylesheet" href="/${sheet}">`)}
 ${parts.map(part => html`<link rel="modulepreload" href="/${part}">`)}
 <script type="module" src="/${name}.js"></script>
 </head>
-<body data-screen="${name}" data-kind="${screen?.kind}" data-built="${[...built].join(' ')}">${!screen?.bare && frame()}<main class="page" id="page"></main></body>
+<body class="${screen?.hr && 'hr'}" data-screen="${name}" data-kind="${screen?.kind}" data-built="${[...built].join(' ')}">${!screen?.bare && frame()}<main class="page" id="page"></main></body>
 </html>`.text
 }

@@ -7,7 +7,8 @@ type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 const shownFor = (box: Box) => (box.dataset.ssEnhanced ? (box.nextElementSibling as HTMLInputElement) : box)
 
 const nameOf = (box: Box) => (box.labels?.[0]?.textContent || box.ariaLabel || (box as HTMLInputElement).placeholder || 'This').replace(/[*:\s]+$/, '').trim()
-const wordsFor = (box: Box) => (box.validity.valueMissing ? `${nameOf(box)} is missing` : `${nameOf(box)}: ${box.validationMessage}`)
+const wordsFor = (box: Box) =>
+  box.validity.valueMissing ? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}` : `${nameOf(box)}: ${box.validationMessage}`
 
 function mark(box: Box) {
   const shown = shownFor(box)

@@ -143,4 +143,7 @@ export function pressKey(name: string) {
   ;(document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { ...init, bubbles: true, cancelable: true }))
 }
 
+/** For a key that a framed page had no use for: what belongs to the window around it answers. */
+export const pressOfWindow = (event: KeyboardEvent) => rows.frame.some(row => row.key === keyName(event) && answerOf(row, event) !== false)
+
 export const installKeys = () => window.addEventListener('keydown', route, true)

@@ -1,44 +1,14 @@
 // A record's fields as a table: from it come the boxes, filling them, reading them, emptying them and their checks.
 import { html, type Markup } from '../rules/html.ts'
+import type { Field, Option } from '../rules/record-fields.ts'
 import { focusQuietly } from './controls.ts'
 import { the } from './dom.ts'
 import { pictureBox, showPicture } from './picture-box.ts'
 import { secretBox } from './secret-box.ts'
 import { ui } from './ui.ts'
+import { showWeekdays, weekdaysBox } from './weekdays-box.ts'
 
-export interface Option {
-  value: string | number
-  text: string
-  /** A figure that goes with the choice, under this name in its `data-…`. */
-  data?: Record<string, number>
-}
-
-export interface Field<R> {
-  name: keyof R & string
-  label: string
-  /** The box's id where others know it by another name than the field's. */
-  id?: string
-  kind?: 'text' | 'lines' | 'amount' | 'date' | 'choice' | 'switch' | 'picture' | 'secret' | 'hidden'
-  /** What a new record holds. A field that starts with a number is read as a number. */
-  start?: string | number
-  options?: readonly Option[]
-  /** What a switch stands for when it is off and when it is on, by the id of the word. */
-  sides?: Record<string, string>
-  /** A picture that is kept as it is, a JPG; or any, but as a JPEG. */
-  kept?: 'whole' | 'jpeg'
-  /** Of the 12 columns that the form has. */
-  wide?: number
-  required?: boolean
-  longest?: number
-  /** In the empty box. */
-  hint?: string
-  /** Behind an info mark beside the label. */
-  help?: string
-  /** A zero shows as an empty box. */
-  blank?: true
-  /** The block around label and box, for hiding it whole. */
-  blockId?: string
-}
+export type { Field, Option }
 
 /** What is wrong with a record, in words that the user can act on. */
 export interface Fault {
@@ -70,7 +40,8 @@ interface RecordFormOptions<R> {
   reveal?: (box: HTMLElement) => void
 }
 
-export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks = [], reveal }: RecordFormOptions<R> = {}) {
+export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = [], reveal }: RecordFormOptions<R> = {}) {
+  const fields = all.filter(({ kind }) => kind !== 'section')
   const id = (name: string) => prefix + (fields.find(field => field.name === name)?.id ?? name)
   const box = (name: keyof R & string) => the<Box & HTMLElement>(`#${CSS.escape(id(name))}`)
   const start = ({ kind, start, options }: Field<R>) =>
@@ -85,7 +56,9 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     }
     if (kind === 'picture') return pictureBox(id(name), name, kept)
     if (kind === 'secret') return secretBox(html`${marks} autocomplete="new-password"`)
-    if (kind === 'date') return html`<input class="form-control" type="date" ${marks}>`
+    if (kind === 'weekdays') return weekdaysBox(marks)
+    if (kind === 'date' || kind === 'time') return html`<input class="form-control" type="${kind}" ${marks}>`
+    if (kind === 'colour') return html`<input class="form-control form-control-color" type="color" ${marks}>`
     if (kind === 'lines') return html`<textarea class="form-control" rows="3" ${marks}></textarea>`
     if (kind === 'amount') return html`<input class="form-control amount" type="number" step="any" ${marks}>`
     return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`
@@ -94,8 +67,12 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
   const write = (field: Field<R>, value: unknown) => {
     const target = box(field.name)
     if (field.kind === 'picture') return showPicture(target as HTMLInputElement, String(value ?? ''))
-    if (isSwitch(target)) target.checked = Number(value) === 1
-    else target.value = field.blank && Number(value) === 0 ? '' : String(value ?? start(field))
+    if (isSwitch(target)) return void (target.checked = Number(value) === 1)
+    const text = field.blank && Number(value) === 0 ? '' : String(value ?? start(field))
+    if (field.kind === 'weekdays') return showWeekdays(target, text)
+    const offers = () => [...(target as HTMLSelectElement).options].some(({ value }) => value === text)
+    if (field.keeps && !offers()) target.insertAdjacentHTML('beforeend', optionList([{ value: text, text }]).text)
+    target.value = text
   }
   const taken = (field: Field<R>) => {
     const source = box(field.name)
@@ -105,11 +82,13 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
   }
 
   const block = (field: Field<R>) =>
-    field.kind === 'hidden'
-      ? html`<input type="hidden" id="${id(field.name)}" name="${field.name}">`
-      : html`<div class="col-${field.wide ?? 3}" id="${field.blockId && prefix + field.blockId}"><label for="${id(field.name)}">${field.label}${
-          field.required && html` <span class="needed">*</span>`
-        }${field.help && infoMark(field.help)}</label>${control(field)}</div>`
+    field.kind === 'section'
+      ? html`<h3 class="col-12 section">${field.label}</h3>`
+      : field.kind === 'hidden'
+        ? html`<input type="hidden" id="${id(field.name)}" name="${field.name}">`
+        : html`<div class="col-${field.wide ?? 3}" id="${field.blockId && prefix + field.blockId}"><label for="${id(field.name)}">${field.label}${
+            field.required && html` <span class="needed">*</span>`
+          }${field.help && infoMark(field.help)}</label>${control(field)}</div>`
 
   /** Takes away what was marked as wrong, too. */
   const clear = () => box(fields[0]!.name).form?.reset()
@@ -118,7 +97,7 @@ export function recordForm<R>(fields: readonly Field<R>[], { prefix = '', checks
     fields,
     box,
     /** The boxes, in the order of the table. */
-    markup: html`<div class="row g-3">${fields.map(block)}</div>`,
+    markup: html`<div class="row g-3">${all.map(block)}</div>`,
     /** Some of the boxes side by side, for a form with an order of its own. They share the line: when one is hidden, the others widen. */
     line: (...names: (keyof R & string)[]) => html`<div class="row g-3 line">${names.map(name => block(fields.find(field => field.name === name)!))}</div>`,
     /** Writes the boxes, and leaves alone what else stands in the same HTML form. */

@@ -8,9 +8,9 @@ import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
-import { once } from './once.ts'
 import { tellOpenRecord } from './open-record.ts'
 import type { Fault } from './record-form.ts'
+import { sending } from './record-life.ts'
 import type { RowAction } from './row-menu.ts'
 import { dropTypedAhead } from './type-ahead.ts'
 import { ui } from './ui.ts'
@@ -248,18 +248,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     return reading.catch(() => undefined)
   }
 
-  /** Nothing when the user was told what is wrong, or the save of an earlier press is still under way. */
-  const send = once(async (isNew: boolean) => {
-    let entry: Saved | undefined
-    try {
-      await form.known?.()
-      entry = form.collect()
-      if (await form.approved(entry)) return { entry, saved: await ui.busy('Saving…', () => options.save(entry!, isNew)) }
-    } catch (error) {
-      if (!(error instanceof Unanswered)) throw error
-      return { entry: entry!, saved: error.message }
-    }
-  })
+  const send = sending(form, options.save)
 
   async function save() {
     const isNew = !editing

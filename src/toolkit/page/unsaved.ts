@@ -8,6 +8,7 @@
 //                       because the server doesn't take it, the user may give it up
 import { screenAt } from '../rules/screens.ts'
 import { watchSaves } from './ask.ts'
+import { framedIn, framedWindows } from './framed.ts'
 import { atEnd } from './lifetime.ts'
 import { publish } from './publish.ts'
 import { isBusy, type Question, settled, ui } from './ui.ts'
@@ -56,7 +57,13 @@ function isDirty() {
 }
 
 const isHeld = () => [...rules].some(open => open() === true)
-const isStopped = () => isDirty() || isHeld() || isBusy()
+/** A page that this one frames, and that refuses to be left. It asks for itself. */
+interface Guarded {
+  nivraIsStopped?: () => boolean
+  nivraMayLeave?: typeof mayLeave
+}
+const stoppedInside = () => (framedWindows() as Guarded[]).find(inside => inside.nivraIsStopped?.())
+const isStopped = () => isDirty() || isHeld() || isBusy() || stoppedInside() !== undefined
 
 /** Whether leaving the page would lose something, or has to wait for a save. */
 export const isUnsaved = () => isDirty() || isHeld()
@@ -71,8 +78,10 @@ const mustSaveFirst = () =>
   ui.alert('Please save first', 'Some details on this screen must be saved first (for example the Accounts popup). Please save them before leaving.', 'info')
 
 /** Asked of a page that refuses to be left. True when the user gives up what was entered. */
-async function mayLeave(closing = false) {
+async function mayLeave(closing = false): Promise<boolean> {
   if (asking) return false
+  const inside = stoppedInside()
+  if (inside) return (await inside.nivraMayLeave!(closing)) && (!isStopped() || mayLeave(closing))
   asking = true
   const how = closing ? 'close' : 'leave'
   try {
@@ -97,6 +106,9 @@ async function mayLeave(closing = false) {
     asking = false
   }
 }
+
+/** For what replaces a part of the page without leaving it. */
+export const mayGo = async () => !isStopped() || mayLeave()
 
 interface Leave {
   more?: boolean
@@ -128,7 +140,8 @@ async function navigates(event: NavigateEvent) {
 }
 
 export function installUnsaved() {
-  if (window.top !== window) return
+  const isFramed = framedIn() !== undefined
+  if (window.top !== window && !isFramed) return
   const entersDocument = screenAt(document.body.dataset.screen!)?.document ?? false
   /** Where the user last did something: there a save begins, also when a question stands between. */
   let acted: Element | null = null
@@ -172,9 +185,10 @@ export function installUnsaved() {
       for (const [field, change] of marks) if (change <= until && partOf(field) === part) marks.delete(field)
     }
   })
-  addEventListener('beforeunload', event => {
-    if (isStopped()) event.preventDefault()
-  })
+  if (!isFramed)
+    addEventListener('beforeunload', event => {
+      if (isStopped()) event.preventDefault()
+    })
   window.navigation.addEventListener('navigate', event => void navigates(event))
-  publish({ __unsavedGuardIsDirty: isDirty, __unsavedGuardClear: () => marks.clear(), nivraMayLeave: mayLeave })
+  publish({ __unsavedGuardIsDirty: isDirty, __unsavedGuardClear: () => marks.clear(), nivraIsStopped: isStopped, nivraMayLeave: mayLeave })
 }

@@ -28,6 +28,24 @@ export interface Screen {
   searchFirst?: true
   /** Stands outside a logged-in company: no title bar, no menu, no question about unsaved entries. */
   bare?: true
+  /** A page of HR, which has a frame of its own: where it stands in the navigation there. */
+  hr?: HrPlace
+}
+
+export const hrGroups = ['Home', 'People', 'Time', 'Pay', 'Growth', 'Company'] as const
+/** Who somebody is in HR: admin before hr before mgr before view, each of which holds for those before it, too. */
+export type HrRight = 'admin' | 'hr' | 'mgr' | 'view'
+
+export interface HrPlace {
+  group: (typeof hrGroups)[number]
+  /** A Bootstrap icon. */
+  icon: string
+  /** Where the title is too long for it. */
+  label?: string
+  /** Alt and this letter lead there from all of HR. */
+  letter?: string
+  /** Who finds it there; everybody when left out. */
+  right?: HrRight
 }
 
 const pages = {
@@ -130,7 +148,7 @@ const pages = {
   payroll: { title: 'Payroll', kind: 'entry', group: 'Staff', menu: 20, dates: ['payroll_date', 'payroll_payment_date'], document: true },
   employee: { title: 'Employees', kind: 'master', group: 'Staff', menu: 21 },
   attendance: { title: 'Attendance', kind: 'entry', group: 'Staff', menu: 22 },
-  hr: { title: 'HR', kind: 'master', group: 'Staff', menu: 68 },
+  hr: { title: 'HR', kind: 'master', group: 'Staff', menu: 68, bare: true },
 
   gst_reports_main: { title: 'GST Report', kind: 'report', group: 'GST', menu: 14, ownExport: true },
   gst_filings_main: { title: 'GST Filings', kind: 'report', group: 'GST', menu: 53, ownExport: true },
@@ -171,6 +189,28 @@ const pages = {
   reserve_fund: { title: 'Reserve Fund Entry', kind: 'entry', group: 'Accounts', menu: 87, dates: ['fund_date'] },
   bank_reconciliation: { title: 'Bank Reconciliation', kind: 'report', group: 'Accounts', menu: 23 },
   bank_recon_report: { title: 'BRS Report', kind: 'report', group: 'Accounts', menu: 63, sorts: true },
+
+  hr_dashboard: { title: 'Dashboard', kind: 'report', hr: { group: 'Home', icon: 'bi-grid-1x2', right: 'view' } },
+  hr_myspace: { title: 'My Space', kind: 'report', hr: { group: 'Home', icon: 'bi-person', letter: 'Z' } },
+  hr_approvals: { title: 'Approvals', kind: 'report', hr: { group: 'Home', icon: 'bi-check2-square', letter: 'J', right: 'mgr' } },
+  hr_employees: { title: 'Employees', kind: 'master', sorts: true, hr: { group: 'People', icon: 'bi-people', letter: 'Y', right: 'view' } },
+  hr_org: { title: 'Org Structure', kind: 'master', hr: { group: 'People', icon: 'bi-diagram-3', letter: 'O' } },
+  hr_recruitment: { title: 'Recruitment', kind: 'master', hr: { group: 'People', icon: 'bi-person-plus', right: 'mgr' } },
+  hr_onboarding: { title: 'Onboarding', kind: 'master', hr: { group: 'People', icon: 'bi-list-check', right: 'hr' } },
+  hr_attendance: { title: 'Attendance', kind: 'report', hr: { group: 'Time', icon: 'bi-calendar-check', letter: 'T', right: 'view' } },
+  hr_shifts: { title: 'Shifts & Roster', kind: 'master', hr: { group: 'Time', icon: 'bi-clock-history', letter: 'U', right: 'view' } },
+  hr_leave: { title: 'Leave', kind: 'master', hr: { group: 'Time', icon: 'bi-airplane', letter: 'V' } },
+  hr_holidays: { title: 'Holiday Calendar', kind: 'master', hr: { group: 'Time', icon: 'bi-calendar-heart' } },
+  hr_payroll: { title: 'Payroll & Salary', kind: 'report', hr: { group: 'Pay', icon: 'bi-cash-stack', letter: 'W', right: 'hr' } },
+  hr_compliance: { title: 'Statutory Compliance', kind: 'report', hr: { group: 'Pay', icon: 'bi-bank', right: 'hr' } },
+  hr_expenses: { title: 'Expenses & Advances', kind: 'master', hr: { group: 'Pay', icon: 'bi-receipt', letter: 'X' } },
+  hr_performance: { title: 'Performance & Appraisal', kind: 'master', hr: { group: 'Growth', icon: 'bi-graph-up-arrow', label: 'Performance' } },
+  hr_training: { title: 'Training', kind: 'master', hr: { group: 'Growth', icon: 'bi-mortarboard' } },
+  hr_assets: { title: 'Asset Management', kind: 'master', hr: { group: 'Company', icon: 'bi-laptop', right: 'hr' } },
+  hr_documents: { title: 'Documents & Letters', kind: 'master', hr: { group: 'Company', icon: 'bi-file-earmark-text', right: 'hr' } },
+  hr_exit: { title: 'Exit & Settlement', kind: 'master', hr: { group: 'Company', icon: 'bi-door-open', right: 'hr' } },
+  hr_reports: { title: 'Reports & Analytics', kind: 'report', hr: { group: 'Company', icon: 'bi-bar-chart', right: 'view' } },
+  hr_settings: { title: 'HRMS Settings', kind: 'master', hr: { group: 'Company', icon: 'bi-gear', right: 'hr' } },
 } satisfies Record<string, Screen>
 
 export type ScreenName = keyof typeof pages

@@ -1,0 +1,76 @@
+// Papers that are stored with an employee.
+import { ask } from '../../toolkit/page/ask.ts'
+import { dataUrl } from '../../toolkit/page/data-url.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { popupForm } from '../../toolkit/page/record-popup.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { EmployeeDocument } from '../operations.ts'
+import { documentTypes } from '../rules/employee.ts'
+import { extensionOf, uploadKinds } from '../rules/files.ts'
+
+const kinds = uploadKinds.map(kind => `.${kind}`).join()
+const LARGEST = 10 * 1024 * 1024
+
+export interface Picked {
+  name: string
+  ext: string
+  b64: string
+}
+
+/** The user picks a file; nothing when none was picked, or one that is too large. */
+export function pickFile(accept = kinds): Promise<Picked | undefined> {
+  const picker = Object.assign(document.createElement('input'), { type: 'file', accept })
+  return new Promise(done => {
+    picker.addEventListener('cancel', () => done(undefined))
+    picker.addEventListener('change', async () => {
+      const [file] = picker.files!
+      if (!file) return done(undefined)
+      if (file.size > LARGEST) {
+        ui.toast('File must be 10 MB or smaller', 'error', '', 5200)
+        return done(undefined)
+      }
+      done({ name: file.name, ext: extensionOf(file.name), b64: (await dataUrl(file)).split(',')[1] ?? '' })
+    })
+    picker.click()
+  })
+}
+
+/** Asks where the stored file goes, and opens it there. */
+export async function openFile(kind: 'doc', id: number) {
+  const { success, message, canceled } = await ui.busy('Opening…', () => ask('harloOpenFile', { kind, id }))
+  if (!success && !canceled) await ui.alert('Not opened', message || 'This file no longer exists', 'error')
+}
+
+type Upload = Pick<EmployeeDocument, 'doc_type' | 'doc_name' | 'doc_no' | 'issue_date' | 'expiry_date' | 'remarks'>
+
+/** Answers whether something was uploaded. */
+export async function uploadDocument(emp_id: number) {
+  let file: Picked | undefined
+  const sent = await popupForm<Upload>({
+    title: 'Upload document',
+    icon: 'bi-file-earmark-arrow-up',
+    size: 'lg',
+    fields: [
+      { name: 'doc_type', label: 'Type', kind: 'choice', options: documentTypes.map(type => ({ value: type, text: type })), wide: 6 },
+      { name: 'doc_name', label: 'Document name', required: true, wide: 6, longest: 100 },
+      { name: 'doc_no', label: 'Document no.', wide: 4, longest: 40 },
+      { name: 'issue_date', label: 'Issue date', kind: 'date', wide: 4 },
+      { name: 'expiry_date', label: 'Expiry date', kind: 'date', wide: 4 },
+      { name: 'remarks', label: 'Remarks', wide: 12, longest: 200 },
+    ],
+    note: html`File (PDF / image / Word, max 10 MB) <button type="button" class="btn btn-row" data-does="choose">Choose file</button> <span>No file chosen</span>`,
+    placed(_form, popup) {
+      const choose = the('[data-does=choose]', popup)
+      choose.addEventListener('click', async () => {
+        file = (await pickFile()) ?? file
+        if (file) choose.nextElementSibling!.textContent = file.name
+      })
+    },
+    touched: () => file !== undefined,
+    agree: 'Upload',
+    save: paper => ask('harloDocUpload', { emp_id, ...paper, file_b64: file?.b64 ?? null, file_ext: file?.ext ?? null }),
+    saved: 'Document uploaded',
+  })
+  return sent !== undefined
+}

@@ -1,0 +1,124 @@
+// Who works here: a list or cards, by department, with everybody's profile behind them.
+import { must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { framedPage } from '../../toolkit/page/framed-page.ts'
+
+import { circle } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { type HrEmployee, isWorking, statOf } from '../rules/boot.ts'
+import { pill } from '../rules/tones.ts'
+import { dayText } from '../rules/words.ts'
+import { editEmployee } from './employee-form.ts'
+import { boot, can } from './harlo.ts'
+import { openEmployee, whenStaffChanges } from './profile.ts'
+import { openingList } from './rows.ts'
+import { type At, hrScreen } from './screen.ts'
+import './employees.css'
+
+const shown: Record<string, (employee: HrEmployee) => boolean> = { active: isWorking, exited: employee => !isWorking(employee), all: () => true }
+const stat = ({ emp_stat }: HrEmployee) => pill(...statOf(emp_stat))
+
+const list = (at: At, employees: readonly HrEmployee[]) => {
+  const drawn = openingList<HrEmployee>({
+    into: the('#staff', at.into),
+    tools: the('.files', at.tools),
+    title: 'Employees',
+    search: the<HTMLInputElement>('#staffFilter', at.tools),
+    record: ({ emp_id }) => `employee:${emp_id}`,
+    number: false,
+    grows: true,
+    ownCreated: true,
+    columns: [
+      { name: 'emp_name', head: 'Employee', party: true, rest: true, second: ({ emp_code }) => emp_code || 'No code' },
+      { name: 'desig_name', head: 'Designation', value: ({ desig_name }) => desig_name || '—' },
+      { name: 'dept_name', head: 'Department', value: ({ dept_name }) => dept_name || '—' },
+      { name: 'reports_to_name', head: 'Reports to', value: ({ reports_to_name }) => reports_to_name || '—', spare: true },
+      { name: 'phone', head: 'Phone' },
+      { name: 'doj', head: 'Joined', kind: 'date', show: ({ doj }) => dayText(doj) || '—' },
+      { name: 'shift_name', head: 'Shift', value: ({ shift_name }) => shift_name || 'Default' },
+      { name: 'login_user', head: 'ESS login', show: ({ login_user }) => (login_user ? pill(login_user, 'good') : '—'), words: ({ login_user }) => login_user },
+      { name: 'emp_stat', head: 'Status', value: ({ emp_stat }) => statOf(emp_stat)[0], show: stat },
+    ],
+    empty: 'No employees yet — add your first employee',
+    open: ({ emp_id }) => openEmployee(emp_id),
+  })
+  drawn.show(employees)
+  return drawn
+}
+
+const card = (employee: HrEmployee) => {
+  const { emp_id, emp_name, emp_code, desig_name, dept_name, phone, reports_to_name } = employee
+  return html`<button type="button" class="sheet person" data-employee="${emp_id}">${circle(emp_name)}<b>${emp_name}</b><span class="muted">${emp_code || '—'}</span>${stat(employee)}
+    <span>${desig_name || 'No designation'} · ${dept_name || 'No department'}</span><span class="muted">${[phone || '—', reports_to_name].filter(Boolean).join(' · ')}</span></button>`
+}
+const text = (employee: HrEmployee) => Object.values(employee).join(' ').toLowerCase()
+
+function drawCards({ into }: At, employees: readonly HrEmployee[], search: HTMLInputElement) {
+  const place = the('#staff', into)
+  const show = () => {
+    const typed = search.value.trim().toLowerCase()
+    const found = employees.filter(employee => text(employee).includes(typed))
+    place.innerHTML = (
+      found.length > 0 ? html`<div class="people">${found.map(card)}</div>` : html`<p class="nothing"><i class="bi bi-people"></i>No employees</p>`
+    ).text
+  }
+  search.addEventListener('input', show)
+  place.addEventListener('click', ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('[data-employee]')?.dataset.employee
+    if (id) void openEmployee(Number(id))
+  })
+  show()
+}
+
+const add = async () => {
+  const id = await editEmployee()
+  if (!id) return
+  await screen.reload()
+}
+
+async function draw(at: At) {
+  const { into, tools, view, isOver } = at
+  const cards = view.view === 'cards'
+  tools.innerHTML =
+    html`<select class="form-select" id="dept" aria-label="Department" data-no-search="true"><option value="">All departments</option>${boot.departments.map(
+      ({ id, dept_name }) => html`<option value="${id}"${String(id) === view.dept && html` selected`}>${dept_name}</option>`,
+    )}</select>
+    <input type="search" class="form-control list-search" id="staffFilter" placeholder="Filter list…" autocomplete="off">
+    <span class="switch"><button type="button" class="icon-btn ${!cards && 'active'}" title="List" data-view=""><i class="bi bi-list-ul"></i></button><button type="button" class="icon-btn ${cards && 'active'}" title="Cards" data-view="cards"><i class="bi bi-grid"></i></button></span>
+    <span class="files head-tools"></span>
+    ${can('hr') && html`<button type="button" class="btn btn-quiet" id="import" title="NIVRA Masters → Employee (bulk Excel import)">NIVRA import</button><button type="button" class="btn btn-primary" id="addEmployee" data-kbd="new">Add employee</button>`}`.text
+  into.innerHTML = '<div id="staff"></div>'
+  const search = the<HTMLInputElement>('#staffFilter', tools)
+  const dept = the<HTMLSelectElement>('#dept', tools)
+  for (const button of tools.querySelectorAll<HTMLElement>('[data-view]'))
+    button.addEventListener('click', () => void screen.turn({ view: button.dataset.view, dept: undefined }))
+  tools.querySelector('#addEmployee')?.addEventListener('click', add)
+  tools.querySelector('#import')?.addEventListener('click', () => {
+    tools.replaceChildren()
+    framedPage(into, {
+      page: 'employeeMas',
+      note: html`NIVRA's own <b>Employee Master</b> (Excel template import, bulk add). Employees added here appear in Harlo — then complete their HR profile from <b>Employees</b>.`,
+    })
+  })
+
+  const fresh = await must('harloEmployees')
+  if (isOver()) return
+  boot.employees = fresh
+  showCounts()
+  const ofTab = fresh.filter(shown[view.st ?? 'active'] ?? shown.all!)
+  const wanted = () => ofTab.filter(({ dept_id }) => dept.value === '' || String(dept_id) === dept.value)
+  if (cards) {
+    drawCards(at, wanted(), search)
+    dept.addEventListener('change', () => drawCards(at, wanted(), search))
+  } else {
+    const drawn = list(at, wanted())
+    dept.addEventListener('change', () => drawn.show(wanted()))
+  }
+}
+
+const tab = (label: string) => ({ label: html`${label} <span class="muted count-of"></span>`, draw })
+const screen = hrScreen({ field: 'st', unknown: 'all', keeps: ['view'], tabs: { active: tab('Active'), exited: tab('Exited'), all: tab('All') } })
+function showCounts() {
+  for (const [name, holds] of Object.entries(shown)) the(`[data-tab=${name}] .count-of`).textContent = String(boot.employees.filter(holds).length)
+}
+whenStaffChanges(() => screen.reload())

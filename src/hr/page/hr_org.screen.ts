@@ -1,0 +1,41 @@
+// Who reports to whom, and the names that every employee refers to.
+
+import { circle } from '../../toolkit/rules/columns.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { type HrEmployee, isWorking } from '../rules/boot.ts'
+import type { EntityName } from '../rules/entities.ts'
+import { type Node, tree } from '../rules/tree.ts'
+import { entityList } from './entity-list.ts'
+import { boot, can } from './harlo.ts'
+import { openEmployee } from './profile.ts'
+import { type At, hrScreen } from './screen.ts'
+import './org.css'
+
+const about = ({ desig_name, dept_name }: HrEmployee) => `${desig_name || '—'} · ${dept_name || '—'}`
+const node = ({ employee, reports }: Node): Markup =>
+  html`<li><button type="button" data-employee="${employee.emp_id}"${!can('view') && html` disabled`}>${circle(employee.emp_name)}<b>${employee.emp_name}</b><span class="muted">${about(employee)}</span>${
+    reports.length > 0 && html`<span class="badge-soft">${reports.length}</span>`
+  }</button>${reports.length > 0 && html`<ul>${reports.map(node)}</ul>`}</li>`
+
+function drawTree({ into }: At) {
+  const roots = tree(boot.employees.filter(isWorking))
+  into.innerHTML = html`<section class="sheet org"><div class="card-head"><h2>Who reports to whom</h2>
+    <span class="muted">Employee → Team Lead → Manager → Head. Set "Reports to" on each employee; department heads see their whole department.</span></div>
+    ${roots.length > 0 ? html`<ul class="tree">${roots.map(node)}</ul>` : html`<p class="nothing"><i class="bi bi-people"></i>No employees yet</p>`}</section>`.text
+  into.addEventListener('click', ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('[data-employee]')?.dataset.employee
+    if (id) void openEmployee(Number(id))
+  })
+}
+
+const master = (name: EntityName, label: string) => ({ label, draw: ({ into, tools }: At) => void entityList(name, { into, tools, title: label }) })
+
+hrScreen({
+  tabs: {
+    tree: { label: 'Reporting hierarchy', draw: drawTree },
+    dept: master('department', 'Departments'),
+    desig: master('designation', 'Designations'),
+    etype: master('emp_type', 'Employee Types'),
+    branch: master('branch', 'Branches'),
+  },
+})

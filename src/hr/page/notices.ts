@@ -1,0 +1,100 @@
+// The bell: what HR has told this user, in a drawer; and what waits for him, on badges that are looked at every minute.
+import { setBadge } from '../../frame/page/title-bar.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { go, isBuilt } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { popupForm } from '../../toolkit/page/record-popup.ts'
+import { shownClock } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Notification } from '../operations.ts'
+import { iconOf, placeOf } from '../rules/notices.ts'
+import { dayText } from '../rules/words.ts'
+import { can } from './harlo.ts'
+
+const EVERY_MS = 60_000
+/** In the window's session storage: the next page shows them at once. */
+const LAST = 'hrBadges'
+
+let told: readonly Notification[] = []
+const isUnread = ({ is_read }: Notification) => Number(is_read) === 0
+
+function show(unread: number) {
+  setBadge('ntDot', unread)
+  sessionStorage.setItem(LAST, JSON.stringify({ unread }))
+}
+
+/** What can't be read stays as it was. */
+export async function refreshBadges() {
+  try {
+    told = await must('harloNotifList')
+    show(told.filter(isUnread).length)
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+  }
+}
+
+const moment = (stored: string) => `${dayText(stored)} ${shownClock(stored.slice(11, 16))}`
+const line = ({ id, title, body, created_at, ntype, ...notice }: Notification) => {
+  const [icon, tone] = iconOf(ntype)
+  return html`<li><button type="button" class="${isUnread({ id, title, body, created_at, ntype, ...notice }) && 'unread'}" data-id="${id}"><i class="bi ${icon} ${tone}"></i><b>${title}</b>${
+    body && html`<span>${body}</span>`
+  }<small>${moment(created_at)}</small></button></li>`
+}
+
+let drawer: HTMLElement | undefined
+const close = () => {
+  drawer?.remove()
+  drawer = undefined
+  the('#btnNotif').ariaExpanded = 'false'
+}
+
+async function read(which: { all: 1 } | { id: number }) {
+  await ask('harloNotifRead', which)
+  await refreshBadges()
+}
+
+function open() {
+  if (drawer) return close()
+  drawer = addElement(html`<aside class="drawer" aria-label="Notifications"><header><h2><i class="bi bi-bell"></i> Notifications</h2>
+    ${can('hr') && html`<button type="button" class="btn btn-row" data-does="announce">Announce</button>`}<button type="button" class="btn btn-row" data-does="all">Mark all read</button>
+    <button type="button" class="btn-close" title="Close (Esc)"></button></header>
+    ${told.length > 0 ? html`<ul>${told.map(line)}</ul>` : html`<p class="nothing"><i class="bi bi-bell"></i>You're all caught up</p>`}</aside>`)
+  the('#btnNotif').ariaExpanded = 'true'
+  drawer.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest('button')
+    if (!button) return
+    close()
+    if (button.dataset.does === 'announce') return void announce()
+    if (button.dataset.does === 'all') return void read({ all: 1 })
+    const notice = told.find(({ id }) => String(id) === button.dataset.id)
+    if (!notice) return
+    const place = placeOf(notice.ref_type, can('mgr'))
+    void read({ id: notice.id }).then(() => place && isBuilt(place) && go(place))
+  })
+  drawer.querySelector('button')!.focus()
+}
+
+const announce = async () => {
+  const sent = await popupForm<{ title: string; body: string }>({
+    title: 'Company announcement',
+    icon: 'bi-megaphone',
+    fields: [
+      { name: 'title', label: 'Title', required: true, wide: 12, longest: 100 },
+      { name: 'body', label: 'Message', kind: 'lines', wide: 12 },
+    ],
+    agree: 'Send to everyone',
+    save: message => ask('harloAnnounce', message),
+    saved: 'Announcement sent',
+  })
+  if (sent) await refreshBadges()
+}
+
+export function installNotices() {
+  const last = sessionStorage.getItem(LAST)
+  if (last) setBadge('ntDot', JSON.parse(last).unread)
+  the('#btnNotif').addEventListener('click', open)
+  addKeys([{ key: 'Escape', layer: 'popup', when: () => drawer !== undefined, act: close }])
+  void refreshBadges()
+  setInterval(refreshBadges, EVERY_MS)
+}

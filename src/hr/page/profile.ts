@@ -1,0 +1,268 @@
+// All that is known of one employee, over whatever page there is: seven tabs, and what HR does for him.
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { type Column, circle, rupees } from '../../toolkit/rules/columns.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { grouped } from '../../toolkit/rules/inr.ts'
+import type { EmployeeAdvance, EmployeeDocument, WholeEmployee } from '../operations.ts'
+import { statOf, weekdays } from '../rules/boot.ts'
+import { pill } from '../rules/tones.ts'
+import { dayText } from '../rules/words.ts'
+import { editEmployee } from './employee-form.ts'
+import { openFile, uploadDocument } from './files.ts'
+import { boot, can, employee, refreshBoot, typeName } from './harlo.ts'
+import { createLogin } from './login-form.ts'
+import './profile.css'
+
+/** What stands in the pop-up now. */
+interface Profile {
+  id: number
+  known: WholeEmployee
+  /** The profile over the master. */
+  value: (field: string) => string
+  /** Reads it anew, after something has changed. */
+  again: () => Promise<void>
+}
+type Draw = (into: HTMLElement, profile: Profile) => unknown
+
+const pairs = (title: string, rows: readonly (readonly [label: string, value: string | Markup])[]) =>
+  html`<section class="sheet"><div class="card-head"><h2>${title}</h2></div><dl class="pairs">${rows.map(
+    ([label, value]) => html`<dt>${label}</dt><dd>${String(value) || html`<span class="muted">—</span>`}</dd>`,
+  )}</dl></section>`
+const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
+const whole = (amount: string) => (amount === '' ? '' : `₹${grouped(Math.round(Number(amount) || 0))}`)
+const words: Record<string, string> = {
+  male: 'Male',
+  female: 'Female',
+  other: 'Other',
+  single: 'Single',
+  married: 'Married',
+  monthly: 'Monthly',
+  daily: 'Daily',
+  hourly: 'Hourly',
+}
+const word = (value: string) => words[value] ?? value
+
+const overview: Draw = (into, { id, value }) => {
+  const row = employee(id)
+  const free = value('week_off')
+    .split(',')
+    .flatMap(day => (day.trim() ? (weekdays[Number(day)] ?? []) : []))
+  into.innerHTML = html`<div class="columns-2">${pairs('Contact & personal', [
+    ['Mobile', value('phone')],
+    ['Email', value('email')],
+    ['Alternate phone', value('alt_phone')],
+    ['Address', value('address')],
+    ['Current address', value('curr_address')],
+    ['Permanent address', value('perm_address')],
+    ['Gender', word(value('gender'))],
+    ['Date of birth', dayText(value('dob'))],
+    ['Blood group', value('blood_group')],
+    ['Marital status', word(value('marital'))],
+    ['Father / spouse', value('father_name')],
+    ['Emergency', joined(value('emergency_name'), value('emergency_phone'))],
+  ])}${pairs('Employment', [
+    ['Employee code', value('emp_code')],
+    ['Joined', dayText(value('doj'))],
+    ['Employee Type', typeName(value('emp_type'))],
+    ['Department', row?.dept_name ?? ''],
+    ['Designation', row?.desig_name ?? ''],
+    ['Branch', row?.branch_name ?? ''],
+    ['Reports to', row?.reports_to_name ?? ''],
+    ['Shift', row?.shift_name || 'Default'],
+    ['Weekly off', free.join(', ')],
+    ['Probation ends', dayText(value('probation_end'))],
+    ['Confirmed on', dayText(value('confirm_date'))],
+  ])}</div>`.text
+}
+
+const per: Record<string, string> = { daily: 'day', hourly: 'hour' }
+const pay: Draw = (into, { value }) => {
+  const rate = Number(value('wage_rate')) || 0
+  into.innerHTML = html`<div class="columns-2">${pairs('Pay & statutory', [
+    ['Annual CTC', whole(value('ctc_annual'))],
+    ['Wage type', word(value('wage_type'))],
+    ...(rate > 0 ? [['Salary', `${rupees(rate)} / ${per[value('wage_type')] ?? 'month'}`] as const] : []),
+    ['Bank', joined(value('bank_name'), value('bank_acc'), value('bank_ifsc'))],
+    ['PAN', value('pan_no')],
+    ['Aadhaar', value('aadhaar_no')],
+    ['UAN', value('uan_no')],
+    ['PF no.', value('pf_no')],
+    ['ESI no.', value('esi_no')],
+  ])}</div>`.text
+}
+
+const day = <R>(name: keyof R & string, head: string): Column<R> => ({ name, head, kind: 'date', show: row => dayText(String(row[name] ?? '')) || '—' })
+
+const documents: Draw = (into, { id, known, again }) => {
+  const now = today(new Date())
+  const isOwn = String(boot.me?.emp_id) === String(id)
+  into.innerHTML =
+    html`<div class="hr-tools">${(can('hr') || isOwn) && html`<button type="button" class="btn btn-primary">Upload document</button>`}</div><section></section>`.text
+  into.querySelector('.hr-tools button')?.addEventListener('click', async () => void ((await uploadDocument(id)) && (await again())))
+  listTable<EmployeeDocument>({
+    into: the('section', into),
+    record: ({ id }) => `document:${id}`,
+    number: false,
+    columns: [
+      { name: 'doc_type', head: 'Type' },
+      { name: 'doc_name', head: 'Document', rest: true, show: ({ doc_name }) => html`<b>${doc_name}</b>`, second: ({ doc_no }) => doc_no },
+      day('issue_date', 'Issued'),
+      {
+        ...day<EmployeeDocument>('expiry_date', 'Expires'),
+        show: ({ expiry_date }) => (expiry_date && expiry_date < now ? pill(dayText(expiry_date), 'bad') : dayText(expiry_date) || '—'),
+      },
+    ],
+    actions: [
+      { name: 'open', label: 'Download', when: ({ file_name }) => file_name !== '', act: paper => openFile('doc', paper.id) },
+      {
+        name: 'delete',
+        label: 'Delete',
+        look: 'danger',
+        when: () => can('hr'),
+        async act(paper) {
+          if (!(await ui.ask({ title: 'Please confirm', text: 'Delete this document?', yes: 'Delete', no: 'No', loses: true }))) return
+          if (await done(() => ask('harloDocDelete', { id: paper.id }), 'Document deleted')) await again()
+        },
+      },
+    ],
+    empty: 'No documents uploaded',
+  }).show(known.documents)
+}
+
+const advances: Draw = (into, { known }) => {
+  into.innerHTML =
+    html`<p class="muted">${pill('NIVRA', 'good')} Employee advances from NIVRA (Advance → Employee). Recovered through Payroll RFD.</p><section></section>`.text
+  listTable<EmployeeAdvance>({
+    into: the('section', into),
+    record: ({ id }) => `advance:${id}`,
+    number: false,
+    columns: [
+      day('adv_date', 'Date'),
+      { name: 'adv_no', head: 'Adv. no.' },
+      { name: 'adv_amt', head: 'Amount', kind: 'amount' },
+      { name: 'rem_adv_amt', head: 'Outstanding', kind: 'amount', sum: 'main' },
+      { name: 'description', head: 'Description', rest: true },
+    ],
+    empty: 'No advances',
+  }).show(known.advances)
+}
+
+/** Others add theirs: days and leave, later what has been issued. */
+export const profileTabs: { name: string; label: string; draw: Draw }[] = [
+  { name: 'overview', label: 'Overview', draw: overview },
+  { name: 'pay', label: 'Job & Pay', draw: pay },
+  { name: 'documents', label: 'Documents', draw: documents },
+  { name: 'advances', label: 'Advances', draw: advances },
+]
+
+/** Sends something; the user is told how it went. */
+async function done(send: () => Promise<{ success: boolean; message?: string }>, said: string) {
+  const { success, message } = await ui.busy('Please wait…', send)
+  if (!success) await ui.alert('Not done', message || 'Please try again.', 'error')
+  else ui.toast(said)
+  return success
+}
+
+/** Answers whether he is gone. */
+async function remove(id: number, name: string) {
+  const text = html`Delete <b>${name}</b> from NIVRA's Employee Master? NIVRA will refuse if payroll exists for this employee — mark them <b>Exited</b> instead.`
+  if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Delete', no: 'No', loses: true }))) return false
+  const { success } = await ui.busy('Please wait…', () => ask('deleteEmployee_master', id))
+  if (success) ui.toast('Employee deleted')
+  else await ui.alert('Not deleted', 'NIVRA did not delete this employee (payroll / payments exist). Use Exit & Settlement instead.', 'error')
+  return success
+}
+
+/** Whoever shows employees is told when something has changed. */
+const told: (() => unknown)[] = []
+export const whenStaffChanges = (tell: () => unknown) => void told.push(tell)
+async function changed() {
+  await refreshBoot()
+  for (const tell of told) await tell()
+}
+
+/** Opens the profile; it ends when it has closed. */
+export async function openEmployee(id: number): Promise<void> {
+  const read = () => ui.busy('Opening…', () => must('harloEmployeeGet', { emp_id: id }))
+  let known: WholeEmployee
+  try {
+    known = (await read())!
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    return void (await ui.alert('Not opened', error.message, 'error'))
+  }
+  const popup = Object.assign(document.createElement('div'), { className: 'modal profile', tabIndex: -1, ariaLabel: known.emp.emp_name })
+  document.body.append(popup)
+  let tab = profileTabs[0]!
+  const value = (field: string) => String({ ...known.emp, ...known.profile }[field] ?? '')
+  const again = async () => {
+    known = (await read())!
+    draw()
+  }
+
+  const buttons = (): (readonly [label: string, act: () => unknown, look?: string])[] => {
+    if (!can('hr')) return []
+    const login = known.login
+      ? ([
+          'Unlink login',
+          async () => {
+            const text = "Unlink this employee's ESS login? (The NIVRA user itself is kept.)"
+            if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Unlink', no: 'No' }))) return
+            if (await done(() => ask('harloLinkLogin', { emp_id: id, link_user_id: 0 }), 'Login unlinked')) await Promise.all([changed(), again()])
+          },
+        ] as const)
+      : (['Create ESS login', async () => void ((await createLogin(id)) && (await Promise.all([changed(), again()])))] as const)
+    return [
+      [
+        'Edit',
+        async () => {
+          closeModal(popup)
+          if (await editEmployee(id)) await changed()
+        },
+      ],
+      login,
+      [
+        'Delete',
+        async () => {
+          if (!(await remove(id, known.emp.emp_name))) return
+          closeModal(popup)
+          await changed()
+        },
+        'btn-danger-quiet',
+      ],
+    ]
+  }
+
+  function draw() {
+    const row = employee(id)
+    const [label, tone] = statOf(value('emp_stat') || 1)
+    const what = joined(value('emp_code'), row?.desig_name ?? '', row?.dept_name ?? '')
+    const does = buttons()
+    popup.innerHTML = html`<div class="modal-dialog modal-xl modal-dialog-scrollable"><div class="modal-content">
+      <div class="modal-header">${circle(known.emp.emp_name)}<div class="who"><h2 class="modal-title">${known.emp.emp_name}</h2><span class="muted">${what || 'Profile not completed'}</span></div>
+        <div class="pills">${pill(label, tone)}${row?.reports_to_name && pill(`Reports to ${row.reports_to_name}`, 'info')}${known.login && pill(`ESS login: ${known.login.username}`, 'good')}</div>
+        <div class="does">${does.map(([label, , look], place) => html`<button type="button" class="btn btn-quiet ${look}" data-does="${place}">${label}</button>`)}</div>
+        <button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button></div>
+      <div class="tabs" role="tablist">${profileTabs.map(({ name, label }) => html`<button type="button" class="tab ${name === tab.name && 'active'}" role="tab" aria-selected="${name === tab.name}" data-tab-name="${name}">${label}</button>`)}</div>
+      <div class="modal-body"></div></div></div>`.text
+    for (const button of popup.querySelectorAll<HTMLElement>('[data-does]'))
+      if (button.closest('.does')) button.addEventListener('click', () => void does[Number(button.dataset.does)]![1]())
+    for (const button of popup.querySelectorAll<HTMLElement>('[data-tab-name]'))
+      button.addEventListener('click', () => {
+        tab = profileTabs.find(({ name }) => name === button.dataset.tabName)!
+        draw()
+        the(`[data-tab-name="${tab.name}"]`, popup).focus()
+      })
+    void tab.draw(the('.modal-body', popup), { id, known, value, again })
+  }
+  draw()
+  const closed = openModal(popup)
+  the('.tab.active', popup).focus()
+  await closed
+  popup.remove()
+}

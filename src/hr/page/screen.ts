@@ -1,0 +1,131 @@
+// A screen of HR: tabs on its first line, beside them what belongs to the open one. Nothing is loaded anew within it: tab, month and filter stand in the
+// address, so that F5 and Back find them, and are drawn in place.
+//
+//   hrScreen({
+//     tabs: {
+//       tree: { label: 'Reporting hierarchy', draw: ({ into }) => … },
+//       dept: { label: 'Departments', draw: ({ into, tools }) => entityList('department', { into, tools }) },
+//     },
+//   })
+import { Unanswered } from '../../toolkit/page/ask.ts'
+import { show, the } from '../../toolkit/page/dom.ts'
+import { lifetime } from '../../toolkit/page/lifetime.ts'
+import { mayGo } from '../../toolkit/page/unsaved.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+
+/** What the address says beside the screen: "tab", "ym", "dept". */
+export type View = Record<string, string | undefined>
+
+export interface At {
+  into: HTMLElement
+  /** At the end of the first line: boxes and buttons of this tab. */
+  tools: HTMLElement
+  view: View
+  /** Others are drawn in its place, or it is drawn anew. */
+  isOver: () => boolean
+}
+interface Tab {
+  label: string | Markup
+  /** Only then it is there. */
+  when?: () => boolean
+  /** Keys and listeners that it adds before its first `await` go with it. */
+  draw: (at: At) => unknown
+}
+
+const viewNow = (): View => Object.fromEntries(new URLSearchParams(location.search))
+const addressOf = (view: View) => {
+  const fields = Object.entries(view).flatMap(([name, value]) => (value ? [[name, value]] : []))
+  return `${location.pathname}${fields.length > 0 ? `?${new URLSearchParams(fields)}` : ''}`
+}
+
+export interface HrScreen {
+  /** Draws the screen as the address says: after a save, for one. */
+  reload: () => Promise<void>
+  /** Changes the view, keeps the rest of it, and draws it. */
+  turn: (changes: View) => Promise<void>
+}
+
+interface Screen {
+  tabs: Record<string, Tab>
+  /** What the tab is called in the address. */
+  field?: string
+  /** Drawn where the address names a tab that there isn't; the first one otherwise. */
+  unknown?: string
+  /** What else goes along to another tab. */
+  keeps?: string[]
+}
+
+export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): HrScreen {
+  const there = Object.entries(tabs).filter(([, { when }]) => when?.() ?? true)
+  const marked = () => there.find(([name]) => name === viewNow()[field])?.[0] ?? (viewNow()[field] && unknown ? undefined : there[0]![0])
+  show(
+    html`<div class="page-head">${
+      there.length > 1 &&
+      html`<div class="tabs" role="tablist">${there.map(([name, { label }]) => html`<a class="tab" role="tab" href="?${field}=${name}" data-tab="${name}">${label}</a>`)}</div>`
+    }<div class="head-tools hr-tools"></div></div><div class="hr-body"></div>`,
+  )
+  const links = [...document.querySelectorAll<HTMLAnchorElement>('[data-tab]')]
+  let end = () => {}
+  let drawn = 0
+
+  async function draw() {
+    end()
+    const turn = ++drawn
+    const name = marked()
+    for (const link of links) {
+      link.classList.toggle('active', link.dataset.tab === name)
+      link.setAttribute('aria-selected', String(link.dataset.tab === name))
+    }
+    const [tools, into] = [the('.hr-tools'), the('.hr-body')].map(place => {
+      const fresh = place.cloneNode(false) as HTMLElement // what is still being drawn for the last view writes into one that nobody sees
+      place.replaceWith(fresh)
+      return fresh
+    }) as [HTMLElement, HTMLElement]
+    let drawing: unknown
+    end = lifetime(() => {
+      drawing = tabs[name ?? unknown!]!.draw({ into, tools, view: viewNow(), isOver: () => turn !== drawn })
+    })
+    try {
+      await drawing
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      if (turn !== drawn) return
+      into.innerHTML = html`<section class="nothing"><i class="bi bi-exclamation-triangle"></i><p>${error.message || 'Could not load this screen'}</p>
+        <p><button type="button" class="btn btn-primary">Try again</button></p></section>`.text
+      the('button', into).addEventListener('click', () => void draw())
+    }
+  }
+
+  let shown = addressOf(viewNow())
+  async function to(view: View) {
+    if (!(await mayGo())) return
+    shown = addressOf(view)
+    history.pushState(null, '', shown)
+    await draw()
+  }
+  addEventListener('popstate', async () => {
+    if (await mayGo()) {
+      shown = addressOf(viewNow())
+      return draw()
+    }
+    history.pushState(null, '', shown)
+  })
+  for (const [place, link] of links.entries()) {
+    link.addEventListener('click', event => {
+      event.preventDefault()
+      const along = keeps.map(name => [name, viewNow()[name]])
+      void to({ [field]: link.dataset.tab!, ...Object.fromEntries(along) })
+    })
+    link.addEventListener('keydown', event => {
+      const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+      if (!by) return
+      const next = links.at((place + by) % links.length)!
+      next.click()
+      next.focus()
+      event.preventDefault()
+      event.stopPropagation()
+    })
+  }
+  void draw()
+  return { reload: draw, turn: changes => to({ ...viewNow(), ...changes }) }
+}

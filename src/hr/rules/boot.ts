@@ -1,0 +1,121 @@
+// What every page of HR knows: who asks, and whom the company has.
+
+import type { HrRole } from './roles.ts'
+import type { Tone } from './tones.ts'
+
+/** 1 and 2 work here. */
+export const empStats: Record<number, readonly [label: string, tone: Tone]> = {
+  1: ['Active', 'good'],
+  2: ['Notice period', 'warn'],
+  3: ['Exited', 'off'],
+  0: ['Inactive', 'bad'],
+}
+export const statOf = (stat: unknown) => empStats[Number(stat) || 0] ?? empStats[1]!
+export const isWorking = ({ emp_stat }: { emp_stat: number }) => Number(emp_stat) === 1 || Number(emp_stat) === 2
+
+/** Sunday is 0, as in `week_off`. */
+export const weekdays = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ')
+
+/** Of others an employee gets no more than the tree shows: what else there is stays empty. */
+export interface HrEmployee {
+  emp_id: number
+  emp_name: string
+  emp_code: string
+  phone: string
+  email: string
+  emp_stat: number
+  emp_type: string
+  dept_id: number
+  dept_name: string
+  desig_id: number
+  desig_name: string
+  branch_id: number
+  branch_name: string
+  /** 0: the company's first. */
+  shift_id: number
+  shift_name: string
+  /** Numbers of weekdays, joined by commas; null: as the company has it. */
+  week_off: string | null
+  /** 0: nobody. */
+  reports_to: number
+  reports_to_name: string
+  doj: string
+  uan_no: string
+  esi_no: string
+  /** The login that is linked; 0: none. */
+  user_id: number
+  login_user: string
+}
+export interface Department {
+  id: number
+  dept_name: string
+  dept_code: string
+  parent_id: number
+  head_emp_id: number
+  descr: string
+}
+export interface Designation {
+  id: number
+  desig_name: string
+  dept_id: number
+  grade: string
+  level_no: number
+}
+export interface EmpType {
+  id: number
+  type_code: string
+  type_name: string
+}
+export interface Branch {
+  id: number
+  branch_name: string
+  branch_code: string
+  address: string
+  lat: string
+  lng: string
+  geo_radius_m: number
+}
+export interface Shift {
+  id: number
+  shift_name: string
+  /** "09:00:00" */
+  start_time: string
+  end_time: string
+  grace_min: number
+  early_grace_min: number
+  break_min: number
+  full_day_min: number
+  half_day_min: number
+  ot_after_min: number
+  color: string
+  is_night: number
+}
+export interface LeaveType {
+  id: number
+  lt_name: string
+  lt_code: string
+  color: string
+  is_paid: number
+}
+
+export interface Boot {
+  user: { name: string }
+  role: HrRole
+  role_label: string
+  /** The employee whose login this is. */
+  me: { emp_id: number; emp_name: string } | null
+  org: { org_name: string }
+  employees: HrEmployee[]
+  departments: Department[]
+  designations: Designation[]
+  emp_types: EmpType[]
+  branches: Branch[]
+  /** The first is for whoever has none. */
+  shifts: Shift[]
+  leave_types: LeaveType[]
+  settings: Partial<Record<string, string>>
+}
+
+/** The days of a week on which somebody is free. */
+export const weekOff = ({ week_off }: Pick<HrEmployee, 'week_off'>, settings: Boot['settings']) =>
+  (week_off ?? settings.default_week_off ?? '0').split(',').flatMap(day => (day.trim() === '' ? [] : Number(day)))

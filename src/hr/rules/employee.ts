@@ -1,0 +1,88 @@
+// What HR knows of an employee. Name, mobile and address are the employee master's; everything else is the profile beside it.
+import { empStats } from './boot.ts'
+import type { HrField } from './entities.ts'
+
+export interface EmployeeForm {
+  emp_name: string
+  phone: string
+  address: string
+  [field: string]: string | number | null
+}
+type EmployeeField = HrField<EmployeeForm> & { master?: true }
+
+const section = (label: string): EmployeeField => ({ name: label, label, kind: 'section' })
+const amount = { kind: 'amount', start: 0, blank: true, wide: 4 } as const
+const choice = (texts: Record<string, string>) => ({
+  kind: 'choice' as const,
+  options: Object.entries(texts).map(([value, text]) => ({ value, text })),
+  keeps: true as const,
+})
+
+export const wageLabels: Record<string, string> = {
+  monthly: 'Monthly salary (₹)',
+  daily: 'Daily salary (₹ per day)',
+  hourly: 'Hourly salary (₹ per hour)',
+}
+
+export const employeeFields: readonly EmployeeField[] = [
+  section('Basic details (NIVRA Employee Master)'),
+  { name: 'emp_name', label: 'Full name', required: true, longest: 100, wide: 4, master: true },
+  { name: 'phone', label: 'Mobile number', required: true, hint: '10-digit mobile', wide: 4, master: true },
+  { name: 'email', label: 'Email', longest: 100, wide: 4 },
+  { name: 'address', label: 'Address', longest: 200, wide: 12, master: true },
+  section('Job'),
+  { name: 'emp_code', label: 'Employee code', hint: 'Auto if blank', longest: 20 },
+  { name: 'doj', label: 'Date of joining', kind: 'date' },
+  { name: 'emp_type', label: 'Employee Type', kind: 'choice', from: 'emp_types', start: 'permanent', keeps: true },
+  { name: 'dept_id', label: 'Department', kind: 'choice', from: 'departments', none: '— Select —', start: 0 },
+  { name: 'desig_id', label: 'Designation', kind: 'choice', from: 'designations', none: '— Select —', start: 0 },
+  { name: 'branch_id', label: 'Branch / location', kind: 'choice', from: 'branches', none: 'Main', start: 0 },
+  { name: 'reports_to', label: 'Reports to (manager / team lead)', kind: 'choice', from: 'employees', none: '— No manager —', start: 0 },
+  { name: 'shift_id', label: 'Shift', kind: 'choice', from: 'shifts', none: 'Default shift', start: 0 },
+  { name: 'week_off', label: 'Weekly off', kind: 'weekdays', wide: 6 },
+  { name: 'probation_end', label: 'Probation ends', kind: 'date' },
+  { name: 'confirm_date', label: 'Confirmation date', kind: 'date' },
+  {
+    ...choice({}),
+    name: 'emp_stat',
+    label: 'Status',
+    options: [1, 2, 3, 0].map(value => ({ value, text: empStats[value]![0] })),
+    start: 1,
+    stored: 'text', // one that nobody has set is no 0
+  },
+  section('Pay'),
+  { name: 'wage_type', label: 'Wage type', ...choice({ monthly: 'Monthly', daily: 'Daily', hourly: 'Hourly' }), start: 'monthly', wide: 4 },
+  { name: 'wage_rate', label: wageLabels.monthly!, hint: 'Payroll Gross = this × attendance', ...amount },
+  { name: 'ctc_annual', label: 'Annual CTC (₹)', ...amount },
+  { name: 'bank_name', label: 'Bank name', wide: 4, longest: 60 },
+  { name: 'bank_acc', label: 'Bank account no.', wide: 4, longest: 30 },
+  { name: 'bank_ifsc', label: 'IFSC', wide: 4, longest: 11 },
+  section('Statutory'),
+  { name: 'pan_no', label: 'PAN', longest: 10 },
+  { name: 'aadhaar_no', label: 'Aadhaar', longest: 14 },
+  { name: 'uan_no', label: 'UAN (PF)', longest: 20 },
+  { name: 'pf_no', label: 'PF member no.', longest: 30 },
+  { name: 'esi_no', label: 'ESI IP no.', longest: 20 },
+  section('Personal'),
+  { name: 'gender', label: 'Gender', ...choice({ '': '—', male: 'Male', female: 'Female', other: 'Other' }) },
+  { name: 'dob', label: 'Date of birth', kind: 'date' },
+  { name: 'blood_group', label: 'Blood group', longest: 5 },
+  { name: 'marital', label: 'Marital status', ...choice({ '': '—', single: 'Single', married: 'Married', other: 'Other' }) },
+  { name: 'father_name', label: 'Father / spouse name', longest: 100 },
+  { name: 'alt_phone', label: 'Alternate phone', longest: 20 },
+  { name: 'emergency_name', label: 'Emergency contact', longest: 100 },
+  { name: 'emergency_phone', label: 'Emergency phone', longest: 20 },
+  { name: 'curr_address', label: 'Current address', wide: 12, longest: 200 },
+  { name: 'perm_address', label: 'Permanent address', wide: 12, longest: 200 },
+]
+
+/** The fields of the profile. */
+export const profileFields = employeeFields.filter(({ kind, master }) => kind !== 'section' && !master)
+
+/** Empty, or ten digits. */
+export const isMobile = (phone: string) => /^\d{10}$/.test(phone)
+
+export const documentTypes = [
+  ...['Aadhaar', 'PAN', 'Passport', 'Driving Licence', 'Education', 'Experience', 'Offer Letter'],
+  ...['Appointment Letter', 'Bank', 'Photo', 'Contract', 'Visa / Permit', 'Other'],
+]

@@ -1,0 +1,248 @@
+// What HR keeps in lists of its own. A row says all there is to say about one: `page/entity-list.ts` draws its list and its form, the server takes from
+// it its table, who may do what, and which records stay because others name them.
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Field } from '../../toolkit/rules/record-fields.ts'
+import type { HrRight } from '../../toolkit/rules/screens.ts'
+import { type Boot, type Branch, type Department, type Designation, type EmpType, isWorking, type Shift } from './boot.ts'
+import { pill, type Tone } from './tones.ts'
+import { dayText, hoursAndMinutes, timeOfDay } from './words.ts'
+
+/** The lists of the boot record that fields choose from. */
+export const lists = {
+  employees: { key: 'emp_id', name: 'emp_name' },
+  departments: { key: 'id', name: 'dept_name' },
+  designations: { key: 'id', name: 'desig_name' },
+  emp_types: { key: 'type_code', name: 'type_name' },
+  branches: { key: 'id', name: 'branch_name' },
+  shifts: { key: 'id', name: 'shift_name' },
+  leave_types: { key: 'id', name: 'lt_name' },
+} as const
+export type ListName = keyof typeof lists
+
+export interface HrField<R> extends Field<R> {
+  from?: ListName
+  /** The empty choice; without it there is none. */
+  none?: string
+  /** How the server keeps it, where its kind doesn't say so. */
+  stored?: 'whole' | 'money' | 'text'
+  /** A choice's tones, by value: then its column shows pills. */
+  tones?: Record<string, Tone>
+}
+
+export interface Entity<R> {
+  /** "Department" */
+  word: string
+  icon: string
+  table: string
+  /** Where its rows reach every page: then nobody asks for them apart. */
+  list?: ListName
+  /** In which order its own list comes. */
+  order?: string
+  fields: readonly HrField<R>[]
+  columns: (boot: Boot) => Column<R>[]
+  /** "No departments yet", where that isn't its word with an s. */
+  empty?: string
+  /** Who gets the list from the server; everybody when left out. `own`: an employee those that name him. */
+  sees?: HrRight | 'own'
+  /** Who adds and changes one; HR when left out. */
+  edits?: HrRight
+  /** No two share it. */
+  unique?: keyof R & string
+}
+
+const nameIn = <L extends ListName>(boot: Boot, list: L, id: unknown) => {
+  const { key, name } = lists[list]
+  const row = (boot[list] as unknown as Record<string, unknown>[]).find(row => String(row[key]) === String(id))
+  return row ? String(row[name]) : ''
+}
+/** How many work here of whom this holds. */
+const staffOf = (boot: Boot, field: 'dept_id' | 'desig_id' | 'branch_id' | 'shift_id' | 'emp_type', value: unknown) =>
+  boot.employees.filter(employee => isWorking(employee) && String(employee[field]) === String(value)).length
+
+const withCode = (name: string, code: string) => html`<b>${name}</b>${code && html` <span class="muted">${code}</span>`}`
+const minutes = (least: number) => ({ kind: 'amount', start: least, wide: 4, stored: 'whole' }) as const
+
+const department: Entity<Department> = {
+  word: 'Department',
+  icon: 'bi-building',
+  table: 'department_mas',
+  list: 'departments',
+  unique: 'dept_name',
+  fields: [
+    { name: 'dept_name', label: 'Department name', required: true, wide: 8, longest: 60 },
+    { name: 'dept_code', label: 'Code', wide: 4, longest: 20 },
+    { name: 'parent_id', label: 'Parent department', kind: 'choice', from: 'departments', none: '— None —', wide: 6, start: 0 },
+    { name: 'head_emp_id', label: 'Department head', kind: 'choice', from: 'employees', none: '— None —', wide: 6, start: 0 },
+    { name: 'descr', label: 'Description', wide: 12, longest: 200 },
+  ],
+  columns: boot => [
+    { name: 'dept_name', head: 'Department', show: ({ dept_name, dept_code }) => withCode(dept_name, dept_code) },
+    { name: 'parent_id', head: 'Parent', value: ({ parent_id }) => nameIn(boot, 'departments', parent_id) || '—' },
+    { name: 'head_emp_id', head: 'Head', value: ({ head_emp_id }) => nameIn(boot, 'employees', head_emp_id) || '—' },
+    { name: 'staff', head: 'Employees', kind: 'count', value: ({ id }) => staffOf(boot, 'dept_id', id) },
+    { name: 'descr', head: 'Description', rest: true },
+  ],
+}
+
+const designation: Entity<Designation> = {
+  word: 'Designation',
+  icon: 'bi-award',
+  table: 'designation_mas',
+  list: 'designations',
+  unique: 'desig_name',
+  fields: [
+    { name: 'desig_name', label: 'Designation', required: true, wide: 6, longest: 60 },
+    { name: 'dept_id', label: 'Department', kind: 'choice', from: 'departments', none: '— Any —', wide: 6, start: 0 },
+    { name: 'grade', label: 'Grade / band', wide: 6, longest: 20 },
+    { name: 'level_no', label: 'Level (1 = top)', kind: 'amount', start: 0, blank: true, wide: 6, stored: 'whole' },
+  ],
+  columns: boot => [
+    { name: 'desig_name', head: 'Designation', rest: true, show: ({ desig_name }) => html`<b>${desig_name}</b>` },
+    { name: 'dept_id', head: 'Department', value: ({ dept_id }) => nameIn(boot, 'departments', dept_id) || 'Any' },
+    { name: 'grade', head: 'Grade' },
+    { name: 'level_no', head: 'Level', kind: 'count', show: ({ level_no }) => (Number(level_no) ? String(level_no) : '') },
+    { name: 'staff', head: 'Employees', kind: 'count', value: ({ id }) => staffOf(boot, 'desig_id', id) },
+  ],
+}
+
+const empType: Entity<EmpType> = {
+  word: 'Employee Type',
+  icon: 'bi-tags',
+  table: 'emp_type_mas',
+  list: 'emp_types',
+  unique: 'type_name',
+  fields: [{ name: 'type_name', label: 'Employee Type', required: true, wide: 12, longest: 60 }],
+  columns: boot => [
+    { name: 'type_name', head: 'Employee Type', rest: true, show: ({ type_name }) => html`<b>${type_name}</b>` },
+    { name: 'staff', head: 'Employees', kind: 'count', value: ({ type_code }) => staffOf(boot, 'emp_type', type_code) },
+  ],
+}
+
+const branch: Entity<Branch> = {
+  word: 'Branch',
+  icon: 'bi-geo-alt',
+  table: 'branch_mas',
+  list: 'branches',
+  unique: 'branch_name',
+  fields: [
+    { name: 'branch_name', label: 'Branch name', required: true, wide: 8, longest: 60 },
+    { name: 'branch_code', label: 'Code', wide: 4, longest: 20 },
+    { name: 'address', label: 'Address', wide: 12, longest: 200 },
+    { name: 'lat', label: 'Latitude (geo-fence)', wide: 4, hint: '12.3051828' },
+    { name: 'lng', label: 'Longitude', wide: 4, hint: '76.6551205' },
+    { name: 'geo_radius_m', label: 'Clock-in radius (m, 0 = off)', ...minutes(0) },
+  ],
+  columns: boot => [
+    { name: 'branch_name', head: 'Branch', show: ({ branch_name, branch_code }) => withCode(branch_name, branch_code) },
+    { name: 'address', head: 'Address', rest: true },
+    {
+      name: 'geo_radius_m',
+      head: 'Geo-fence',
+      value: ({ geo_radius_m }) => (Number(geo_radius_m) ? `${geo_radius_m} m` : 'Off'),
+      show: ({ geo_radius_m }) => (Number(geo_radius_m) ? pill(`${geo_radius_m} m`, 'info') : 'Off'),
+    },
+    { name: 'staff', head: 'Employees', kind: 'count', value: ({ id }) => staffOf(boot, 'branch_id', id) },
+  ],
+}
+
+const shift: Entity<Shift> = {
+  word: 'Shift',
+  icon: 'bi-clock',
+  table: 'shift_mas',
+  list: 'shifts',
+  unique: 'shift_name',
+  fields: [
+    { name: 'shift_name', label: 'Shift name', required: true, wide: 6, longest: 40 },
+    { name: 'start_time', label: 'Start', kind: 'time', required: true, wide: 3 },
+    { name: 'end_time', label: 'End', kind: 'time', required: true, wide: 3 },
+    { name: 'grace_min', label: 'Late grace (min)', ...minutes(10) },
+    { name: 'early_grace_min', label: 'Early-out grace (min)', ...minutes(10) },
+    { name: 'break_min', label: 'Unpaid break (min)', ...minutes(60) },
+    { name: 'full_day_min', label: 'Full day after worked (min)', ...minutes(480) },
+    { name: 'half_day_min', label: 'Half day after worked (min)', ...minutes(240) },
+    { name: 'ot_after_min', label: 'Overtime after in-office (min)', ...minutes(540) },
+    { name: 'color', label: 'Colour', kind: 'colour', start: '#4f46e5', wide: 3 },
+    { name: 'is_night', label: 'Night shift (ends next day)', kind: 'switch', start: 0, wide: 9 },
+  ],
+  columns: boot => [
+    {
+      name: 'shift_name',
+      head: 'Shift',
+      rest: true,
+      show: ({ shift_name, color, is_night }) =>
+        html`<i class="swatch" style="--tint: ${color}"></i> <b>${shift_name}</b>${Number(is_night) === 1 && html` ${pill('Night', 'violet')}`}`,
+    },
+    { name: 'timing', head: 'Timing', value: ({ start_time, end_time }) => `${timeOfDay(start_time)} – ${timeOfDay(end_time)}` },
+    { name: 'grace', head: 'Grace', value: ({ grace_min, early_grace_min }) => `${grace_min}m late · ${early_grace_min}m early` },
+    { name: 'break_min', head: 'Break', value: ({ break_min }) => `${break_min}m` },
+    { name: 'full', head: 'Full / half day', value: ({ full_day_min, half_day_min }) => `${hoursAndMinutes(full_day_min)} / ${hoursAndMinutes(half_day_min)}` },
+    { name: 'ot_after_min', head: 'OT after', value: ({ ot_after_min }) => hoursAndMinutes(ot_after_min) },
+    { name: 'staff', head: 'Employees', kind: 'count', value: ({ id }) => boot.employees.filter(({ shift_id }) => Number(shift_id) === Number(id)).length },
+  ],
+}
+
+export interface Holiday {
+  id: number
+  hol_date: string
+  hol_name: string
+  hol_type: string
+  /** 0: all of them. */
+  branch_id: number
+}
+export const holidayTypes = {
+  national: { label: 'National', color: '#4f46e5' },
+  festival: { label: 'Festival', color: '#d97706' },
+  company: { label: 'Company', color: '#0d9488' },
+  optional: { label: 'Optional / restricted', color: '#64748b' },
+} as const
+/** How a holiday is called and coloured; a type of another system's keeps its own word. */
+export const holidayType = (type: string) =>
+  (Object.hasOwn(holidayTypes, type) ? holidayTypes[type as keyof typeof holidayTypes] : undefined) ?? {
+    label: type || 'Holiday',
+    color: holidayTypes.festival.color,
+  }
+
+const holiday: Entity<Holiday> = {
+  word: 'Holiday',
+  icon: 'bi-calendar-heart',
+  table: 'harlo_holiday',
+  order: 'hol_date',
+  fields: [
+    { name: 'hol_date', label: 'Date', kind: 'date', required: true, wide: 6 },
+    { name: 'hol_name', label: 'Holiday', required: true, wide: 6, longest: 80 },
+    {
+      name: 'hol_type',
+      label: 'Type',
+      kind: 'choice',
+      options: Object.entries(holidayTypes).map(([value, { label }]) => ({ value, text: label })),
+      keeps: true,
+      start: 'festival',
+      wide: 6,
+    },
+    { name: 'branch_id', label: 'Branch', kind: 'choice', from: 'branches', none: 'All branches', start: 0, wide: 6 },
+  ],
+  columns: boot => [
+    { name: 'hol_date', head: 'Date', kind: 'date', show: ({ hol_date }) => dayText(hol_date) },
+    { name: 'hol_name', head: 'Holiday', rest: true },
+    { name: 'hol_type', head: 'Type', value: ({ hol_type }) => holidayType(hol_type).label },
+    { name: 'branch_id', head: 'Branch', value: ({ branch_id }) => nameIn(boot, 'branches', branch_id) || 'All branches' },
+  ],
+}
+
+export const entities = { department, designation, emp_type: empType, branch, shift, holiday }
+export type EntityName = keyof typeof entities
+export type RowOf<Name extends EntityName> = (typeof entities)[Name] extends Entity<infer R> ? R : never
+
+export const entityNamed = (name: unknown) =>
+  typeof name === 'string' && Object.hasOwn(entities, name) ? (entities[name as EntityName] as unknown as Entity<{ id: number }>) : undefined
+
+/** What the server keeps of a field. */
+export const storedAs = ({ kind, start, stored }: HrField<never>) =>
+  stored ?? (kind === 'amount' ? 'money' : kind === 'switch' || (kind === 'choice' && typeof start === 'number') ? 'whole' : 'text')
+
+/** The fields, anywhere, that choose from a list: what they name stays. */
+export const namedFrom = (list: ListName) =>
+  Object.values(entities).flatMap(({ table, word, fields }) =>
+    (fields as readonly HrField<never>[]).flatMap(({ name, from }) => (from === list ? [{ table, word, column: name as string }] : [])),
+  )

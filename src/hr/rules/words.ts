@@ -1,0 +1,17 @@
+// How HR writes days and times, and how long something took.
+import { type Day, shownClock, slashedDay } from '../../toolkit/rules/calendar.ts'
+
+/** "09:04 AM" of "09:04:00" or of a moment as it is stored, "2026-12-22 09:04:00"; nothing of nothing. */
+export const timeOfDay = (stored: string | null | undefined) => {
+  const clock = (stored ?? '').split(/[ T]/).at(-1)!.slice(0, 5)
+  return clock ? shownClock(clock) : ''
+}
+
+/** "8h 20m" */
+export const hoursAndMinutes = (minutes: number | string | null | undefined) => {
+  const all = Math.round(Number(minutes) || 0)
+  return `${Math.floor(all / 60)}h ${all % 60}m`
+}
+
+/** "22/08/2026" of a day, or of a moment on it; nothing of nothing. */
+export const dayText = (stored: Day | null | undefined) => (stored ? slashedDay(stored.slice(0, 10)) : '')

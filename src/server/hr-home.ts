@@ -1,0 +1,92 @@
+// What HR tells each of its users: the day at a glance, and notifications.
+import type { Database } from '../books/database.ts'
+import { isWorking } from '../hr/rules/boot.ts'
+import type { Dashboard } from '../hr/rules/dashboard.ts'
+import { addDays, addMonths, type Day, monthStart, today } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Subsystem } from './answers.ts'
+import { staffOf } from './hr-people.ts'
+import { harlo, hrUsers, notify } from './hr-who.ts'
+import { columns } from './tables.ts'
+
+const SOON_DAYS = 30
+
+/** The next time that a day of the year comes, from a day on. */
+function nextOf(day: Day, from: Day) {
+  const years = Number(from.slice(0, 4)) - Number(day.slice(0, 4))
+  const thisYear = addMonths(day, 12 * years)
+  return thisYear >= from ? thisYear : addMonths(day, 12 * (years + 1))
+}
+
+export const hrHome: Subsystem = {
+  tables: { harlo_notif: columns({ entered: true, whole: 'user_id is_read', text: 'title body created_at ntype ref_type' }) },
+  indexes: { harlo_notif: ['user_id'] },
+
+  answers: harlo({
+    harloNotifList: async (_request, { db, user }) =>
+      done(
+        await db.query(
+          'SELECT id, title, body, created_at, is_read, ntype, ref_type FROM harlo_notif WHERE user_id = ? AND del_flag = 0 ORDER BY id DESC LIMIT 200',
+          user.id,
+        ),
+      ),
+    async harloNotifRead({ all, id }, { db, user }) {
+      await db.update('harlo_notif', { user_id: user.id, ...(Number(all) !== 1 && { id: Number(id) || 0 }) }, { is_read: 1 })
+      return done()
+    },
+    async harloAnnounce({ title, body }, { db }) {
+      if (!String(title ?? '').trim()) throw new Refusal('Title is required')
+      const users = (await hrUsers(db)).map(({ user_id }) => user_id)
+      await notify(db, users, { title: String(title).trim(), body: String(body ?? '').trim(), ntype: 'announce' })
+      return done()
+    },
+    harloDashboard: async (_request, { db }) => done(await dashboard(db, today(new Date()))),
+  }),
+}
+
+async function dashboard(db: Database, now: Day): Promise<Dashboard> {
+  const staff = (await staffOf(db)).filter(isWorking)
+  const until = addDays(now, SOON_DAYS)
+  const profiles = await db.query<{ emp_id: number; dob: string; doj: string; probation_end: string }>(
+    'SELECT emp_id, dob, doj, probation_end FROM emp_profile WHERE del_flag = 0',
+  )
+  const soon = (field: 'dob' | 'doj') =>
+    staff.flatMap(({ emp_id, emp_name }) => {
+      const day = profiles.find(profile => profile.emp_id === emp_id)?.[field]
+      const date = day && nextOf(day, now)
+      return date && date <= until ? [{ emp_name, date, years: Number(date.slice(0, 4)) - Number(day.slice(0, 4)) }] : []
+    })
+  const counts = new Map<string, number>()
+  for (const { dept_name } of staff) counts.set(dept_name || 'No department', (counts.get(dept_name || 'No department') ?? 0) + 1)
+  const nameOf = new Map(staff.map(({ emp_id, emp_name }) => [emp_id, emp_name]))
+  const due = await db.query<{ emp_id: number; doc_name: string; expiry_date: string }>(
+    "SELECT emp_id, doc_name, expiry_date FROM harlo_document WHERE expiry_date <> '' AND expiry_date <= ? AND del_flag = 0 ORDER BY expiry_date, id",
+    until,
+  )
+  const holidays = await db.query<{ hol_name: string; hol_type: string; hol_date: string }>(
+    'SELECT hol_name, hol_type, hol_date FROM harlo_holiday WHERE hol_date >= ? AND del_flag = 0 ORDER BY hol_date, id LIMIT 5',
+    now,
+  )
+  return {
+    kpi: {
+      ...{ total: staff.length, present: 0, on_leave: 0, absent: 0, not_marked: staff.length, late: 0, pending_approvals: 0 },
+      joiners_month: profiles.filter(({ doj }) => doj >= monthStart(now) && doj <= now).length,
+      on_notice: staff.filter(({ emp_stat }) => emp_stat === 2).length,
+    },
+    my: null,
+    trend: [],
+    departments: [...counts].map(([name, n]) => ({ name, n })).sort((a, b) => b.n - a.n),
+    approvals: { leaves: [], corrections: 0, claims: 0, advances: 0 },
+    birthdays: soon('dob').map(({ years: _years, ...birthday }) => birthday),
+    anniversaries: soon('doj').filter(({ years }) => years > 0),
+    holidays,
+    advances_outstanding: 0,
+    late_today: [],
+    expiring_docs: due.flatMap(({ emp_id, ...paper }) => (nameOf.has(emp_id) ? [{ emp_name: nameOf.get(emp_id)!, ...paper }] : [])),
+    probation_due: profiles
+      .filter(({ emp_id, probation_end }) => nameOf.has(emp_id) && probation_end >= now && probation_end <= until)
+      .map(({ emp_id, probation_end: date }) => ({ emp_name: nameOf.get(emp_id)!, date }))
+      .sort((a, b) => (a.date < b.date ? -1 : 1)),
+    today: now,
+  }
+}

@@ -1,0 +1,108 @@
+// The lists that HR keeps by rows: tables, rights and what must stay all follow from `hr/rules/entities.ts`.
+import type { Database } from '../books/database.ts'
+import { profileFields } from '../hr/rules/employee.ts'
+import { type Entity, type EntityName, entities, entityNamed, type HrField, lists, namedFrom, storedAs } from '../hr/rules/entities.ts'
+import { sameName } from '../toolkit/rules/name-master.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+import { harlo } from './hr-who.ts'
+import { columns } from './tables.ts'
+
+/** The columns of a table that keeps such fields. */
+export function columnsFor(fields: readonly Pick<HrField<never>, 'name' | 'kind' | 'start' | 'stored'>[], more: Parameters<typeof columns>[0] = {}) {
+  const kept = (kind: string) => fields.flatMap(field => (storedAs(field as HrField<never>) === kind ? [field.name as string] : [])).join(' ')
+  return columns({
+    ...more,
+    whole: `${kept('whole')} ${more.whole ?? ''}`,
+    money: `${kept('money')} ${more.money ?? ''}`,
+    text: `${kept('text')} ${more.text ?? ''}`,
+  })
+}
+
+/** What was sent of such fields, as it is kept; others are left out. */
+export function takenFrom(fields: readonly HrField<never>[], sent: Request) {
+  const value = (field: HrField<never>) => {
+    const given = sent[field.name]
+    return storedAs(field) === 'text' ? String(given ?? '').trim() : Number(given) || 0
+  }
+  return Object.fromEntries(fields.flatMap(field => (field.name in sent && field.kind !== 'section' ? [[field.name, value(field)]] : [])))
+}
+
+export const listOf = <R = Request>(db: Database, name: EntityName) =>
+  db.query<R>(`SELECT * FROM ${entities[name].table} WHERE del_flag = 0 ORDER BY ${(entities[name] as Entity<never>).order ?? 'id'}, id`)
+
+async function found(db: Database, { table, word }: Entity<{ id: number }>, id: unknown) {
+  const [row] = await db.find<Request>(table, { id: Number(id) || 0, del_flag: 0 })
+  if (!row) throw new Refusal(`This ${word.toLowerCase()} no longer exists`)
+  return row
+}
+
+/** What names a record, in words; nothing when nothing does. */
+async function useOf(db: Database, { list }: Entity<{ id: number }>, row: Request) {
+  if (!list) return
+  const value = row[lists[list].key]
+  const profiles = profileFields.filter(({ from }) => from === list)
+  for (const { name } of profiles) {
+    const users = await db.query(`SELECT p.id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.${name} = ?`, value)
+    if (users.length > 0) return users.length === 1 ? '1 employee has it' : `${users.length} employees have it`
+  }
+  for (const { table, word, column } of namedFrom(list)) {
+    const [user] = await db.find(table, { [column]: value, del_flag: 0 })
+    if (user) return `a ${word.toLowerCase()} names it`
+  }
+}
+
+export const hrLists: Subsystem = {
+  tables: Object.fromEntries(
+    // The masters of jobs are the employee master's, too.
+    Object.values(entities).map(({ table, fields }) => [table, columnsFor(fields as never, table === 'emp_type_mas' ? { text: 'type_code' } : {})]),
+  ),
+
+  first: {
+    async shift_mas(db) {
+      await db.insert('shift_mas', { ...firstShift, shift_name: 'General', start_time: '09:00:00', end_time: '18:00:00' })
+      await db.insert('shift_mas', { ...firstShift, shift_name: 'Night', start_time: '21:00:00', end_time: '06:00:00', color: '#0f766e', is_night: 1 })
+    },
+  },
+
+  answers: harlo({
+    async harloList({ entity: name, filter = {} }, { db, who }) {
+      const { sees } = entityNamed(name)!
+      const rows = await listOf(db, name)
+      const own = sees === 'own' && who.role === 'employee'
+      const asked = Object.entries(filter)
+      return done(rows.filter(row => (!own || Number(row.emp_id) === who.me) && asked.every(([field, value]) => String(row[field] ?? '') === String(value))))
+    },
+    async harloSave({ entity: name, row: sent = {} }, { db }) {
+      const entity = entityNamed(name)!
+      const { table, word, unique } = entity
+      const fields = entity.fields as readonly HrField<never>[]
+      const id = Number(sent.id) || 0
+      if (id) await found(db, entity, id)
+      const row = takenFrom(fields, sent)
+      for (const { name, label, required, kind } of fields) {
+        if (required && (id ? name in row : true) && !row[name]) throw new Refusal(`${label} is required`)
+        if (kind === 'time' && /^\d\d:\d\d$/.test(String(row[name]))) row[name] = `${row[name]}:00`
+      }
+      if (unique && unique in row) {
+        const others = (await listOf(db, name)).filter(other => other.id !== id)
+        if (others.some(other => sameName(String(other[unique]), String(row[unique])))) throw new Refusal(`"${row[unique]}" already exists`)
+      }
+      if (id) await db.update(table, { id }, row)
+      const saved = id || (await db.insert(table, row))
+      if (!id && table === 'emp_type_mas') await db.update(table, { id: saved }, { type_code: `type${saved}` })
+      return done({ id: saved }, { message: `${word} saved` })
+    },
+    async harloDelete({ entity: name, id }, { db }) {
+      const entity = entityNamed(name)
+      if (!entity) throw new Refusal('There is no such list')
+      const row = await found(db, entity, id)
+      const use = await useOf(db, entity, row)
+      if (use) throw new Refusal(`This ${entity.word.toLowerCase()} stays: ${use}`)
+      await db.update(entity.table, { id: row.id }, { del_flag: 1 })
+      return done()
+    },
+  }),
+}
+
+const firstShift = { grace_min: 10, early_grace_min: 10, break_min: 60, full_day_min: 480, half_day_min: 240, ot_after_min: 540, color: '#4f46e5', is_night: 0 }

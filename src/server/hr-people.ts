@@ -1,0 +1,298 @@
+// Who works here, as HR knows them: profiles beside the employee master, their logins and papers, and what each role gets to see of them.
+import type { Database } from '../books/database.ts'
+import { heads } from '../books/heads.ts'
+import { hashed } from '../core/host/password.ts'
+import { tiles } from '../frame/rules/tiles.ts'
+import type { Boot, HrEmployee } from '../hr/rules/boot.ts'
+import { documentTypes, profileFields } from '../hr/rules/employee.ts'
+import { uploadKinds } from '../hr/rules/files.ts'
+import { seenBy, type Who } from '../hr/rules/rights.ts'
+import { holds, isRole, roleOf, roles } from '../hr/rules/roles.ts'
+import { firstSettings } from '../hr/rules/settings.ts'
+import { superAdmin } from '../organisation/rules/lists.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { screens } from '../toolkit/rules/screens.ts'
+import { done, type Request, type Subsystem } from './answers.ts'
+import { columnsFor, listOf, takenFrom } from './hr-lists.ts'
+import { harlo, hrUsers } from './hr-who.ts'
+import { columns } from './tables.ts'
+
+interface Stored {
+  id: number
+  emp_name: string
+  phone: string
+  address: string
+}
+type Profile = Request & { emp_id: number }
+
+export async function hrSettings(db: Database): Promise<Record<string, string>> {
+  const stored = await db.query<{ name: string; value: string }>('SELECT name, value FROM harlo_setting WHERE del_flag = 0')
+  return { ...firstSettings, ...Object.fromEntries(stored.map(({ name, value }) => [name, value])) }
+}
+
+/** An employee whom HR has said nothing of works here. */
+const statOf = (profile: Request | undefined) => Number(profile?.emp_stat || '1')
+
+/** Everybody, by name, with the names of all that the profile refers to. */
+export async function staffOf(db: Database): Promise<HrEmployee[]> {
+  const [employees, profiles, users, departments, designations, branches, shifts] = await Promise.all([
+    db.query<Stored>('SELECT id, emp_name, phone, address FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name, id'),
+    db.query<Profile>('SELECT * FROM emp_profile WHERE del_flag = 0'),
+    db.query<{ id: number; username: string }>('SELECT id, username FROM user_mas WHERE del_flag = 0'),
+    listOf(db, 'department'),
+    listOf(db, 'designation'),
+    listOf(db, 'branch'),
+    listOf(db, 'shift'),
+  ])
+  const by = <Row extends object>(rows: readonly Row[], key: keyof Row) => new Map(rows.map(row => [Number(row[key]), row]))
+  const [profileOf, nameOf, login] = [by(profiles, 'emp_id'), by(employees, 'id'), by(users, 'id')]
+  const [department, designation, branch, shift] = [departments, designations, branches, shifts].map(rows => by(rows, 'id')) as Map<number, Request>[]
+  return employees.map(({ id: emp_id, emp_name, phone }) => {
+    const profile = profileOf.get(emp_id)
+    const whole = (field: string) => Number(profile?.[field]) || 0
+    const text = (field: string) => String(profile?.[field] ?? '')
+    const named = (from: Map<number, Request>, field: string, name: string) => String(from.get(whole(field))?.[name] ?? '')
+    return {
+      ...{ emp_id, emp_name, phone, emp_code: text('emp_code'), email: text('email'), emp_stat: statOf(profile), emp_type: text('emp_type') },
+      ...{ dept_id: whole('dept_id'), dept_name: named(department!, 'dept_id', 'dept_name') },
+      ...{ desig_id: whole('desig_id'), desig_name: named(designation!, 'desig_id', 'desig_name') },
+      ...{ branch_id: whole('branch_id'), branch_name: named(branch!, 'branch_id', 'branch_name') },
+      ...{ shift_id: whole('shift_id'), shift_name: named(shift!, 'shift_id', 'shift_name') },
+      ...{ week_off: profile ? text('week_off') : null, doj: text('doj'), uan_no: text('uan_no'), esi_no: text('esi_no') },
+      ...{ reports_to: whole('reports_to'), reports_to_name: nameOf.get(whole('reports_to'))?.emp_name ?? '' },
+      ...{ user_id: whole('user_id'), login_user: login.get(whole('user_id'))?.username ?? '' },
+    }
+  })
+}
+const staffSeenBy = async (db: Database, who: Who) => (await staffOf(db)).map(employee => seenBy(who, employee.emp_id, employee))
+
+export async function employeeOf(db: Database, id: unknown) {
+  const [found] = await db.find<Stored>('emp_mas', { id: Number(id) || 0, del_flag: 0 })
+  if (!found) throw new Refusal('This employee no longer exists')
+  return found
+}
+
+/** Changes the profile in part; the first change makes one. */
+export async function keepProfile(db: Database, emp_id: number, changes: object) {
+  if (await db.update('emp_profile', { emp_id, del_flag: 0 }, changes)) return
+  await db.insert('emp_profile', { emp_id, emp_stat: '1', week_off: (await hrSettings(db)).default_week_off, ...changes })
+}
+
+const documentsOf = (db: Database, emp_id: number) =>
+  db.query(
+    'SELECT id, emp_id, doc_type, doc_name, doc_no, issue_date, expiry_date, remarks, file_name FROM harlo_document WHERE emp_id = ? AND del_flag = 0 ORDER BY id',
+    emp_id,
+  )
+
+const advancesOf = (db: Database, emp_id: number) =>
+  db.query(
+    'SELECT id, adv_date, adv_no, adv_amt, rem_adv_amt, description FROM adv_pay WHERE adv_stat = 0 AND cus_id = ? AND per_sub_id = ? AND del_flag = 0 ORDER BY adv_date, id',
+    emp_id,
+    heads.employeeAdvance,
+  )
+
+const longest = 10 * 1024 * 1024
+
+/** HR sees everybody's papers, others their own. */
+function ownOr(who: Who, emp_id: number) {
+  if (!holds(who.role, 'hr') && emp_id !== who.me) throw new Refusal('You are not allowed to do this')
+  return emp_id
+}
+
+const userTypesOf = (db: Database) =>
+  db.query<{ id: number; user_type_name: string }>('SELECT id, user_type_name FROM user_type_mas WHERE del_flag = 0 ORDER BY id')
+async function typesWithRoles(db: Database) {
+  const stored = new Map(
+    (await db.query<{ user_type: number; role: string }>('SELECT user_type, role FROM harlo_role WHERE del_flag = 0')).map(row => [row.user_type, row.role]),
+  )
+  return (await userTypesOf(db)).map(({ id, user_type_name }) => ({ id, user_type_name, harlo_role: roleOf(id, stored.get(id), false) ?? '' }))
+}
+export async function keepRole(db: Database, user_type: number, role: string) {
+  if (!(await db.update('harlo_role', { user_type, del_flag: 0 }, { role }))) await db.insert('harlo_role', { user_type, role })
+}
+
+/** A user type for employees begins with HR alone; the owner can tick more. */
+export async function employeeType(db: Database, user_type_name: string) {
+  const user_type = await db.insert('user_type_mas', { user_type_name })
+  await keepRole(db, user_type, 'employee')
+  for (const { menu: menu_id } of Object.values(screens))
+    if (menu_id) await db.insert('menu_access', { user_type, menu_id, stat: Number(menu_id === screens.hr.menu) })
+  for (const { widget: widg_id } of tiles) await db.insert('widget_access', { user_type, widg_id, stat: 0 })
+  return user_type
+}
+
+/** A login is one employee's, and an employee has one. */
+async function link(db: Database, emp_id: number, user_id: number) {
+  if (user_id) {
+    const [user] = await db.find('user_mas', { id: user_id, del_flag: 0 })
+    if (!user) throw new Refusal('This login no longer exists')
+    await db.update('emp_profile', { user_id }, { user_id: 0 })
+  }
+  await keepProfile(db, emp_id, { user_id })
+}
+
+export const hrPeople: Subsystem = {
+  tables: {
+    emp_profile: columnsFor(profileFields as never, { whole: 'emp_id user_id' }),
+    harlo_role: columns({ whole: 'user_type', text: 'role' }),
+    harlo_setting: columns({ text: 'name value' }),
+    harlo_document: columns({ entered: true, whole: 'emp_id', text: 'doc_type doc_name doc_no issue_date expiry_date remarks file_name file_b64' }),
+  },
+  indexes: { emp_profile: ['emp_id'] },
+
+  answers: harlo({
+    async harloBoot(_request, { db, who, user }) {
+      const [[self], [org], employees] = await Promise.all([
+        db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', user.id),
+        db.query<{ org_name: string }>('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1'),
+        staffSeenBy(db, who),
+      ])
+      const me = employees.find(({ emp_id }) => emp_id === who.me)
+      const boot: Boot = {
+        user: { name: [self?.f_name, self?.l_name].filter(Boolean).join(' ') },
+        ...{ role: who.role, role_label: roles[who.role], me: me ? { emp_id: me.emp_id, emp_name: me.emp_name } : null },
+        org: { org_name: org?.org_name ?? '' },
+        employees,
+        departments: await listOf(db, 'department'),
+        designations: await listOf(db, 'designation'),
+        emp_types: await listOf(db, 'emp_type'),
+        branches: await listOf(db, 'branch'),
+        shifts: await listOf(db, 'shift'),
+        leave_types: [],
+        settings: await hrSettings(db),
+      }
+      return done(boot)
+    },
+
+    harloEmployees: async (_request, { db, who }) => done(await staffSeenBy(db, who)),
+    async harloEmployeeGet({ emp_id }, { db, who }) {
+      const emp = await employeeOf(db, emp_id)
+      if (!holds(who.role, 'view')) ownOr(who, emp.id)
+      const isWhole = holds(who.role, 'hr') || emp.id === who.me
+      const [profile] = await db.query<Profile>('SELECT * FROM emp_profile WHERE emp_id = ? AND del_flag = 0', emp.id)
+      const { id: _id, del_flag: _flag, user_id = 0, ...known } = profile ?? ({} as Profile)
+      const [login] = await db.query('SELECT id, username FROM user_mas WHERE id = ? AND del_flag = 0', Number(user_id))
+      return done({
+        emp,
+        profile: profile ? seenBy(who, emp.id, { ...known, emp_stat: statOf(profile) }) : null,
+        login: login ?? null,
+        documents: isWhole ? await documentsOf(db, emp.id) : [],
+        advances: isWhole ? await advancesOf(db, emp.id) : [],
+      })
+    },
+    async harloProfileSave({ emp_id, profile = {} }, { db }) {
+      const { id } = await employeeOf(db, emp_id)
+      const taken = takenFrom(profileFields as never, profile)
+      if ('emp_code' in taken) {
+        taken.emp_code ||= `E${String(id).padStart(3, '0')}`
+        const others = await db.query<{ emp_name: string }>(
+          'SELECT e.emp_name FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.emp_code = ? AND p.emp_id <> ? AND p.del_flag = 0',
+          taken.emp_code,
+          id,
+        )
+        if (others.length > 0) throw new Refusal(`Employee code ${taken.emp_code} is ${others[0]!.emp_name}’s`)
+      }
+      await keepProfile(db, id, taken)
+      return done()
+    },
+
+    async harloDocList({ mine, emp_id }, { db, who }) {
+      return done(await documentsOf(db, mine ? who.me : ownOr(who, Number(emp_id) || 0)))
+    },
+    async harloDocUpload({ emp_id, doc_type, doc_name, doc_no, issue_date, expiry_date, remarks, file_b64, file_ext }, { db, who }) {
+      const { id } = await employeeOf(db, ownOr(who, Number(emp_id) || 0))
+      const name = String(doc_name ?? '').trim()
+      if (!name) throw new Refusal('Document name is required')
+      if (file_b64 && (!uploadKinds.includes(String(file_ext)) || (String(file_b64).length * 3) / 4 > longest + 2))
+        throw new Refusal('File must be 10 MB or smaller')
+      await db.insert('harlo_document', {
+        ...{ emp_id: id, doc_type: documentTypes.includes(doc_type) ? doc_type : 'Other', doc_name: name, doc_no: String(doc_no ?? '') },
+        ...{ issue_date: String(issue_date ?? ''), expiry_date: String(expiry_date ?? ''), remarks: String(remarks ?? '') },
+        ...(file_b64 && { file_b64: String(file_b64), file_name: `${name}.${file_ext}` }),
+      })
+      return done()
+    },
+    async harloDocDelete({ id }, { db }) {
+      if (!(await db.update('harlo_document', { id: Number(id) || 0, del_flag: 0 }, { del_flag: 1 }))) throw new Refusal('This document no longer exists')
+      return done()
+    },
+    async harloFile({ kind, id }, { db, who }) {
+      const [stored] =
+        kind === 'doc'
+          ? await db.query<Request>(
+              "SELECT emp_id, file_name, file_b64 AS b64 FROM harlo_document WHERE id = ? AND del_flag = 0 AND file_name <> ''",
+              Number(id) || 0,
+            )
+          : []
+      if (!stored) throw new Refusal('This file no longer exists')
+      ownOr(who, stored.emp_id)
+      return done({ file_name: stored.file_name, b64: stored.b64 })
+    },
+
+    harloRoles: async (_request, { db }) => done(await typesWithRoles(db)),
+    async harloRoleSave({ user_type, role }, { db }) {
+      const id = Number(user_type)
+      if (id === superAdmin) throw new Refusal('Super Admins stay HR’s admins')
+      if (role !== '' && !isRole(role)) throw new Refusal('There is no such role')
+      await keepRole(db, id, role)
+      return done()
+    },
+    async harloRoleSetup(_request, { db }) {
+      if ((await typesWithRoles(db)).some(({ harlo_role }) => harlo_role === 'employee')) return done()
+      const name = (await userTypesOf(db)).some(({ user_type_name }) => user_type_name === 'Employee') ? 'Employee (HR)' : 'Employee'
+      await employeeType(db, name)
+      return done()
+    },
+    async harloLogins(_request, { db }) {
+      const linked = new Map((await staffOf(db)).flatMap(({ emp_id, user_id }) => (user_id ? [[user_id, emp_id]] : [])))
+      const types = new Map((await userTypesOf(db)).map(({ id, user_type_name }) => [id, user_type_name]))
+      const users = await db.query<Request>('SELECT id, username, f_name, l_name, user_type FROM user_mas WHERE del_flag = 0 ORDER BY f_name, l_name, id')
+      return done(
+        users.map(({ id, username, f_name, l_name, user_type }) => ({
+          ...{ id, username, name: [f_name, l_name].filter(Boolean).join(' '), user_type },
+          ...{ user_type_name: types.get(user_type) ?? '', emp_id: linked.get(id) ?? 0 },
+        })),
+      )
+    },
+    async harloCreateLogin({ emp_id, username, password, mobile, email_id, user_type }, { db, who }) {
+      const employee = await employeeOf(db, emp_id)
+      const name = String(username ?? '').trim()
+      const type = (await typesWithRoles(db)).find(({ id }) => id === Number(user_type))
+      if (!type || type.id === superAdmin || (type.harlo_role === 'admin' && who.role !== 'admin')) throw new Refusal('Select a user type')
+      if (!name) throw new Refusal('User ID is required')
+      if (String(password ?? '').length < 4) throw new Refusal('Password must be at least 4 characters')
+      const email = String(email_id ?? '')
+        .trim()
+        .toLowerCase()
+      const taken = await db.query("SELECT id FROM user_mas WHERE (username = ? OR (email_id = ? AND email_id <> '')) AND del_flag = 0", name, email)
+      if (taken.length > 0) throw new Refusal(`${name} is already used by another user`)
+      if ((await hrUsers(db)).some(({ me }) => me === employee.id)) throw new Refusal(`${employee.emp_name} has a login already`)
+      const [f_name, ...rest] = employee.emp_name.split(' ')
+      const user = await db.insert('user_mas', {
+        ...{
+          username: name,
+          password: hashed(String(password)),
+          mobile: String(mobile ?? ''),
+          email_id: email,
+          user_type: type.id,
+          f_name,
+          l_name: rest.join(' '),
+        },
+      })
+      await link(db, employee.id, user)
+      return done()
+    },
+    async harloLinkLogin({ emp_id, link_user_id }, { db }) {
+      await link(db, (await employeeOf(db, emp_id)).id, Number(link_user_id) || 0)
+      return done()
+    },
+    async harloSettingsSave({ settings = {} }, { db }) {
+      for (const [name, value] of Object.entries(settings)) {
+        if (!Object.hasOwn(firstSettings, name)) continue
+        if (!(await db.update('harlo_setting', { name, del_flag: 0 }, { value: String(value) })))
+          await db.insert('harlo_setting', { name, value: String(value) })
+      }
+      return done()
+    },
+  }),
+}

@@ -1,0 +1,99 @@
+// HR's requests: each is judged before it is answered, in one place. An answer is told who asks.
+import type { Database } from '../books/database.ts'
+import type { Department } from '../hr/rules/boot.ts'
+import { askers, below, decidesFor, type HrRequest, mayAsk, seesDaysOf, type Who } from '../hr/rules/rights.ts'
+import { holds, roleOf } from '../hr/rules/roles.ts'
+import type { ApiReply } from '../toolkit/rules/operations.ts'
+import { type Answer, type At, type Request, refuse, type User } from './answers.ts'
+
+/** A user, with his role and the employee that he is. */
+export interface HrUser extends Who {
+  user_id: number
+}
+export interface HrAt extends At {
+  who: Who
+}
+export type HrAnswer = (request: Request, at: HrAt) => ApiReply | Promise<ApiReply>
+
+/** Everybody whom HR lets in. */
+export async function hrUsers(db: Database): Promise<HrUser[]> {
+  const [users, linked, roles] = await Promise.all([
+    db.query<User>('SELECT id, user_type FROM user_mas WHERE del_flag = 0 ORDER BY id'),
+    db.query<{ emp_id: number; user_id: number }>(
+      'SELECT p.emp_id, p.user_id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.user_id > 0 AND p.del_flag = 0',
+    ),
+    db.query<{ user_type: number; role: string }>('SELECT user_type, role FROM harlo_role WHERE del_flag = 0'),
+  ])
+  const employees = new Map(linked.map(({ emp_id, user_id }) => [user_id, emp_id]))
+  const stored = new Map(roles.map(({ user_type, role }) => [user_type, role]))
+  return users.flatMap(({ id, user_type }) => {
+    const me = employees.get(id) ?? 0
+    const role = roleOf(user_type, stored.get(user_type), me !== 0)
+    return role ? { user_id: id, role, me } : []
+  })
+}
+
+const notIn =
+  'Your user type has no place in HR yet. The owner or an admin gives it one in HR, under HRMS Settings → Roles, or links your login to an employee there.'
+
+/** Answers by the names of their requests, as the server's endpoints. */
+export const harlo = (answers: Partial<Record<HrRequest, HrAnswer>>) =>
+  Object.fromEntries(
+    Object.entries(answers).map(([name, answer]): [string, Answer] => [
+      `${name}_desk`,
+      async (request, at) => {
+        const who = (await hrUsers(at.db)).find(({ user_id }) => user_id === at.user.id)
+        if (!who) return refuse(notIn, 403)
+        if (!mayAsk(who, name as HrRequest, request))
+          return refuse(askers[name as HrRequest] === 'self' ? 'Your login is not linked to an employee yet' : 'You are not allowed to do this', 403)
+        return answer(request, { ...at, who })
+      },
+    ]),
+  )
+
+async function company(db: Database) {
+  const [staff, departments] = await Promise.all([
+    db.query<{ emp_id: number; reports_to: number; dept_id: number }>(
+      'SELECT e.id AS emp_id, COALESCE(p.reports_to, 0) AS reports_to, COALESCE(p.dept_id, 0) AS dept_id FROM emp_mas e LEFT JOIN emp_profile p ON p.emp_id = e.id AND p.del_flag = 0 WHERE e.del_flag = 0',
+    ),
+    db.query<Department>('SELECT id, parent_id, head_emp_id FROM department_mas WHERE del_flag = 0'),
+  ])
+  return { staff, departments }
+}
+
+/** Whose days and leave somebody sees. */
+export async function whoseDays(db: Database, who: Who) {
+  const { staff, departments } = await company(db)
+  return seesDaysOf(who, staff, departments)
+}
+
+/** Whose requests somebody decides. */
+export async function whoseRequests(db: Database, who: Who) {
+  const { staff, departments } = await company(db)
+  return decidesFor(who, staff, departments, await hrUsers(db))
+}
+
+/** The users who can decide what an employee asks for: those above him, and HR. */
+export async function decidersOf(db: Database, emp_id: number) {
+  const [{ staff, departments }, users] = await Promise.all([company(db), hrUsers(db)])
+  const all = users.filter(user => decidesFor(user, staff, departments, users)(emp_id))
+  const above = all.filter(({ role, me }) => role === 'manager' && below(me, staff, departments).has(emp_id))
+  return (above.length > 0 ? above : all.filter(({ role }) => holds(role, 'hr'))).map(({ user_id }) => user_id)
+}
+
+/** Tells users of something; `ref_type` names what it leads to. */
+export async function notify(
+  db: Database,
+  users: readonly number[],
+  told: { title: string; body?: string; ntype?: string; ref_type?: string },
+  at = new Date(),
+) {
+  const created_at = new Date(at.getTime() + 330 * 60_000).toISOString().slice(0, 19).replace('T', ' ')
+  for (const user_id of users) await db.insert('harlo_notif', { body: '', ntype: 'info', ref_type: '', ...told, user_id, created_at })
+}
+
+/** The user whose employee somebody is, to tell him. */
+export const userOf = async (db: Database, emp_id: number) =>
+  (await db.query<{ user_id: number }>('SELECT user_id FROM emp_profile WHERE emp_id = ? AND user_id > 0 AND del_flag = 0', emp_id)).map(
+    ({ user_id }) => user_id,
+  )

@@ -1,0 +1,130 @@
+// A record's form in a pop-up of its own: filled, saved, closed.
+//
+//   await popupForm({ title: 'New shift', fields, save: row => ask('harloSave', { entity: 'shift', row }), saved: 'Shift saved' })
+//
+// It answers what was done once it has closed. A refusal keeps it open with all that was typed; Esc, the cross and a press beside it ask before that
+// is lost, and close an untouched form at once.
+import { html, type Markup } from '../rules/html.ts'
+import type { Accepted } from '../rules/operations.ts'
+import { Unanswered } from './ask.ts'
+import { the } from './dom.ts'
+import { along, focusFlow, formStops } from './focus-flow.ts'
+import { addKeys } from './keys.ts'
+import { topModal } from './modals.ts'
+import { once } from './once.ts'
+import { closeModal, openModal } from './open-modal.ts'
+import { type Check, type Field, type RecordForm, recordForm } from './record-form.ts'
+import { type Outcome, sending, tellFault } from './record-life.ts'
+import { ui } from './ui.ts'
+import './record-popup.css'
+
+interface PopupForm<R> {
+  title: string
+  /** A Bootstrap icon. */
+  icon?: string
+  /** Small without it. */
+  size?: 'lg' | 'xl'
+  fields: readonly Field<R>[]
+  /** What it begins with; the fields' own first values otherwise. */
+  values?: Partial<R>
+  checks?: Check<R>[]
+  /** Above and below the boxes. */
+  about?: Markup
+  note?: Markup
+  /** The boxes are there, and filled. */
+  placed?: (form: RecordForm<R>, popup: HTMLElement) => void
+  /** What is not in the boxes counts as typed, too. */
+  touched?: () => boolean
+  /** "Save" */
+  agree?: string
+  save: (record: R) => Promise<Outcome | Accepted>
+  /** Said when it is done. */
+  saved?: string | ((record: R) => string)
+  remove?: { question: string | Markup; act: () => Promise<Outcome | Accepted>; removed: string }
+}
+
+const outcome = (answer: Outcome | Accepted): Outcome =>
+  typeof answer === 'object' && 'success' in answer ? (answer.success ? true : (answer.message ?? '')) : answer
+
+let opened = 0
+focusFlow('.record-popup form', [{ at: 'input:not([type=checkbox]), select', Enter: along(formStops) }])
+
+export async function popupForm<R extends object>(options: PopupForm<R>): Promise<R | 'removed' | undefined> {
+  const { title, icon, size, fields, values = {}, checks, about, note, agree = 'Save', remove } = options
+  const prefix = `pf${++opened}-`
+  const form = recordForm<R>(fields, { prefix, checks })
+  const popup = Object.assign(document.createElement('div'), { className: 'modal record-popup', tabIndex: -1 })
+  popup.setAttribute('aria-labelledby', `${prefix}title`)
+  popup.innerHTML =
+    html`<div class="modal-dialog modal-dialog-scrollable ${size && `modal-${size}`}"><form class="modal-content" autocomplete="off" data-missing="is required">
+    <div class="modal-header"><h2 class="modal-title" id="${prefix}title">${icon && html`<i class="bi ${icon}"></i> `}${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+    <div class="modal-body">${about}${form.markup}${note && html`<p class="muted popup-note">${note}</p>`}</div>
+    <div class="modal-footer">${remove && html`<button type="button" class="btn btn-quiet btn-danger-quiet me-auto" data-does="remove">Delete</button>`}
+      <button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button class="btn btn-primary" data-hint="CTRL+↵">${agree}</button></div>
+  </form></div>`.text
+  document.body.append(popup)
+  const element = the<HTMLFormElement>('form', popup)
+  form.reset()
+  form.put({ ...form.collect(), ...values })
+  options.placed?.(form, popup)
+
+  const typed = () => JSON.stringify(form.collect())
+  const before = typed()
+  let done: R | 'removed' | undefined
+  let isGivenUp = false
+  const end = (as: typeof done) => {
+    done = as
+    closeModal(popup)
+  }
+
+  const mayClose = once(async () => {
+    isGivenUp = await ui.ask({
+      title: 'Close without saving?',
+      text: 'What you have entered here is not saved yet.',
+      yes: 'Yes, close (Y)',
+      no: 'No, stay (N)',
+      loses: true,
+    })
+    if (isGivenUp) closeModal(popup)
+  })
+  popup.addEventListener('hide.bs.modal', event => {
+    if (done || isGivenUp || (typed() === before && !options.touched?.())) return
+    event.preventDefault()
+    void mayClose()
+  })
+
+  const send = sending<R, R, []>(form, async record => outcome(await options.save(record)))
+  element.addEventListener('submit', async event => {
+    event.preventDefault()
+    const sent = await send()
+    if (!sent) return
+    if (sent.saved !== true) return tellFault(sent.saved)
+    const { saved } = options
+    if (saved) ui.toast(typeof saved === 'string' ? saved : saved(sent.entry))
+    end(sent.entry)
+  })
+  const takeOut = once(async ({ question, act, removed }: NonNullable<typeof remove>) => {
+    if (!(await ui.ask({ title: 'Please confirm', text: question, yes: 'Delete', no: 'No', loses: true }))) return
+    const answer = await ui
+      .busy('Please wait…', async () => outcome(await act()))
+      .catch((error: unknown): Outcome => {
+        if (error instanceof Unanswered) return error.message
+        throw error
+      })
+    if (answer !== true) return tellFault(answer, 'Not deleted')
+    ui.toast(removed)
+    end('removed')
+  })
+  popup.querySelector('[data-does=remove]')?.addEventListener('click', () => void takeOut(remove!))
+
+  const isHere = () => topModal() === popup
+  const submit = () => element.requestSubmit()
+  const freeKeys = addKeys([
+    { key: 'Ctrl+Enter', when: isHere, act: submit },
+    { key: 'Alt+S', label: agree, group: 'This form', when: isHere, act: submit },
+  ])
+  await openModal(popup)
+  freeKeys()
+  popup.remove()
+  return done
+}

@@ -1,0 +1,24 @@
+// The days of a week to tick. What is ticked stands in a box of its own, as numbers joined by commas: "0,6".
+import { html, type Markup } from '../rules/html.ts'
+
+const names = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ')
+
+export const weekdaysBox = (marks: Markup) =>
+  html`<div class="weekdays"><input type="hidden" ${marks}>${names.map((name, day) => html`<label><input type="checkbox" class="form-check-input" value="${day}"> ${name}</label>`)}</div>`
+
+const ticks = (box: Element) => [...box.closest('.weekdays')!.querySelectorAll<HTMLInputElement>('[type=checkbox]')]
+
+export function showWeekdays(box: HTMLElement & { value: string }, days: string) {
+  const ticked = days.split(',').map(day => day.trim())
+  box.value = days
+  for (const tick of ticks(box)) tick.checked = ticked.includes(tick.value)
+}
+
+document.addEventListener('change', ({ target }) => {
+  const box = (target as Element).closest('.weekdays')?.querySelector<HTMLInputElement>('[type=hidden]')
+  if (box && target !== box)
+    box.value = ticks(box)
+      .filter(({ checked }) => checked)
+      .map(({ value }) => value)
+      .join(',')
+})

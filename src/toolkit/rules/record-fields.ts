@@ -1,0 +1,38 @@
+// A record's fields as a table; `record-form.ts` draws them, and a server may keep them.
+
+export interface Option {
+  value: string | number
+  text: string
+  /** A figure that goes with the choice, under this name in its `data-…`. */
+  data?: Record<string, number>
+}
+
+export interface Field<R> {
+  name: keyof R & string
+  label: string
+  /** The box's id where others know it by another name than the field's. */
+  id?: string
+  /** A `section` is the head of the fields below it, and holds nothing. `weekdays` are numbers joined by commas, Sunday is 0. */
+  kind?: 'text' | 'lines' | 'amount' | 'date' | 'time' | 'colour' | 'weekdays' | 'choice' | 'switch' | 'picture' | 'secret' | 'hidden' | 'section'
+  /** What a new record holds. A field that starts with a number is read as a number. */
+  start?: string | number
+  options?: readonly Option[]
+  /** A stored value that the choice doesn't offer any more stays one, and is saved as it was. */
+  keeps?: true
+  /** What a switch stands for when it is off and when it is on, by the id of the word. */
+  sides?: Record<string, string>
+  /** A picture that is kept as it is, a JPG; or any, but as a JPEG. */
+  kept?: 'whole' | 'jpeg'
+  /** Of the 12 columns that the form has. */
+  wide?: number
+  required?: boolean
+  longest?: number
+  /** In the empty box. */
+  hint?: string
+  /** Behind an info mark beside the label. */
+  help?: string
+  /** A zero shows as an empty box. */
+  blank?: true
+  /** The block around label and box, for hiding it whole. */
+  blockId?: string
+}
