@@ -24,15 +24,15 @@ export interface Sale {
 }
 
 /** `onBoth`: MySQL keeps the books too, and must answer everything as SQLite does. */
-export async function openTill({ onBoth = false } = {}) {
+export async function openTill({ onBoth = false, company = 'NIVRA1' } = {}) {
   const cloud = await practiceCloud({ open: onBoth ? openOnBoth : undefined })
   onTestFinished(() => cloud.close())
-  const db = cloud.books()
+  const db = cloud.books(company)
   await db.update('user_mas', {}, { desk_auth_key: 'till' })
-  const login = { getUserDetails: () => ({ user_id: 1, user_type: 1, desk_auth_key: 'till' }), getSecureCode: () => 'NIVRA1' } as unknown as Session
+  const login = { getUserDetails: () => ({ user_id: 1, user_type: 1, desk_auth_key: 'till' }), getSecureCode: () => company } as unknown as Session
 
   const ask = async (endpoint: string, fields: object = {}, as = 1): Promise<Request> => {
-    const login = { user_id: as, desk_auth_key: 'till', secure_code: 'NIVRA1' }
+    const login = { user_id: as, desk_auth_key: 'till', secure_code: company }
     const response = await fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify({ ...fields, ...login }) })
     return response.json() as Promise<Request>
   }

@@ -117,11 +117,15 @@ export const hr = {
   harloOpenFile: local<Accepted & { canceled?: boolean }, { kind: 'doc'; id: number }>('read', refused),
 
   harloRoles: read<UserType[]>('harloRoles_desk', list),
-  harloRoleSave: write<Accepted, { user_type: number; role: HrRole | '' }>('harloRoleSave_desk', answer),
+  harloRoleSave: write<Accepted, { type_id: number; role: HrRole | '' }>('harloRoleSave_desk', answer),
   /** A user type for employees, where no type has that role yet. */
   harloRoleSetup: write<Accepted>('harloRoleSetup_desk', answer),
   harloLogins: read<Login[]>('harloLogins_desk', list),
-  harloCreateLogin: write<Accepted, NewLogin>('harloCreateLogin_desk', answer),
+  /** Under `user_type` travels the type of who asks. */
+  harloCreateLogin: write<Accepted, NewLogin>('harloCreateLogin_desk', {
+    ...answer,
+    send: ({ user_type, ...login }) => ({ ...login, new_user_type: user_type }),
+  }),
   harloLinkLogin: write<Accepted, { emp_id: number; link_user_id: number }>('harloLinkLogin_desk', answer),
   harloSettingsSave: write<Accepted, { settings: Record<string, string> }>('harloSettingsSave_desk', answer),
 

@@ -2,7 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { profileFields } from '../hr/rules/employee.ts'
 import { type Entity, type EntityName, entities, entityNamed, type HrField, lists, namedFrom, storedAs } from '../hr/rules/entities.ts'
-import { sameName } from '../toolkit/rules/name-master.ts'
+import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { harlo } from './hr-who.ts'
@@ -85,6 +85,7 @@ export const hrLists: Subsystem = {
         if (kind === 'time' && /^\d\d:\d\d$/.test(String(row[name]))) row[name] = `${row[name]}:00`
       }
       if (unique && unique in row) {
+        row[unique] = plainName(String(row[unique]))
         const others = (await listOf(db, name)).filter(other => other.id !== id)
         if (others.some(other => sameName(String(other[unique]), String(row[unique])))) throw new Refusal(`"${row[unique]}" already exists`)
       }

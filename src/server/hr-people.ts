@@ -230,8 +230,8 @@ export const hrPeople: Subsystem = {
     },
 
     harloRoles: async (_request, { db }) => done(await typesWithRoles(db)),
-    async harloRoleSave({ user_type, role }, { db }) {
-      const id = Number(user_type)
+    async harloRoleSave({ type_id, role }, { db }) {
+      const id = Number(type_id)
       if (id === superAdmin) throw new Refusal('Super Admins stay HR’s admins')
       if (role !== '' && !isRole(role)) throw new Refusal('There is no such role')
       await keepRole(db, id, role)
@@ -254,10 +254,10 @@ export const hrPeople: Subsystem = {
         })),
       )
     },
-    async harloCreateLogin({ emp_id, username, password, mobile, email_id, user_type }, { db, who }) {
+    async harloCreateLogin({ emp_id, username, password, mobile, email_id, new_user_type }, { db, who }) {
       const employee = await employeeOf(db, emp_id)
       const name = String(username ?? '').trim()
-      const type = (await typesWithRoles(db)).find(({ id }) => id === Number(user_type))
+      const type = (await typesWithRoles(db)).find(({ id }) => id === Number(new_user_type))
       if (!type || type.id === superAdmin || (type.harlo_role === 'admin' && who.role !== 'admin')) throw new Refusal('Select a user type')
       if (!name) throw new Refusal('User ID is required')
       if (String(password ?? '').length < 4) throw new Refusal('Password must be at least 4 characters')

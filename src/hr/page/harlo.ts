@@ -53,7 +53,7 @@ async function open() {
     take((await must('harloBoot'))!)
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    show(html`<section class="nothing"><i class="bi bi-wifi-off"></i><p>Harlo could not connect to your NIVRA company.</p><small class="muted">${error.message}</small>
+    show(html`<section class="void"><i class="bi bi-wifi-off"></i><p>Harlo could not connect to your NIVRA company.</p><small class="muted">${error.message}</small>
       <p><button type="button" class="btn btn-primary" id="retryBoot">Retry</button> <button type="button" class="btn btn-quiet" id="leaveHr">Back to NIVRA</button></p></section>`)
     the('#retryBoot').addEventListener('click', () => location.reload())
     the('#leaveHr').addEventListener('click', () => go('home'))

@@ -23,7 +23,7 @@ const list = (at: At, employees: readonly HrEmployee[]) => {
     into: the('#staff', at.into),
     tools: the('.files', at.tools),
     title: 'Employees',
-    search: the<HTMLInputElement>('#staffFilter', at.tools),
+    search: the<HTMLInputElement>('#staffFilter', at.into),
     record: ({ emp_id }) => `employee:${emp_id}`,
     number: false,
     grows: true,
@@ -59,7 +59,7 @@ function drawCards({ into }: At, employees: readonly HrEmployee[], search: HTMLI
     const typed = search.value.trim().toLowerCase()
     const found = employees.filter(employee => text(employee).includes(typed))
     place.innerHTML = (
-      found.length > 0 ? html`<div class="people">${found.map(card)}</div>` : html`<p class="nothing"><i class="bi bi-people"></i>No employees</p>`
+      found.length > 0 ? html`<div class="people">${found.map(card)}</div>` : html`<p class="void"><i class="bi bi-people"></i>No employees</p>`
     ).text
   }
   search.addEventListener('input', show)
@@ -80,17 +80,17 @@ async function draw(at: At) {
   const { into, tools, view, isOver } = at
   const cards = view.view === 'cards'
   tools.innerHTML =
-    html`<select class="form-select" id="dept" aria-label="Department" data-no-search="true"><option value="">All departments</option>${boot.departments.map(
+    html`<span class="files head-tools"></span>${can('hr') && html`<button type="button" class="btn btn-quiet" id="import" title="NIVRA Masters → Employee (bulk Excel import)">NIVRA import</button><button type="button" class="btn btn-primary" id="addEmployee" data-kbd="new">Add employee</button>`}`.text
+  into.innerHTML =
+    html`<div class="hr-filters"><input type="search" class="form-control list-search" id="staffFilter" placeholder="Filter list…" aria-label="Filter list" autocomplete="off" data-kbd-autofocus>
+    <select class="form-select" id="dept" aria-label="Department" data-no-search="true"><option value="">All departments</option>${boot.departments.map(
       ({ id, dept_name }) => html`<option value="${id}"${String(id) === view.dept && html` selected`}>${dept_name}</option>`,
     )}</select>
-    <input type="search" class="form-control list-search" id="staffFilter" placeholder="Filter list…" autocomplete="off">
-    <span class="switch"><button type="button" class="icon-btn ${!cards && 'active'}" title="List" data-view=""><i class="bi bi-list-ul"></i></button><button type="button" class="icon-btn ${cards && 'active'}" title="Cards" data-view="cards"><i class="bi bi-grid"></i></button></span>
-    <span class="files head-tools"></span>
-    ${can('hr') && html`<button type="button" class="btn btn-quiet" id="import" title="NIVRA Masters → Employee (bulk Excel import)">NIVRA import</button><button type="button" class="btn btn-primary" id="addEmployee" data-kbd="new">Add employee</button>`}`.text
-  into.innerHTML = '<div id="staff"></div>'
-  const search = the<HTMLInputElement>('#staffFilter', tools)
-  const dept = the<HTMLSelectElement>('#dept', tools)
-  for (const button of tools.querySelectorAll<HTMLElement>('[data-view]'))
+    <span class="switch"><button type="button" class="icon-btn ${!cards && 'active'}" title="List" data-view=""><i class="bi bi-list-ul"></i></button><button type="button" class="icon-btn ${cards && 'active'}" title="Cards" data-view="cards"><i class="bi bi-grid"></i></button></span></div>
+    <div id="staff"></div>`.text
+  const search = the<HTMLInputElement>('#staffFilter', into)
+  const dept = the<HTMLSelectElement>('#dept', into)
+  for (const button of into.querySelectorAll<HTMLElement>('[data-view]'))
     button.addEventListener('click', () => void screen.turn({ view: button.dataset.view, dept: undefined }))
   tools.querySelector('#addEmployee')?.addEventListener('click', add)
   tools.querySelector('#import')?.addEventListener('click', () => {

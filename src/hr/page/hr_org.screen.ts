@@ -21,7 +21,7 @@ function drawTree({ into }: At) {
   const roots = tree(boot.employees.filter(isWorking))
   into.innerHTML = html`<section class="sheet org"><div class="card-head"><h2>Who reports to whom</h2>
     <span class="muted">Employee → Team Lead → Manager → Head. Set "Reports to" on each employee; department heads see their whole department.</span></div>
-    ${roots.length > 0 ? html`<ul class="tree">${roots.map(node)}</ul>` : html`<p class="nothing"><i class="bi bi-people"></i>No employees yet</p>`}</section>`.text
+    ${roots.length > 0 ? html`<ul class="tree">${roots.map(node)}</ul>` : html`<p class="void"><i class="bi bi-people"></i>No employees yet</p>`}</section>`.text
   into.addEventListener('click', ({ target }) => {
     const id = (target as Element).closest<HTMLElement>('[data-employee]')?.dataset.employee
     if (id) void openEmployee(Number(id))

@@ -59,7 +59,7 @@ function open() {
   drawer = addElement(html`<aside class="drawer" aria-label="Notifications"><header><h2><i class="bi bi-bell"></i> Notifications</h2>
     ${can('hr') && html`<button type="button" class="btn btn-row" data-does="announce">Announce</button>`}<button type="button" class="btn btn-row" data-does="all">Mark all read</button>
     <button type="button" class="btn-close" title="Close (Esc)"></button></header>
-    ${told.length > 0 ? html`<ul>${told.map(line)}</ul>` : html`<p class="nothing"><i class="bi bi-bell"></i>You're all caught up</p>`}</aside>`)
+    ${told.length > 0 ? html`<ul>${told.map(line)}</ul>` : html`<p class="void"><i class="bi bi-bell"></i>You're all caught up</p>`}</aside>`)
   the('#btnNotif').ariaExpanded = 'true'
   drawer.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('button')

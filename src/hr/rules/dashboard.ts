@@ -1,4 +1,5 @@
 import type { LeaveRequest } from './requests.ts'
+import { dayText, timeOfDay } from './words.ts'
 
 /** Somebody's day, up to now. */
 export interface MyDay {
@@ -33,3 +34,35 @@ export interface Dashboard {
   probation_due: { emp_name: string; date: string }[]
   today: string
 }
+
+/** A row of a card: a name, what is said of it, and when. */
+export interface Told {
+  name: string
+  second: string
+  figure: string
+  look?: 'bad'
+}
+
+/** Birthdays and anniversaries by day; of one day the birthday first. */
+export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birthdays' | 'anniversaries'>): Told[] =>
+  [
+    ...birthdays.map(({ emp_name, date }) => ({ emp_name, date, second: '🎂 Birthday' })),
+    ...anniversaries.map(({ emp_name, date, years }) => ({ emp_name, date, second: `🏆 ${years} yr work anniversary` })),
+  ]
+    .toSorted((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0))
+    .slice(0, 7)
+    .map(({ emp_name, date, second }) => ({ name: emp_name, second, figure: dayText(date).slice(0, 5) }))
+
+export const needsAttention = ({
+  late_today,
+  expiring_docs,
+  probation_due,
+  today,
+}: Pick<Dashboard, 'late_today' | 'expiring_docs' | 'probation_due' | 'today'>): Told[] => [
+  ...late_today.map(({ emp_name, clock_in, late_min }) => ({ name: emp_name, second: 'came in late', figure: `${timeOfDay(clock_in)} · ${late_min}m` })),
+  ...expiring_docs.map(({ emp_name, doc_name, expiry_date }) => ({
+    ...{ name: emp_name, second: doc_name },
+    ...(expiry_date < today ? { figure: `expired ${dayText(expiry_date)}`, look: 'bad' as const } : { figure: `expires ${dayText(expiry_date)}` }),
+  })),
+  ...probation_due.map(({ emp_name, date }) => ({ name: emp_name, second: 'probation ends', figure: dayText(date) })),
+]

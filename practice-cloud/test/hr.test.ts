@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import type { Boot } from '../../src/hr/rules/boot.ts'
+import { openTill } from './till.ts'
+
+const [owner, accounts, salesman, manager, employee] = [1, 3, 5, 7, 8]
+const open = async () => {
+  const { cloud, ...till } = await openTill({ company: 'NIVRA2' })
+  return { ...till, boot: async (as: number) => (await till.ask('harloBoot_desk', {}, as)).data as Boot, db: cloud.books('NIVRA2') }
+}
+
+test('the server decides what a login gets', async () => {
+  const { ask, boot } = await open()
+  const asked: [request: string, fields: object, allowed: number[]][] = [
+    ['harloBoot', {}, [owner, accounts, manager, employee]],
+    ['harloEmployees', {}, [owner, accounts, manager]],
+    ['harloEmployeeGet', { emp_id: 1 }, [owner, accounts, manager]],
+    ['harloProfileSave', { emp_id: 1, profile: {} }, [owner, accounts]],
+    ['harloSave', { entity: 'department', row: { id: 1, descr: '' } }, [owner, accounts]],
+    ['harloRoleSave', { type_id: 5, role: '' }, [owner]],
+    ['harloDocList', { emp_id: 1 }, [owner, accounts, manager]], // he is the first
+  ]
+  for (const [request, fields, allowed] of asked)
+    for (const as of [owner, accounts, salesman, manager, employee])
+      expect((await ask(`${request}_desk`, fields, as)).success, `${request} as ${as}`).toBe(allowed.includes(as))
+
+  const [other, own] = ['Vikram Shetty', 'Deepika Poojary'].map(name => async (as: number) => (await boot(as)).employees.find(one => one.emp_name === name)!)
+  expect(await other!(employee)).toMatchObject({ dept_name: 'Office', phone: '', email: '' })
+  expect((await own!(employee)).phone).toMatch(/^\d{10}$/)
+  const { emp_id } = await own!(manager)
+  expect((await ask('harloEmployeeGet_desk', { emp_id }, manager)).data.profile).toMatchObject({
+    wage_rate: 0,
+    wage_type: '',
+    email: 'deepika@greenvalley.test',
+  })
+})
+
+test('lists are kept by their rows: part of one is changed, no two share a name, and what is in use stays', async () => {
+  const { ask, must, boot } = await open()
+  const [floor] = (await boot(owner)).departments
+  const save = (entity: string, row: object) => ask('harloSave_desk', { entity, row })
+  await must('harloSave_desk', { entity: 'department', row: { id: floor!.id, descr: 'Ground floor', 'dept_name" = (SELECT 1), "x': '' } })
+  expect((await boot(owner)).departments[0]).toMatchObject({ dept_name: 'Shop floor', descr: 'Ground floor', head_emp_id: floor!.head_emp_id })
+  expect(await save('department', { dept_name: 'shop  floor' })).toMatchObject({ message: '"shop floor" already exists' })
+  expect(await save('shift', { shift_name: 'Late', start_time: '14:00' })).toMatchObject({ message: 'End is required' })
+  const remove = (entity: string, id: number) => ask('harloDelete_desk', { entity, id })
+  expect(await remove('department', floor!.id)).toMatchObject({ message: 'This department stays: 14 employees have it' })
+  const { data } = await must('harloSave_desk', { entity: 'emp_type', row: { type_name: 'Apprentice' } })
+  expect((await boot(owner)).emp_types.at(-1)).toMatchObject({ type_name: 'Apprentice', type_code: `type${data.id}` })
+  expect(await remove('emp_type', data.id)).toMatchObject({ success: true })
+})
+
+test('a login is one employee’s; whoever gets one is let in as his user type says', async () => {
+  const { ask, must, db } = await open()
+  const [anitha, asha] = await db.query<{ id: number }>("SELECT id FROM emp_mas WHERE emp_name IN ('Anitha Devadiga', 'Asha Kotian') ORDER BY emp_name")
+  const login = { username: 'gv004', password: 'anitha-1', mobile: '9880040111', email_id: '', new_user_type: 5 }
+  await must('harloCreateLogin_desk', { emp_id: anitha!.id, ...login })
+  expect(await ask('harloCreateLogin_desk', { emp_id: asha!.id, ...login, username: 'gv034', new_user_type: 2 }, accounts)).toMatchObject({
+    message: 'Select a user type',
+  })
+  expect(await ask('login_desk', { email_id: 'gv004', password: 'anitha-1' })).toMatchObject({ success: true })
+  const [user] = await db.query<{ id: number }>("SELECT id FROM user_mas WHERE username = 'gv004'")
+  await db.update('user_mas', { id: user!.id }, { desk_auth_key: 'till' })
+  expect((await ask('harloBoot_desk', {}, user!.id)).data).toMatchObject({ role: 'employee', me: { emp_id: anitha!.id } })
+  await must('harloLinkLogin_desk', { emp_id: asha!.id, link_user_id: user!.id })
+  const linked = (await must('harloLogins_desk')).data.filter(({ emp_id }: { emp_id: number }) => [anitha!.id, asha!.id].includes(emp_id))
+  expect(linked).toMatchObject([{ username: 'gv004', emp_id: asha!.id }])
+})

@@ -1,0 +1,72 @@
+// Cards of HR's first pages: a head with its link, and below it short rows.
+import { isBuilt } from '../../toolkit/page/go.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
+import { can } from './harlo.ts'
+import './cards.css'
+
+export interface Way {
+  to: ScreenName
+  query?: Record<string, string>
+}
+/** Where somebody may go; nothing where he may not, or where the page isn't there. */
+export const addressOf = ({ to, query = {} }: Way) => {
+  const right = screens[to].hr?.right
+  const fields = new URLSearchParams(query).toString()
+  return isBuilt(to) && (!right || can(right)) ? `/${to}${fields && `?${fields}`}` : undefined
+}
+
+interface Card {
+  title: string
+  /** Behind the title. */
+  about?: string
+  link?: Way & { text: string }
+  body: Markup
+  look?: string
+}
+export const card = ({ title, about, link, body, look }: Card) => {
+  const address = link && addressOf(link)
+  return html`<section class="sheet ${look}"><div class="card-head"><h2>${title}</h2>${about && html`<span class="muted">${about}</span>`}${
+    address && html`<a href="${address}">${link!.text}</a>`
+  }</div>${body}</section>`
+}
+
+export interface Row {
+  name: string
+  second?: string
+  /** On the right. */
+  figure: string | Markup
+  under?: string
+  look?: 'bad' | 'warn' | undefined
+}
+/** Rows of two lines; without any what is said instead. */
+export const rows = (list: readonly Row[], empty: string) =>
+  list.length === 0
+    ? html`<p class="none">${empty}</p>`
+    : html`<table class="list tall"><tbody>${list.map(
+        ({ name, second, figure, under, look }) =>
+          html`<tr><td>${name}${second && html`<span class="second">${second}</span>`}</td><td class="amount ${look}">${figure}${under && html`<span class="second">${under}</span>`}</td></tr>`,
+      )}</tbody></table>`
+
+/** Lines of a name and its figure. */
+export const lines = (list: readonly (readonly [name: string, figure: string | number | Markup])[]) =>
+  html`<dl class="lines">${list.map(([name, figure]) => html`<dt>${name}</dt><dd>${figure}</dd>`)}</dl>`
+
+export interface Bar {
+  label: string
+  value: number
+  /** "92%" */
+  text: string
+  tip: string
+}
+/** Columns side by side, the last one in full colour. `top` is a full column. */
+export const columnChart = (bars: readonly Bar[], top = Math.max(1, ...bars.map(({ value }) => value))) =>
+  html`<div class="columns">${bars.map(({ label, value, text, tip }) => html`<div title="${tip}" style="--part: ${Math.max(1, (value / top) * 100)}">${text}<i></i>${label}</div>`)}</div>`
+
+/** Bars below each other. */
+export const barChart = (bars: readonly { name: string; n: number }[]) => {
+  const top = Math.max(1, ...bars.map(({ n }) => n))
+  return bars.length === 0
+    ? html`<p class="none">No data</p>`
+    : html`<div class="bars">${bars.map(({ name, n }) => html`<span>${name}</span><i title="${name}: ${n}" style="--part: ${(n / top) * 100}"></i><b>${n}</b>`)}</div>`
+}

@@ -1,0 +1,207 @@
+// The company's settings of HR, and who is who in it: what each user type may do, and whose login is whose.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { recordForm } from '../../toolkit/page/record-form.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
+import type { Login, UserType } from '../operations.ts'
+import { roles } from '../rules/roles.ts'
+import { exitTasks, listIn, NO_END, type OnboardTask, onboardTasks, onboardText, settingFields, slabs, type TaxSlab } from '../rules/settings.ts'
+import { boot, can, employee, employeeOptions, refreshBoot } from './harlo.ts'
+import { type At, hrScreen } from './screen.ts'
+import './settings.css'
+
+/** Sends only the keys of the tab; what was typed stays when it is refused. */
+async function keep(settings: Record<string, string>, said = 'Settings saved') {
+  const { success, message } = await ui.busy('Saving…', () => ask('harloSettingsSave', { settings }))
+  if (!success) return ui.alert('Not saved', message || 'Please try again.', 'error')
+  await refreshBoot()
+  ui.toast(said)
+}
+
+/** A form with its save; `read` says what is sent. */
+function card({ into }: At, title: string, body: Markup, read: () => Record<string, string>, { said, note }: { said?: string; note?: string } = {}) {
+  into.innerHTML =
+    html`<form class="sheet setting" autocomplete="off" novalidate><div class="card-head"><h2>${title}</h2><button class="btn btn-primary" data-hint="ALT+S">Save</button></div>
+    <div class="inner">${body}${note && html`<p class="muted">${note}</p>`}</div></form>`.text
+  const form = the<HTMLFormElement>('form', into)
+  const save = once(async () => keep(read(), said))
+  form.addEventListener('submit', event => {
+    event.preventDefault()
+    void save()
+  })
+  addKeys([{ key: 'Alt+S', label: 'Save', act: () => form.requestSubmit() }])
+  return form
+}
+
+type Fields = (typeof settingFields)[keyof typeof settingFields]
+const plain = (fields: Fields) => recordForm<Record<string, string | number>>(fields as never, { prefix: 'set-' })
+const texts = (record: Record<string, string | number>) => Object.fromEntries(Object.entries(record).map(([name, value]) => [name, String(value)]))
+
+function drawTime(at: At) {
+  const form = plain(settingFields.time)
+  const note = 'Every so many late marks in a month cost half a payable day; 0 costs nothing. The notice period is for employees without one of their own.'
+  card(at, 'Attendance & leave', form.markup, () => texts(form.collect()), { note })
+  form.put(boot.settings as Record<string, string>)
+}
+
+const slabRow = ({ from, to, amt }: TaxSlab) =>
+  html`<tr>${Object.entries({ from, to, amt }).map(
+    ([name, value]) =>
+      html`<td><input class="form-control amount" type="number" step="any" min="0" name="${name}" value="${name === 'to' && value > NO_END ? '' : value}" aria-label="${name === 'amt' ? 'Tax' : name}" placeholder="${name === 'to' && 'and above'}"></td>`,
+  )}<td><button type="button" class="btn btn-row btn-danger-quiet" title="Remove this slab"><i class="bi bi-x-lg"></i></button></td></tr>`
+
+function drawStatutory(at: At) {
+  const form = plain(settingFields.stat)
+  const table = html`<h3 class="section">Professional Tax</h3><table class="slabs"><thead><tr><th>Monthly gross from (₹)</th><th>to (₹)</th><th>Tax a month (₹)</th><th></th></tr></thead>
+    <tbody>${listIn<TaxSlab>(boot.settings.pt_slabs).map(slabRow)}</tbody></table><button type="button" class="btn btn-quiet" id="addSlab">Add slab</button>`
+  const typed = () =>
+    [...the<HTMLTableSectionElement>('.slabs tbody', at.into).rows].map(row => {
+      const [from, to, amt] = [...row.querySelectorAll('input')].map(({ value }) => value)
+      return { from: from!, to: to || String(NO_END + 1), amt: amt! }
+    })
+  card(at, 'Statutory', html`${form.markup}${table}`, () => ({ ...texts(form.collect()), pt_slabs: JSON.stringify(slabs(typed())) }))
+  form.put(boot.settings as Record<string, string>)
+  const body = the<HTMLTableSectionElement>('.slabs tbody', at.into)
+  the('#addSlab', at.into).addEventListener('click', () => {
+    body.insertAdjacentHTML('beforeend', slabRow({ from: 0, to: NO_END + 1, amt: 0 }).text)
+    const first = body.rows[body.rows.length - 1]!.querySelector('input')!
+    first.focus()
+    first.select()
+  })
+  body.addEventListener('click', ({ target }) => (target as Element).closest('button')?.closest('tr')?.remove())
+}
+
+function drawLists(at: At) {
+  const { onboard_checklist, exit_checklist } = boot.settings
+  const box = (id: string, label: string, hint: string, text: string) =>
+    html`<div><label for="${id}">${label}</label><textarea class="form-control" id="${id}" rows="14">${text}</textarea><small class="muted">${hint}</small></div>`
+  const text = (id: string) => the<HTMLTextAreaElement>(id, at.into).value
+  card(
+    at,
+    'Checklists',
+    html`<div class="columns-2">${box('onboardList', 'Onboarding', 'One task a line. A category may follow: Laptop | IT', onboardText(listIn<OnboardTask>(onboard_checklist)))}${box(
+      'exitList',
+      'Exit clearance',
+      'One task a line.',
+      listIn<string>(exit_checklist).join('\n'),
+    )}</div>`,
+    () => ({ onboard_checklist: JSON.stringify(onboardTasks(text('#onboardList'))), exit_checklist: JSON.stringify(exitTasks(text('#exitList'))) }),
+    { said: 'Checklists saved' },
+  )
+}
+
+/** After a refusal, too, the screen shows what the server holds. */
+async function change(send: () => Promise<{ success: boolean; message?: string }>, said: string) {
+  const { success, message } = await ui.busy('Saving…', send)
+  if (success) {
+    await refreshBoot()
+    ui.toast(said)
+  } else await ui.alert('Not saved', message || 'Please try again.', 'error')
+  await screen.reload()
+  return success
+}
+
+const choice = (label: string, chosen: string, options: readonly (readonly [value: string | number, text: string])[], locked = false) =>
+  html`<select class="form-select" aria-label="${label}"${locked && html` disabled`}>${options.map(([value, text]) => html`<option value="${value}"${String(value) === chosen && html` selected`}>${text}</option>`)}</select>`
+
+/** What is typed as the screen opens must not choose somebody's role. */
+const withoutCursor = () => void (document.body.dataset.kbdNofocus = '')
+
+async function drawRoles({ into, tools }: At) {
+  withoutCursor()
+  const types = await must('harloRoles')
+  const named = Object.entries(roles)
+  into.innerHTML = '<section></section>'
+  if (can('admin') && !types.some(({ harlo_role }) => harlo_role === 'employee')) {
+    tools.innerHTML = '<button type="button" class="btn btn-primary">Set up Harlo roles</button>'
+    the('button', tools).addEventListener('click', () => void change(() => ask('harloRoleSetup'), 'Harlo roles are set up'))
+  }
+  const list = listTable<UserType>({
+    into: the('section', into),
+    record: ({ id }) => `type:${id}`,
+    number: false,
+    columns: [
+      { name: 'user_type_name', head: 'User type', rest: true },
+      {
+        name: 'harlo_role',
+        head: 'Role in HR',
+        show: ({ id, user_type_name, harlo_role }) =>
+          choice(`Role of ${user_type_name}`, harlo_role, [['', '— None, unless linked to an employee —'], ...named], !can('admin') || id === 1),
+        words: ({ harlo_role }) => (harlo_role ? roles[harlo_role] : ''),
+      },
+    ],
+    empty: 'No user types',
+  })
+  list.show(types)
+  list.body.addEventListener('change', ({ target }) => {
+    const type = list.rowOf(target as Element)
+    if (type) void change(() => ask('harloRoleSave', { type_id: type.id, role: (target as HTMLSelectElement).value as UserType['harlo_role'] }), 'Role saved')
+  })
+}
+
+async function drawLogins({ into }: At) {
+  withoutCursor()
+  const logins = await must('harloLogins')
+  into.innerHTML = '<section></section>'
+  const nameOf = (id: number) => employee(id)?.emp_name ?? 'this employee'
+  const list = listTable<Login>({
+    into: the('section', into),
+    record: ({ id }) => `login:${id}`,
+    number: false,
+    grows: true,
+    columns: [
+      { name: 'username', head: 'Login', second: ({ name }) => name },
+      { name: 'user_type_name', head: 'User type', rest: true },
+      {
+        name: 'emp_id',
+        head: 'Employee',
+        show: ({ username, emp_id }) =>
+          choice(`Employee of ${username}`, String(emp_id), [
+            [0, '— No employee —'],
+            ...employeeOptions(emp_id).map(({ value, text }) => [value, text] as const),
+          ]),
+        words: ({ emp_id }) => (emp_id ? nameOf(emp_id) : ''),
+      },
+    ],
+    empty: 'No logins',
+  })
+  list.show(logins)
+
+  const link = (emp_id: number, link_user_id: number) => ask('harloLinkLogin', { emp_id, link_user_id })
+  async function follow(login: Login, chosen: number) {
+    const { id, username, emp_id } = login
+    if (!chosen) {
+      if (!emp_id) return true
+      const title = `Unlink login "${username}" from ${nameOf(emp_id)}?`
+      return (await ui.ask({ title, yes: 'Yes', no: 'No' })) && change(() => link(emp_id, 0), 'Login unlinked')
+    }
+    const other = logins.find(one => one.emp_id === chosen && one.id !== id)
+    if (other) {
+      const text = `${nameOf(chosen)} is already linked to login "${other.username || `#${other.id}`}". Move ${nameOf(chosen)} to "${username}"?`
+      if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Yes', no: 'No' }))) return false
+    }
+    return change(async () => {
+      const freed = emp_id ? await link(emp_id, 0) : { success: true } // a login holds one employee
+      return freed.success ? link(chosen, id) : freed
+    }, 'Login linked')
+  }
+  list.body.addEventListener('change', async ({ target }) => {
+    const box = target as HTMLSelectElement
+    const login = list.rowOf(box)
+    if (login && !(await follow(login, Number(box.value)))) box.value = String(login.emp_id)
+  })
+}
+
+const screen = hrScreen({
+  tabs: {
+    time: { label: 'Attendance & leave', draw: drawTime },
+    stat: { label: 'Statutory', draw: drawStatutory },
+    lists: { label: 'Checklists', draw: drawLists },
+    roles: { label: 'Roles', draw: drawRoles },
+    logins: { label: 'Employee logins', draw: drawLogins },
+  },
+})

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import type { HrEmployee } from '../rules/boot.ts'
+import { celebrations } from '../rules/dashboard.ts'
+import { cleanName } from '../rules/files.ts'
+import { placeOf } from '../rules/notices.ts'
+import { exitTasks, listIn, onboardTasks, slabs } from '../rules/settings.ts'
+import { type Node, tree } from '../rules/tree.ts'
+
+test('the tree begins with those whose manager is not there, and shows each once', () => {
+  const staff = [
+    [1, 0],
+    [2, 1],
+    [3, 99],
+    [4, 3],
+    [5, 6],
+    [6, 5],
+  ].map(([emp_id, reports_to]) => ({ emp_id, reports_to }) as HrEmployee)
+  const shown = (nodes: Node[]): unknown => nodes.map(({ employee, reports }) => [employee.emp_id, shown(reports)])
+  expect(shown(tree(staff))).toEqual([
+    [1, [[2, []]]],
+    [3, [[4, []]]],
+  ])
+})
+
+test('settings are kept as they were meant', () => {
+  expect(
+    slabs([
+      { from: '25000', to: '99999999', amt: '200' },
+      { from: '', to: '24999', amt: 'x' },
+    ]),
+  ).toEqual([
+    { from: 0, to: 24_999, amt: 0 },
+    { from: 25_000, to: 99_999_999, amt: 200 },
+  ])
+  expect(onboardTasks(' Laptop | IT \n\nShow the shop')).toEqual([
+    { task: 'Laptop', cat: 'IT' },
+    { task: 'Show the shop', cat: 'General' },
+  ])
+  expect(exitTasks('Keys\n \n Laptop ')).toEqual(['Keys', 'Laptop'])
+  expect([listIn('["Keys"]'), listIn('Keys'), listIn('{}'), listIn(undefined)]).toEqual([['Keys'], [], [], []])
+})
+
+test.each([
+  ['Letter: 12/A?', 'pdf', 'Letter_ 12_A_.pdf'],
+  ['Muster.PDF', 'pdf', 'Muster.PDF'],
+  ['', 'xlsx', 'Harlo.xlsx'],
+  ['  ', '', 'Harlo'],
+])('a file called "%s" is offered as a .%s: %s', (name, ext, offered) => expect(cleanName(name, ext)).toBe(offered))
+
+test('seven celebrations, by day, a birthday first; a notice leads where its reader may go', () => {
+  const day = (date: string) => ({ emp_name: date, date })
+  const birthdays = ['2027-01-02', '2026-12-24', '2026-12-31'].map(day)
+  const anniversaries = ['2026-12-24', '2026-12-25', '2026-12-26', '2026-12-27', '2026-12-28', '2026-12-29'].map(date => ({ ...day(date), years: 2 }))
+  const shown = celebrations({ birthdays, anniversaries })
+  expect(shown.map(({ figure }) => figure)).toEqual(['24/12', '24/12', '25/12', '26/12', '27/12', '28/12', '29/12'])
+  expect(shown[0]!.second).toBe('🎂 Birthday')
+  expect([placeOf('leave', true), placeOf('leave', false), placeOf('constructor', true)]).toEqual(['hr_approvals', 'hr_myspace', undefined])
+})
