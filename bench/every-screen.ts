@@ -127,12 +127,13 @@ const browser = await openBrowser({ headless: true, args: ['--app=data:text/html
 mkdirSync(pictures, { recursive: true })
 let faults = 0
 
-/** What only schools or only hotels have is looked at in one. */
+/** What only schools or only hotels have is looked at in one, HR where many people work. */
 const companyFor = (name: keyof typeof screens) => {
-  const { only = [] } = screens[name]
+  const { only = [], hr } = screens[name]
+  if (hr) return 'NIVRA2'
   return only.includes('education') ? 'NIVRA4' : only.includes('hotel') ? 'NIVRA3' : 'NIVRA1'
 }
-const queues = ['NIVRA1', 'NIVRA3', 'NIVRA4'].map(company => ({ company, names: names.filter(name => companyFor(name) === company) }))
+const queues = ['NIVRA1', 'NIVRA2', 'NIVRA3', 'NIVRA4'].map(company => ({ company, names: names.filter(name => companyFor(name) === company) }))
 /** Shops have most pages. */
 const shared = queues.flatMap(({ company, names }) =>
   Array.from({ length: Math.min(company === 'NIVRA1' ? windows : 1, names.length) }, () => ({ company, names })),

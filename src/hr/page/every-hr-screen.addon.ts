@@ -33,7 +33,7 @@ the('#btnHelp').addEventListener('click', showKeyList)
 
 function fold(folded: boolean) {
   document.documentElement.classList.toggle('hr-folded', folded)
-  sessionStorage.setItem(remembered.folded, folded ? '1' : '')
+  sessionStorage.setItem(remembered.folded, folded ? '1' : '0')
 }
 the('#burger').addEventListener('click', () => fold(!document.documentElement.classList.contains('hr-folded')))
 
