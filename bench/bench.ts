@@ -21,6 +21,7 @@ import { ordersAndChallans } from './orders.ts'
 import { onPaper } from './paper.ts'
 import { billsOfPartners } from './partners.ts'
 import { pendingBills } from './pending.ts'
+import { closePeople, employeeSearch } from './people.ts'
 import { byTouch, closeRestaurant } from './pos.ts'
 import { tablePosters } from './posters.ts'
 import { goodsThatComeBack } from './returns.ts'
@@ -135,6 +136,7 @@ const rows: Row[] = [
   ...goodsOnTheirWay(trial),
   ...wagesOfADay(trial, large, blankIn(trial)),
   ...frontDesk(large),
+  employeeSearch,
   ...feesOfASchool(school, trial, blankIn(school)),
   ...monthForTheTaxOffice(large),
   ...returnsOfAMonth(trial, blankIn(trial)),
@@ -181,7 +183,7 @@ for (const row of rows.filter(({ what }) => wanted.test(what))) {
   console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}`)
   table.push(line)
 }
-await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables(), closeHotel(), closeShop()])
+await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables(), closeHotel(), closeShop(), closePeople()])
 console.table(table)
 const [busy] = loadavg()
 if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)
