@@ -16,6 +16,9 @@ import { printPage } from './print-page.ts'
 const isFiltered = (list: AnyList) => filtered().includes(list)
 const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
 
+/** HR's files say whose they are, and of which day. */
+const isHr = () => screenAt(document.body.dataset.screen!)?.hr !== undefined
+
 /** The list as it stands, all its pages. */
 async function exportList(list: AnyList, way: Way) {
   await settled(list)
@@ -26,7 +29,7 @@ async function exportList(list: AnyList, way: Way) {
   const make = async () => {
     const column = list.createdAt()
     if (column) await readCreated(recordsOf(found).map(list.record))
-    return listModel({
+    const model = listModel({
       title: list.title,
       columns: list.columns(),
       found,
@@ -37,8 +40,10 @@ async function exportList(list: AnyList, way: Way) {
       notes: list.notes(),
       ...(column && { created: { column, line: row => createdLine(list.record(row)) ?? '' } }),
     })
+    return isHr() ? { ...model, fileBase: `Harlo_${model.fileBase}_${today(new Date())}` } : model
   }
-  return sendModel(make, way, `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`)
+  const done = isHr() && way === 'xlsx' ? 'Exported to Excel' : `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`
+  return sendModel(make, way, done)
 }
 
 /** A master's workbook: the records that its search leaves, in columns of their own. */
