@@ -58,6 +58,7 @@ export function entityList<Name extends EntityName>(name: Name, { into, tools, r
   const mayEdit = can(edits) && can('write')
   const edit = async (row?: RowOf<Name>) => {
     if (await editEntity(name, row, { first, sent })) await Promise.all([show(), changed?.()])
+    list.goOn(row && `${name}:${(row as unknown as Row).id}`)
   }
   const list = openingList<Row>({
     ...(options as object),

@@ -59,7 +59,7 @@ export async function uploadDocument(emp_id: number) {
       { name: 'expiry_date', label: 'Expiry date', kind: 'date', wide: 4 },
       { name: 'remarks', label: 'Remarks', wide: 12, longest: 200 },
     ],
-    note: html`File (PDF / image / Word, max 10 MB) <button type="button" class="btn btn-row" data-does="choose">Choose file</button> <span>No file chosen</span>`,
+    note: html`File (PDF / image / Word, max 10 MB) <button type="button" class="btn btn-quiet" data-does="choose">Choose file</button> <span>No file chosen</span>`,
     placed(_form, popup) {
       const choose = the('[data-does=choose]', popup)
       choose.addEventListener('click', async () => {

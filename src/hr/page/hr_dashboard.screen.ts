@@ -8,6 +8,7 @@ import { celebrations, type Dashboard, needsAttention } from '../rules/dashboard
 import { holidayType } from '../rules/entities.ts'
 import { dayText } from '../rules/words.ts'
 import { addressOf, barChart, card, columnChart, rows, type Way } from './cards.ts'
+import { can } from './harlo.ts'
 import { type At, hrScreen } from './screen.ts'
 
 const figure = (caption: string, value: number, way: Way, { look, more }: { look?: 'bad' | 'warn' | undefined; more?: string | false } = {}) => {
@@ -55,9 +56,17 @@ const showTrend = (days: Dashboard['trend']) =>
     entries: days,
   })
 
+/** A company without employees is led to its first. */
+const first = html`<section class="void"><i class="bi bi-people"></i><p>Nobody works here yet, as far as Harlo knows.</p>
+  <p><a class="btn btn-primary" href="/hr_employees?add=1">Add your first employee</a></p></section>`
+
 async function draw({ into, isOver }: At) {
   const day = (await must('harloDashboard'))!
   if (isOver()) return
+  if (day.kpi.total === 0 && can('hr')) {
+    into.innerHTML = first.text
+    return
+  }
   const holidays = day.holidays.map(({ hol_name, hol_type, hol_date }) => ({
     ...{ name: hol_name, second: holidayType(hol_type).label, figure: dayText(hol_date), under: weekdays[weekday(hol_date)] },
   }))

@@ -76,6 +76,9 @@ const add = async () => {
   await screen.reload()
 }
 
+/** What the list is filtered by: drawn anew, it still is. */
+let filter = ''
+
 async function draw(at: At) {
   const { into, tools, view, isOver } = at
   const cards = view.view === 'cards'
@@ -89,6 +92,8 @@ async function draw(at: At) {
     <span class="switch"><button type="button" class="icon-btn ${!cards && 'active'}" title="List" data-view=""><i class="bi bi-list-ul"></i></button><button type="button" class="icon-btn ${cards && 'active'}" title="Cards" data-view="cards"><i class="bi bi-grid"></i></button></span></div>
     <div id="staff"></div>`.text
   const search = the<HTMLInputElement>('#staffFilter', into)
+  search.value = filter
+  search.addEventListener('input', () => void (filter = search.value))
   const dept = the<HTMLSelectElement>('#dept', into)
   for (const button of into.querySelectorAll<HTMLElement>('[data-view]'))
     button.addEventListener('click', () => void screen.turn({ view: button.dataset.view, dept: undefined }))
@@ -122,3 +127,7 @@ function showCounts() {
   for (const [name, holds] of Object.entries(shown)) the(`[data-tab=${name}] .count-of`).textContent = String(boot.employees.filter(holds).length)
 }
 whenStaffChanges(() => screen.reload())
+if (new URLSearchParams(location.search).has('add') && can('hr')) {
+  history.replaceState(null, '', location.pathname)
+  void add()
+}

@@ -12,7 +12,10 @@ interface Opening<Row> extends ListTableOptions<Row> {
 export function openingList<Row>({ open, opens = 'Open', ...options }: Opening<Row>) {
   const list = listTable<Row>(options)
   const { search } = options
-  const isHere = () => list.into.isConnected && list.into.checkVisibility()
+  const isHere = () => {
+    if (!list.into.isConnected) cursor.end() // another tab stands there
+    return list.into.checkVisibility()
+  }
   const cursor = listCursor(list, { search, active: isHere, leave: () => search?.focus(), ...(open && { open: { label: opens, act: open } }) })
   if (open) {
     list.into.classList.add('opens')
@@ -21,5 +24,12 @@ export function openingList<Row>({ open, opens = 'Open', ...options }: Opening<R
       if (row !== undefined) void open(row)
     })
   }
-  return { ...list, cursor }
+  return {
+    ...list,
+    /** The keys go on from a record's row, whatever button had the cursor; without one from the first. */
+    goOn(rk?: string) {
+      ;(document.activeElement as HTMLElement | null)?.blur()
+      cursor.start(rk)
+    },
+  }
 }

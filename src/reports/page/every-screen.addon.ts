@@ -5,17 +5,20 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { openRecord } from '../../toolkit/page/open-record.ts'
 import { hasEditLog } from '../rules/audit.ts'
 
+/** Only a window with Nivra's menu leads there. */
+const isHere = document.querySelector('#sidebarMenu') !== null
 const own = () => {
   const record = openRecord()
-  return record && hasEditLog(record) && document.querySelector('#sidebarMenu') && mayOpen('audit_trail') ? record : undefined
+  return record && hasEditLog(record) && mayOpen('audit_trail') ? record : undefined
 }
-addKeys([
-  {
-    key: 'Alt+O',
-    label: 'Edit Log',
-    says: 'Edit Log of this record',
-    group: 'Go to',
-    when: () => own() !== undefined,
-    act: () => go('audit_trail', { rk: own()!, back: `${document.body.dataset.screen}${location.search}` }),
-  },
-])
+if (isHere)
+  addKeys([
+    {
+      key: 'Alt+O',
+      label: 'Edit Log',
+      says: 'Edit Log of this record',
+      group: 'Go to',
+      when: () => own() !== undefined,
+      act: () => go('audit_trail', { rk: own()!, back: `${document.body.dataset.screen}${location.search}` }),
+    },
+  ])
