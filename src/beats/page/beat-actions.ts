@@ -7,9 +7,9 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Point } from '../operations.ts'
 import { nextShop, stateOf } from '../rules/day.ts'
 import { stopsOf } from '../rules/points.ts'
-import type { Day } from './day.ts'
+import type { Call, Day } from './day.ts'
 import { findLater, findPosition } from './position.ts'
-import { notDone } from './visits.ts'
+import { notDone, unsure } from './visits.ts'
 
 const START_MS = 3000
 
@@ -18,7 +18,8 @@ export async function openMap(stops: Point[]) {
   if (!success) await ui.alert('No location', message || 'No location saved for this customer yet.', 'info')
 }
 
-export function beatActions(day: Day) {
+/** `leave` ends a visit in some way, unless an order is typed there that isn't to be lost. */
+export function beatActions(day: Day, leave: (call: Call, way: () => Promise<unknown>) => Promise<unknown>) {
   const startBeat = once(async () => {
     const { run } = day
     if (!run || !day.isOpen() || !(await day.isStillToday())) return
@@ -29,7 +30,7 @@ export function beatActions(day: Day) {
     const begun = { beat_id, date: day.date, salesman_id: day.salesman }
     const { at } = await findPosition(START_MS)
     const answer = await ui.busy('Starting beat...', () => ask('beatPlanStart', { ...begun, ...at }))
-    if (!answer.success) return void (await notDone(answer.message))
+    if (!answer.success) return void (await unsure(day, answer.message))
     if (!tracks) return true
     if (!at) void findLater({ plan_id: answer.plan_id }, 'start')
     ui.toast('Beat started')
@@ -42,7 +43,14 @@ export function beatActions(day: Day) {
     if (!run?.plan || !day.isOpen()) return
     const pending = run.customers.filter(({ visit }) => !visit).length
     const still = { title: 'A visit is still open', text: 'It will be closed as visited. Continue?', yes: 'Continue', no: 'Cancel', icon: 'warning' } as const
-    if (run.customers.some(shop => stateOf(shop) === 1) && !(await ui.ask(still))) return
+    const open = run.customers.filter(shop => stateOf(shop) === 1)
+    if (open.length > 0 && !(await ui.ask(still))) return
+    await open.reduce<() => Promise<unknown>>(
+      (way, shop) => () => leave({ run, shop }, way),
+      () => complete(run.plan!.id, pending),
+    )()
+  })
+  async function complete(plan_id: number, pending: number) {
     const missed = html`<b>${pending}</b> customer(s) not visited — they will show in the Missed Visit report.`
     const given = await ui.form({
       title: 'Complete this beat?',
@@ -52,14 +60,14 @@ export function beatActions(day: Day) {
       no: 'Cancel',
     })
     if (!given) return
-    const plan_id = run.plan.id
     const { at } = await findPosition(START_MS)
     const { success, message } = await ui.busy('Completing...', () => ask('beatPlanComplete', { plan_id, ...given, ...at }))
-    if (!success) return notDone(message)
+    if (!success) return void (await unsure(day, message))
     if (!at) void findLater({ plan_id }, 'end')
     ui.toast('Beat completed')
     await day.load()
-  })
+    return true
+  }
 
   const extraBeat = once(async () => {
     if (!day.isOpen() || !(await day.isStillToday())) return

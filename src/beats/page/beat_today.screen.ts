@@ -133,7 +133,9 @@ async function leave(call: Call, way: (call: Call) => Promise<unknown>) {
   const waiting = tools?.orders.waiting(id)
   const text = `${waiting} product(s) were typed for ${call.shop.cus_name}, and the order isn't saved. It is lost with the end of the visit.`
   if (waiting && !(await ui.ask({ title: 'An order is not saved', text, yes: 'End Visit', no: 'Back', loses: true }))) return
-  if (await way(call)) tools?.orders.forget(id)
+  const isOver = await way(call)
+  if (isOver) tools?.orders.forget(id)
+  return isOver
 }
 
 /** A second press of the same key does nothing as long as the first is at work. */
@@ -186,7 +188,7 @@ const pressed: Record<string, () => unknown> = {
   refresh: async () => (await day.isStillToday()) && day.load(),
   readAgain: () => day.load(),
   toBeats: () => go('beat'),
-  ...beatActions(day),
+  ...beatActions(day, leave),
   addCustomer: once(async () => (await day.isStillToday()) && (await withTools()).newShop()()),
 }
 the('#page').addEventListener('click', ({ target }) => {

@@ -124,14 +124,14 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       const there = now?.customers.find(({ cus_id }) => cus_id === shop.cus_id)
       return there && stateOf(there) === stateOf(shop) ? { run: now!, shop: there } : undefined
     },
-    /** What was there stays when the server doesn't answer. */
-    async load() {
+    /** What was there stays when the server doesn't answer. `quietly`: the user has just been told of the line. */
+    async load(quietly = false) {
       try {
         await read()
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
         failed = error.message
-        if (runs) await ui.alert("The day can't be read now", failed, 'error')
+        if (runs && !quietly) await ui.alert("The day can't be read now", failed, 'error')
       }
       draw.day()
       day.mark(day.shop?.cus_id)

@@ -15,6 +15,11 @@ const END_MS = 2500
 const noOrderReasons = ['Stock still available', 'Shop closed', 'Owner not available', 'Payment pending', 'Price issue', 'Will order next visit']
 
 export const notDone = (message?: string) => ui.alert('Not done', message || 'Something went wrong', 'error')
+/** What got no answer may have been done all the same: the page then shows what the server knows. */
+export async function unsure(day: Day, message?: string) {
+  await notDone(message)
+  void day.load(true)
+}
 
 export function visitsOf(day: Day) {
   /** Also opens a visit that was ended. Answers its id. */
@@ -23,7 +28,7 @@ export function visitsOf(day: Day) {
     leavePlace()
     const { at } = await findPosition(START_MS)
     const answer = await ui.busy('Starting visit...', () => ask('beatVisitStart', { ...begun, ...at }))
-    if (!answer.success) return void (await notDone(answer.message))
+    if (!answer.success) return void (await unsure(day, answer.message))
     const { visit_id, start_tracked } = answer
     if (!start_tracked) void findLater({ visit_id }, 'start')
     day.visited({ run, shop }, { id: visit_id, visit_stat: 1, check_in: shop.visit?.check_in ?? clockNow(), check_out: null })
@@ -35,7 +40,7 @@ export function visitsOf(day: Day) {
   async function close({ run, shop }: Call, ended: { visit_id: number; visit_stat: 2 | 3; no_order_reason?: string; notes?: string }, wait: string) {
     const { at } = await findPosition(END_MS)
     const answer = await ui.busy(wait, () => ask('beatVisitEnd', { ...ended, ...at }))
-    if (!answer.success) return void (await notDone(answer.message))
+    if (!answer.success) return void (await unsure(day, answer.message))
     if (!answer.end_tracked) void findLater({ visit_id: ended.visit_id }, 'end')
     if (ended.visit_stat === visited) ui.toast('Visit completed')
     else ui.toast('Marked not available', 'info')

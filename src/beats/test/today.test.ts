@@ -49,6 +49,12 @@ test('from the door to the next shop an order takes only keys; it is a sales ord
   // Esc is easily hit.
   await press(page, 'Escape')
   await shows('[data-does=order] ::-p-text(2 not saved)')
+  await press(page, 'Alt+B')
+  await shows('.swal2-popup ::-p-text(A visit is still open)')
+  await press(page, 'Enter')
+  await shows('.swal2-popup ::-p-text(An order is not saved)')
+  await press(page, 'Escape')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
   await press(page, 'Alt+Q')
   await shows('#billingTableBody tr:nth-child(2)')
   await page.click('[data-field=free_qty]')
@@ -125,6 +131,14 @@ test('money: how it was paid is typed with its first letter, more than is owed i
   await press(page, 'Alt+G')
   await shows('.beat-tabs ::-p-text(Airport)')
   expect(await page.$eval('.beat-tabs .active', tab => tab.textContent)).toMatch('Mysuru Centre')
+
+  cloud.misbehave('beatVisitEnd_desk', 'lost', 1)
+  await press(page, 'Alt+V')
+  await shows('.reasons')
+  await press(page, 'Enter')
+  await shows('.swal2-popup ::-p-text(Not done)')
+  await press(page, 'Enter')
+  await shows('#shop ::-p-text(Re-open Visit)') // it is over all the same
 })
 
 test('a shop that is met on the way becomes the last one of the beat', async () => {
