@@ -13,7 +13,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { RunCustomer } from '../operations.ts'
 import { found, stateOf } from '../rules/day.ts'
 import { beatActions, openMap } from './beat-actions.ts'
-import { type Call, type Day, openDay } from './day.ts'
+import { type Call, type Day, letGo, openDay } from './day.ts'
 import { noBeat, runHead, shopRow, tabOf } from './day-view.ts'
 import { type Does, placeOf, shopPanel } from './shop-panel.ts'
 import type { ShopTools } from './shop-tools.ts'
@@ -172,7 +172,11 @@ the('#shop').addEventListener('click', ({ target }) => {
   const { call } = day
   if (!pressed || !call) return
   const { does: name, order, cancel, delete: paid, photo } = pressed.dataset
-  if (name) void day.sure(call).then(now => now && does[name as Does](now))
+  if (name)
+    void day
+      .sure(call)
+      .then(now => now && does[name as Does](now))
+      .then(letGo)
   else if (order) void withTools().then(({ viewOrder }) => viewOrder(Number(order)))
   else if (cancel)
     void undo(

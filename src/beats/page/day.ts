@@ -30,6 +30,11 @@ interface Start {
 
 export type Day = ReturnType<typeof openDay>
 
+/** Of the button that was pressed: Enter would do again what was just done. */
+export function letGo() {
+  if (!topModal()) document.querySelector<HTMLElement>('#shop :focus')?.blur()
+}
+
 /** `draw.day` shows its beats and their shops, `draw.shop` the marked one. */
 export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop', () => void>) {
   let asked = start
@@ -135,7 +140,7 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       }
       draw.day()
       day.mark(day.shop?.cus_id)
-      if (!topModal()) document.querySelector<HTMLElement>('#shop :focus')?.blur() // Enter would do again what was just done
+      letGo()
     },
     /** What a visit has come to, before the server lists it: nobody waits for that on a slow line. */
     visited({ run, shop }: Call, news: Partial<VisitMark>) {

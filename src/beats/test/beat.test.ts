@@ -18,7 +18,6 @@ test('a manager enters a beat by keys, and finds its runs in the week', async ()
   await page.keyboard.type('Hunsur Road')
   await page.locator('#shopSearch').click()
   for (const typed of ['kaveri', 'svt']) {
-    await page.$eval('#shopSearch', box => (box as HTMLInputElement).select())
     await page.keyboard.type(typed)
     await page.keyboard.press('Enter')
   }

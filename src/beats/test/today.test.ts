@@ -112,7 +112,13 @@ test('money: how it was paid is typed with its first letter, more than is owed i
   await page.keyboard.type('UTR 7')
   await press(page, 'Alt+S')
   await shows('.swal2-popup ::-p-text(More than outstanding)')
+  cloud.misbehave('beatToday_desk', 'silent', 1)
   await press(page, 'Enter')
+  await shows('.say-toast ::-p-text(collected)')
+  await page.waitForSelector('#collectPayment', { hidden: true })
+  await press(page, 'Enter') // asks for no second payment, however late the day is read again
+  expect(await page.$('#collectPayment.show')).toBeNull()
+  await press(page, 'Alt+G')
   await shows('#shop ::-p-text(₹90,000.00)')
   expect(await db.query('SELECT amount, pay_mode, ref_no FROM beat_collection ORDER BY id DESC LIMIT 1')).toEqual([
     { amount: 90_000, pay_mode: 2, ref_no: 'UTR 7' },
