@@ -106,7 +106,8 @@ function promised(item: OrderItem, product: Product, pricing: Pricing): OrderLin
   const tax = cgstAmount + sgstAmount
   // Orders of the web shop and of a menu keep the amount with its tax.
   const isGross = pricing.inclusive && tax > 0 && line.qty * line.prod_price - line.productDiscount - amount < tax / 2
-  const figures = isGross ? line : { ...line, amount, cgstAmount, sgstAmount, totalAmount: toPaise(amount + tax) }
+  // Who is not registered charges the whole price, though it was ordered as one with tax in it.
+  const figures = isGross || pricing.taxFree ? line : { ...line, amount, cgstAmount, sgstAmount, totalAmount: toPaise(amount + tax) }
   return { ...figures, __soGst: figures }
 }
 

@@ -155,6 +155,7 @@ test('lines of an order come as they were promised', () => {
   expect(of(item).lines[0]).toMatchObject({ prod_price: 118, mrp: 160, amount: 199.99, totalAmount: 235.99 })
   expect(of({ ...item, free_qty: 1 }).lines[0]).toMatchObject({ qty: 2, free_qty: 1, totalAmount: 235.99 })
   expect(of({ ...item, tot_price: 236 }).lines[0]).toMatchObject({ amount: 200, cgstAmount: 18, totalAmount: 236 }) // kept with its tax
+  expect(billLines({ items: [item] }, [product], { ...pricing, taxFree: true }).lines[0]).toMatchObject({ amount: 236, totalAmount: 236 })
   expect(of(item, item, { ...item, prod_id: 7 })).toMatchObject({ lines: [{ qty: 2 }, { qty: 2 }], lost: ['Product 7'] })
   expect([overallOf(70, [{ ...item, discount_prod: 20 }]), overallOf('20.00', [{ ...item, discount_prod: 20 }])]).toEqual([50, 0])
 })

@@ -31,8 +31,8 @@ export type Counter = ReturnType<typeof openCounter>
 export function openCounter({ bill, payment, newParty, newProduct, editProduct }: OpenedSale) {
   build()
   const search = the<HTMLInputElement>('#posSearch')
-  /** The cursor stands where codes are typed and scanned, unless the user has taken it elsewhere. */
-  const toSearch = () => mode.isOn && !floor.isOpen && document.activeElement !== search && search.focus()
+  /** The cursor stands where codes are typed and scanned, unless the user has taken it elsewhere. What is left there of the last search gives way. */
+  const toSearch = () => mode.isOn && !floor.isOpen && document.activeElement !== search && search.select()
   const isFree = () => mode.isOn && !floor.isOpen && !topModal()
 
   const customer = showCustomer(bill, { toSearch })

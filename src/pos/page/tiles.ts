@@ -130,7 +130,10 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
       return look()
     }
     const [product] = hits
-    if (!product) return ui.alert('Product Not Found', `No product found for: ${code}`, 'error')
+    if (!product) {
+      await ui.alert('Product Not Found', `No product found for: ${code}`, 'error')
+      return box.select() // the next code takes its place
+    }
     clear()
     return put(product, qty || 1, bill.facts.manufacturer ? null : coded?.fromBatch)
   }
