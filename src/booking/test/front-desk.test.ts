@@ -85,10 +85,11 @@ test('a booking and a ticket whose answers got lost are there once', async () =>
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const session = { getSecureCode: () => 'NIVRA1' }
+  const origins = openOrigins()
   const page = { tell() {} }
   let reads = Number.POSITIVE_INFINITY // until the line is cut
   const must = (...asked: Parameters<typeof host.must>) => (reads-- > 0 ? host.must(...asked) : Promise.reject(new Error('Network error')))
-  const work = bookingWork({ folder, session, cloud: { asNow: () => ({ ...host, must }) } } as unknown as Host, openSaves(), openOrigins())
+  const work = bookingWork({ folder, session, cloud: { asNow: () => ({ ...host, must }) } } as unknown as Host, openSaves(), origins)
   const save = (items: { prod_id: number; qty: number; rate: number }[]) => work.hotelBookingSave({ ...stay(now, after(2)), check_in_now: 0, items }, page)
 
   cloud.misbehave('hotelBookingSave_desk', 'lost', 1)
@@ -107,4 +108,8 @@ test('a booking and a ticket whose answers got lost are there once', async () =>
   reads = Number.POSITIVE_INFINITY
   await db.update('hotel_booking_item', { booking_id: id }, { qty: 6 })
   expect(await work.hotelBookingKot(id)).toMatchObject({ success: true, items: [{ qty: 4 }] })
+
+  const billed = { stay: { id, clean: 0 as const } }
+  const whyNot = () => origins.whyNot(host, {} as never, billed)
+  expect([await whyNot(), await origins.close(host, 1, billed), await whyNot()]).toEqual([undefined, [], expect.stringContaining('already checked out')])
 })

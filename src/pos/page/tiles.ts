@@ -122,6 +122,7 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   async function enter(text: string) {
     const { code, qty } = split(text)
     if (!code) return
+    await bill.opening // what the order begins with comes first
     await bill.lookUp(() => {}) // the products may still be on their way
     const coded = searchIn(bill.catalogue).scanned(code)
     const hits = coded ? [coded] : searchIn(bill.catalogue).find(code, fits)
