@@ -1,4 +1,5 @@
 // The front desk of a hotel: the rooms of a day, who comes and who leaves, and what becomes of a stay.
+import { leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -47,7 +48,11 @@ const board = showBoard({
   addRoom: () => does(({ addRoom }) => addRoom()),
 })
 the('#newBookingBtn').addEventListener('click', () => does(({ newBooking }) => newBooking()))
-for (const name of names) the(`[data-tab=${name}]`).addEventListener('click', () => does(({ open }) => open(name)))
+for (const name of names)
+  the(`[data-tab=${name}]`).addEventListener('click', () => {
+    leaveBox(document.activeElement) // the keys go on in what it opens
+    does(({ open }) => open(name))
+  })
 addKeys([
   { key: 'Alt+N', label: 'New booking', when: () => !topModal(), act: () => does(({ newBooking }) => newBooking()) },
   { key: 'Alt+L', label: 'Bookings', when: () => !topModal(), act: () => does(({ open }) => open('list')) },
