@@ -19,8 +19,8 @@ const types: Record<string, string> = {
 /** Files don't change while Nivra runs: the browser asks for each once, and the next screen opens with what it has. */
 const once = { 'cache-control': 'max-age=31536000, immutable' }
 
-/** Where an address leads that no page has, or has any more. */
-const elsewhere: Served = { body: '', type: 'text/plain', headers: { location: '/home' } }
+/** Where an address leads that no page has, or has any more: home, or to HR's first page. */
+const elsewhere = (path: string): Served => ({ body: '', type: 'text/plain', headers: { location: path.startsWith('/hr_') ? '/hr_dashboard' : '/home' } })
 
 /** `folder` holds the built pages. A screen's address is its name; its query stays with the page. */
 export function pageFiles(folder: string) {
@@ -47,6 +47,6 @@ export function pageFiles(folder: string) {
   return (path: string) => {
     const found = kept.get(path) ?? load(path)
     if (found) kept.set(path, found)
-    return found ?? (extname(path) in types ? undefined : elsewhere)
+    return found ?? (extname(path) in types ? undefined : elsewhere(path))
   }
 }

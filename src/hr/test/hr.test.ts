@@ -30,7 +30,7 @@ test('HR opens on its first page, and its letters and Alt+Q lead on', async () =
 })
 
 test('an employee finds what is his, and is led home from what isn’t; whom HR doesn’t know is told where to be let in', async () => {
-  const { page } = await open('hr_employees', employee)
+  const { page } = await open('hr_payslips', employee) // there is no such page
   await arrives(page, '/hr_myspace')
   const entries = await page.$$eval('.hr-nav a', links => links.filter(link => link.checkVisibility()).map(link => link.getAttribute('href')))
   expect(entries).toContain('/hr_org')
