@@ -18,8 +18,8 @@ import './employees.css'
 const shown: Record<string, (employee: HrEmployee) => boolean> = { active: isWorking, exited: employee => !isWorking(employee), all: () => true }
 const stat = ({ emp_stat }: HrEmployee) => pill(...statOf(emp_stat))
 
-const list = (at: At, employees: readonly HrEmployee[]) => {
-  const drawn = openingList<HrEmployee>({
+const listOf = (at: At) =>
+  openingList<HrEmployee>({
     into: the('#staff', at.into),
     tools: the('.files', at.tools),
     title: 'Employees',
@@ -41,10 +41,7 @@ const list = (at: At, employees: readonly HrEmployee[]) => {
     ],
     empty: 'No employees yet — add your first employee',
     open: ({ emp_id }) => openEmployee(emp_id),
-  })
-  drawn.show(employees)
-  return drawn
-}
+  }).show
 
 const card = (employee: HrEmployee) => {
   const { emp_id, emp_name, emp_code, desig_name, dept_name, phone, reports_to_name } = employee
@@ -53,28 +50,28 @@ const card = (employee: HrEmployee) => {
 }
 const text = (employee: HrEmployee) => Object.values(employee).join(' ').toLowerCase()
 
-function drawCards({ into }: At, employees: readonly HrEmployee[], search: HTMLInputElement) {
+function cardsOf({ into }: At, search: HTMLInputElement) {
   const place = the('#staff', into)
-  const show = () => {
+  let employees: readonly HrEmployee[] = []
+  const draw = () => {
     const typed = search.value.trim().toLowerCase()
     const found = employees.filter(employee => text(employee).includes(typed))
     place.innerHTML = (
       found.length > 0 ? html`<div class="people">${found.map(card)}</div>` : html`<p class="void"><i class="bi bi-people"></i>No employees</p>`
     ).text
   }
-  search.addEventListener('input', show)
+  search.addEventListener('input', draw)
   place.addEventListener('click', ({ target }) => {
     const id = (target as Element).closest<HTMLElement>('[data-employee]')?.dataset.employee
     if (id) void openEmployee(Number(id))
   })
-  show()
+  return (now: readonly HrEmployee[]) => {
+    employees = now
+    draw()
+  }
 }
 
-const add = async () => {
-  const id = await editEmployee()
-  if (!id) return
-  await screen.reload()
-}
+const add = async () => void ((await editEmployee()) && (await screen.reload()))
 
 /** What the list is filtered by: drawn anew, it still is. */
 let filter = ''
@@ -106,19 +103,17 @@ async function draw(at: At) {
     })
   })
 
-  const fresh = await must('harloEmployees')
-  if (isOver()) return
-  boot.employees = fresh
-  showCounts()
-  const ofTab = fresh.filter(shown[view.st ?? 'active'] ?? shown.all!)
-  const wanted = () => ofTab.filter(({ dept_id }) => dept.value === '' || String(dept_id) === dept.value)
-  if (cards) {
-    drawCards(at, wanted(), search)
-    dept.addEventListener('change', () => drawCards(at, wanted(), search))
-  } else {
-    const drawn = list(at, wanted())
-    dept.addEventListener('change', () => drawn.show(wanted()))
+  const show = cards ? cardsOf(at, search) : listOf(at)
+  const draw = () => {
+    const ofTab = boot.employees.filter(shown[view.st ?? 'active'] ?? shown.all!)
+    show(ofTab.filter(({ dept_id }) => dept.value === '' || String(dept_id) === dept.value))
+    showCounts()
   }
+  dept.addEventListener('change', draw)
+  draw() // what is known; others may have changed it
+  const fresh = await must('harloEmployees')
+  boot.employees = fresh
+  if (!isOver()) draw()
 }
 
 const tab = (label: string) => ({ label: html`${label} <span class="muted count-of"></span>`, draw })
