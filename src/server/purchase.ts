@@ -48,6 +48,12 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
   return { ...bill, customer_id: bill.cus_id, customer, items: lines.map(line => ({ ...line, label_batch: labelled.get(line.prod_id!) ?? null })) }
 }
 
+/** Two PCs may enter the same invoice of a supplier at once: it is one purchase. */
+async function isEntered(db: Database, { customerId, invNum, invoiceId }: Request) {
+  const number = String(invNum ?? '').trim()
+  const others = 'SELECT id FROM pur_order_mas WHERE cus_id = ? AND TRIM(inv_num) = ? AND id <> ? AND del_flag = 0 LIMIT 1'
+  return number !== '' && (await db.query(others, Number(customerId), number, Number(invoiceId) || 0)).length > 0
+}
 const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
 export const wentBack = async (db: Database, id: unknown) =>
   (await db.query(`SELECT id FROM ${stockMoves} m WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0
@@ -114,6 +120,7 @@ export const purchase: Subsystem = {
 
     async generatepurchase_invoice_desk({ data: { autoInvNum, ...sent } }, { db, user }) {
       if (await wentBack(db, sent.invoiceId)) throw new Refusal('Goods of this purchase went back to the supplier')
+      if (!autoInvNum && (await isEntered(db, sent))) throw new Refusal('This invoice number already exists for this supplier.')
       const numbered = autoInvNum && !sent.invoiceId && { invNum: await nextPurchase(db, sent.invDate) }
       return done(undefined, await saveBill(db, 'purchase', { ...sent, ...numbered, created_usr: user.id } as SentBill))
     },
@@ -146,15 +153,7 @@ export const purchase: Subsystem = {
     checkPurchaseExistStat: async ({ invoiceId }, { db }) => done(await boughtAssets(db, invoiceId)),
     checkPurchaseAccAdjusted: async ({ invoiceId }, { db }) => done(await isSettledLater(db, 'purchase', invoiceId ?? -1)),
     checkPurchaseReturnExists: async ({ invoiceId }, { db }) => done(await wentBack(db, invoiceId)),
-    async checkDuplicatePurchaseInvoice({ customerId, invNum, invoiceId }, { db }) {
-      const others = await db.query(
-        'SELECT id FROM pur_order_mas WHERE cus_id = ? AND TRIM(inv_num) = TRIM(?) AND id <> ? AND del_flag = 0 LIMIT 1',
-        Number(customerId),
-        String(invNum ?? ''),
-        Number(invoiceId) || 0,
-      )
-      return done({ exists: others.length > 0 })
-    },
+    checkDuplicatePurchaseInvoice: async (asked, { db }) => done({ exists: await isEntered(db, asked) }),
 
     async getOldpurchaseQty_desk({ invoiceId }, { db }) {
       const rows = await db.query<{ prod_id: number; qty: number; cost: number; moment: string }>(

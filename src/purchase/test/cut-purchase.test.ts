@@ -55,6 +55,14 @@ test.each(['generatepurchase_invoice_desk', 'saveStockRowpurchase_desk', 'insert
   },
 )
 
+test('a supplier’s invoice that two PCs save at once is one purchase', async () => {
+  const { db, asked, start, made } = await openDesk()
+  const saved = await Promise.all(['one', 'other'].map(draft => start().savePurchase({ ...asked, draft }, page)))
+  expect(saved.filter(({ success }) => success)).toHaveLength(1)
+  expect(saved.find(({ success }) => !success)).toMatchObject({ message: expect.stringContaining('already exists') })
+  expect([(await made()).length, await disagreements(db)]).toEqual([1, []])
+})
+
 test('what was cut off stands in the list; completed, it opens for its payment, and its stock comes along', async () => {
   const { cloud, db, asked, payment, start, made } = await openDesk()
   cloud.misbehave('generatepurchase_invoice_desk', 'lost', 1)
