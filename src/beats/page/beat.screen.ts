@@ -5,6 +5,7 @@ import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { needed } from '../../toolkit/page/needed.ts'
+import { today as dayOf } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { beatList } from './beat-list.ts'
 import { beatReport } from './beat-report.ts'
@@ -79,6 +80,18 @@ for (const name of names)
     if (detail > 0) the(`#${name}Tab`).blur() // pressed by the mouse: the keys are the list's
     turnTo(name)
   })
+
+/** Left open over night, the page begins anew at the first press: what it calls today, and every To, would be yesterday. */
+const openedOn = dayOf(new Date())
+the('#page').addEventListener(
+  'click',
+  event => {
+    if (dayOf(new Date()) === openedOn || document.querySelector('#beatEditor:not([hidden])')) return
+    event.stopPropagation()
+    location.assign(`/beat?tab=${open}`)
+  },
+  { capture: true },
+)
 
 addKeys([
   { key: 'Alt+G', label: 'Show', when: () => !topModal(), act: '[data-kbd=go]' },

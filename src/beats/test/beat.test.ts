@@ -32,6 +32,18 @@ test('a manager enters a beat by keys, and finds its runs in the week', async ()
   await press(page, 'Alt+J')
   const row = await page.waitForSelector('#statusPane tr[data-rk]:last-child')
   expect(await row!.evaluate(row => row.textContent)).toMatch(/Hunsur Road|Mysuru Centre/)
+
+  // Left open over night, it shows the new day.
+  await page.evaluate(() => {
+    const tomorrow = Date.now() + 86_400_000
+    globalThis.Date = class extends Date {
+      constructor() {
+        super(tomorrow)
+      }
+    } as DateConstructor
+  })
+  await Promise.all([page.waitForNavigation(), press(page, 'Alt+G')])
+  await page.waitForSelector('#statusTab.active')
 })
 
 test('of many visits only the photos that are seen are fetched, never more than three at once; a file has what the report says', async () => {
