@@ -45,8 +45,10 @@ import { purchaseWork } from './purchase/host/work.ts'
 import { reportsWork } from './reports/host/work.ts'
 import { returnsWork } from './returns/host/work.ts'
 import type { Served } from './shell/browser.ts'
+import { serverSystem } from './shell/desktop/systems.ts'
 import type { Page } from './shell/windows.ts'
 import { openConfig, type ShopPlace } from './shop-network/host/config.ts'
+import { openOwnServer } from './shop-network/host/own-server.ts'
 import { openStanding } from './shop-network/host/standing.ts'
 import { openShopNetwork } from './shop-network/host/work.ts'
 import { statementsWork } from './statements/host/work.ts'
@@ -86,13 +88,15 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
   const pictures = openPictures(host)
   cloud.addStep(smallPictures(pictures))
   const updates = openUpdates(host, release)
+  const system = shopPlace?.system ?? serverSystem()
+  const ownServer = typeof server === 'string' && system ? openOwnServer({ cloud: server, config, system, version: updates.version }) : undefined
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
   const unfinished = openUnfinished(host)
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
   const held = openHeldOrders(host, kitchen, origins, (billId, from) => ask('leaveUnpaid', billId, from))
-  const shop = openShopNetwork(host, unfinished, origins, { config, standing, restart })
+  const shop = openShopNetwork(host, unfinished, origins, { config, standing, server: ownServer, restart })
   const { ask, forget } = dispatcher(
     operations,
     {
@@ -163,10 +167,12 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
     tell,
     updates,
     session,
-    close() {
+    /** Ends when nothing of it runs any more: on a Shop Server that may take half a minute. */
+    async close() {
       held.close()
       shop.close()
       session.close()
+      await ownServer?.end()
     },
   }
 }

@@ -7,6 +7,7 @@ import { pageFiles } from './frame/host/pages.ts'
 import { type OpenHost, openHost } from './host.ts'
 import { openApart } from './shell/apart.ts'
 import { openBrowser } from './shell/browser.ts'
+import { leaveRunning } from './shell/desktop/command.ts'
 import { type Desktop, openDesktop } from './shell/desktop/desktop.ts'
 import { openPrinters } from './shell/desktop/printers.ts'
 import { openFolder } from './shell/folder.ts'
@@ -14,6 +15,7 @@ import { openHidden } from './shell/hidden.ts'
 import { plainPage } from './shell/plain-page.ts'
 import { comeFirst } from './shell/second-start.ts'
 import { openWindows, type Windows } from './shell/windows.ts'
+import type { ShopPlace } from './shop-network/host/config.ts'
 
 const noScreen =
   'Nivra needs a screen to open its windows on, and this session has none. Start it from the desktop, or on a PC without one: apt-get install xvfb, then xvfb-run -a npm start'
@@ -54,12 +56,14 @@ interface Program {
   server: string | ((desktop: Desktop) => Road)
   /** The page that stands where others have the login. */
   login?: string
+  shopPlace?: ShopPlace
 }
 
 /** Ends when its main window is closed. */
-export async function runProgram({ folder: place, server, login = 'login' }: Program) {
+export async function runProgram({ folder: place, server, login = 'login', shopPlace }: Program) {
   const folder = await openFolder(place)
   let windows: Windows | undefined
+  let isAgain = false
   const first = await comeFirst(folder, () => void windows?.bringForward())
   if (!first) return console.log('Nivra is open already: its window is in front now.')
 
@@ -85,14 +89,21 @@ export async function runProgram({ folder: place, server, login = 'login' }: Pro
     desktop,
     printers: openPrinters(),
     release: join(here, 'release.json'),
+    shopPlace,
+    restart() {
+      isAgain = true
+      void windows!.close()
+    },
   })
   await windows.show(await host.restore())
   process.send?.('open')
   host.updates.start()
 
   await Promise.race([windows.closed, new Promise(done => browser.once('disconnected', done))])
+  first.closing()
   await Promise.all([hidden.close(), browser.close().catch(() => {}), host.saved()])
-  host.close()
-  first.close()
+  await host.close()
+  await first.close()
   host.updates.install()
+  if (isAgain) leaveRunning({ program: process.execPath, args: process.argv.slice(1) })
 }

@@ -1,39 +1,73 @@
-// One Nivra for each user-data folder: a second start brings the first to the front. They meet at a socket in that folder, not at a network port.
+// One Nivra for each user-data folder: a second start brings the first to the front, or waits until one that is closing has ended. They meet at a socket in
+// that folder, not at a network port.
 import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
-import { connect, createServer, type Server } from 'node:net'
+import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join, resolve } from 'node:path'
 
 const meetingPlace = (folder: string) =>
   process.platform === 'win32' ? `\\\\.\\pipe\\nivra-${createHash('sha256').update(resolve(folder)).digest('hex').slice(0, 16)}` : join(folder, 'running.sock')
 
-const isAnswered = (place: string) =>
-  new Promise<boolean>(done => {
-    const call = connect(place, () => call.end())
-    call.on('close', failed => done(!failed))
-    call.on('error', () => {})
+const here = 'here'
+
+/** Ends when the first has said that it is here, or has ended. */
+const call = (place: string) =>
+  new Promise<'here' | 'ended' | 'nobody'>(done => {
+    let isThere = false
+    let said = ''
+    const socket = connect(place, () => (isThere = true))
+    socket.setEncoding('utf8').on('data', text => (said += text))
+    socket.on('close', () => done(said === here ? 'here' : isThere ? 'ended' : 'nobody'))
+    socket.on('error', () => {})
   })
 
-const listen = (place: string, secondStart: () => void) =>
+const listen = (place: string, answer: (call: Socket) => void) =>
   new Promise<Server>((done, fail) => {
     const server = createServer(call => {
       call.on('error', () => {})
       call.resume()
-      secondStart()
+      answer(call)
     })
     server.on('error', fail)
     server.listen(place, () => done(server))
   })
 
+export interface First {
+  /** Its windows are closed, and it still has work: whoever starts Nivra now waits for that. */
+  closing(): void
+  close(): Promise<void>
+}
+
 /** Nothing when another Nivra is running already: it has been told. */
-export async function comeFirst(folder: string, secondStart: () => void): Promise<Server | undefined> {
+export async function comeFirst(folder: string, secondStart: () => void): Promise<First | undefined> {
   const place = meetingPlace(folder)
-  try {
-    return await listen(place, secondStart)
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
-    if (await isAnswered(place)) return
-    rmSync(place, { force: true }) // left behind by a Nivra that was cut off
-    return listen(place, secondStart)
+  const waiting = new Set<Socket>()
+  let isClosing = false
+  const answer = (call: Socket) => {
+    if (isClosing) return void waiting.add(call)
+    call.end(here)
+    secondStart()
   }
+  const begin = async (): Promise<Server | undefined> => {
+    try {
+      return await listen(place, answer)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
+      const found = await call(place)
+      if (found === 'here') return
+      if (found === 'nobody') rmSync(place, { force: true }) // left behind by a Nivra that was cut off
+      return begin()
+    }
+  }
+  const server = await begin()
+  return (
+    server && {
+      closing: () => void (isClosing = true),
+      async close() {
+        const closed = new Promise(done => server.close(done)) // its place is free from here on
+        for (const call of waiting) call.destroy()
+        await closed
+      },
+    }
+  )
 }

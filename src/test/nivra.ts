@@ -55,7 +55,7 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
   async function close() {
     await page.close().catch(() => {}) // without asking about unsaved entries
     await windows.close()
-    host.close()
+    await host.close()
     await cloud.close()
     rmSync(folder, { recursive: true, force: true })
   }

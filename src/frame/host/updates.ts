@@ -8,7 +8,7 @@ import { jsonFile } from '../../core/host/json-file.ts'
 import { leaveRunning } from '../../shell/desktop/command.ts'
 import type { updates } from '../operations.ts'
 import { afterEvent, idle, isNewer, type Todo, type UpdateEvent } from '../rules/update.ts'
-import { type Entry, fetchFile, isSigned, type Release, readFeed } from './update-feed.ts'
+import { type Entry, fetchInstaller, isSigned, type Release, readFeed } from './update-feed.ts'
 
 /** In milliseconds; the largest installer in bytes. */
 const usual = { first: 3000, every: 60_000, focus: 20_000, drawn: 500, shown: 1800, patience: 30_000, largest: 1_000_000_000 }
@@ -55,7 +55,7 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
       logged = -1
       try {
         mkdirSync(files, { recursive: true })
-        if (!isSigned(wanted, own!) || !(await fetchFile(wanted, file, limits, follow))) {
+        if (!isSigned(wanted, own!) || !(await fetchInstaller(wanted, file, limits, follow))) {
           refused.add(wanted.sha512 + wanted.signature)
           throw new Error('The file is not the one that the maker has signed')
         }
@@ -137,6 +137,8 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
   return {
     work,
     stop,
+    /** Of this Nivra; a trial run has none. */
+    version: own?.version ?? '',
     start() {
       if (!own || timers.length > 0) return
       finishInstall()

@@ -1,5 +1,8 @@
 // Programs of the desktop. Text from outside reaches them only as an argument, an environment variable or input, never as part of a script.
 import { execFile, spawn } from 'node:child_process'
+import { closeSync } from 'node:fs'
+import { basename } from 'node:path'
+import { createInterface } from 'node:readline'
 
 export interface Command {
   program: string
@@ -11,12 +14,38 @@ export interface Command {
 /** What the program wrote; fails unless it ended well, and within `limit` milliseconds when that is given. */
 export const finish = ({ program, args, env, input = '' }: Command, limit = 0) =>
   new Promise<string>((done, fail) => {
-    const child = execFile(program, args, { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 1 << 26, timeout: limit }, (error, output) =>
-      error ? fail(error) : done(output),
-    )
+    const how = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 1 << 26, timeout: limit }
+    const child = execFile(program, args, how, (error, output, complaints) => (error ? fail(Object.assign(error, { said: output + complaints })) : done(output)))
     child.stdin!.on('error', () => {}) // it ended without reading
     child.stdin!.end(input)
   })
+
+/** The same for a tool whose own words say best what went wrong. */
+export const finishOrSay = (command: Command) =>
+  finish(command).catch((error: Error & { code?: unknown; said: string }) => {
+    if (typeof error.code !== 'number') throw error // it didn't even start
+    throw new Error(`${basename(command.program)} exited ${error.code}: ${error.said.slice(-500).trim()}`)
+  })
+
+/** Writes what the program says into an open file, and closes that. */
+export const writeInto = ({ program, args, env }: Command, file: number) =>
+  new Promise<void>((done, fail) => {
+    const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true, stdio: ['ignore', file, 'pipe'] })
+    closeSync(file)
+    let complaints = ''
+    child.stderr!.setEncoding('utf8').on('data', text => (complaints = (complaints + text).slice(-300)))
+    child.on('error', fail)
+    child.on('close', code => (code === 0 ? done() : fail(new Error(complaints.trim() || `dump exited ${code}`))))
+  })
+
+/** Runs beside Nivra; `hear` gets each line that it writes. One that can't be started is missing, and stops nothing. */
+export function attend({ program, args, env }: Command, hear: (line: string) => void) {
+  const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true, stdio: ['ignore', 'pipe', 'ignore'] })
+  child.on('error', ({ message }) => console.error(message))
+  createInterface({ input: child.stdout }).on('line', hear)
+  child.unref()
+  return { end: () => void child.kill() }
+}
 
 /** Starts a program that goes on when Nivra has ended. Answers its process id. */
 export function leaveRunning({ program, args, env }: Command) {

@@ -13,6 +13,20 @@ interface SaveAs {
   title: string
 }
 
+/** What a Shop Server needs of its PC. */
+export interface ServerSystem {
+  /** Its pack is made for the processor; Windows has one pack. */
+  pack?: string
+  /** How the names of programs end. */
+  exe: '' | '.exe'
+  /** Unpacks what the maker has packed. */
+  tar: string
+  /** Keeps the PC awake for as long as this process runs. It writes a line when the user is logged off or the PC shut down, where Nivra wouldn't hear of it. */
+  attend(pid: number): Command
+  /** Writes how a process was started; fails when there is none. */
+  commandOf(pid: number): Command
+}
+
 export interface System {
   /** Writes the chosen path. */
   saveAs(proposal: SaveAs): Command
@@ -31,6 +45,8 @@ export interface System {
   updating?: { show(version: string): Command; end(pid: number): Command }
   /** The key by which this user's secrets are sealed on this PC, made when first asked for. */
   key(folder: string): Promise<Buffer>
+  /** Nothing: no Shop Server runs there. */
+  server?: ServerSystem
 }
 
 const keyFile = (folder: string) => join(folder, 'secret.key')
@@ -58,7 +74,27 @@ const dataProtection = (what: 'Protect' | 'Unprotect', input: string) =>
     ),
   )
 
+const windowsServer: ServerSystem = {
+  exe: '.exe',
+  tar: join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'tar.exe'),
+  attend: pid =>
+    powershell(
+      `Add-Type -AssemblyName System.Windows.Forms
+       Add-Type -Namespace Nivra -Name Power -MemberDefinition '[DllImport(''kernel32.dll'')] public static extern uint SetThreadExecutionState(uint flags);'
+       [void][Nivra.Power]::SetThreadExecutionState([uint32]2147483649)
+       [Microsoft.Win32.SystemEvents]::add_SessionEnding({ [Console]::Out.WriteLine('ending') })
+       $timer = New-Object Windows.Forms.Timer -Property @{ Interval = 5000 }
+       $timer.add_Tick({ if (-not (Get-Process -Id $env:NIVRA_PID -ErrorAction SilentlyContinue)) { [Windows.Forms.Application]::Exit() } })
+       $timer.Start()
+       [Windows.Forms.Application]::Run()`,
+      { NIVRA_PID: String(pid) },
+    ),
+  commandOf: pid =>
+    powershell("(Get-CimInstance Win32_Process -Filter ('ProcessId = ' + $env:NIVRA_PID)).CommandLine", { NIVRA_PID: String(pid) }),
+}
+
 export const windows: System = {
+  server: windowsServer,
   locationSettings: 'ms-settings:privacy-location',
   saveAs: ({ name, kind, extension, folder, title }) =>
     powershell(
@@ -145,7 +181,16 @@ export const windows: System = {
 
 const appleScript = (script: string, ...args: string[]): Command => ({ program: 'osascript', args: ['-e', `on run given\n${script}\nend run`, ...args] })
 
+export const macServer: ServerSystem = {
+  pack: `darwin-${process.arch}`,
+  exe: '',
+  tar: '/usr/bin/tar',
+  attend: pid => ({ program: 'caffeinate', args: ['-i', '-w', String(pid)] }),
+  commandOf: pid => ({ program: 'ps', args: ['-o', 'command=', '-p', String(pid)] }),
+}
+
 export const mac: System = {
+  ...(['arm64', 'x64'].includes(process.arch) && { server: macServer }),
   locationSettings: 'x-apple.systempreferences:com.apple.preference.security?Privacy_LocationServices',
   saveAs: ({ name, folder, title }) =>
     appleScript(
@@ -208,5 +253,8 @@ export const linux: System = {
     return Buffer.from(readFileSync(keyFile(folder), 'utf8'), 'base64')
   },
 }
+
+/** What a Shop Server on this PC can count on; nothing where there can be none. */
+export const serverSystem = ({ platform } = process) => ({ win32: windows, darwin: mac })[platform as string]?.server
 
 const xclip = (type: string, input: string): Command => ({ program: 'xclip', args: ['-selection', 'clipboard', '-t', type], input })

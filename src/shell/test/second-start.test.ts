@@ -10,17 +10,25 @@ const newFolder = () => {
   return folder
 }
 
-test('a second start tells the first and goes; after the first has ended the next one starts', async () => {
+test('a second start tells the first and goes; while the first is closing the next one waits, and then starts', async () => {
   const folder = newFolder()
   const told = vi.fn()
   const first = await comeFirst(folder, told)
   expect(first).toBeDefined()
   expect(await comeFirst(folder, () => {})).toBeUndefined()
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
-  await new Promise(done => first!.close(done))
-  const next = await comeFirst(folder, () => {})
-  expect(next).toBeDefined()
-  next!.close()
+  first!.closing()
+  let isOpen = false
+  const next = comeFirst(folder, () => {}).then(next => {
+    isOpen = true
+    return next
+  })
+  await new Promise(done => setTimeout(done, 50))
+  expect(isOpen).toBe(false)
+  await first!.close()
+  expect(await next).toBeDefined()
+  expect(told).toHaveBeenCalledOnce()
+  await (await next)!.close()
 })
 
 test.skipIf(process.platform === 'win32')('a meeting place left behind by a Nivra that was cut off is taken over', async () => {
@@ -28,5 +36,5 @@ test.skipIf(process.platform === 'win32')('a meeting place left behind by a Nivr
   writeFileSync(join(folder, 'running.sock'), '')
   const first = await comeFirst(folder, () => {})
   expect(first).toBeDefined()
-  first!.close()
+  await first!.close()
 })

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import type { Host } from '../../core/host/host.ts'
 import { type JsonFile, jsonFile, sealedFields } from '../../core/host/json-file.ts'
 import { finish } from '../../shell/desktop/command.ts'
-import { windows } from '../../shell/desktop/systems.ts'
+import { type ServerSystem, windows } from '../../shell/desktop/systems.ts'
 import { broadcastAddresses, lanAddress } from '../rules/addresses.ts'
 
 /** One set for every shop: the server program, pairing and status, discovery, the local database. */
@@ -102,6 +102,8 @@ async function own(folder: string) {
 export interface ShopPlace {
   ports?: Partial<Ports>
   serverFolder?: string
+  /** Where no Shop Server would run, one is tried with the commands of another system. */
+  system?: ServerSystem
   /** Whom a search for Shop Servers asks. */
   broadcast?: string[]
 }

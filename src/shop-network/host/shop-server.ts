@@ -1,5 +1,6 @@
 // What runs on the PC that serves the shop, as the rest of the shop network sees it.
 import type { LoggedIn } from '../../core/host/session.ts'
+import type { CloudSettings } from '../rules/database.ts'
 import type { ServerStatus, SetupProgress } from '../rules/standing.ts'
 import type { PairServer } from './pair-server.ts'
 
@@ -20,17 +21,6 @@ export interface ServerRecord {
   last_backup_at?: string
   retired_at?: string
 }
-/** How the cloud keeps the company's database, as far as it says. */
-export interface CloudSettings {
-  charset?: string
-  collation?: string
-  sql_mode?: string
-  db_time_zone?: string
-  db_name?: string
-  env_names?: string[]
-  node_time_zone?: string
-}
-
 export interface ShopServer {
   /** Null: this PC never was one. */
   record(): ServerRecord | null

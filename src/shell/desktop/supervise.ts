@@ -1,0 +1,132 @@
+// Programs that run beside Nivra: started, watched, started again when they die, and ended. One that dies often rests longer each time.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { closeSync, existsSync, mkdirSync, openSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Command } from './command.ts'
+
+export interface Watched {
+  /** Asked anew before each start. */
+  command(): Promise<Command & { folder?: string }>
+  /** Gets what the program writes. */
+  log: string
+  note(text: string): void
+  isReady(): Promise<boolean>
+  /** How long it may take until it is. */
+  patience: number
+  /** What came into the log while it failed to start. True: it may work now, and is tried once more. */
+  mend?(said: string): Promise<boolean>
+  /** For people. */
+  failure(said: string): string
+  /** Asks it to end. One that stays is ended. */
+  end?(): Promise<unknown>
+  /** Milliseconds before it is started for the nth time in a row. */
+  rest(count: number): number
+  /** Where its process id stands while it runs. */
+  pidFile: string
+  /** Whether a process that runs under that id is still this program. */
+  isOwn(pid: number): Promise<boolean>
+}
+
+const ASK_MS = 250
+const END_MS = 10_000
+const LONGEST = 16_000
+
+const isThere = (pid: number) => {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+export function supervise({ command, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
+  let child: ChildProcess | undefined
+  let isUp = false
+  /** It is to run: until it is stopped, it comes back. */
+  let isWanted = false
+  let starting: Promise<void> | undefined
+
+  const hasEnded = ({ exitCode, signalCode, pid }: ChildProcess) => pid === undefined || exitCode !== null || signalCode !== null
+  async function untilEnded(own: ChildProcess, limit: number) {
+    for (const from = Date.now(); !hasEnded(own) && Date.now() - from < limit; ) await pause(ASK_MS / 5)
+    return hasEnded(own)
+  }
+
+  /** Answers what the log got meanwhile when it didn't become ready. */
+  async function startOnce() {
+    const { program, args, env, folder } = await command()
+    mkdirSync(dirname(log), { recursive: true })
+    const before = existsSync(log) ? statSync(log).size : 0
+    const out = openSync(log, 'a')
+    const own = spawn(program, args, { cwd: folder, env: { ...process.env, ...env }, windowsHide: true, stdio: ['ignore', out, out] })
+    closeSync(out)
+    child = own
+    own.on('error', error => note(error.message))
+    own.on('exit', code => {
+      note(`exited ${code}`)
+      if (child !== own) return
+      const died = isUp
+      child = undefined
+      isUp = false
+      rmSync(pidFile, { force: true })
+      if (died && isWanted) void comeBack()
+    })
+    if (own.pid) writeFileSync(pidFile, String(own.pid))
+    for (const from = Date.now(); !hasEnded(own) && Date.now() - from < patience; await pause(ASK_MS)) {
+      if (!(await isReady()) || hasEnded(own)) continue
+      isUp = true
+      return
+    }
+    own.kill('SIGKILL')
+    await untilEnded(own, END_MS)
+    return readFileSync(log).subarray(before).subarray(-LONGEST).toString()
+  }
+  async function startOrSay() {
+    const said = await startOnce()
+    if (said === undefined) return
+    if ((await mend?.(said)) && (await startOnce()) === undefined) return
+    throw new Error(failure(said))
+  }
+
+  async function comeBack() {
+    for (let count = 1; isWanted && !child; count++) {
+      await pause(rest(count), undefined, { ref: false })
+      if (!isWanted || child) return
+      await (starting ??= startOrSay().finally(() => (starting = undefined))).catch(error => note(`restart failed ${error.message}`))
+    }
+  }
+
+  return {
+    isUp: () => isUp,
+    /** Ends when it is ready, or fails with words for the user. */
+    async start() {
+      if (isUp) return
+      await (starting ??= startOrSay().finally(() => (starting = undefined)))
+      isWanted = true
+    },
+    async stop() {
+      isWanted = false
+      const own = child
+      if (!own) return
+      if (isUp) await end?.().catch(error => note(error.message))
+      if (!(end && isUp && (await untilEnded(own, END_MS)))) own.kill(end ? 'SIGKILL' : 'SIGTERM')
+      if (!(await untilEnded(own, END_MS))) own.kill('SIGKILL')
+    },
+    /** Ends what a Nivra that was cut off has left running. */
+    async endFormer() {
+      const pid = existsSync(pidFile) && !child ? Number(readFileSync(pidFile, 'utf8')) : 0
+      if (!pid || !isThere(pid) || !(await isOwn(pid).catch(() => false))) return
+      note(`ending ${pid}, which was left running`)
+      const gone = async () => {
+        for (const from = Date.now(); isThere(pid) && Date.now() - from < END_MS; ) await pause(ASK_MS / 5)
+        return !isThere(pid)
+      }
+      await end?.().catch(error => note(error.message))
+      if (end && (await gone())) return
+      process.kill(pid, 'SIGTERM')
+      if (!(await gone())) process.kill(pid, 'SIGKILL')
+    },
+  }
+}
+export type Supervised = ReturnType<typeof supervise>

@@ -1,0 +1,179 @@
+// The Shop Server's local database: a MariaDB that only this PC reaches. Its root password is in no command line, where others could read it.
+import { randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { freemem } from 'node:os'
+import { basename, join } from 'node:path'
+import { type Connection, createConnection } from 'mysql2/promise'
+import { type Command, finishOrSay, writeInto } from '../../shell/desktop/command.ts'
+import { supervise } from '../../shell/desktop/supervise.ts'
+import type { ServerSystem } from '../../shell/desktop/systems.ts'
+import { type CloudSettings, lacksMemory, leastPool, type MacPlaces, notStarted, optionFile, plainName, poolSize } from '../rules/database.ts'
+import { logLine, type ServerFiles } from './config.ts'
+
+/** Builds differ in which of them they have. */
+const names = {
+  install: ['mariadb-install-db', 'mysql_install_db'],
+  admin: ['mariadb-admin', 'mysqladmin'],
+  dump: ['mariadb-dump', 'mysqldump'],
+  server: ['mariadbd', 'mysqld'],
+}
+
+const START_MS = 60_000
+/** After the first fall, and longer after each further one. */
+const REST_MS = 5000
+const LONGEST_REST_MS = 30_000
+
+interface Around {
+  files: ServerFiles
+  port: number
+  system: ServerSystem
+  /** As they stand now. */
+  rootPw(): Promise<string>
+  settings(): CloudSettings
+  isOwn(pid: number): Promise<boolean>
+}
+
+/** Puts a folder or file out of the way, where nothing is lost. */
+export const putAside = (path: string) => renameSync(path, `${path}_old_${Date.now()}`)
+
+export function openDatabase({ files, port, system, rootPw, settings, isOwn }: Around) {
+  const tool = (role: keyof typeof names) => {
+    const places = names[role].map(name => join(files.mariadb, 'bin', name + system.exe))
+    return places.find(existsSync) ?? places[0]!
+  }
+  const within = (...parts: string[]) => join(files.mariadb, ...parts)
+
+  /** Windows finds these itself. */
+  function places(): MacPlaces | undefined {
+    if (system.exe) return
+    const messages = ['mysql', 'mariadb', ''].map(name => within('share', name)).find(folder => existsSync(join(folder, 'english', 'errmsg.sys')))
+    const plugins = within('lib', 'plugin')
+    const data = (name: string) => join(files.data, name)
+    return {
+      ...{ basedir: files.mariadb, socket: data('mysql.sock'), 'pid-file': data('mysqld.pid') },
+      ...{ 'plugin-dir': existsSync(plugins) ? plugins : undefined, 'lc-messages-dir': messages },
+    }
+  }
+  function writeOptions(pool = poolSize(freemem())) {
+    const text = optionFile({ settings: settings(), data: files.data, port, pool, places: places() })
+    mkdirSync(files.data, { recursive: true, mode: 0o700 })
+    writeFileSync(files.myIni, text)
+  }
+
+  /** A tool that needs the password reads it from a file that is there for as long as the tool runs. */
+  async function asRoot<T>(role: 'admin' | 'dump', args: string[], run: (command: Command) => Promise<T>) {
+    const file = join(files.base, `.root-${randomBytes(6).toString('hex')}`)
+    writeFileSync(file, `[client]\nuser=root\npassword=${await rootPw()}\n`, { mode: 0o600, flag: 'wx' })
+    try {
+      return await run({ program: tool(role), args: [`--defaults-extra-file=${file}`, '--host=127.0.0.1', `--port=${port}`, ...args] })
+    } finally {
+      rmSync(file, { force: true })
+    }
+  }
+
+  const at = { host: '127.0.0.1', port, user: 'root', connectTimeout: 3000 }
+  async function asRootIn<T>(login: object, work: (connection: Connection) => Promise<T>) {
+    const connection = await createConnection({ ...at, ...login })
+    try {
+      return await work(connection)
+    } finally {
+      connection.destroy()
+    }
+  }
+
+  /** Root of a new database has no password yet. */
+  async function protect(connection: Connection, password: string) {
+    const [users] = await connection.query("SELECT User AS name, Host AS host FROM mysql.user WHERE User IN ('root', '')")
+    for (const { name, host } of users as { name: string; host: string }[])
+      try {
+        await (name ? connection.query('ALTER USER ?@? IDENTIFIED BY ?', [name, host, password]) : connection.query('DROP USER ?@?', [name, host]))
+      } catch (error) {
+        // The one for the PC's own name can't be met, for names aren't looked up, and can't be changed for the same reason.
+        if ((error as { errno?: number }).errno !== 1396) throw error
+        logLine(files, 'db', `${name}@${host}: ${(error as Error).message}`)
+      }
+    await connection.query('FLUSH PRIVILEGES')
+    logLine(files, 'db', 'root password set (new database)')
+  }
+  async function takesRoot() {
+    const password = await rootPw()
+    const isRight = () =>
+      asRootIn({ password }, async () => true).catch(error => {
+        if (error.errno !== 1045) return false
+      })
+    const known = await isRight()
+    if (known !== undefined) return known
+    const give = (connection: Connection) => protect(connection, password)
+    await asRootIn({}, give).catch(error => {
+      if (!system.exe) return asRootIn({ host: undefined, port: undefined, socketPath: join(files.data, 'mysql.sock') }, give)
+      throw error
+    })
+    return (await isRight()) === true
+  }
+
+  const server = supervise({
+    command: async () => ({ program: tool('server'), args: [`--defaults-file=${files.myIni}`, ...(system.exe ? ['--console'] : [])] }),
+    log: join(files.logs, 'db.log'),
+    note: text => logLine(files, 'db', `mysqld ${text}`),
+    isReady: () => takesRoot().catch(() => false),
+    patience: START_MS,
+    async mend(said) {
+      if (!lacksMemory(said)) return false
+      writeOptions(leastPool)
+      logLine(files, 'db', `retrying with a ${leastPool} MB buffer pool`)
+      return true
+    },
+    failure: notStarted,
+    end: () => asRoot('admin', ['shutdown'], finishOrSay),
+    rest: count => Math.min(LONGEST_REST_MS, REST_MS * count),
+    pidFile: join(files.base, 'database.pid'),
+    isOwn,
+  })
+
+  return {
+    ...server,
+    async start() {
+      if (!server.isUp()) writeOptions()
+      await server.start()
+    },
+    /** Makes a new one where there is none. */
+    async create() {
+      if (existsSync(join(files.data, 'mysql'))) return
+      const made = `${files.data}_new` // half a database would count as one
+      rmSync(made, { recursive: true, force: true })
+      const forMac = [
+        ...['--no-defaults', `--basedir=${files.mariadb}`, `--datadir=${made}`],
+        ...['--auth-root-authentication-method=normal', '--skip-test-db', '--skip-name-resolve', '--lower-case-table-names=1'],
+      ]
+      await finishOrSay({ program: tool('install'), args: system.exe ? [`--datadir=${made}`, `--port=${port}`] : forMac })
+      if (existsSync(files.data)) putAside(files.data)
+      renameSync(made, files.data)
+    },
+    /** The company's database and the one beside it, and the program's user in them. */
+    async prepare(name: string, user: string, password: string) {
+      const charset = plainName(settings().charset, 'latin1')
+      const collation = plainName(settings().collation, 'latin1_swedish_ci')
+      await asRootIn({ password: await rootPw() }, async connection => {
+        await connection.query(`CREATE DATABASE IF NOT EXISTS ?? CHARACTER SET ${charset} COLLATE ${collation}`, [name])
+        await connection.query('CREATE DATABASE IF NOT EXISTS ?? CHARACTER SET utf8mb4', [`${name}_central`])
+        for (const host of ['localhost', '127.0.0.1']) {
+          await connection.query('CREATE USER IF NOT EXISTS ?@? IDENTIFIED BY ?', [user, host, password])
+          await connection.query('ALTER USER ?@? IDENTIFIED BY ?', [user, host, password])
+          for (const database of [name, `${name}_central`]) await connection.query('GRANT ALL PRIVILEGES ON ??.* TO ?@?', [database, user, host])
+        }
+        await connection.query('FLUSH PRIVILEGES')
+      })
+    },
+    /** All of a company's database as one file, which has its name once it is whole. */
+    async dump(name: string, file: string) {
+      const part = `${file}.part`
+      try {
+        await asRoot('dump', ['--single-transaction', '--routines', '--triggers', '--databases', name], command => writeInto(command, openSync(part, 'w', 0o600)))
+      } catch (error) {
+        rmSync(part, { force: true })
+        throw error instanceof Error && error.message ? error : new Error(`${basename(tool('dump'))} failed`)
+      }
+      renameSync(part, file)
+    },
+  }
+}

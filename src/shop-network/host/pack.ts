@@ -1,0 +1,170 @@
+// The programs of a Shop Server, as the cloud publishes them: only what has changed is fetched, and nothing takes its place before it is whole.
+import { createHash } from 'node:crypto'
+import { chmodSync, copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { basename, dirname, join, relative, resolve } from 'node:path'
+import { fetchFile } from '../../core/host/fetch-file.ts'
+import { jsonFile } from '../../core/host/json-file.ts'
+import { finishOrSay } from '../../shell/desktop/command.ts'
+import type { ServerSystem } from '../../shell/desktop/systems.ts'
+import { logLine, type ServerFiles } from './config.ts'
+
+interface PackFile {
+  name: string
+  size?: number
+  sha256: string
+  /** The folder that an archive becomes, without so many of its own leading folders. */
+  extract?: string
+  strip?: number
+  /** Where a single file goes. */
+  dest?: string
+}
+interface Manifest {
+  version: string
+  files?: PackFile[]
+}
+export interface Installed {
+  files: Record<string, string>
+  version?: string
+}
+
+/** What people and the program have put beside it goes along with every new one. */
+const kept = ['Audit_trail', 'purchase_invoice_img', 'product_sales_order_img', 'beat_visit_img', 'images', 'exports']
+
+const SILENCE_MS = 60_000
+const MB = 1_048_576
+
+interface Around {
+  files: ServerFiles
+  system: ServerSystem
+  /** Ends what runs from these files. */
+  free(): Promise<unknown>
+}
+
+const old = (target: string) =>
+  readdirSync(dirname(target))
+    .filter(name => name.startsWith(`${basename(target)}_old_`))
+    .sort()
+    .map(name => join(dirname(target), name))
+
+function carryOver(from: string, to: string) {
+  for (const name of kept) {
+    const [before, now] = [join(from, name), join(to, name)]
+    if (!existsSync(before)) continue
+    rmSync(now, { recursive: true, force: true })
+    renameSync(before, now)
+  }
+}
+
+export function openPack({ files, system, free }: Around) {
+  const record = jsonFile<Installed>(files.installed, ({ files }) => typeof files === 'object' && files !== null, 2)
+  const installed = () => record.read() ?? { files: {} }
+
+  /** The manifest comes from outside: it names places in this folder, and no others. */
+  function inside(folder: string, path: string) {
+    const place = resolve(folder, path)
+    const way = relative(folder, place)
+    if (!way || way.startsWith('..') || resolve(way) === way) throw new Error(`The Shop Server pack is damaged (${path}). Please contact Nivra Support.`)
+    return place
+  }
+
+  /** An exchange that was cut off is brought to its end, or back to where it was. */
+  function mend() {
+    for (const target of [files.mariadb, files.api]) {
+      if (!existsSync(dirname(target))) continue
+      const former = old(target)
+      if (!existsSync(target) && former.length > 0) renameSync(former.pop()!, target)
+      for (const folder of former) {
+        if (target === files.api) carryOver(folder, target)
+        rmSync(folder, { recursive: true, force: true })
+      }
+    }
+  }
+
+  async function readManifest(from: string, signal?: AbortSignal): Promise<Manifest> {
+    const name = system.pack ? `manifest-${system.pack}.json` : 'manifest.json'
+    const response = await fetch(from + name, { headers: { 'cache-control': 'no-cache' }, signal })
+    if (response.ok) return (await response.json()) as Manifest
+    throw new Error(
+      system.pack
+        ? `The Mac Shop Server pack (${system.pack}) is not published on the cloud yet (desktop_updates/shopserver/${name}). Please contact Nivra Support.`
+        : 'The Shop Server pack is not published on the cloud yet (desktop_updates/shopserver). Please contact Nivra Support.',
+    )
+  }
+
+  async function unpack(archive: string, target: string, { strip = 0 }: PackFile, signal?: AbortSignal) {
+    const made = `${target}_new`
+    rmSync(made, { recursive: true, force: true })
+    mkdirSync(made, { recursive: true })
+    await finishOrSay({ program: system.tar, args: ['-xf', archive, '-C', made, ...(strip > 0 ? [`--strip-components=${strip}`] : [])] })
+    if (!system.exe && target === files.mariadb)
+      for (const entry of readdirSync(join(made, 'bin'), { withFileTypes: true })) if (entry.isFile()) chmodSync(join(made, 'bin', entry.name), 0o755)
+    signal?.throwIfAborted()
+    await free()
+    signal?.throwIfAborted()
+    if (existsSync(target)) renameSync(target, `${target}_old_${Date.now()}`)
+    renameSync(made, target)
+    mend()
+  }
+
+  /** Answers the version that is there now. `signal` stops it: then it replaces nothing any more. */
+  async function install(origin: string, report: (part: number, message: string) => void, signal?: AbortSignal) {
+    mend()
+    const from = `${origin}/api/desktop-updates/shopserver/`
+    report(0, 'Checking the Shop Server pack…')
+    const { version, files: wanted = [] } = await readManifest(from, signal)
+    const sizeOf = ({ size }: PackFile) => Number(size) || 1
+    const total = wanted.reduce((sum, file) => sum + sizeOf(file), 0) || 1
+    let done = 0
+    for (const file of wanted) {
+      const { name, sha256, extract, dest } = file
+      const target = inside(files.base, extract ?? dest ?? '')
+      const download = inside(files.downloads, name)
+      if (installed().files[name] !== sha256 || !existsSync(target)) {
+        mkdirSync(files.downloads, { recursive: true })
+        const [hash, part] = [createHash('sha256'), `${download}.part`]
+        await fetchFile(`${from}${encodeURIComponent(version)}/${encodeURIComponent(name)}`, part, { patience: SILENCE_MS, hash, signal }, read =>
+          report((done + read) / total, `Downloading ${name} (${Math.round(read / MB)} MB)…`),
+        )
+        if (hash.digest('hex') !== String(sha256).toLowerCase()) {
+          rmSync(part, { force: true })
+          throw new Error(`${name} is damaged (checksum mismatch). Please try again.`)
+        }
+        renameSync(part, download)
+        report((done + sizeOf(file)) / total, `Installing ${name}…`)
+        signal?.throwIfAborted()
+        if (extract) await unpack(download, target, file, signal)
+        else {
+          await free()
+          mkdirSync(dirname(target), { recursive: true })
+          copyFileSync(download, `${target}.new`)
+          if (!system.exe) chmodSync(`${target}.new`, 0o755)
+          signal?.throwIfAborted()
+          renameSync(`${target}.new`, target)
+        }
+        rmSync(download, { force: true })
+        record.write({ files: { ...installed().files, [name]: sha256 }, version })
+      }
+      done += sizeOf(file)
+    }
+    return version
+  }
+
+  /** A newer pack is put in before the Shop Server starts. Whatever goes wrong, it starts with the one that is there. */
+  async function update(origin: string, limit: number) {
+    const before = installed().version
+    const end = new AbortController()
+    const timer = setTimeout(() => end.abort(new Error('pack check timed out')), limit)
+    try {
+      const version = await install(origin, (_part, message) => logLine(files, 'setup', `pack 0% ${message}`), end.signal)
+      if (!version || version === before) return
+      logLine(files, 'setup', `pack updated ${before ?? '?'} → ${version}`)
+      return version
+    } catch (error) {
+      logLine(files, 'setup', `pack update skipped: ${(error as Error).message}`)
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
+  return { mend, install, update }
+}
