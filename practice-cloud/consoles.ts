@@ -14,6 +14,7 @@ import { type ConsoleKind, consoleKinds } from '../src/toolkit/rules/consoles.ts
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
 import { practiceOtp, practicePassword, users } from './logins.ts'
 import { type Desk, registration } from './registration.ts'
+import type { Shops } from './shop/shops.ts'
 import { voiceUsage } from './voice-usage.ts'
 
 interface Account {
@@ -116,12 +117,13 @@ export interface Around {
   companies(): [code: string, db: Database][]
   desk: Omit<Desk, 'told'>
   base(): string
+  shops: Pick<Shops, 'list' | 'allow' | 'log' | 'takeOver' | 'reset'>
 }
 
 type Waiting = { kind: ConsoleKind; purpose: string; email_id: string; details?: Request }
 type Handler = (request: Request) => ApiReply | Promise<ApiReply>
 
-export function openConsoles({ folder, companies, desk: outside, base }: Around) {
+export function openConsoles({ folder, companies, desk: outside, base, shops }: Around) {
   const file = folder ? jsonFile<Kept>(join(folder, 'consoles.json')) : undefined
   const kept = file?.read() ?? first()
   const waiting = new Map<string, Waiting>()
@@ -414,6 +416,11 @@ export function openConsoles({ folder, companies, desk: outside, base }: Around)
           failed: elsewhere.filter(({ available }) => !available).map(({ secure_code }) => secure_code),
         })
       },
+      shopList: () => done(shops.list()),
+      shopAllow: ({ target_code, allowed }, { name }) => shops.allow(String(target_code), Number(allowed) === 1, name),
+      shopLog: ({ target_code }) => shops.log(String(target_code)),
+      shopTakeover: ({ target_code }, { name }) => shops.takeOver(String(target_code), name),
+      shopReset: ({ target_code }, { name }) => shops.reset(String(target_code), name),
       async voiceUsage(request) {
         const named = await Promise.all(companies().map(async ([secure_code, db]) => ({ secure_code, org_name: (await organisation(db)).org_name })))
         return done(voiceUsage(named, request))

@@ -1,6 +1,6 @@
 // What this cloud answers: a company's books as every server does, and beside them what companies share and what the portals say.
 import { openServer } from '../src/server/server.ts'
-import { subsystems as common } from '../src/server/subsystems.ts'
+import { subsystems as commonOnes } from '../src/server/subsystems.ts'
 import { community } from './community.ts'
 import { filing } from './filing.ts'
 import { gstr1Filing } from './gstr1-filing.ts'
@@ -10,9 +10,24 @@ import { guests } from './guest-page.ts'
 import { portals } from './portals.ts'
 import { releaseNotes } from './release-notes.ts'
 import type { CloudSubsystem } from './shared.ts'
+import { shopServers } from './shop/answers.ts'
 import { register } from './taxpayers.ts'
 
-export const subsystems: CloudSubsystem[] = [...common, releaseNotes, filing, gstr2b, gstr1Filing, gstr3bFiling, portals, register, guests, community]
+export const subsystems: CloudSubsystem[] = [
+  ...commonOnes,
+  releaseNotes,
+  filing,
+  gstr2b,
+  gstr1Filing,
+  gstr3bFiling,
+  portals,
+  register,
+  guests,
+  community,
+  shopServers,
+]
+/** What any server answers. */
+export const common = new Set(commonOnes.flatMap(({ open = {}, answers }) => [open, answers].flatMap(Object.keys)))
 export const { answer, endpoints, furnish } = openServer(subsystems)
 
 /** How the tables keep stock and money. Raise it when books that were kept otherwise can't go on. */

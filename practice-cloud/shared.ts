@@ -1,5 +1,6 @@
 import type { Database } from '../src/books/database.ts'
 import type { Answer, At, Subsystem } from '../src/server/answers.ts'
+import type { Shops } from './shop/shops.ts'
 
 /** What this cloud's own answers reach beyond what any server has. */
 export interface Shared {
@@ -7,6 +8,8 @@ export interface Shared {
   exchange: Database
   /** What the GST portal says next of how far it is with a return, before it goes on as it does. */
   portalSays?: string[]
+  /** How its companies stand to their Shop Servers. */
+  shops?: Shops
 }
 export type CloudAt = At & Shared
 export type CloudAnswer = Answer<Shared>

@@ -146,6 +146,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
     docStamp.around,
   )
   session.onChange(forget)
+  void ownServer?.start().then(standing.look)
   return {
     ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
     serve(path: string, shipped: Served | undefined, window?: Page) {

@@ -13,8 +13,8 @@ if (folder && !prototype.asked) {
   prototype.asked = asked
   prototype.prepare = function (this: Sqlite.Database, sql: string) {
     const shape = sql.replace(/IN \([\d, ]+\)/g, 'IN (0)') // lists of ids are ever new ones
-    // What the host keeps for itself lies in files.
-    if (this.memory && /^\s*(SELECT|WITH|INSERT|UPDATE|DELETE)/.test(shape) && !asked.has(shape)) {
+    // What the host keeps for itself lies in files, and which rows have changed only SQLite notes.
+    if (this.memory && !shape.includes('shop_change') && /^\s*(SELECT|WITH|INSERT|UPDATE|DELETE)/.test(shape) && !asked.has(shape)) {
       asked.add(shape)
       appendFileSync(join(folder, `asked-${process.pid}`), `${shape}\0`)
     }

@@ -10,7 +10,7 @@ import type { Session } from '../../src/core/host/session.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { openUnfinished } from '../../src/toolkit/host/unfinished.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
-import { practiceCloud } from '../cloud.ts'
+import { type PracticeCloud, practiceCloud } from '../cloud.ts'
 import { openOnBoth } from './both.ts'
 
 export interface Sale {
@@ -23,17 +23,25 @@ export interface Sale {
   day?: string
 }
 
+/** Another server that the counter asks, and the cloud behind that. */
+interface Near {
+  cloud: PracticeCloud
+  base: string
+  headers: Record<string, string>
+}
+
 /** `onBoth`: MySQL keeps the books too, and must answer everything as SQLite does. */
-export async function openTill({ onBoth = false, company = 'NIVRA1' } = {}) {
-  const cloud = await practiceCloud({ open: onBoth ? openOnBoth : undefined })
-  onTestFinished(() => cloud.close())
+export async function openTill({ onBoth = false, company = 'NIVRA1', near = undefined as Near | undefined } = {}) {
+  const cloud = near?.cloud ?? (await practiceCloud({ open: onBoth ? openOnBoth : undefined }))
+  if (!near) onTestFinished(() => cloud.close())
+  const { base, headers } = near ?? { base: cloud.base, headers: {} }
   const db = cloud.books(company)
   await db.update('user_mas', {}, { desk_auth_key: 'till' })
   const login = { getUserDetails: () => ({ user_id: 1, user_type: 1, desk_auth_key: 'till' }), getSecureCode: () => company } as unknown as Session
 
   const ask = async (endpoint: string, fields: object = {}, as = 1): Promise<Request> => {
     const login = { user_id: as, desk_auth_key: 'till', secure_code: company }
-    const response = await fetch(cloud.base + endpoint, { method: 'POST', body: JSON.stringify({ ...fields, ...login }) })
+    const response = await fetch(base + endpoint, { method: 'POST', headers, body: JSON.stringify({ ...fields, ...login }) })
     return response.json() as Promise<Request>
   }
   const must = async (endpoint: string, fields: object = {}) => {

@@ -25,6 +25,8 @@ export interface ShopServerState {
   connected: boolean
   server_name: string
   last_seen: string | null
+  /** It may have one. */
+  allowed?: boolean
 }
 
 /** Where a request is answered. */

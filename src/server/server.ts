@@ -50,7 +50,7 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
     async answer(books: Books | undefined, endpoint: string, request: Request, outside: Outside & More): Promise<ApiReply> {
       if (!books) return refuse('Invalid Secure Code', 404)
       const { user_id, user_type, desk_auth_key: key, secure_code: code, ...own } = request
-      const carryOut = isRead.has(endpoint) ? books.read : books.db.transaction
+      const carryOut = isRead(endpoint) ? books.read : books.db.transaction
       return wholly(books.db, carryOut, async db => {
         if (Object.hasOwn(open, endpoint)) return open[endpoint]!(request, { ...outside, db, user: { id: 0, user_type: 0 }, code })
         if (!Object.hasOwn(answers, endpoint)) return refuse(`There is no ${endpoint}`, 404)
@@ -70,7 +70,8 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
 }
 
 /** What screens only read. Whatever else is asked may write. */
-const isRead = new Set(
+export const isRead = (endpoint: string) => reads.has(endpoint)
+const reads = new Set(
   Object.values<Operation>(operations).flatMap(row => (row.at === 'cloud' && (row.effect === 'read' || row.effect === 'cached') ? row.endpoint : [])),
 )
 

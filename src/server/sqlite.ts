@@ -17,6 +17,8 @@ export function versionOf(file: string) {
   return version
 }
 
+export type SqliteBooks = ReturnType<typeof openBooks>
+
 /** The books of one company in an SQLite file, or in memory. */
 export function openBooks(file: string | Buffer) {
   const store = new Sqlite(file as string)
@@ -103,5 +105,6 @@ export function openBooks(file: string | Buffer) {
     close: async () => void store.close(),
     setVersion: (version: number) => store.pragma(`user_version = ${version}`),
     copy: () => store.serialize(),
+    exec: (sql: string) => void store.exec(sql),
   } satisfies Books & Record<string, unknown>
 }

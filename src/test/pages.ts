@@ -3,17 +3,21 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
 // @ts-expect-error a plain script
-import { buildPages } from '../../scripts/build.mjs'
+import { buildPages, buildProgram } from '../../scripts/build.mjs'
 
 declare module 'vitest' {
   interface ProvidedContext {
     pages: string
+    /** What a Shop Server runs. */
+    shopProgram: string
   }
 }
 
-/** Builds the screens once for all tests of a run. */
+/** Builds once for all tests of a run. */
 export default async function setup(project: TestProject) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-pages-'))
+  const shopProgram = buildProgram('practice-cloud/shop/start.ts', 'build/shop.js')
   project.provide('pages', await buildPages(folder, ['page', 'test']))
+  project.provide('shopProgram', await shopProgram)
   return () => rmSync(folder, { recursive: true, force: true })
 }

@@ -15,7 +15,9 @@ export interface Command {
 export const finish = ({ program, args, env, input = '' }: Command, limit = 0) =>
   new Promise<string>((done, fail) => {
     const how = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 1 << 26, timeout: limit }
-    const child = execFile(program, args, how, (error, output, complaints) => (error ? fail(Object.assign(error, { said: output + complaints })) : done(output)))
+    const child = execFile(program, args, how, (error, output, complaints) =>
+      error ? fail(Object.assign(error, { said: output + complaints })) : done(output),
+    )
     child.stdin!.on('error', () => {}) // it ended without reading
     child.stdin!.end(input)
   })

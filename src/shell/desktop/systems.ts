@@ -89,8 +89,7 @@ const windowsServer: ServerSystem = {
        [Windows.Forms.Application]::Run()`,
       { NIVRA_PID: String(pid) },
     ),
-  commandOf: pid =>
-    powershell("(Get-CimInstance Win32_Process -Filter ('ProcessId = ' + $env:NIVRA_PID)).CommandLine", { NIVRA_PID: String(pid) }),
+  commandOf: pid => powershell("(Get-CimInstance Win32_Process -Filter ('ProcessId = ' + $env:NIVRA_PID)).CommandLine", { NIVRA_PID: String(pid) }),
 }
 
 export const windows: System = {

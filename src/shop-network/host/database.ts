@@ -168,7 +168,9 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
     async dump(name: string, file: string) {
       const part = `${file}.part`
       try {
-        await asRoot('dump', ['--single-transaction', '--routines', '--triggers', '--databases', name], command => writeInto(command, openSync(part, 'w', 0o600)))
+        await asRoot('dump', ['--single-transaction', '--routines', '--triggers', '--databases', name], command =>
+          writeInto(command, openSync(part, 'w', 0o600)),
+        )
       } catch (error) {
         rmSync(part, { force: true })
         throw error instanceof Error && error.message ? error : new Error(`${basename(tool('dump'))} failed`)

@@ -34,7 +34,7 @@ const patience = {
   /** Its first copy is under way, and nobody answers. */
   silence: 5 * MINUTE,
 }
-const LOOK_MS = 1500
+const LOOK_MS = 500
 const FIRST_BACKUP_MS = 5 * MINUTE
 const BACKUP_MS = 60 * MINUTE
 const apiUser = 'nivra_api'
@@ -44,7 +44,10 @@ type Registered = Answer & { needReplace?: boolean; secure_code: string; token: 
 
 const newPassword = () => {
   let text = ''
-  while (text.length < 24) text += randomBytes(24).toString('base64').replace(/[^a-z\d]/gi, '')
+  while (text.length < 24)
+    text += randomBytes(24)
+      .toString('base64')
+      .replace(/[^a-z\d]/gi, '')
   return text.slice(0, 24)
 }
 const secrets = ['token', 'rootPw', 'apiPw'] as const
@@ -183,7 +186,7 @@ export function openOwnServer(around: Around): OwnServer {
     await parts.stop()
     await parts.pairing.stop()
   }
-  const isRunning = () => parts !== undefined && parts.program.isUp() && parts.database.isUp()
+  const isRunning = () => parts?.program.isUp() === true && parts.database.isUp()
 
   function backup() {
     return (backingUp ??= writeBackup().finally(() => (backingUp = undefined)))
@@ -231,7 +234,8 @@ export function openOwnServer(around: Around): OwnServer {
     let [rootPw, apiPw] = await Promise.all([secret('rootPw'), secret('apiPw')])
     if (!rootPw || !apiPw) {
       await own.stop()
-      if (existsSync(files.data)) putAside(files.data) // nobody can open it any more
+      if (existsSync(files.data))
+        putAside(files.data) // nobody can open it any more
       ;[rootPw, apiPw] = [newPassword(), newPassword()]
     }
     const seal = config.sealed.seal

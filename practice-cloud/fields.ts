@@ -1,0 +1,15 @@
+// What a request brings, as JSON or as a form with files.
+import type { IncomingMessage } from 'node:http'
+import { buffer } from 'node:stream/consumers'
+import type { Request } from '../src/server/answers.ts'
+
+export async function fields(incoming: IncomingMessage): Promise<Request> {
+  const body = await buffer(incoming)
+  const type = incoming.headers['content-type'] ?? ''
+  if (!type.startsWith('multipart/')) return JSON.parse(body.toString() || '{}')
+  const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData()
+  const given: Request = {}
+  for (const [name, value] of form)
+    given[name] = typeof value === 'string' ? value : { name: value.name, type: value.type, bytes: new Uint8Array(await value.arrayBuffer()) }
+  return given
+}

@@ -1,0 +1,58 @@
+import { existsSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import { openTill } from '../../../practice-cloud/test/till.ts'
+import { disagreements } from '../../books/agree.ts'
+import { aServerPc } from './a-shop.ts'
+
+const sale = { party: 1001, lines: [[1, 1, 100, 18]] as [number, number, number, number][], cash: 118 }
+
+test('a shop goes on without the internet, and afterwards it and the cloud have the same books', async () => {
+  const { cloud, server, config, setUp, openCounter, faults, open } = await aServerPc()
+  expect(await setUp()).toMatchObject({ pct: 100, error: '' })
+  const counter = await openCounter()
+  const inCloud = async (number: string) => (await cloud.books().query('SELECT id FROM bill_mas WHERE inv_num = ?', number)).length
+
+  const first = await counter.sell(sale)
+  expect(await inCloud(first.number)).toBe(1)
+
+  cloud.shops.internet(false)
+  const second = await counter.sell(sale)
+  expect([second.id, await inCloud(second.number)]).toEqual([first.id + 1, 0])
+  await counter.ask('login_desk', { email_id: 'asha@nivra.test', password: 'nivra123' })
+  expect(await server.localStatus()).toMatchObject({ phase: 'live', online: false, offline_otps: [{ to: 'asha@nivra.test' }] })
+
+  cloud.shops.internet(true)
+  await vi.waitFor(async () => expect(await server.localStatus()).toMatchObject({ online: true, pending_up: 0 }), 5000)
+  expect(await inCloud(second.number)).toBe(1)
+  expect([await disagreements(cloud.books()), await faults()]).toEqual([[], []])
+
+  const atHome = await openTill({ near: { cloud, base: cloud.base, headers: {} } })
+  await atHome.sell(sale) // passed on to the Shop Server, whose numbers go on
+  expect(await counter.sell(sale)).toMatchObject({ id: second.id + 2 })
+
+  // The cloud takes over although the PC is on: both go on. The cloud's books hold, and what they lack is told.
+  cloud.shops.internet(false)
+  const lost = await counter.sell(sale)
+  expect(await atHome.ask('saveStockSales_desk', { data: { prod_id: 1, qty: 1, date: '2026-12-01' } })).toMatchObject({ status: 423 })
+  expect(await atHome.ask('shopTakeover_desk')).toMatchObject({ success: true })
+  await atHome.sell({ ...sale, cash: 0 })
+  cloud.shops.internet(true)
+  await vi.waitFor(async () => expect(await server.localStatus()).toMatchObject({ phase: 'live', online: true, pending_up: 0 }), 5000)
+  const { failures } = (await server.localStatus())!
+  expect(failures).toMatchObject([{ where: 'cloud', table: 'bill_mas', pk: lost.id, error: expect.stringContaining(lost.number) }])
+  expect([await disagreements(cloud.books()), await faults()]).toEqual([[], []])
+
+  expect(existsSync(await server.backup())).toBe(true)
+  config.become({ mode: 'server', since: '', auto_handover: true })
+  await server.end()
+  expect(cloud.shops.stateOf('NIVRA1')).toMatchObject({ status: 3, connected: false })
+  const late = await atHome.sell(sale)
+
+  const next = open()
+  await next.server.start()
+  await vi.waitFor(async () => expect(await next.server.localStatus()).toMatchObject({ phase: 'live', pending_up: 0 }), 5000)
+  expect(await counter.sell(sale)).toMatchObject({ id: late.id + 1 })
+  expect(await next.server.retire()).toEqual({ lost: 0 })
+  expect([next.config.role(), next.server.isRunning(), cloud.shops.stateOf('NIVRA1').status]).toEqual([{ mode: 'standalone' }, false, 0])
+  expect([await disagreements(cloud.books()), await faults()]).toEqual([[], []])
+})
