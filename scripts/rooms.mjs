@@ -22,6 +22,7 @@ const standsOn = {
   returns: ['purchase'],
   orders: ['purchase'],
   pos: ['orders'],
+  voice: ['pos'],
   booking: ['orders'],
   beats: ['orders', 'settlements'],
   community: ['purchase'],

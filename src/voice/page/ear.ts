@@ -1,0 +1,51 @@
+// What hears, and what it needs of the page. Each sentence goes to `heard`, in the order in which they were spoken: one whose text is still awaited
+// goes there as a promise. The bar shows what the ear tells.
+import type { ParseAnswer, ParseAsked } from '../operations.ts'
+
+/** How sentences are heard: "⚡ Live" or "Normal". */
+export type HearingMode = 'live' | 'normal'
+
+export interface FromEar {
+  /**
+   * The one way in for a sentence. A promise that is refused is a sentence that could not be heard: its message is shown, "Sorry, please say that
+   * again." is said. An empty text is nothing.
+   */
+  heard(text: string | Promise<string>): Promise<void>
+  /** Somebody speaks now. */
+  speaking(is: boolean): void
+  /** The words of a sentence as they come in. */
+  words(text: string): void
+  /** How loud it is, from 0 to 1. */
+  level(now: number): void
+  /** What the bar says of it until all is well again: "Connecting…". Without a text all is well. */
+  status(text?: string): void
+  mode(now: HearingMode): void
+  log(text: string): void
+  /** Nivra itself is speaking: that is nothing to be heard. */
+  isSaying(): boolean
+  /** The shop's own words, for the service to write them as the shop does. */
+  vocabulary(): string
+}
+
+/** It couldn't be opened. `isBlocked`: the system doesn't allow the microphone. */
+export class NotHearing extends Error {
+  constructor(
+    message: string,
+    readonly isBlocked = false,
+  ) {
+    super(message)
+  }
+}
+
+export interface Ear {
+  /** Opens the microphone and listens, until `end` aborts: whatever is open then, or opens later, is closed. Throws `NotHearing`. */
+  open(page: FromEar, end: AbortSignal): Promise<void>
+  pause(): void
+  resume(): void
+  /** Has the service understand a sentence. */
+  parse(asked: ParseAsked): Promise<ParseAnswer>
+  /** Sentences since the last report, and the bill that voice has made. Sent even while the page is being left. */
+  report(used: { sentences: number; bill_id?: number; invoice_no?: string }): void
+  /** Opens the system's settings of the microphone. */
+  openSettings(): void
+}
