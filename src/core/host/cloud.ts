@@ -82,7 +82,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
       const at = way
       if (!at.server) return carry(endpoint, request)
       try {
-        return await sendNear(at.base + endpoint, request, await at.token)
+        return await sendNear(at.base + endpoint, request, await at.token, !at.mayCloud)
       } catch (error) {
         if (!(error instanceof Unreached)) throw error
         lost(error.message)

@@ -9,14 +9,17 @@ const CONNECT_MS = 2000
 /** As long as a request to the cloud waits for its answer, when it doesn't say. */
 const ANSWER_MS = 300_000
 
-export async function sendNear(address: string, { headers, body, signal }: RequestInit, token?: string) {
+/** `isBound`: nobody else may answer instead. */
+export async function sendNear(address: string, { headers, body, signal }: RequestInit, token?: string, isBound = false) {
   const packed = new Request(address, { method: 'POST', headers, body })
   const bytes = Buffer.from(await packed.arrayBuffer())
   const sent = { ...Object.fromEntries(packed.headers), 'content-length': bytes.length, ...(token && { 'x-nivra-lan-token': token }) }
   return new Promise<string>((done, fail) => {
     // On a connection of its own: one that the server closes just as it is used again would leave a save in doubt.
     const asked = request(address, { method: 'POST', headers: sent, agent: false, timeout: ANSWER_MS, signal: signal ?? undefined }, response => {
-      text(response).then(done, fail)
+      if (response.statusCode !== 401 || isBound) return text(response).then(done, fail)
+      response.resume()
+      fail(new Unreached('not paired')) // this PC was taken off its list, and nothing was done
     })
     let isThere = false
     const silent = setTimeout(() => asked.destroy(new Error('ETIMEDOUT')), CONNECT_MS)
