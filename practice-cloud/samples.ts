@@ -5,6 +5,7 @@ import { seedAssets } from './seed/assets.ts'
 import { seedBeats } from './seed/beats.ts'
 import { seedBusy } from './seed/busy.ts'
 import { seedCapital, seedInvestor } from './seed/capital.ts'
+import { seedAttendance } from './seed/days.ts'
 import { seedEmployees } from './seed/employees.ts'
 import { inThePast, seedHistory } from './seed/history.ts'
 import { seedStays } from './seed/hotel.ts'
@@ -64,4 +65,5 @@ export const samples: [table: string, seed: Seed][] = [
   ['employee_mas', only('NIVRA1', seedStaff)],
   ['beat_mas', only('NIVRA1', seedBeats)],
   ['harlo_role', only('NIVRA2', seedPeople)],
+  ['harlo_attendance', seedAttendance],
 ]

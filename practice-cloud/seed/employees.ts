@@ -1,24 +1,15 @@
-// Who works in the practice companies, and on which days they came.
+// Who works in the practice companies.
 import type { Database } from '../../src/books/database.ts'
-import { addDays, type Day, today, weekday } from '../../src/toolkit/rules/calendar.ts'
 import type { Company } from '../companies.ts'
 
 export async function seedEmployees(db: Database, { code }: Company) {
   if (code === 'NIVRA2') return // its people come with all that HR knows of them
   for (const desig_name of ['Helper', 'Driver', 'Accountant', 'Waiter', 'Captain']) await db.insert('designation_mas', { desig_name })
   for (const dept_name of ['Counter', 'Godown', 'Office']) await db.insert('department_mas', { dept_name })
-  const now = today(new Date())
   for (const { phone, emp_name, address, ...beside } of code === 'NIVRA3' ? [...people, ...waiters] : people) {
     const emp_id = await db.insert('emp_mas', { emp_name, phone, address })
     await db.insert('emp_profile', { emp_id, week_off: '0', emp_type: 'permanent', ...beside })
-    for (let ago = 70; ago >= 0; ago--) await attend(db, emp_id, addDays(now, -ago), (ago + emp_id * 5) % 23 === 0)
   }
-}
-
-/** Everybody comes but on Sundays and now and then. */
-async function attend(db: Database, emp_id: number, att_date: Day, isAway: boolean) {
-  if (weekday(att_date) === 0) return
-  await db.insert('hr_attendance', { emp_id, att_date, att_status: isAway ? 'A' : 'P', work_min: isAway ? 0 : 540 })
 }
 
 const people = [

@@ -1,8 +1,11 @@
 // Everything that HR asks of the server: who works here, for whom, and what they ask for.
-import { type Accepted, accepted, aside, both, cached, type Local, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, aside, both, cached, type Local, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import type { Muster, OwnMonth, Register } from './rules/attendance.ts'
 import type { Boot, HrEmployee } from './rules/boot.ts'
-import type { Dashboard } from './rules/dashboard.ts'
-import type { EntityName, RowOf } from './rules/entities.ts'
+import type { Dashboard, MyDay } from './rules/dashboard.ts'
+import type { RosterDay } from './rules/days.ts'
+import type { EntityName, Holiday, RowOf } from './rules/entities.ts'
+import type { Correction, LeaveRequest, Waiting } from './rules/requests.ts'
 import type { HrRole } from './rules/roles.ts'
 
 /** What is kept of an employee beside the employee master. */
@@ -87,7 +90,69 @@ export interface StoredFile {
   b64: string
 }
 
+export interface Mark {
+  emp_id: number
+  date: string
+  status: string
+  clock_in: string
+  clock_out: string
+  force_status: number
+  remarks: string
+}
+export interface BulkMark {
+  date: string
+  emp_ids: readonly number[]
+  status: string
+  with_shift_times: number
+}
+export interface RosterAsked {
+  emp_ids: number[]
+  from: string
+  to: string
+  /** Ids of shifts, and "OFF". */
+  rotation: string[]
+  rotate_every_days: string
+  weekdays: number[]
+  clear: number
+}
+export interface CorrectionAsked {
+  date: string
+  req_status: string
+  req_in: string
+  req_out: string
+  reason: string
+}
+export interface LeaveAsked {
+  /** For somebody else. */
+  emp_id?: string | number
+  lt_id: string | number
+  half_day: string
+  from_date: string
+  to_date: string
+  reason: string
+  approve_now?: number
+}
+export interface BalanceChange extends Pick<LeaveBalance, 'lt_id' | 'year' | 'opening' | 'adjusted'> {
+  emp_id: number
+  remarks: string
+}
+export interface Decision {
+  id: number
+  approve: 0 | 1
+  remarks: string
+}
+
 const answer = { done: both, answer: accepted, otherwise: refused }
+/** An answer that also says how many. */
+const counting = <Name extends string>(name: Name) => {
+  type Counted = Accepted & Record<Name, number>
+  const counted = (said: Accepted, count: unknown) => ({ ...said, [name]: Number(count) || 0 }) as Counted
+  return {
+    done: both,
+    answer: (reply: ApiReply) => counted(accepted(reply), (reply.data as Record<string, unknown> | null)?.[name]),
+    otherwise: (message: string) => counted(refused(message), 0),
+  }
+}
 const list = { done: both, otherwise: [] }
 
 export const hr = {
@@ -128,6 +193,30 @@ export const hr = {
   }),
   harloLinkLogin: write<Accepted, { emp_id: number; link_user_id: number }>('harloLinkLogin_desk', answer),
   harloSettingsSave: write<Accepted, { settings: Record<string, string> }>('harloSettingsSave_desk', answer),
+
+  harloAttendanceDay: read<Register | null, { date: string; dept_id: string }>('harloAttendanceDay_desk', { done: both, otherwise: null }),
+  harloAttendanceMonth: read<Muster | null, { ym: string; dept_id: string }>('harloAttendanceMonth_desk', { done: both, otherwise: null }),
+  harloAttendanceMark: write<Accepted, Mark>('harloAttendanceMark_desk', answer),
+  harloAttendanceBulk: write<Accepted & { updated: number }, BulkMark>('harloAttendanceBulk_desk', counting('updated')),
+  harloMyToday: read<MyDay | null>('harloMyToday_desk', { done: both, otherwise: null }),
+  /** A second punch leaves the first one as it is. */
+  harloClock: write<Accepted, { action: 'in' | 'out' }>('harloClock_desk', answer),
+  harloMyAttendance: read<OwnMonth | null, { ym: string; emp_id?: number }>('harloMyAttendance_desk', { done: both, otherwise: null }),
+  harloRosterGet: read<RosterDay[], { from: string; to: string }>('harloRosterGet_desk', list),
+  harloRosterSave: write<Accepted & { saved: number }, RosterAsked>('harloRosterSave_desk', counting('saved')),
+  harloHolidays: read<Holiday[], { year: number }>('harloHolidays_desk', list),
+
+  harloCorrectionRequest: write<Accepted, CorrectionAsked>('harloCorrectionRequest_desk', answer),
+  harloCorrectionList: read<Correction[]>('harloCorrectionList_desk', list),
+  harloCorrectionDecide: write<Accepted, Decision>('harloCorrectionDecide_desk', answer),
+  /** The same leave asked for twice is there once. */
+  harloLeaveApply: write<Accepted & { days: number }, LeaveAsked>('harloLeaveApply_desk', counting('days')),
+  harloLeaveList: read<LeaveRequest[], { mine?: 1; from?: string; to?: string }>('harloLeaveList_desk', list),
+  harloLeaveBalance: read<LeaveBalance[], { emp_id?: number }>('harloLeaveBalance_desk', list),
+  harloLeaveBalanceAdjust: write<Accepted, BalanceChange>('harloLeaveBalanceAdjust_desk', answer),
+  harloLeaveDecide: write<Accepted, Decision>('harloLeaveDecide_desk', answer),
+  harloLeaveCancel: write<Accepted, { id: number }>('harloLeaveCancel_desk', answer),
+  harloApprovals: read<Waiting | null>('harloApprovals_desk', { done: both, otherwise: null }),
 
   harloList: read<RowOf<EntityName>[], { entity: EntityName; filter?: Record<string, string | number> }>('harloList_desk', list),
   harloSave: write<Accepted, { entity: EntityName; row: object }>('harloSave_desk', answer),

@@ -104,10 +104,7 @@ const [saveType, deleteType] = keeping(masters.Type)
 export const employeeBooks: Subsystem = {
   tables: {
     emp_mas: columns({ whole: 'created_usr', text: 'emp_name phone address create_date' }),
-    /** One row for each employee and day that somebody came, or was counted absent. */
-    hr_attendance: columns({ entered: true, whole: 'emp_id work_min', text: 'att_date att_status' }),
   },
-  indexes: { hr_attendance: ['att_date'] },
 
   first: {
     async emp_type_mas(db) {

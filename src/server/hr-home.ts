@@ -2,10 +2,13 @@
 import type { Database } from '../books/database.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import type { Dashboard } from '../hr/rules/dashboard.ts'
+import type { Who } from '../hr/rules/rights.ts'
 import { addDays, addMonths, type Day, monthStart, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
+import { attendanceNow, myDay } from './hr-attendance.ts'
 import { staffOf } from './hr-people.ts'
+import { waitingFor } from './hr-requests.ts'
 import { harlo, hrUsers, notify } from './hr-who.ts'
 import { columns } from './tables.ts'
 
@@ -40,11 +43,11 @@ export const hrHome: Subsystem = {
       await notify(db, users, { title: String(title).trim(), body: String(body ?? '').trim(), ntype: 'announce' })
       return done()
     },
-    harloDashboard: async (_request, { db }) => done(await dashboard(db, today(new Date()))),
+    harloDashboard: async (_request, { db, who }) => done(await dashboard(db, who, today(new Date()))),
   }),
 }
 
-async function dashboard(db: Database, now: Day): Promise<Dashboard> {
+async function dashboard(db: Database, who: Who, now: Day): Promise<Dashboard> {
   const staff = (await staffOf(db)).filter(isWorking)
   const until = addDays(now, SOON_DAYS)
   const profiles = await db.query<{ emp_id: number; dob: string; doj: string; probation_end: string }>(
@@ -67,21 +70,24 @@ async function dashboard(db: Database, now: Day): Promise<Dashboard> {
     'SELECT hol_name, hol_type, hol_date FROM harlo_holiday WHERE hol_date >= ? AND del_flag = 0 ORDER BY hol_date, id LIMIT 5',
     now,
   )
+  const { kpi, trend, late_today } = await attendanceNow(db, who)
+  const { count, leaves, corrections } = await waitingFor(db, who)
   return {
     kpi: {
-      ...{ total: staff.length, present: 0, on_leave: 0, absent: 0, not_marked: staff.length, late: 0, pending_approvals: 0 },
+      ...kpi,
+      pending_approvals: count,
       joiners_month: profiles.filter(({ doj }) => doj >= monthStart(now) && doj <= now).length,
       on_notice: staff.filter(({ emp_stat }) => emp_stat === 2).length,
     },
-    my: null,
-    trend: [],
+    my: who.me ? await myDay(db, who.me) : null,
+    trend,
     departments: [...counts].map(([name, n]) => ({ name, n })).sort((a, b) => b.n - a.n),
-    approvals: { leaves: [], corrections: 0, claims: 0, advances: 0 },
+    approvals: { leaves, corrections: corrections.length, claims: 0, advances: 0 },
     birthdays: soon('dob').map(({ years: _years, ...birthday }) => birthday),
     anniversaries: soon('doj').filter(({ years }) => years > 0),
     holidays,
     advances_outstanding: 0,
-    late_today: [],
+    late_today,
     expiring_docs: due.flatMap(({ emp_id, ...paper }) => (nameOf.has(emp_id) ? [{ emp_name: nameOf.get(emp_id)!, ...paper }] : [])),
     probation_due: profiles
       .filter(({ emp_id, probation_end }) => nameOf.has(emp_id) && probation_end >= now && probation_end <= until)

@@ -13,8 +13,9 @@ import { superAdmin } from '../organisation/rules/lists.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
+import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { columnsFor, listOf, takenFrom } from './hr-lists.ts'
-import { harlo, hrUsers } from './hr-who.ts'
+import { harlo, hrUsers, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 interface Stored {
@@ -158,7 +159,7 @@ export const hrPeople: Subsystem = {
         emp_types: await listOf(db, 'emp_type'),
         branches: await listOf(db, 'branch'),
         shifts: await listOf(db, 'shift'),
-        leave_types: [],
+        leave_types: await leaveTypes(db),
         settings: await hrSettings(db),
       }
       return done(boot)
@@ -176,6 +177,7 @@ export const hrPeople: Subsystem = {
         emp,
         profile: profile ? seenBy(who, emp.id, { ...known, emp_stat: statOf(profile) }) : null,
         login: login ?? null,
+        leave: (await whoseDays(db, who))(emp.id) ? await balancesOf(db, emp.id) : [],
         documents: isWhole ? await documentsOf(db, emp.id) : [],
         advances: isWhole ? await advancesOf(db, emp.id) : [],
       })

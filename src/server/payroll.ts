@@ -4,12 +4,13 @@ import { among, type Database } from '../books/database.ts'
 import { changePayment, deletePayment, payWages, recover, saveWages, type Wages, wagesDue, wagesOn, wagesPayments } from '../books/payroll.ts'
 import { needOpenYear } from '../books/years.ts'
 import { dueDays, type Frequency, nextDue, type Schedule } from '../payroll/rules/schedule.ts'
-import { type Attended, type Earner, earnedIn, monthPaid, suggested } from '../payroll/rules/suggested.ts'
+import { type Earner, earnedIn, monthPaid, suggested } from '../payroll/rules/suggested.ts'
 import { addDays, type Day, isDay, monthEnd, today } from '../toolkit/rules/calendar.ts'
 import { toPaise } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { employees } from './employees.ts'
+import { attendedBetween } from './hr-days.ts'
 import { columns } from './tables.ts'
 
 const dayOf = (sent: unknown): Day => {
@@ -23,12 +24,8 @@ async function earners(db: Database, from: Day, to: Day) {
     `SELECT p.emp_id, p.wage_type, p.wage_rate, p.week_off FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0
      WHERE p.wage_rate > 0 AND p.del_flag = 0 ORDER BY p.emp_id`,
   )
-  const days = await db.query<Attended & { emp_id: number }>(
-    "SELECT emp_id, att_date, work_min FROM hr_attendance WHERE att_date BETWEEN ? AND ? AND att_status <> 'A' AND del_flag = 0",
-    from,
-    to,
-  )
-  return found.map(earner => ({ earner, attended: days.filter(({ emp_id }) => emp_id === earner.emp_id) }))
+  const attendedBy = await attendedBetween(db, from, to)
+  return found.map(earner => ({ earner, attended: attendedBy(earner.emp_id, earner.wage_type === 'monthly') }))
 }
 
 /** The days on which a month is paid already, by employee. */

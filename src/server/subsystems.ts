@@ -27,9 +27,11 @@ import { reserveFunds } from './funds.ts'
 import { gst } from './gst.ts'
 import { history } from './history.ts'
 import { hotel } from './hotel.ts'
+import { hrAttendance } from './hr-attendance.ts'
 import { hrHome } from './hr-home.ts'
 import { hrLists } from './hr-lists.ts'
 import { hrPeople } from './hr-people.ts'
+import { hrRequests } from './hr-requests.ts'
 import { investorMaster } from './investors.ts'
 import { journals } from './journals.ts'
 import { masters } from './masters.ts'
@@ -132,4 +134,6 @@ export const subsystems: Subsystem[] = [
   hrLists,
   hrPeople,
   hrHome,
+  hrAttendance,
+  hrRequests,
 ]

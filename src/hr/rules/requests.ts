@@ -40,6 +40,8 @@ export interface LeaveRequest extends Asked {
   days: number
   created_at: string
 }
+/** What a day should have been. */
+export const asked = { P: 'Present', HD: 'Half day', OD: 'On duty' }
 export interface Correction extends Asked {
   att_date: string
   /** "P", "HD" or "OD" */
@@ -55,7 +57,7 @@ export interface RequestKind<R extends Asked> {
   title: string
   icon: string
   /** Under which name `harloApprovals` sends those that wait. */
-  waiting: string
+  waiting: 'leaves' | 'corrections'
   /** The operation that decides one. */
   decide: 'harloLeaveDecide' | 'harloCorrectionDecide'
   /** Said when it is done. */
@@ -73,6 +75,12 @@ export interface RequestKind<R extends Asked> {
 export const datesOf = ({ from_date, to_date }: Pick<LeaveRequest, 'from_date' | 'to_date'>, between = ' → ') =>
   [...new Set([dayText(from_date), dayText(to_date)])].join(between)
 const halves = ['', '1st half', '2nd half']
+export const isAway = ({ from_date, to_date, status }: LeaveRequest, day: string) =>
+  from_date <= day && day <= to_date && (Number(status) === 1 || isOpen({ status }))
+
+/** Approved leave that has begun is cancelled by HR alone; whose it is is for the list to say. */
+export const mayCancel = (leave: Pick<LeaveRequest, 'status' | 'from_date'>, isHr: boolean, today: string) =>
+  isOpen(leave) || (Number(leave.status) === 1 && (isHr || leave.from_date > today))
 
 const leave: RequestKind<LeaveRequest> = {
   word: 'leave',
@@ -85,7 +93,12 @@ const leave: RequestKind<LeaveRequest> = {
   reject: 'Reject leave',
   empty: 'No leave waiting',
   columns: [
-    { name: 'lt_name', head: 'Leave' },
+    {
+      name: 'lt_name',
+      head: 'Leave',
+      show: ({ lt_code, lt_name, color }) => html`<span class="badge-soft tinted" style="--tint: ${color}">${lt_code}</span> ${lt_name}`,
+      words: ({ lt_name }) => lt_name,
+    },
     {
       name: 'from_date',
       head: 'Dates',
@@ -120,3 +133,10 @@ const correction: RequestKind<Correction> = {
 
 export const requests = { leave, correction }
 export type RequestName = keyof typeof requests
+export type RequestOf<Name extends RequestName> = (typeof requests)[Name] extends RequestKind<infer R> ? R : never
+/** All that waits for somebody's word. */
+export interface Waiting {
+  count: number
+  leaves: LeaveRequest[]
+  corrections: Correction[]
+}

@@ -1,5 +1,5 @@
 // How HR writes days and times, and how long something took.
-import { type Day, shownClock, slashedDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, monthNames, shownClock, slashedDay } from '../../toolkit/rules/calendar.ts'
 
 /** "09:04 AM" of "09:04:00" or of a moment as it is stored, "2026-12-22 09:04:00"; nothing of nothing. */
 export const timeOfDay = (stored: string | null | undefined) => {
@@ -15,3 +15,7 @@ export const hoursAndMinutes = (minutes: number | string | null | undefined) => 
 
 /** "22/08/2026" of a day, or of a moment on it; nothing of nothing. */
 export const dayText = (stored: Day | null | undefined) => (stored ? slashedDay(stored.slice(0, 10)) : '')
+/** "22/08/2026 09:04 AM" */
+export const momentText = (stored: string | null | undefined) => (stored ? `${dayText(stored)} ${timeOfDay(stored)}` : '')
+/** "December 2026" of "2026-12". */
+export const monthLabel = (ym: string) => `${monthNames[Number(ym.slice(5, 7)) - 1]} ${ym.slice(0, 4)}`

@@ -13,6 +13,8 @@ export interface Earner {
 export interface Attended {
   att_date: Day
   work_min: number
+  /** How much of the day is paid, also without work: leave, a holiday. Left out, any work pays the whole day. */
+  pays?: number
 }
 
 /** Why a gross is suggested. */
@@ -33,14 +35,17 @@ const isOff = ({ week_off }: Earner, day: Day) => week_off.split(',').some(free 
 
 /** Earned from one day to another, both included. Only days with attendance count; free days are never taken off a month's wage. */
 export function earnedIn(earner: Earner, from: Day, to: Day, attended: readonly Attended[]) {
-  const worked = new Map(attended.flatMap(({ att_date, work_min }) => (work_min > 0 && att_date >= from && att_date <= to ? [[att_date, work_min]] : [])))
-  const hours = toPaise([...worked.values()].reduce((sum, minutes) => sum + minutes, 0) / 60)
+  const known = attended.filter(({ att_date }) => att_date >= from && att_date <= to)
+  const worked = known.filter(({ work_min }) => work_min > 0)
+  const hours = toPaise(worked.reduce((sum, { work_min }) => sum + work_min, 0) / 60)
+  const paid = new Map(known.map(({ att_date, work_min, pays = work_min > 0 ? 1 : 0 }) => [att_date, pays]))
   const days = eachDay(from, to)
-  const absent = days.filter(day => !worked.has(day) && !isOff(earner, day)).length
+  const absent = days.reduce((sum, day) => sum + 1 - (paid.get(day) ?? (isOff(earner, day) ? 1 : 0)), 0)
   const rate = earner.wage_rate
   const ofMonth = (rate / Number(monthEnd(to).slice(8))) * (days.length - absent)
-  const gross = worked.size === 0 ? 0 : earner.wage_type === 'monthly' ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : rate * worked.size
-  return { gross: toPaise(gross), hours, absent, present: worked.size > 0 }
+  const ofDays = rate * worked.reduce((sum, { att_date }) => sum + paid.get(att_date)!, 0)
+  const gross = worked.length === 0 ? 0 : earner.wage_type === 'monthly' ? ofMonth : earner.wage_type === 'hourly' ? rate * hours : ofDays
+  return { gross: toPaise(gross), hours, absent, present: worked.length > 0 }
 }
 
 /** The month for which wages of a day are: a monthly wage is paid once the month is over. */

@@ -1,6 +1,6 @@
 // The calendar of every date box. The box stays the browser's own: it is typed into as ever, its value is "YYYY-MM-DD", and the cursor never leaves it.
 
-import { addDays, addMonths, type Day, isDay, monthEnd, monthNames, monthStart, months, nearest, today, weekday } from '../rules/calendar.ts'
+import { addDays, addMonths, type Day, isDay, monthEnd, monthNames, monthStart, months, monthWeeks, nearest, today } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { putBeside } from './beside.ts'
 import { write } from './dom.ts'
@@ -98,9 +98,8 @@ const goes = (day: Day, view: View, text: unknown, marks: Marks = {}) =>
   html`<button type="button" tabindex="-1" data-go="${day}" data-view="${view}" class="${marked(marks)}">${text}</button>`
 
 function dayCells({ box, focus }: Calendar, now: Day) {
-  const first = addDays(monthStart(focus), -weekday(monthStart(focus)))
-  const cells = Array.from({ length: 42 }, (_, index) => {
-    const day = addDays(first, index)
+  const days = monthWeeks(focus, 6).flat() // the popup keeps its height
+  const cells = days.map(day => {
     const marks = {
       away: day.slice(0, 7) !== focus.slice(0, 7),
       today: day === now,

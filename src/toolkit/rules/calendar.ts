@@ -31,6 +31,12 @@ export function monthEnd(day: Day) {
   date.setUTCMonth(date.getUTCMonth() + 1, 0)
   return dayOf(date)
 }
+/** The weeks of a month, from Sunday to Saturday, with the days of other months at both ends; `least`: so many weeks, whatever the month. */
+export function monthWeeks(day: Day, least = 0) {
+  const first = addDays(monthStart(day), -weekday(monthStart(day)))
+  const weeks = Math.max(Math.ceil((daysFrom(first, monthEnd(day)) + 1) / 7), least)
+  return Array.from({ length: weeks }, (_, week) => eachDay(addDays(first, week * 7), addDays(first, week * 7 + 6)))
+}
 /** The same day of another month, or that month's last: a month after 31 January comes the end of February. */
 export function addMonths(day: Day, months: number) {
   const first = midnight(monthStart(day))

@@ -1,0 +1,33 @@
+// Somebody's punches are wrong or missing: he says how the day was, and his manager decides.
+import { ask } from '../../toolkit/page/ask.ts'
+import { popupForm } from '../../toolkit/page/record-popup.ts'
+import { type Day, today } from '../../toolkit/rules/calendar.ts'
+import { asked } from '../rules/requests.ts'
+
+interface Asked {
+  date: Day
+  req_status: string
+  req_in: string
+  req_out: string
+  reason: string
+}
+
+/** Answers whether it was sent. */
+export async function correctionForm(date: Day = today(new Date())) {
+  const sent = await popupForm<Asked>({
+    title: 'Attendance correction',
+    icon: 'bi-pencil-square',
+    fields: [
+      { name: 'date', label: 'Date', kind: 'date', required: true, wide: 6 },
+      { name: 'req_status', label: 'Should be', kind: 'choice', options: Object.entries(asked).map(([value, text]) => ({ value, text })), wide: 6 },
+      { name: 'req_in', label: 'Correct in time', kind: 'time', wide: 6 },
+      { name: 'req_out', label: 'Correct out time', kind: 'time', wide: 6 },
+      { name: 'reason', label: 'Reason', kind: 'lines', required: true, wide: 12, hint: 'Forgot to punch out / client visit / network issue…' },
+    ],
+    values: { date },
+    agree: 'Send request',
+    save: request => ask('harloCorrectionRequest', request),
+    saved: 'Request sent to your manager',
+  })
+  return sent !== undefined
+}

@@ -1,0 +1,142 @@
+// Leave: who has asked for it, one's own, and who is away when.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { type Day, monthEnd, monthWeeks, today } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { weekdays } from '../rules/boot.ts'
+import { isMonth } from '../rules/days.ts'
+import { entities, type Holiday } from '../rules/entities.ts'
+import { isAway, type LeaveRequest, mayCancel } from '../rules/requests.ts'
+import { momentText, monthLabel } from '../rules/words.ts'
+import { boot, can } from './harlo.ts'
+import { balanceStrip, leaveForm } from './leave-form.ts'
+import { columnsOf, decisions, personColumn, statusColumn } from './requests.ts'
+import { openingList } from './rows.ts'
+import { type At, hrScreen } from './screen.ts'
+import './leave.css'
+
+const now = () => today(new Date())
+/** Lists begin with the last year. */
+const since = () => `${Number(now().slice(0, 4)) - 1}-01-01`
+
+/** Buttons that ask for leave; `done` is told once something was submitted. */
+function offers(tools: HTMLElement, done: () => unknown) {
+  tools.innerHTML =
+    html`<span class="files head-tools"></span>${can('mgr') && html`<button type="button" class="btn btn-quiet" data-for="other">Apply for an employee</button>`}${
+      can('self') && html`<button type="button" class="btn btn-primary" data-for="me" data-kbd="new">Apply for leave</button>`
+    }`.text
+  for (const button of tools.querySelectorAll<HTMLElement>('[data-for]'))
+    button.addEventListener('click', async () => void ((await leaveForm({ onBehalf: button.dataset.for === 'other' })) && (await done())))
+}
+
+/** When it was asked for stands below why. */
+const columns: Column<LeaveRequest>[] = [
+  ...columnsOf('leave').map(column =>
+    column.name === 'reason' ? { ...column, second: ({ created_at }: LeaveRequest) => created_at && `Applied ${momentText(created_at)}` } : column,
+  ),
+  { name: 'created_at', head: 'Applied', value: ({ created_at }) => momentText(created_at), fileOnly: true },
+  statusColumn(),
+]
+
+const listed = (isOwn: boolean) => async (at: At) => {
+  const { into, tools, isOver } = at
+  offers(tools, () => screen.reload())
+  into.innerHTML = html`${isOwn && html`<p class="balances"></p>`}<div id="requests" class="asked"></div>`.text
+  const read = (): Promise<boolean> => list.read(must('harloLeaveList', { from: since(), ...(isOwn && { mine: 1 }) }))
+  const list = openingList<LeaveRequest>({
+    into: the('#requests', into),
+    tools: the('.files', tools),
+    title: isOwn ? 'My leave' : 'Leave requests',
+    record: ({ id }) => `leave:${id}`,
+    number: false,
+    grows: true,
+    ownCreated: true,
+    columns: isOwn ? columns : [personColumn, ...columns],
+    actions: [
+      ...(isOwn ? [] : decisions('leave', read)),
+      {
+        name: 'cancel',
+        label: 'Cancel',
+        says: 'Cancel leave',
+        look: 'danger',
+        when: leave => (isOwn || can('hr')) && mayCancel(leave, can('hr'), now()),
+        async act({ id }) {
+          if (!(await ui.ask({ title: 'Please confirm', text: 'Cancel this leave?', yes: 'Cancel leave', no: 'No', loses: true }))) return
+          const { success, message } = await ui.busy('Please wait…', () => ask('harloLeaveCancel', { id }))
+          if (!success) return ui.alert('Not cancelled', message || 'Please try again.', 'error')
+          ui.toast('Leave cancelled')
+          await read()
+        },
+      },
+    ],
+    empty: 'No leave requests',
+  })
+  await Promise.all([
+    read(),
+    isOwn &&
+      ask('harloLeaveBalance', { emp_id: boot.me!.emp_id }).then(balances => {
+        if (!isOver()) the('.balances', into).innerHTML = balanceStrip(balances).text
+      }),
+  ])
+}
+
+// ---- who is away when
+
+const SHOWN = 4
+
+async function drawCalendar({ into, tools, view, isOver }: At) {
+  const ym = isMonth(view.ym) ? view.ym : now().slice(0, 7)
+  const first = `${ym}-01`
+  tools.innerHTML = html`<input type="month" class="form-control" aria-label="Month" value="${ym}" required>`.text
+  const month = the<HTMLInputElement>('input', tools)
+  month.addEventListener('change', () => month.value && void screen.turn({ ym: month.value }))
+  const [leaves, holidays] = await Promise.all([
+    must('harloLeaveList', { from: first, to: monthEnd(first) }),
+    must('harloHolidays', { year: Number(ym.slice(0, 4)) }),
+  ])
+  if (isOver()) return
+  const cell = (day: Day) => {
+    const away = leaves.filter(leave => isAway(leave, day))
+    const holiday = holidays.find(({ hol_date }) => hol_date === day)
+    return html`<div class="${[holiday && 'holiday', day === now() && 'is-today'].filter(Boolean).join(' ')}"><b>${Number(day.slice(8))}</b>${
+      holiday && html`<span class="badge-soft violet">${holiday.hol_name}</span>`
+    }${away
+      .slice(0, SHOWN)
+      .map(
+        ({ emp_name, lt_name, color }) => html`<span class="away" style="--tint: ${color}" title="${emp_name} — ${lt_name}">${emp_name}</span>`,
+      )}${away.length > SHOWN && html`<small class="muted">+${away.length - SHOWN} more</small>`}</div>`
+  }
+  into.innerHTML =
+    html`<section class="sheet"><div class="card-head"><h2>${monthLabel(ym)}</h2></div><div class="leave-days">${weekdays.map(name => html`<b class="head">${name}</b>`)}${monthWeeks(
+      first,
+    )
+      .flat()
+      .map(day => (day.startsWith(ym) ? cell(day) : html`<i></i>`))}</div></section>`.text
+}
+
+function drawHolidays({ into, tools }: At) {
+  tools.innerHTML = html`<span class="files head-tools"></span>`.text
+  const year = Number(now().slice(0, 4))
+  const list = openingList<Holiday>({
+    into,
+    tools: the('.files', tools),
+    title: `Holidays ${year}`,
+    record: ({ id }) => `holiday:${id}`,
+    number: false,
+    ownCreated: true,
+    columns: entities.holiday.columns(boot),
+    empty: 'No holidays added yet',
+  })
+  return list.read(must('harloHolidays', { year }))
+}
+
+const screen = hrScreen({
+  tabs: {
+    all: { label: 'Requests', when: () => can('view'), draw: listed(false) },
+    mine: { label: 'My leave', when: () => can('self'), draw: listed(true) },
+    calendar: { label: 'Calendar', draw: drawCalendar },
+    holidays: { label: 'Holidays', draw: drawHolidays },
+  },
+})

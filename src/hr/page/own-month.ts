@@ -1,0 +1,77 @@
+// Somebody's month: a calendar of its days, what they come to, and when he came and went.
+import { must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
+import { monthWeeks, today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { codeLabels, codeMark, type OwnMonth, type PunchRow } from '../rules/attendance.ts'
+import { weekdays } from '../rules/boot.ts'
+import { dayText, hoursAndMinutes, monthLabel, timeOfDay } from '../rules/words.ts'
+import { lines } from './cards.ts'
+import { correctionForm } from './correction-form.ts'
+import './attendance.css'
+
+const now = () => today(new Date())
+
+const calendar = (ym: string, codes: NonNullable<NonNullable<OwnMonth['summary']>['codes']>) =>
+  html`<div class="month-days">${weekdays.map(day => html`<b>${day}</b>`)}${monthWeeks(`${ym}-01`)
+    .flat()
+    .map(day => {
+      const number = Number(day.slice(8))
+      const code = codes[number - 1]
+      if (!day.startsWith(ym)) return codes.length > 0 || day < ym ? html`<i></i>` : ''
+      return code === undefined ? '' : html`<span class="${day > now() && 'later'}" title="${code && codeLabels[code]}">${number}${codeMark(code)}</span>`
+    })}</div>`
+
+interface Options {
+  ym: string
+  /** Somebody else than whoever is logged in: then nothing can be asked for. */
+  emp_id?: number
+  /** Another month was chosen. */
+  turn: (ym: string) => unknown
+  /** A request was sent. */
+  changed?: () => unknown
+}
+
+/** Draws the month into an element. */
+export async function ownMonth(into: HTMLElement, { ym, emp_id, turn, changed }: Options) {
+  const { summary = {}, punches } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) }))!
+  const figure = (name: 'P' | 'HD' | 'LP' | 'LU' | 'A' | 'WO' | 'H' | 'late' | 'payable_days') => String(summary[name] ?? 0)
+  into.innerHTML = html`<div class="own-month"><section class="sheet"><div class="card-head"><h2>${monthLabel(ym)}</h2>
+      <input type="month" class="form-control" aria-label="Month" value="${ym}" required>${
+        !emp_id && html`<button type="button" class="btn btn-quiet" data-does="correct">Request correction</button>`
+      }</div>${calendar(ym, summary.codes ?? [])}</section>
+    <section class="sheet"><div class="card-head"><h2>Summary</h2></div>${lines([
+      ['Present', figure('P')],
+      ['Half days', figure('HD')],
+      ['Leave (paid)', figure('LP')],
+      ['Leave (unpaid)', figure('LU')],
+      ['Absent', figure('A')],
+      ['Week offs', figure('WO')],
+      ['Holidays', figure('H')],
+      ['Late marks', figure('late')],
+      ['Overtime', hoursAndMinutes(summary.ot_min)],
+      ['Payable days', html`<b class="payable">${figure('payable_days')}</b>`],
+    ])}</section></div>
+    <section class="punches"></section>`.text
+  const month = the<HTMLInputElement>('[type=month]', into)
+  month.addEventListener('change', () => month.value && void turn(month.value))
+  into.querySelector('[data-does=correct]')?.addEventListener('click', async () => void ((await correctionForm()) && (await changed?.())))
+  listTable<PunchRow>({
+    into: the('.punches', into),
+    record: ({ att_date }) => `day:${att_date}`,
+    number: false,
+    columns: [
+      { name: 'att_date', head: 'Date', kind: 'date', show: ({ att_date }) => dayText(att_date) },
+      { name: 'att_status', head: 'Status', show: ({ att_status }) => codeMark(att_status) },
+      { name: 'clock_in', head: 'In', show: ({ clock_in }) => timeOfDay(clock_in) },
+      { name: 'clock_out', head: 'Out', show: ({ clock_out }) => timeOfDay(clock_out) },
+      { name: 'work_min', head: 'Worked', kind: 'count', show: ({ work_min }) => (work_min > 0 ? hoursAndMinutes(work_min) : '—') },
+      { name: 'late_min', head: 'Late', kind: 'count', show: ({ late_min }) => (late_min > 0 ? `${late_min}m` : '—') },
+      { name: 'ot_min', head: 'OT', kind: 'count', show: ({ ot_min }) => (ot_min > 0 ? hoursAndMinutes(ot_min) : '—') },
+      ...(emp_id ? [{ name: 'in_src', head: 'Source' }] : []),
+      { name: 'remarks', head: 'Remarks', rest: true },
+    ],
+    empty: 'No punches this month',
+  }).show(punches)
+}

@@ -1,0 +1,68 @@
+// The holidays of a year: which of them collide, which come again every year, and what is told of them.
+import { type Day, daysFrom, isDay, monthEnd, monthStart } from '../../toolkit/rules/calendar.ts'
+import type { Holiday, holidayTypes } from './entities.ts'
+import { dayText } from './words.ts'
+
+export type NewHoliday = Omit<Holiday, 'id'>
+
+const fixed: readonly [monthAndDay: string, name: string, type: keyof typeof holidayTypes][] = [
+  ['01-26', 'Republic Day', 'national'],
+  ['05-01', 'Labour Day / May Day', 'national'],
+  ['08-15', 'Independence Day', 'national'],
+  ['10-02', 'Gandhi Jayanti', 'national'],
+  ['12-25', 'Christmas', 'festival'],
+]
+export const nationalHolidays = (year: number): NewHoliday[] =>
+  fixed.map(([day, hol_name, hol_type]) => ({ hol_date: `${year}-${day}`, hol_name, hol_type, branch_id: 0 }))
+
+/** Some years have no 29 February. */
+const isThere = (day: Day) => isDay(day) && day <= monthEnd(monthStart(day))
+/** The same days of another year. */
+export const movedTo = (year: number, holidays: readonly Holiday[]): NewHoliday[] =>
+  holidays.flatMap(({ hol_date, hol_name, hol_type, branch_id }) => {
+    const day = `${year}${hol_date.slice(4)}`
+    return isThere(day) ? { hol_date: day, hol_name, hol_type, branch_id } : []
+  })
+
+/** Another one on that day, for everybody or for the same branch. */
+export const collision = <H extends NewHoliday & { id?: number }>(holidays: readonly H[], { hol_date, branch_id, id }: NewHoliday & { id?: number }) =>
+  holidays.find(other => {
+    const isSame = id !== undefined && other.id === id
+    const meet = !Number(other.branch_id) || !Number(branch_id) || Number(other.branch_id) === Number(branch_id)
+    return !isSame && other.hol_date === hol_date && meet
+  })
+
+/** Those that somebody at a branch has; all of them without one. */
+export const ofBranch = (holidays: readonly Holiday[], branch: number) =>
+  holidays.filter(({ branch_id }) => !branch || !Number(branch_id) || Number(branch_id) === branch)
+
+const counted = (days: number) => `${days} ${days === 1 ? 'day' : 'days'}`
+
+/** The figures above the calendar. */
+export function holidayFigures(holidays: readonly Holiday[], year: number, now: Day): [figure: string, caption: string][] {
+  const count = (type: string) => holidays.filter(({ hol_type }) => (hol_type || 'festival') === type).length
+  const next = holidays.find(({ hol_date }) => hol_date >= now)
+  const away = next && daysFrom(now, next.hol_date)
+  return [
+    [String(holidays.length), `Holidays in ${year}`],
+    [`${count('national')} · ${count('festival')}`, 'National · Festival'],
+    [`${count('company')} · ${count('optional')}`, 'Company · Optional'],
+    next ? [away === 0 ? 'Today' : counted(away!), `Next: ${next.hol_name} · ${dayText(next.hol_date)}`] : ['—', `No more holidays in ${year}`],
+  ]
+}
+
+/** "Done", "Today", "in 3 days" */
+export const whenIs = (day: Day, now: Day) => (day < now ? 'Done' : day === now ? 'Today' : `in ${counted(daysFrom(now, day))}`)
+
+export interface Prepared extends NewHoliday {
+  isTicked: boolean
+}
+/** Says what is wrong with the rows that are ticked; nothing when they can be added. */
+export function faultIn(rows: readonly Prepared[]) {
+  const ticked = rows.filter(({ isTicked }) => isTicked)
+  if (ticked.length === 0) return 'Nothing selected'
+  if (ticked.some(({ hol_date, hol_name }) => !isThere(hol_date) || !hol_name.trim())) return 'Every selected row needs a date and a name'
+}
+
+export const addedText = (added: number, skipped: number) =>
+  `${added} ${added === 1 ? 'holiday' : 'holidays'} added${skipped > 0 ? ` · ${skipped} skipped (already a holiday)` : ''}`

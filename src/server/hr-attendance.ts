@@ -1,0 +1,284 @@
+// Who came when: punches, marks and the roster are kept, everything else follows from them.
+import type { Database } from '../books/database.ts'
+import { bulkMarks, CLEAR, type DayRow, type Muster, marks, type OwnMonth, type Register } from '../hr/rules/attendance.ts'
+import { type HrEmployee, isWorking, weekdays } from '../hr/rules/boot.ts'
+import type { MyDay } from '../hr/rules/dashboard.ts'
+import { dayOfPunch, isMonth, momentOf, OFF, type RosterDay, rotated } from '../hr/rules/days.ts'
+import type { Holiday } from '../hr/rules/entities.ts'
+import type { Who } from '../hr/rules/rights.ts'
+import { holds } from '../hr/rules/roles.ts'
+import { addDays, type Day, daysFrom, eachDay, isDay, monthEnd, today, weekday } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Subsystem } from './answers.ts'
+import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow, monthFor } from './hr-days.ts'
+import { listOf } from './hr-lists.ts'
+import { harlo, whoseDays } from './hr-who.ts'
+import { columns } from './tables.ts'
+
+/** Where times come from that nobody has punched. */
+const BY_HAND = 'By hand'
+const FROM_SHIFT = 'Shift'
+
+const dayOf = (sent: unknown): Day => {
+  if (!isDay(sent)) throw new Refusal('Date is required')
+  return sent
+}
+const pastDay = (sent: unknown) => {
+  const day = dayOf(sent)
+  if (day > today(new Date())) throw new Refusal('That date is in the future')
+  return day
+}
+const clockIn = (sent: unknown) => (/^([01]\d|2[0-3]):[0-5]\d/.exec(String(sent ?? '')) ?? [''])[0]
+
+/** Whose days somebody sets: those that he sees, but for his own; HR sets everybody's. */
+async function whomMarks(db: Database, who: Who) {
+  const sees = await whoseDays(db, who)
+  return (emp_id: number) => sees(emp_id) && (emp_id !== who.me || holds(who.role, 'hr'))
+}
+
+export async function keepDay(db: Database, emp_id: number, att_date: Day, changes: Partial<KeptDay>) {
+  if (!(await db.update('harlo_attendance', { emp_id, att_date, del_flag: 0 }, changes))) await db.insert('harlo_attendance', { emp_id, att_date, ...changes })
+}
+
+const found = ({ staff }: Days, emp_id: unknown): HrEmployee => {
+  const person = staff.find(one => one.emp_id === Number(emp_id))
+  if (!person) throw new Refusal('This employee no longer exists')
+  return person
+}
+
+/** Times that were typed. One that says what is stored already keeps its seconds, and where it came from. */
+export function typedTimes(day: Day, { plan, entry }: Pick<DayFound, 'plan' | 'entry'>, typed: { clock_in: unknown; clock_out: unknown }, src = BY_HAND) {
+  const time = (field: 'clock_in' | 'clock_out') => {
+    const [clock, stored] = [clockIn(typed[field]), entry?.[field] ?? '']
+    const source = field === 'clock_in' ? 'in_src' : 'out_src'
+    if (clock && stored.slice(11, 16) === clock) return { [field]: stored, [source]: entry![source] }
+    return { [field]: clock && momentOf(day, clock, plan.shift), [source]: clock && src }
+  }
+  const times = { ...time('clock_in'), ...time('clock_out') } as Pick<KeptDay, 'clock_in' | 'clock_out' | 'in_src' | 'out_src'>
+  if (times.clock_in && times.clock_out && times.clock_out <= times.clock_in) throw new Refusal('The out time must be after the in time')
+  return times
+}
+
+const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_min, late_min, early_min, ot_min }: DayFound): DayRow => ({
+  ...{ emp_id: person.emp_id, emp_name: person.emp_name, emp_code: person.emp_code, desig_name: person.desig_name },
+  ...{ shift_name: plan.shift?.shift_name ?? '', shift_start: plan.shift?.start_time ?? '', shift_end: plan.shift?.end_time ?? '' },
+  ...{ status: code, leave: (code === 'L' && leaveOn?.lt_name) || '', holiday: (code === 'H' && holiday?.hol_name) || '' },
+  ...{ is_regularized: entry?.is_regularized ?? 0, by_hand: entry?.by_hand ?? 0, force_status: Number(Boolean(entry?.clock_in && entry.status)) },
+  ...{ clock_in: entry?.clock_in ?? '', clock_out: entry?.clock_out ?? '', in_src: entry?.in_src ?? '', out_src: entry?.out_src ?? '' },
+  ...{ in_addr: entry?.in_addr ?? '', work_min, late_min, early_min, ot_min, remarks: entry?.remarks ?? '' },
+})
+
+/** Everybody's day, as far as somebody sees it. */
+export async function registerOf(db: Database, who: Who, day: Day, dept = 0): Promise<Register> {
+  const [days, sees] = await Promise.all([daysBetween(db, day, day), whoseDays(db, who)])
+  const rows = days.staff.flatMap(person => {
+    if (!isWorking(person) || !sees(person.emp_id) || (dept && person.dept_id !== dept)) return []
+    const day_ = days.daysOf(person)(day)
+    return day_ ? seen(person, day_) : []
+  })
+  const count = (code: string) => rows.filter(({ status }) => status === code).length
+  return {
+    summary: {
+      ...{ total: rows.length, P: count('P'), HD: count('HD'), OD: count('OD'), L: count('L'), A: count('A'), NM: count('NM') },
+      late: rows.filter(({ late_min }) => late_min > 0).length,
+    },
+    rows,
+  }
+}
+
+/** Today's figures and those of the last days, of everybody whose days somebody sees. */
+export async function attendanceNow(db: Database, who: Who) {
+  const now = momentNow().slice(0, 10)
+  const first = addDays(now, -6)
+  const [days, sees] = await Promise.all([daysBetween(db, first, now), whoseDays(db, who)])
+  const staff = days.staff.filter(person => isWorking(person) && sees(person.emp_id))
+  const dates = eachDay(first, now)
+  const found = staff.map(person => ({ person, on: dates.map(days.daysOf(person)) }))
+  const today = found.flatMap(({ person, on }) => (on.at(-1) ? { person, day: on.at(-1)! } : []))
+  const count = (...codes: string[]) => today.filter(({ day }) => codes.includes(day.code)).length
+  const late = today.filter(({ day }) => day.late_min > 0)
+  return {
+    kpi: {
+      ...{ total: staff.length, present: count('P', 'HD', 'OD'), on_leave: count('L'), absent: count('A'), not_marked: count('NM'), late: late.length },
+    },
+    trend: dates.map((date, place) => {
+      const working = found.flatMap(({ on }) => (on[place] && !['WO', 'H', ''].includes(on[place].code) ? on[place] : []))
+      const present = working.filter(day => day.worked > 0).length
+      const pct = working.length > 0 ? Math.round((present / working.length) * 100) : 0
+      return { date, label: weekdays[weekday(date)]!, present, working: working.length, pct }
+    }),
+    late_today: late.map(({ person, day }) => ({ emp_name: person.emp_name, clock_in: day.entry!.clock_in, late_min: day.late_min })),
+  }
+}
+
+/** The day that somebody is punching for now: of a night shift it may be yesterday. */
+async function dayNow(db: Database, emp_id: number) {
+  const now = momentNow()
+  const [yesterday, current] = [addDays(now.slice(0, 10), -1), now.slice(0, 10)]
+  const days = await daysBetween(db, yesterday, current, { employee: emp_id, now })
+  const on = days.daysOf(found(days, emp_id))
+  const [before, next] = [on(yesterday), on(current)]
+  if (!next) throw new Refusal('Your first day is still to come')
+  const day = before ? dayOfPunch(now, { ...before.plan, came: Boolean(before.entry?.clock_in) }, next.plan) : current
+  return { now, day, on: day === current ? next : before! }
+}
+
+export async function myDay(db: Database, emp_id: number): Promise<MyDay> {
+  const { on } = await dayNow(db, emp_id)
+  const { plan, entry, leaveOn, holiday, code, late_min, work_min } = on
+  return {
+    ...{ clock_in: entry?.clock_in ?? '', clock_out: entry?.clock_out ?? '', late_min, work_min },
+    ...{ shift_name: plan.shift?.shift_name ?? '', shift_start: plan.shift?.start_time ?? '', shift_end: plan.shift?.end_time ?? '' },
+    ...{ status: code, leave: (code === 'L' && leaveOn?.lt_name) || '', holiday: (code === 'H' && holiday?.hol_name) || '' },
+  }
+}
+
+export const hrAttendance: Subsystem = {
+  tables: {
+    /** What was punched and marked; a day without either has no row. */
+    harlo_attendance: columns({
+      entered: true,
+      whole: 'emp_id by_hand is_regularized',
+      text: 'att_date status clock_in clock_out in_src out_src in_addr remarks',
+    }),
+    harlo_roster: columns({ entered: true, whole: 'emp_id shift_id is_off', text: 'roster_date' }),
+  },
+  indexes: { harlo_attendance: ['att_date', 'emp_id'], harlo_roster: ['roster_date'] },
+
+  answers: harlo({
+    harloAttendanceDay: async ({ date, dept_id }, { db, who }) => done(await registerOf(db, who, dayOf(date), Number(dept_id) || 0)),
+
+    async harloAttendanceMonth({ ym, dept_id }, { db, who }) {
+      if (!isMonth(ym)) throw new Refusal('Which month?')
+      const [first, dept] = [`${ym}-01`, Number(dept_id) || 0]
+      const [days, sees] = await Promise.all([daysBetween(db, first, monthEnd(first)), whoseDays(db, who)])
+      const muster: Muster = {
+        days: daysIn(ym).length,
+        rows: days.staff
+          .filter(person => isWorking(person) && sees(person.emp_id) && (!dept || person.dept_id === dept) && person.doj <= monthEnd(first))
+          .map(person => {
+            const { emp_id, emp_name, emp_code, dept_name } = person
+            return { emp_id, emp_name, emp_code, dept_name, ...monthFor(days, person, ym) }
+          }),
+      }
+      return done(muster)
+    },
+
+    async harloAttendanceMark({ emp_id, date, status, clock_in, clock_out, force_status, remarks }, { db, who }) {
+      const day = pastDay(date)
+      const days = await daysBetween(db, day, day, { employee: Number(emp_id) || 0 })
+      const person = found(days, emp_id)
+      if (!(await whomMarks(db, who))(person.emp_id)) throw new Refusal('You are not allowed to do this')
+      if (status === CLEAR) {
+        await db.update('harlo_attendance', { emp_id: person.emp_id, att_date: day, del_flag: 0 }, { del_flag: 1 })
+        return done()
+      }
+      if (!Object.hasOwn(marks, String(status))) throw new Refusal('Status is required')
+      const on = days.daysOf(person)(day)
+      if (!on) throw new Refusal(`${person.emp_name} had not joined yet`)
+      const times = typedTimes(day, on, { clock_in, clock_out })
+      const isWorkedOut = times.clock_in && times.clock_out && Number(force_status) !== 1
+      await keepDay(db, person.emp_id, day, { ...times, status: isWorkedOut ? '' : String(status), by_hand: 1, remarks: String(remarks ?? '').trim() })
+      return done()
+    },
+
+    async harloAttendanceBulk({ date, emp_ids, status, with_shift_times }, { db, who }) {
+      const day = pastDay(date)
+      if (!Object.hasOwn(bulkMarks, String(status))) throw new Refusal('Status is required')
+      const asked = new Set((Array.isArray(emp_ids) ? emp_ids : []).map(Number)) // nobody named is nobody marked
+      const [days, mayMark] = await Promise.all([daysBetween(db, day, day), whomMarks(db, who)])
+      let updated = 0
+      for (const person of days.staff) {
+        const on = asked.has(person.emp_id) && mayMark(person.emp_id) ? days.daysOf(person)(day) : undefined
+        if (!on || (on.entry?.clock_in && on.entry.in_src !== FROM_SHIFT)) continue
+        const { shift } = on.plan
+        const isFilled = status === 'P' && Number(with_shift_times) === 1 && shift !== undefined
+        const times = typedTimes(day, on, isFilled ? { clock_in: shift.start_time, clock_out: shift.end_time } : { clock_in: '', clock_out: '' }, FROM_SHIFT)
+        await keepDay(db, person.emp_id, day, { ...times, status: String(status), by_hand: 1 })
+        updated++
+      }
+      return done({ updated })
+    },
+
+    /** A second press finds the first one's punch, and leaves it. */
+    async harloClock({ action }, { db, who }) {
+      if (action !== 'in' && action !== 'out') throw new Refusal('In or out?')
+      const { now, day, on } = await dayNow(db, who.me)
+      const { clock_in = '', clock_out = '', status = '' } = on.entry ?? {}
+      if (action === 'out' && !clock_in) throw new Refusal('You have not clocked in yet')
+      if (action === 'in' ? clock_in : clock_out) return done()
+      const punch = action === 'in' ? { clock_in: now, in_src: 'Desktop' } : { clock_out: now, out_src: 'Desktop' }
+      // Whoever comes was not absent, whatever was marked before.
+      await keepDay(db, who.me, day, { ...punch, ...(action === 'in' && ['P', 'HD', 'A'].includes(status) && { status: '', by_hand: 0 }) })
+      return done()
+    },
+
+    async harloMyToday(_request, { db, who }) {
+      const now = today(new Date())
+      const upcoming_holidays = await db.query<{ hol_name: string; hol_date: string }>(
+        `SELECT h.hol_name, h.hol_date FROM harlo_holiday h LEFT JOIN emp_profile p ON p.emp_id = ? AND p.del_flag = 0
+         WHERE h.hol_date >= ? AND (h.branch_id = 0 OR h.branch_id = p.branch_id) AND h.del_flag = 0 ORDER BY h.hol_date, h.id LIMIT 5`,
+        who.me,
+        now,
+      )
+      return done({ ...(await myDay(db, who.me)), upcoming_holidays })
+    },
+
+    async harloMyAttendance({ ym, emp_id }, { db, who }) {
+      const month = isMonth(ym) ? ym : today(new Date()).slice(0, 7)
+      const id = Number(emp_id) || who.me
+      if (!id || !(await whoseDays(db, who))(id)) throw new Refusal('You are not allowed to do this')
+      const days = await daysBetween(db, `${month}-01`, monthEnd(`${month}-01`), { employee: id })
+      const person = found(days, id)
+      const on = days.daysOf(person)
+      const punches = daysIn(month).flatMap(att_date => {
+        const day = on(att_date)
+        if (!day?.entry) return []
+        const { clock_in, clock_out, work_min, late_min, ot_min, remarks, in_src, force_status } = seen(person, day)
+        return { att_date, att_status: day.code, clock_in, clock_out, work_min, late_min, ot_min, remarks, in_src, force_status }
+      })
+      return done({ ym: month, summary: monthFor(days, person, month), punches: punches.reverse() } satisfies OwnMonth)
+    },
+
+    harloHolidays: async ({ year }, { db }) =>
+      done((await listOf<Holiday>(db, 'holiday')).filter(({ hol_date }) => hol_date.startsWith(`${Number(year) || today(new Date()).slice(0, 4)}-`))),
+
+    async harloRosterGet({ from, to }, { db, who }) {
+      const sees = await whoseDays(db, who)
+      const rows = await db.query<RosterDay>(
+        'SELECT emp_id, roster_date, shift_id, is_off FROM harlo_roster WHERE roster_date BETWEEN ? AND ? AND del_flag = 0 ORDER BY roster_date, emp_id',
+        dayOf(from),
+        dayOf(to),
+      )
+      return done(rows.filter(({ emp_id }) => sees(emp_id)))
+    },
+
+    async harloRosterSave({ emp_ids, from, to, rotation, rotate_every_days, weekdays, clear }, { db, who }) {
+      const [first, last] = [dayOf(from), dayOf(to)]
+      if (last < first) throw new Refusal('To date must be on or after From date')
+      if (daysFrom(first, last) > 366) throw new Refusal('A roster is planned for a year at most')
+      const sees = await whoseDays(db, who)
+      const ids = (Array.isArray(emp_ids) ? emp_ids : []).map(Number).filter(sees)
+      if (ids.length === 0) throw new Refusal('Select employees')
+      const items = Number(clear) === 1 ? [''] : ((Array.isArray(rotation) ? rotation : []) as unknown[]).map(String)
+      if (items.length === 0) throw new Refusal('Tick at least one shift')
+      const days = rotated(items, { from: first, to: last, every: Number(rotate_every_days), weekdays: (Array.isArray(weekdays) ? weekdays : []).map(Number) })
+      const stored = await db.query<RosterDay & { id: number }>(
+        'SELECT id, emp_id, roster_date FROM harlo_roster WHERE roster_date BETWEEN ? AND ? AND del_flag = 0',
+        first,
+        last,
+      )
+      const known = new Map(stored.map(({ id, emp_id, roster_date }) => [`${emp_id} ${roster_date}`, id]))
+      for (const emp_id of ids) {
+        for (const { day: roster_date, item } of days) {
+          const id = known.get(`${emp_id} ${roster_date}`)
+          const row = { shift_id: Number(item) || 0, is_off: Number(item === OFF) }
+          if (Number(clear) === 1) id && (await db.update('harlo_roster', { id }, { del_flag: 1 }))
+          else if (id) await db.update('harlo_roster', { id }, row)
+          else await db.insert('harlo_roster', { emp_id, roster_date, ...row })
+        }
+      }
+      return done({ saved: Number(clear) === 1 ? 0 : ids.length * days.length })
+    },
+  }),
+}

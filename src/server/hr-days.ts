@@ -1,0 +1,111 @@
+// Everybody's days, worked out from what is kept of them: punches and marks, roster, leave and holidays.
+import type { Database } from '../books/database.ts'
+import { type HrEmployee, type Shift, weekOff } from '../hr/rules/boot.ts'
+import { type DayLeave, type Entry, type Judged, judged, monthOf, type Planned, paidFor, planned, type RosterDay } from '../hr/rules/days.ts'
+import type { Holiday } from '../hr/rules/entities.ts'
+import type { Attended } from '../payroll/rules/suggested.ts'
+import { type Day, eachDay, indiaClock, monthEnd } from '../toolkit/rules/calendar.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
+import { listOf } from './hr-lists.ts'
+import { hrSettings, staffOf } from './hr-people.ts'
+
+/** "2026-12-22 09:04:00" */
+export const momentNow = () => indiaClock(new Date()).slice(0, 19).replace('T', ' ')
+
+/** What is kept of a day. */
+export interface KeptDay extends Entry {
+  id: number
+  emp_id: number
+  att_date: Day
+  in_src: string
+  out_src: string
+  in_addr: string
+  remarks: string
+  is_regularized: number
+}
+interface LeaveOn extends DayLeave {
+  emp_id: number
+  from_date: Day
+  to_date: Day
+  lt_name: string
+}
+export interface DayFound extends Judged {
+  plan: Planned
+  entry?: KeptDay
+  leaveOn?: LeaveOn
+  holiday?: Holiday
+}
+
+const byEmployee = <Row extends { emp_id: number }>(rows: readonly Row[]) => groupsOf(rows, ({ emp_id }) => emp_id)
+
+/** What the days between two days follow from; both are included. `employee`: only his are read. */
+export async function daysBetween(db: Database, from: Day, to: Day, { employee = 0, now = momentNow() } = {}) {
+  const his = (table: string) => (employee ? `AND ${table}emp_id = ${Number(employee)}` : '')
+  const [staff, shifts, settings, holidays, entries, roster, leaves] = await Promise.all([
+    staffOf(db),
+    listOf<Shift & { id: number }>(db, 'shift'),
+    hrSettings(db),
+    db.query<Holiday>('SELECT * FROM harlo_holiday WHERE hol_date BETWEEN ? AND ? AND del_flag = 0 ORDER BY hol_date, id', from, to),
+    db.query<KeptDay>(`SELECT * FROM harlo_attendance WHERE att_date BETWEEN ? AND ? ${his('')} AND del_flag = 0`, from, to),
+    db.query<RosterDay>(`SELECT * FROM harlo_roster WHERE roster_date BETWEEN ? AND ? ${his('')} AND del_flag = 0`, from, to),
+    db.query<LeaveOn>(
+      `SELECT l.emp_id, l.from_date, l.to_date, l.half_day, t.is_paid, t.lt_name FROM harlo_leave l JOIN harlo_leave_type t ON t.id = l.lt_id
+       WHERE l.status = 1 AND l.from_date <= ? AND l.to_date >= ? ${his('l.')} AND l.del_flag = 0`,
+      to,
+      from,
+    ),
+  ])
+  const [entriesOf, rosterOf, leavesOf] = [byEmployee(entries), byEmployee(roster), byEmployee(leaves)]
+
+  /** Nothing for days before somebody joined. */
+  function daysOf(person: HrEmployee) {
+    const { emp_id, shift_id, branch_id, doj } = person
+    const free = weekOff(person, settings)
+    const entryOn = new Map(entriesOf.get(emp_id)?.map(entry => [entry.att_date, entry]))
+    const rosterOn = new Map(rosterOf.get(emp_id)?.map(row => [row.roster_date, row]))
+    return (day: Day): DayFound | undefined => {
+      if (day < doj) return
+      const [plan, entry] = [planned(day, { shift_id, free }, shifts, rosterOn.get(day)), entryOn.get(day)]
+      const leaveOn = leavesOf.get(emp_id)?.find(leave => leave.from_date <= day && leave.to_date >= day)
+      const holiday = holidays.find(({ hol_date, branch_id: where }) => hol_date === day && (!where || where === branch_id))
+      return { ...judged(day, { plan, entry, leave: leaveOn, isHoliday: holiday !== undefined }, now), plan, entry, leaveOn, holiday }
+    }
+  }
+
+  const lateMarks = Number(settings.late_count_halfday) || 0
+  return { staff, now, today: now.slice(0, 10), lateMarks, daysOf }
+}
+export type Days = Awaited<ReturnType<typeof daysBetween>>
+
+export const daysIn = (ym: string) => eachDay(`${ym}-01`, monthEnd(`${ym}-01`))
+
+/** A month of somebody, up to today. */
+export function monthFor({ daysOf, today, lateMarks }: Days, person: HrEmployee, ym: string) {
+  const days = daysIn(ym)
+  const past = days.filter(day => day <= today).length
+  return monthOf(days.map(daysOf(person)), { past, lateMarks })
+}
+
+/** What wages go by. Late marks count by the month, so they cost those who are paid by it. */
+export async function attendedBetween(db: Database, from: Day, to: Day) {
+  const { staff, daysOf, lateMarks, today } = await daysBetween(db, from, to)
+  const days = eachDay(from, to).filter(day => day <= today)
+  const found = new Map(staff.map(person => [person.emp_id, { person, on: daysOf(person) }]))
+  return (emp_id: number, byMonth: boolean): Attended[] => {
+    const one = found.get(emp_id)
+    if (!one) return []
+    return [...groupsOf(days, day => day.slice(0, 7)).values()].flatMap(month => {
+      const known = month.flatMap(att_date => {
+        const day = one.on(att_date)
+        return day ? { att_date, day } : []
+      })
+      const pays = paidFor(
+        known.map(({ day }) => day),
+        byMonth ? lateMarks : 0,
+      )
+      return known.map(({ att_date, day }, place) => ({ att_date, work_min: workedIn(day), pays: pays[place]! }))
+    })
+  }
+}
+/** Whoever is marked as there without any times has worked what his shift asks for. */
+const workedIn = ({ worked, work_min, plan: { shift } }: DayFound) => (worked ? work_min || worked * Number(shift?.full_day_min ?? 480) : 0)

@@ -1,0 +1,249 @@
+// What employees ask for and somebody else decides: leave, and corrections of a day.
+import type { Database } from '../books/database.ts'
+import { leaveDays } from '../hr/rules/days.ts'
+import { type Correction, datesOf, isOpen, type Waiting } from '../hr/rules/requests.ts'
+import type { Who } from '../hr/rules/rights.ts'
+import { holds } from '../hr/rules/roles.ts'
+import { addMonths, type Day, isDay, slashedDay, today } from '../toolkit/rules/calendar.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
+import { done, type Subsystem, type User } from './answers.ts'
+import { keepDay, typedTimes } from './hr-attendance.ts'
+import { daysBetween, momentNow } from './hr-days.ts'
+import { balancesOf, leaves, leaveTypes } from './hr-leave.ts'
+import { decidersOf, harlo, notify, userOf, whoseDays, whoseRequests } from './hr-who.ts'
+import { columns } from './tables.ts'
+
+const [APPROVED, REJECTED, CANCELLED] = [1, 2, 3]
+const dayOf = (sent: unknown, label: string): Day => {
+  if (!isDay(sent)) throw new Refusal(`${label} is required`)
+  return sent
+}
+const text = (sent: unknown) => String(sent ?? '').trim()
+const counted = (days: number) => `${days} ${days === 1 ? 'day' : 'days'}`
+
+// ---- leave
+
+/** How many working days leave takes, and how many of them in the year after. */
+async function lengthOf(db: Database, emp_id: number, from: Day, to: Day, half_day: number) {
+  const { staff, daysOf } = await daysBetween(db, from, to, { employee: emp_id })
+  const on = daysOf(staff.find(person => person.emp_id === emp_id)!)
+  const isFree = (day: Day) => {
+    const { plan, holiday } = on(day) ?? {}
+    return plan?.off !== undefined || holiday !== undefined
+  }
+  const newYear = `${to.slice(0, 4)}-01-01`
+  return { days: leaveDays(from, to, half_day, isFree), days_after: from < newYear ? leaveDays(newYear, to, 0, isFree) : 0 }
+}
+
+const decided = async (db: Database, user: User) => {
+  const [self] = await db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', user.id)
+  return [self?.f_name, self?.l_name].filter(Boolean).join(' ')
+}
+
+/** Whether it is to be decided now: the same word twice is said once. */
+async function mayDecide(db: Database, who: Who, request: { emp_id: number; status: number } | undefined, status: number) {
+  if (!request) throw new Refusal('This request no longer exists')
+  if (!(await whoseRequests(db, who))(request.emp_id)) throw new Refusal('You are not allowed to decide this')
+  if (request.status === status) return false
+  if (!isOpen(request)) throw new Refusal('This request is decided already')
+  return true
+}
+
+/** What stands in a list, for whoever asks. */
+async function shownTo<R extends { emp_id: number; status: number }>(db: Database, who: Who, rows: readonly R[]) {
+  const [sees, decides] = await Promise.all([whoseDays(db, who), whoseRequests(db, who)])
+  return rows.flatMap(row => (sees(row.emp_id) ? { ...row, can_decide: Number(isOpen(row) && decides(row.emp_id)) } : []))
+}
+
+// ---- corrections
+
+const corrections = (db: Database, which: string, ...values: (string | number)[]) =>
+  db.query<Correction>(
+    `SELECT c.*, e.emp_name FROM harlo_correction c JOIN emp_mas e ON e.id = c.emp_id AND e.del_flag = 0 WHERE ${which} AND c.del_flag = 0 ORDER BY c.id DESC`,
+    ...values,
+  )
+
+/** All that waits for somebody's word. */
+export async function waitingFor(db: Database, who: Who): Promise<Waiting> {
+  const [leave, correction] = await Promise.all([
+    leaves(db, 'l.status IN (0, 4)').then(rows => shownTo(db, who, rows)),
+    corrections(db, 'c.status IN (0, 4)').then(rows => shownTo(db, who, rows)),
+  ])
+  const [waitingLeaves, waitingCorrections] = [leave.filter(({ can_decide }) => can_decide), correction.filter(({ can_decide }) => can_decide)]
+  return { count: waitingLeaves.length + waitingCorrections.length, leaves: waitingLeaves, corrections: waitingCorrections }
+}
+
+const nameOf = async (db: Database, emp_id: number) => (await db.query<{ emp_name: string }>('SELECT emp_name FROM emp_mas WHERE id = ?', emp_id))[0]!.emp_name
+
+const type = (lt_code: string, lt_name: string, color: string, granted: number) => ({ lt_code, lt_name, color, granted, is_paid: Number(granted > 0) })
+
+export const hrRequests: Subsystem = {
+  tables: {
+    harlo_leave_type: columns({ whole: 'is_paid', money: 'granted', text: 'lt_code lt_name color' }),
+    harlo_leave: columns({
+      entered: true,
+      whole: 'emp_id lt_id half_day status',
+      money: 'days days_after',
+      text: 'from_date to_date reason created_at approver_name approver_remarks',
+    }),
+    harlo_leave_balance: columns({ entered: true, whole: 'emp_id lt_id year', money: 'opening adjusted', text: 'remarks' }),
+    harlo_correction: columns({
+      entered: true,
+      whole: 'emp_id status',
+      text: 'att_date req_status req_in req_out reason created_at approver_name approver_remarks',
+    }),
+  },
+  indexes: { harlo_leave: ['emp_id', 'to_date'], harlo_correction: ['emp_id'] },
+  first: {
+    async harlo_leave_type(db) {
+      for (const row of [
+        type('CL', 'Casual Leave', '#2563eb', 12),
+        type('SL', 'Sick Leave', '#d97706', 7),
+        type('EL', 'Earned Leave', '#0d9488', 15),
+        type('LWP', 'Leave Without Pay', '#64748b', 0),
+      ])
+        await db.insert('harlo_leave_type', row)
+    },
+  },
+
+  answers: harlo({
+    async harloLeaveApply({ lt_id, half_day, from_date, to_date, reason, emp_id, approve_now }, { db, who, user }) {
+      const id = Number(emp_id) || who.me
+      if (!id) throw new Refusal('Employee is required')
+      if (id !== who.me && !(holds(who.role, 'mgr') && (await whoseDays(db, who))(id))) throw new Refusal('You are not allowed to do this')
+      const type = (await leaveTypes(db)).find(type => type.id === Number(lt_id))
+      if (!type) throw new Refusal('Leave type is required')
+      const half = [1, 2].includes(Number(half_day)) ? Number(half_day) : 0
+      const from = dayOf(from_date, 'From')
+      const to = half ? from : dayOf(to_date, 'To')
+      if (to < from) throw new Refusal('To date must be on or after From date')
+      if (to >= addMonths(from, 12)) throw new Refusal('Leave of a year or more is entered year by year')
+
+      const known = await leaves(db, 'l.emp_id = ? AND l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', id, to, from)
+      const other = known.find(one => !half || !one.half_day || one.half_day === half)
+      // It was sent before, and its answer got lost.
+      if (other && other.lt_id === type.id && other.from_date === from && other.to_date === to && other.half_day === half && other.reason === text(reason))
+        return done({ days: other.days })
+      if (other) throw new Refusal(`There is ${other.lt_name} on ${datesOf(other)} already`)
+
+      const { days, days_after } = await lengthOf(db, id, from, to, half)
+      if (days === 0) throw new Refusal('These days are free anyway')
+      for (const [year, asked] of [[from, days - days_after] as const, [to, days_after] as const]) {
+        const left = asked > 0 ? (await balancesOf(db, id, Number(year.slice(0, 4)))).find(({ lt_id }) => lt_id === type.id)!.available : null
+        if (left !== null && left < asked)
+          throw new Refusal(`${type.lt_name}: ${left > 0 ? `only ${counted(left)} left` : 'nothing left'} in ${year.slice(0, 4)}`)
+      }
+
+      const isApproved = Number(approve_now) === 1 && holds(who.role, 'hr') && (await whoseRequests(db, who))(id)
+      await db.insert('harlo_leave', {
+        ...{ emp_id: id, lt_id: type.id, half_day: half, from_date: from, to_date: to, days, days_after, reason: text(reason), created_at: momentNow() },
+        ...(isApproved && { status: APPROVED, approver_name: await decided(db, user) }),
+      })
+      const told = { body: `${type.lt_name} · ${datesOf({ from_date: from, to_date: to })} · ${counted(days)}`, ntype: 'leave', ref_type: 'leave' }
+      if (isApproved) await notify(db, await userOf(db, id), { title: 'Leave approved', ...told })
+      else await notify(db, await decidersOf(db, id), { title: `${await nameOf(db, id)} asks for leave`, ...told })
+      return done({ days })
+    },
+
+    async harloLeaveList({ mine, from, to }, { db, who }) {
+      const [first, last] = [isDay(from) ? from : '', isDay(to) ? to : '9999-12-31']
+      const rows = await leaves(db, 'l.to_date >= ? AND l.from_date <= ?', first, last)
+      return done(await shownTo(db, who, mine ? rows.filter(({ emp_id }) => emp_id === who.me) : rows))
+    },
+
+    async harloLeaveBalance({ emp_id }, { db, who }) {
+      const id = Number(emp_id) || who.me
+      if (!id || !(await whoseDays(db, who))(id)) throw new Refusal('You are not allowed to do this')
+      return done(await balancesOf(db, id))
+    },
+
+    async harloLeaveBalanceAdjust({ emp_id, lt_id, year, opening, adjusted, remarks }, { db }) {
+      const where = { emp_id: Number(emp_id) || 0, lt_id: Number(lt_id) || 0, year: Number(year) || 0, del_flag: 0 }
+      const type = (await leaveTypes(db)).find(({ id }) => id === where.lt_id)
+      if (!type?.is_paid) throw new Refusal('Unpaid leave has no balance')
+      const changes = { opening: Number(opening) || 0, adjusted: Number(adjusted) || 0, remarks: text(remarks) }
+      if (!(await db.update('harlo_leave_balance', where, changes))) await db.insert('harlo_leave_balance', { ...where, ...changes })
+      return done()
+    },
+
+    async harloLeaveDecide({ id, approve, remarks }, { db, who, user }) {
+      const [leave] = await leaves(db, 'l.id = ?', Number(id) || 0)
+      const status = Number(approve) === 1 ? APPROVED : REJECTED
+      if (!(await mayDecide(db, who, leave, status))) return done()
+      await db.update('harlo_leave', { id: leave!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
+      await notify(db, await userOf(db, leave!.emp_id), {
+        title: status === APPROVED ? 'Leave approved' : 'Leave rejected',
+        body: [`${leave!.lt_name} · ${datesOf(leave!)}`, text(remarks)].filter(Boolean).join(' — '),
+        ...{ ntype: 'leave', ref_type: 'leave' },
+      })
+      return done()
+    },
+
+    async harloLeaveCancel({ id }, { db, who }) {
+      const [leave] = await leaves(db, 'l.id = ?', Number(id) || 0)
+      const isHr = holds(who.role, 'hr')
+      if (!leave || !(isHr || leave.emp_id === who.me)) throw new Refusal('This request no longer exists')
+      if (leave.status === CANCELLED) return done()
+      const isToCome = leave.status === APPROVED && (isHr || leave.from_date > today(new Date()))
+      if (!isOpen(leave) && !isToCome)
+        throw new Refusal(leave.status === APPROVED ? 'Leave that has begun is cancelled by HR' : 'This request is decided already')
+      await db.update('harlo_leave', { id: leave.id }, { status: CANCELLED })
+      return done()
+    },
+
+    async harloCorrectionRequest({ date, req_status, req_in, req_out, reason }, { db, who }) {
+      const att_date = dayOf(date, 'Date')
+      if (att_date > today(new Date())) throw new Refusal('That date is in the future')
+      if (!text(reason)) throw new Refusal('Reason is required')
+      const asked = {
+        ...{ req_status: ['P', 'HD', 'OD'].includes(req_status) ? text(req_status) : 'P' },
+        ...{ req_in: text(req_in).slice(0, 5), req_out: text(req_out).slice(0, 5), reason: text(reason) },
+      }
+      const [other] = await corrections(db, 'c.emp_id = ? AND c.att_date = ? AND c.status IN (0, 4)', who.me, att_date)
+      // The same day asked for once more: the last word counts.
+      if (other) await db.update('harlo_correction', { id: other.id }, asked)
+      else {
+        await db.insert('harlo_correction', { emp_id: who.me, att_date, created_at: momentNow(), ...asked })
+        const title = `${await nameOf(db, who.me)} asks for a correction`
+        await notify(db, await decidersOf(db, who.me), {
+          title,
+          body: `${slashedDay(att_date)} — ${asked.reason}`,
+          ntype: 'correction',
+          ref_type: 'correction',
+        })
+      }
+      return done()
+    },
+
+    harloCorrectionList: async (_request, { db, who }) => done(await shownTo(db, who, await corrections(db, '1 = 1'))),
+
+    async harloCorrectionDecide({ id, approve, remarks }, { db, who, user }) {
+      const [correction] = await corrections(db, 'c.id = ?', Number(id) || 0)
+      const status = Number(approve) === 1 ? APPROVED : REJECTED
+      if (!(await mayDecide(db, who, correction, status))) return done()
+      const { emp_id, att_date, req_status, req_in, req_out } = correction!
+      if (status === APPROVED) {
+        const { staff, daysOf } = await daysBetween(db, att_date, att_date, { employee: emp_id })
+        const on = daysOf(staff.find(person => person.emp_id === emp_id)!)(att_date)
+        if (!on) throw new Refusal('That day lies before the first one here')
+        const stored = (moment: string | undefined) => moment?.slice(11, 16)
+        const times = typedTimes(
+          att_date,
+          on,
+          { clock_in: req_in || stored(on.entry?.clock_in), clock_out: req_out || stored(on.entry?.clock_out) },
+          'Correction',
+        )
+        await keepDay(db, emp_id, att_date, { ...times, status: req_status, by_hand: 1, is_regularized: 1 })
+      }
+      await db.update('harlo_correction', { id: correction!.id }, { status, approver_name: await decided(db, user), approver_remarks: text(remarks) })
+      await notify(db, await userOf(db, emp_id), {
+        title: status === APPROVED ? 'Attendance corrected' : 'Correction rejected',
+        body: [slashedDay(att_date), text(remarks)].filter(Boolean).join(' — '),
+        ...{ ntype: 'correction', ref_type: 'correction' },
+      })
+      return done()
+    },
+
+    harloApprovals: async (_request, { db, who }) => done(await waitingFor(db, who)),
+  }),
+}
