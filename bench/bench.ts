@@ -18,6 +18,7 @@ import { longSheet } from './long-sheet.ts'
 import { billsWithoutServer } from './offline.ts'
 import { openingParties } from './openings.ts'
 import { ordersAndChallans } from './orders.ts'
+import { closeOwn, onOwnDatabase } from './own-database.ts'
 import { onPaper } from './paper.ts'
 import { billsOfPartners } from './partners.ts'
 import { pendingBills } from './pending.ts'
@@ -148,6 +149,7 @@ const rows: Row[] = [
   ...longBeat(large, blankIn(large)),
   ...billsOfPartners(trial, large),
   ...throughTheShopServer,
+  ...onOwnDatabase(large),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */
@@ -183,7 +185,7 @@ for (const row of rows.filter(({ what }) => wanted.test(what))) {
   console.log(`${line.holds === 'yes' ? '' : 'NO  '}${line.what}: ${line.measured}`)
   table.push(line)
 }
-await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables(), closeHotel(), closeShop(), closePeople()])
+await Promise.all([trial.close(), large.close(), school.close(), closeRestaurant(), closeTables(), closeHotel(), closeShop(), closePeople(), closeOwn()])
 console.table(table)
 const [busy] = loadavg()
 if (busy! > cpus().length) console.log(`This PC has other work (load ${busy!.toFixed(0)} on ${cpus().length} cores): times are longer than they would be.`)

@@ -2,7 +2,7 @@
 import { practiceCloud } from '../practice-cloud/cloud.ts'
 
 const cloud = await practiceCloud({ busy: process.argv[2] === 'busy' })
-const { query, find, insert, update, add, remove } = cloud.books(process.argv[3])
+const { query, find, insert, insertAll, update, add, remove } = cloud.books(process.argv[3])
 /** Customers whose books lie elsewhere. */
 const customers = (count: number) => {
   for (let at = 0; at < count; at++) {
@@ -11,7 +11,7 @@ const customers = (count: number) => {
   }
 }
 const names = ['Blue River Foods', 'Malnad Coffee & Spice', 'Sri Ganesh Stores', 'Old Town Textiles']
-const calls = { query, find, insert, update, add, remove, misbehave: cloud.misbehave, behave: cloud.behave, shopServer: cloud.shopServer, customers }
+const calls = { query, find, insert, insertAll, update, add, remove, misbehave: cloud.misbehave, behave: cloud.behave, shopServer: cloud.shopServer, customers }
 
 export interface Call {
   id: number

@@ -3,6 +3,7 @@ import { fork } from 'node:child_process'
 import type { KeyInput } from 'puppeteer-core'
 import type { PracticeCloud } from '../practice-cloud/cloud.ts'
 import type { Database } from '../src/books/database.ts'
+import type { Road } from '../src/core/host/cloud.ts'
 import { pageFiles } from '../src/frame/host/pages.ts'
 import { openBrowser } from '../src/shell/browser.ts'
 import { openHidden } from '../src/shell/hidden.ts'
@@ -20,7 +21,8 @@ declare global {
   }
 }
 
-type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'shopServer' | 'close'> & {
+export type Cloud = Pick<PracticeCloud, 'base' | 'misbehave' | 'behave' | 'shopServer' | 'close'> & {
+  road?: Road
   books: () => Database
   customers: (count: number) => Promise<void>
 }
@@ -39,6 +41,7 @@ async function openCloud(busy: boolean, company: string): Promise<Cloud> {
     query: call('query'),
     find: call('find'),
     insert: call('insert'),
+    insertAll: call('insertAll'),
     update: call('update'),
     add: call('add'),
     remove: call('remove'),
@@ -55,7 +58,8 @@ async function openCloud(busy: boolean, company: string): Promise<Cloud> {
   }
 }
 
-export async function openTrial({ busy = false, company = 'NIVRA1', shopPlace = undefined as ShopPlace | undefined } = {}) {
+/** `cloud`: another one than the practice cloud. */
+export async function openTrial({ busy = false, company = 'NIVRA1', shopPlace = undefined as ShopPlace | undefined, cloud = openCloud(busy, company) } = {}) {
   const pages = pageFiles('build/page')
   const hidden = openHidden(pages)
   const browser = await openBrowser({ headless: true })
@@ -68,7 +72,7 @@ export async function openTrial({ busy = false, company = 'NIVRA1', shopPlace = 
     as: 1,
     company,
     shopPlace,
-    cloud: await openCloud(busy, company),
+    cloud: await cloud,
   })
   const { page, origin } = nivra
   await page.emulateFocusedPage(true)

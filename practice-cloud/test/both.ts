@@ -6,6 +6,7 @@ import { openDatabase } from '../../src/server/mysql.ts'
 import type { Books } from '../../src/server/records.ts'
 import type { Company } from '../companies.ts'
 import { openCompany } from '../companies.ts'
+import { copyRows } from '../mariadb.ts'
 import { subsystems } from '../server.ts'
 import { newDatabase } from './mariadb.ts'
 
@@ -17,7 +18,7 @@ export async function openOnBoth(company: Company): Promise<Books> {
   const other = await openDatabase(await newDatabase(folder))
   for (const { tables, indexes } of subsystems) {
     await other.createTables(tables, indexes)
-    for (const table of Object.keys(tables)) await copy(table, one.db, other.db)
+    for (const table of Object.keys(tables)) await copyRows(table, one.db, other.db)
   }
   const db = alike(one.db, other.db)
   return {
@@ -28,17 +29,6 @@ export async function openOnBoth(company: Company): Promise<Books> {
       await one.close()
       await other.close()
     },
-  }
-}
-
-async function copy(table: string, from: Database, to: Database) {
-  const rows = await from.find(table, {})
-  const names = Object.keys(rows[0] ?? {})
-  const marks = `(${names.map(() => '?')})`
-  for (let at = 0; at < rows.length; at += 500) {
-    const part = rows.slice(at, at + 500)
-    const into = `INSERT INTO "${table}" (${names.map(name => `"${name}"`)}) VALUES ${part.map(() => marks)}`
-    await to.query(into, ...part.flatMap(row => Object.values(row)))
   }
 }
 
@@ -58,6 +48,9 @@ function alike(one: Database, other: Database): Database {
       const id = await one.insert(table, row)
       await other.insert(table, { ...row, id }) // each counts on in its own way after a row is gone
       return id
+    },
+    async insertAll(table, rows) {
+      for (const row of rows) await this.insert(table, row)
     },
     update: (table, where, changes) => both(table, db => db.update(table, where, changes)),
     add: (table, where, amounts) => both(table, db => db.add(table, where, amounts)),

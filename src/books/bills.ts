@@ -6,7 +6,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
-import { besideTwin, nextNumber, type Series } from './numbers.ts'
+import { beginning, begins, besideTwin, nextNumber, type Series } from './numbers.ts'
 import { nameStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
@@ -139,7 +139,9 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
       await db.update(tables.bill, { id }, { ...record, ...corrected })
       await db.remove(tables.lines, { bill_mas_id: id })
     }
-    for (const line of lines) await db.insert(tables.lines, { ...line, ...(isSale && (await bookValue(db, line, before))), bill_mas_id: id })
+    const rows = []
+    for (const line of lines) rows.push({ ...line, ...(isSale && (await bookValue(db, line, before))), bill_mas_id: id })
+    await db.insertAll(tables.lines, rows)
   }
   const [accounts] = saved && trade !== 'purchase' ? await db.find<{ id: number }>(documents[trade].header, { inv_id: id, del_flag: 0 }) : []
   await (accounts && trade !== 'purchase' ? moveAssets(db, accounts.id, write, trade) : write())
@@ -165,7 +167,7 @@ async function bookValue(db: Database, { prod_id, part, part_wdv }: BookedAsset,
 async function reference(db: Database, trade: Trade, day: Day) {
   const { bill, reference } = trades[trade]
   const prefix = `${reference}-${day.replaceAll('-', '')}-`
-  const given = await db.query<{ resp_num: string }>(`SELECT resp_num FROM ${bill} WHERE SUBSTR(resp_num, 1, ?) = ?`, prefix.length, prefix)
+  const given = await db.query<{ resp_num: string }>(`SELECT resp_num FROM ${bill} WHERE ${begins('resp_num')}`, ...beginning(prefix))
   const highest = given.reduce((most, { resp_num }) => Math.max(most, Number(resp_num.slice(prefix.length)) || 0), 0)
   return prefix + String(highest + 1).padStart(3, '0')
 }

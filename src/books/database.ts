@@ -9,6 +9,8 @@ export interface Database {
   find<R = Row>(table: string, where: object): Promise<R[]>
   /** Answers the new row's `id`. Fields that the table doesn't have are a fault of the caller; undefined ones are left out. */
   insert(table: string, row: object): Promise<number>
+  /** Rows in the order given, as few questions as can be. */
+  insertAll(table: string, rows: readonly object[]): Promise<void>
   /** Changes such rows; undefined changes are left out. Answers how many. */
   update(table: string, where: object, changes: object): Promise<number>
   /** Adds amounts to columns of such rows; answers how many there were. */

@@ -26,13 +26,17 @@ export async function besideTwin(db: Database, table: string): Promise<{ id?: nu
   return last!.other > last!.own ? { id: last!.other + 1 } : {}
 }
 
+/** Texts that begin with `beginning(prefix)`. The first condition finds them by the column's index. */
+export const begins = (column: string) => `${column} LIKE ? ESCAPE '|' AND SUBSTR(${column}, 1, ?) = ?`
+export const beginning = (prefix: string) => [`${prefix.replace(/[|%_]/g, '|$&')}%`, prefix.length, prefix] as const
+
 /** The next number of a series on a day. Numbers of deleted documents count: they are never given twice. */
 export async function nextNumber(db: Database, day: Day, { table, last, usual, width = 1, column = 'inv_num' }: Series) {
   const start = startYear(day)
   const own = parseInvStartText(last ?? '')
   const prefix = own ? prefixIn(own.prefix, start) : `${usual}${yearLabel(start)}/`
   const digits = own?.prefix === prefix ? own.digits : '0'.padStart(own?.digits.length ?? width, '0')
-  const given = await db.query<{ number: string }>(`SELECT ${column} AS number FROM ${table} WHERE SUBSTR(${column}, 1, ?) = ?`, prefix.length, prefix)
+  const given = await db.query<{ number: string }>(`SELECT ${column} AS number FROM ${table} WHERE ${begins(column)}`, ...beginning(prefix))
   const highest = given.reduce((most, { number }) => {
     const rest = number.slice(prefix.length)
     return /^\d+$/.test(rest) ? Math.max(most, Number(rest)) : most

@@ -3,7 +3,7 @@
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Bill } from './bills.ts'
-import type { Database, Value } from './database.ts'
+import { among, type Database, type Value } from './database.ts'
 import { moment } from './money.ts'
 
 const kinds = {
@@ -93,19 +93,18 @@ export interface BatchLine {
 /** Shares a quantity among a product's batches: the oldest that have some at the place, and the newest for the rest and for what comes back. */
 async function shared(db: Database, prod_id: number, { batch_id, qty }: BatchLine, place: number): Promise<{ batch_id: number | undefined; qty: number }[]> {
   if (batch_id) return [{ batch_id, qty }]
-  const batches = await db.query<{ id: number; qty: number }>(
-    `SELECT b.id, COALESCE(m.qty, 0) AS qty FROM prod_batch b
-     LEFT JOIN (SELECT batch_id, SUM(flow * qty) AS qty FROM ${stockMoves} m WHERE prod_id = ? AND ${movedAt(place)} GROUP BY batch_id) m ON m.batch_id = b.id
-     WHERE b.prod_id = ? AND b.del_flag = 0 ORDER BY b.id`,
-    prod_id,
-    prod_id,
-  )
+  const batches = await db.query<{ id: number }>('SELECT id FROM prod_batch WHERE prod_id = ? AND del_flag = 0 ORDER BY id', prod_id)
   const newest = batches.pop()?.id
+  if (batches.length === 0) return [{ batch_id: newest, qty }]
+  const sums = await db.query<{ batch_id: number; qty: number }>(
+    `SELECT batch_id, SUM(flow * qty) AS qty FROM ${stockMoves} m WHERE batch_id IN ${among(batches.map(({ id }) => id))} AND ${movedAt(place)} GROUP BY batch_id`,
+  )
+  const left = new Map(sums.map(sum => [sum.batch_id, sum.qty]))
   const parts = []
-  for (const batch of batches) {
-    const part = Math.min(batch.qty, qty)
+  for (const { id: batch_id } of batches) {
+    const part = Math.min(left.get(batch_id) ?? 0, qty)
     if (part <= 0) continue
-    parts.push({ batch_id: batch.id, qty: part })
+    parts.push({ batch_id, qty: part })
     qty = Number((qty - part).toFixed(4))
   }
   return qty ? [...parts, { batch_id: newest, qty }] : parts

@@ -17,6 +17,8 @@ export interface Letter {
 export interface User {
   id: number
   user_type: number
+  /** As the audit trail calls them. */
+  name?: string
 }
 
 /** How a company stands to its Shop Server: 0 it has none, 1 it is being set up, 2 it is live, 3 the cloud has taken over. */

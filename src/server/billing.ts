@@ -63,7 +63,12 @@ export const billing: Subsystem = {
     }),
     money_group: columns({ entered: true, whole: 'cus_id org_bank_id created_usr', text: 'entry_date bank_ref_no remarks' }),
   },
-  indexes: { bill_mas: ['inv_num', 'cus_id', 'inv_date'], bill_det: ['bill_mas_id'], acc_mas: ['inv_id', 'cus_id'], acc_det: ['acc_id', 'group_id'] },
+  indexes: {
+    bill_mas: ['inv_num', 'resp_num', 'cus_id', 'inv_date'],
+    bill_det: ['bill_mas_id'],
+    acc_mas: ['inv_id', 'cus_id'],
+    acc_det: ['acc_id', 'group_id'],
+  },
 
   answers: {
     async generateInvoice_desk({ data }, { db }) {

@@ -83,14 +83,14 @@ async function nameOf(db: Database, by: number) {
   return user?.name.trim() ?? ''
 }
 
-async function note(db: Database, by: number, { saved, info = [], chg = [], isStep, ...entry }: Entry) {
+async function note(db: Database, { id: by, name }: Pick<User, 'id' | 'name'>, { saved, info = [], chg = [], isStep, ...entry }: Entry) {
   const now = indiaClock(new Date())
   await db.insert('audit', {
-    ...{ ...entry, ...saved, day: now.slice(0, 10), time: now.slice(11, 19), usr_id: by, usr: await nameOf(db, by), src: 'Desktop' },
+    ...{ ...entry, ...saved, day: now.slice(0, 10), time: now.slice(11, 19), usr_id: by, usr: name ?? (await nameOf(db, by)), src: 'Desktop' },
     ...{ info: JSON.stringify(info), chg: JSON.stringify(chg), lvl: isStep ? 'step' : '' },
   })
 }
-export const noteLogin = (db: Database, by: number) => note(db, by, { module: 'Login', act: 'Logged In', msg: 'Logged in' })
+export const noteLogin = (db: Database, by: number) => note(db, { id: by }, { module: 'Login', act: 'Logged In', msg: 'Logged in' })
 
 interface Touched {
   kind: string
@@ -100,7 +100,8 @@ interface Touched {
 }
 
 /** A company's database for one request of a user. */
-export function watched(db: Database, { id: by }: User) {
+export function watched(db: Database, user: User) {
+  const { id: by } = user
   const records = new Map<string, Touched>()
   const tables = new Set<string>()
   /** Money rows, with what they held before. */
@@ -145,6 +146,22 @@ export function watched(db: Database, { id: by }: User) {
       if (link?.column === 'id') records.set(`${link.kind}:${id}`, { kind: link.kind, id })
       return id
     },
+    async insertAll(table, rows) {
+      const column = links.get(table)?.column
+      if (column === 'id' || modules[table] || moneyTables.has(table)) {
+        for (const row of rows) await this.insert(table, row)
+        return
+      }
+      const link = links.get(table)
+      tables.add(table)
+      if (link)
+        await touch(
+          db,
+          link.kind,
+          rows.filter(row => link.which?.(row as Request) ?? true).map(row => Number((row as Request)[link.column])),
+        )
+      await db.insertAll(table, rows)
+    },
     async update(table, where, changes) {
       await look(db, table, where, changes)
       return db.update(table, where, changes)
@@ -175,7 +192,7 @@ export function watched(db: Database, { id: by }: User) {
     let v = last && before ? last.v : 0
     if (before && !last) await db.insert('version', { ...version, v: ++v, act: 'Original', holds: JSON.stringify(before.holds) })
     const { title, holds } = (isGone ? before : after)!
-    const usr = await (maker ??= nameOf(db, by))
+    const usr = user.name ?? (await (maker ??= nameOf(db, by)))
     await db.insert('version', { ...version, v: ++v, at: storedTime(new Date()), usr_id: by, usr, act, holds: JSON.stringify(holds) })
     return { act, title, holds, chg, saved: { ...version, v } }
   }
@@ -223,7 +240,7 @@ export function watched(db: Database, { id: by }: User) {
       const written = [...tables].filter(table => !untold.includes(table))
       const [, module, act, says] = called.find(([pattern]) => pattern.test(endpoint)) ?? []
       const payment = await payments()
-      if (payment) await note(db, by, act === 'Applied' ? { ...payment, act, msg: payment.msg.replace('Payment', 'Set-off') } : payment)
+      if (payment) await note(db, user, act === 'Applied' ? { ...payment, act, msg: payment.msg.replace('Payment', 'Set-off') } : payment)
       const [first] = changed
       if (first) {
         const { name } = kinds[first.saved.kind]!
@@ -231,9 +248,9 @@ export function watched(db: Database, { id: by }: User) {
         const facts = first.holds.filter(([label, value]) => value && /^(Date|Customer|Supplier|Party|Total|Amount)$/.test(label))
         const info = facts.map(([label, value]) => (/Total|Amount/.test(label) ? `Amount: ${value.replaceAll(',', '')}` : `${label}: ${value}`))
         const own = act === 'Imported' ? act : first.act
-        await note(db, by, { module: name, act: own, msg: `${name} ${first.title}${more}`, info, chg: first.chg, saved: first.saved })
+        await note(db, user, { module: name, act: own, msg: `${name} ${first.title}${more}`, info, chg: first.chg, saved: first.saved })
       } else if (payment) return
-      else if (module) await note(db, by, { module, act: act!, msg: says! })
+      else if (module) await note(db, user, { module, act: act!, msg: says! })
       else if (written.length > 0) {
         const table = written.find(table => modules[table])
         const [own = 'Books', title = ''] = table ? modules[table]! : []
@@ -244,7 +261,7 @@ export function watched(db: Database, { id: by }: User) {
         const held = figuresOf(now)
         const info = held.filter(([, value]) => value).map(([label, value]) => `${label}: ${label === 'Amount' ? value.replaceAll(',', '') : value}`)
         const act = /^(delete|remove)/i.test(endpoint) ? 'Deleted' : /^(add|insert)/.test(endpoint) ? 'Created' : /^update/.test(endpoint) ? 'Updated' : 'Saved'
-        await note(db, by, { module: own, act, msg, info, chg: before ? changesBetween(figuresOf(before), held) : [], isStep })
+        await note(db, user, { module: own, act, msg, info, chg: before ? changesBetween(figuresOf(before), held) : [], isStep })
       }
     },
   }

@@ -7,9 +7,9 @@ import type { Kind } from './tables.ts'
 
 const kinds = { whole: 'INT DEFAULT 0', money: 'DOUBLE DEFAULT 0', text: "LONGTEXT DEFAULT ('')" }
 
-/** Quotes and `||` mean what they do in SQLite, and what doesn't fit a column is refused, not cut off. */
+/** Quotes and `||` mean what they do in SQLite, and what doesn't fit a column is refused, not cut off. One key finds what a bill took sooner than two. */
 export const manners = `SET sql_mode = 'ANSI_QUOTES,PIPES_AS_CONCAT,STRICT_TRANS_TABLES,NO_AUTO_VALUE_ON_ZERO,NO_ENGINE_SUBSTITUTION',
-  group_concat_max_len = 1000000`
+  group_concat_max_len = 1000000, optimizer_switch = 'index_merge_intersection=off'`
 
 /** Texts of queries have the collation of the tables, or the two can't be compared. Other character sets than this may hide a quote. */
 async function collationOf(at: PoolOptions) {
@@ -93,8 +93,10 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
       await connection.rollback().catch(() => {}) // without a connection the server does so itself
       throw error
     } finally {
-      await end(connection).catch(() => {})
-      connection.release()
+      // Who asked needn't wait for that.
+      void end(connection)
+        .catch(() => {})
+        .then(() => connection.release())
     }
   }
 

@@ -29,6 +29,9 @@ function bound(value: unknown): Value {
   throw new Error(`${JSON.stringify(value)} is no value for a database`)
 }
 
+/** How many are sent at once. */
+const MOST_ROWS = 100
+
 export function records({ select, run, columns }: Connection): Omit<Database, 'transaction'> {
   /** Records come with requests: only the name of a column becomes a part of the SQL. */
   async function named(table: string, fields: [name: string, value: unknown][]) {
@@ -70,6 +73,18 @@ export function records({ select, run, columns }: Connection): Omit<Database, 't
         fields.map(({ value }) => value),
       )
       return id
+    },
+    async insertAll(table, rows) {
+      for (let at = 0; at < rows.length; ) {
+        const names = (await given(table, rows[at]!)).map(({ name }) => name).join()
+        const values: Value[][] = []
+        for (; at < rows.length && values.length < MOST_ROWS; at++) {
+          const fields = await given(table, rows[at]!)
+          if (fields.map(({ name }) => name).join() !== names) break // what it leaves out has a value of its own
+          values.push(fields.map(({ value }) => value))
+        }
+        await run(`INSERT INTO "${table}" (${names}) VALUES ${values.map(row => `(${row.map(() => '?')})`).join(', ')}`, values.flat())
+      }
     },
     async update(table, where, changes) {
       const fields = await given(table, changes)

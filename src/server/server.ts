@@ -11,6 +11,9 @@ import { addTables, columns } from './tables.ts'
 
 type Furnishing = (db: Database, isNew: (table: string) => boolean) => Promise<unknown>
 
+/** The tables that have not got their first rows yet. */
+export const unfilledTables = { table_unfilled: columns({ text: 'name' }) }
+
 /** What answers reach beyond the books. */
 export type Outside = Omit<At, 'db' | 'user' | 'code'>
 
@@ -32,7 +35,7 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
      */
     furnish: (books: Books, { before, after }: Partial<Record<'before' | 'after', Furnishing>> = {}) =>
       books.db.transaction(async db => {
-        await books.createTables({ table_unfilled: columns({ text: 'name' }) })
+        await books.createTables(unfilledTables)
         const there = await books.tables()
         // Noted at once, for some databases make tables at once, whatever becomes of the transaction.
         for (const table of subsystems.flatMap(({ tables }) => Object.keys(tables)))
@@ -55,7 +58,11 @@ export function openServer<More = unknown>(subsystems: Subsystem<More>[], differ
         if (Object.hasOwn(open, endpoint)) return open[endpoint]!(request, { ...outside, db, user: { id: 0, user_type: 0 }, code })
         if (!Object.hasOwn(answers, endpoint)) return refuse(`There is no ${endpoint}`, 404)
         const [user] = isText(key)
-          ? await db.query<User>('SELECT id, user_type FROM user_mas WHERE id = ? AND desk_auth_key = ? AND del_flag = 0', Number(user_id), key)
+          ? await db.query<User>(
+              "SELECT id, user_type, TRIM(CONCAT(f_name, ' ', l_name)) AS name FROM user_mas WHERE id = ? AND desk_auth_key = ? AND del_flag = 0",
+              Number(user_id),
+              key,
+            )
           : []
         if (!user) return refuse('Please log in again', 401)
         if (only[endpoint] && !only[endpoint].includes(user.user_type)) return refuse('You are not allowed to do this', 403)

@@ -86,7 +86,7 @@ export function openBooks(file: string | Buffer) {
   return {
     db: { ...own, transaction },
     read: transaction,
-    tables: async () => new Set(select<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'", []).map(({ name }) => name)),
+    tables: async () => new Set((store.pragma('table_list') as { name: string }[]).map(({ name }) => name)),
     async createTables(tables, indexes = {}) {
       const made: string[] = []
       selects.clear() // their rows may get more columns

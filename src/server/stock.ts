@@ -49,7 +49,7 @@ export const stock: Subsystem = {
     stock_worth: columns({ entered: true, money: 'value', text: 'day' }),
     low_stock_mas: columns({ whole: 'prod_id', money: 'min_qty' }),
   },
-  indexes: { stock_mas: ['prod_id'], stock_use_mas: ['prod_id', 'doc_id'], stk_transfer_det: ['prod_id'], low_stock_mas: ['prod_id'] },
+  indexes: { stock_mas: ['prod_id', 'batch_id'], stock_use_mas: ['prod_id', 'doc_id', 'batch_id'], stk_transfer_det: ['prod_id'], low_stock_mas: ['prod_id'] },
   answers: {
     ...stockReports,
 

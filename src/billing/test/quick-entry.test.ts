@@ -56,7 +56,7 @@ test('a product is entered, sold and corrected on the bill; entered again it is 
   await page.waitForFunction(() => document.activeElement!.id === 'productSearch')
   await page.waitForFunction(() => document.querySelector('#roundedGrandTotal')!.textContent === '336.00')
   const batches = () =>
-    db.query('SELECT cp, prod_price FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE prod_name = ? ORDER BY b.id', 'Amul Butter 500 g')
+    db.query('SELECT cp, b.prod_price FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE prod_name = ? ORDER BY b.id', 'Amul Butter 500 g')
   expect(await batches()).toEqual([{ cp: 200, prod_price: 300 }])
 
   await page.focus('#productSearch')

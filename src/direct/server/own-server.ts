@@ -58,8 +58,9 @@ export function ownServer(open: () => Promise<Opened>): Road & { close(): Promis
         await opened()
         return null
       } catch (error) {
+        if (error instanceof Refusal) return error.message
         console.error(error)
-        return error instanceof Refusal ? error.message : whyNot(error as NodeJS.ErrnoException)
+        return whyNot(error as NodeJS.ErrnoException)
       }
     },
 

@@ -75,7 +75,7 @@ test('the product template comes back filled in: good rows are saved, and a refu
   await shows('Sabudana 500 g')
   const saved = await cloud
     .books()
-    .query("SELECT prod_price, cp, barcode FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE prod_name IN ('Sabudana 500 g', 'Rava')")
+    .query("SELECT b.prod_price, cp, barcode FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE prod_name IN ('Sabudana 500 g', 'Rava')")
   expect(saved).toEqual([{ prod_price: 62.5, cp: 40, barcode: '0890' }])
 })
 
