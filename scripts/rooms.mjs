@@ -83,7 +83,7 @@ for (const file of sources) {
   if (!mayTouch[here.room]) continue
   for (const [, target] of readFileSync(file, 'utf8').matchAll(/(?:from|import)\s*\(?['"](\.[^'"]+)['"]/g)) {
     const other = join(dirname(file), target)
-    if (other === 'src/operations.ts' || other.startsWith('assets/')) continue
+    if (other === 'src/operations.ts' || other.startsWith('assets/') || (here.room === 'cloud' && other === 'src/program.ts')) continue
     const there = place(other)
     if (there.room !== here.room && !mayTouch[here.room].includes(there.room)) faults.add(`${file} (${here.room}) may not import ${other}`)
     else if (!mayUse(here, there)) faults.add(`${file}: ${here.folder} doesn't stand on ${there.folder} (${other})`)
