@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { loadEnvFile } from './core/host/ai.ts'
 import type { Road } from './core/host/cloud.ts'
 import { pageFiles } from './frame/host/pages.ts'
 import { type OpenHost, openHost } from './host.ts'
@@ -80,6 +81,7 @@ export async function runProgram({ folder: place, server, login = 'login', shopP
     saved: () => host.saved(),
     browse: desktop.browse,
   })
+  loadEnvFile(join(here, '.env'))
   const host: OpenHost = openHost({
     folder,
     server: typeof server === 'string' ? server : server(desktop),

@@ -1,0 +1,217 @@
+// Stands in for the AI service in tests: it speaks the service's protocols (upload, chat with a strict schema, live sound) and answers from a script.
+// What the real one refuses, it refuses.
+import { createServer, type IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { fields } from './fields.ts'
+
+/** A status is an answer; `html` is a proxy's page; `drop` closes the connection; `silent` never answers; `cut` closes a live line as a sentence begins. */
+export type AiFault = 400 | 401 | 429 | 500 | 'html' | 'drop' | 'silent' | 'cut'
+
+const errorWords: Record<number, string> = {
+  400: 'The audio file could not be decoded or its format is not supported.',
+  401: 'Incorrect API key provided: sk-te**-key.',
+  429: 'You exceeded your current quota, please check your plan and billing details.',
+}
+class Refused extends Error {
+  constructor(
+    readonly status: number,
+    message = errorWords[status] ?? '',
+  ) {
+    super(message)
+  }
+}
+
+export type AiService = Awaited<ReturnType<typeof aiService>>
+interface Heard {
+  how: 'upload' | 'chat' | 'live'
+  // biome-ignore lint/suspicious/noExplicitAny: tests look into it
+  sent: any
+}
+
+export async function aiService(key = 'sk-test-key') {
+  const log: Heard[] = []
+  const texts: string[] = []
+  const replies: unknown[] = []
+  const faults: AiFault[] = []
+  const lines = new Set<WebSocket>()
+  /** Of speech; without it a reply has no counts. */
+  let usage: object | undefined = { type: 'tokens', input_tokens: 120, output_tokens: 8, total_tokens: 128 }
+  /** The next sentence is answered after the one that follows it. */
+  let isLate = false
+  let following: (() => void) | undefined
+
+  async function written() {
+    const text = texts.shift() ?? ''
+    if (isLate) {
+      isLate = false
+      await new Promise<void>(done => (following = done))
+    } else setTimeout(() => following?.(), 50)
+    return text
+  }
+  const fault = (which: (fault: AiFault) => boolean) => (faults[0] && which(faults[0]) ? faults.shift() : undefined)
+
+  async function answer(request: IncomingMessage) {
+    const sent = await fields(request)
+    if (request.headers.authorization !== `Bearer ${key}`) throw new Refused(401)
+    const path = new URL(request.url!, 'http://ai').pathname
+    if (path === '/v1/audio/transcriptions') {
+      log.push({ how: 'upload', sent })
+      checkRecording(sent.file as Recording)
+      return { text: await written(), usage }
+    }
+    if (path !== '/v1/chat/completions') throw new Refused(404, `Invalid URL (POST ${path})`)
+    log.push({ how: 'chat', sent })
+    checkSettings(sent)
+    checkSchema((sent.response_format as { json_schema?: { strict: boolean; schema: Schema } } | undefined)?.json_schema)
+    const reply = replies.shift() ?? { commands: [] }
+    return {
+      choices: [{ message: typeof reply === 'string' ? { content: null, refusal: reply } : { content: JSON.stringify(reply) } }],
+      usage: { prompt_tokens: 1000, prompt_tokens_details: { cached_tokens: 800 }, completion_tokens: 50 },
+    }
+  }
+
+  const server = createServer(async (request, response) => {
+    const wrong = fault(fault => fault !== 'cut')
+    if (wrong === 'silent') return
+    if (wrong === 'drop') return request.socket.destroy()
+    if (wrong === 'html') return response.writeHead(200, { 'content-type': 'text/html' }).end('<html><h1>Welcome to our Wi-Fi</h1></html>')
+    const send = (status: number, reply: object) => response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(reply))
+    try {
+      if (typeof wrong === 'number') throw new Refused(wrong)
+      send(200, await answer(request))
+    } catch (error) {
+      const { status = 500, message } = error as Partial<Refused>
+      send(status, status === 500 ? {} : { error: { message, type: 'invalid_request_error' } })
+    }
+  })
+
+  const sockets = new WebSocketServer({ noServer: true })
+  server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    const wrong = fault(fault => fault !== 'cut')
+    if (wrong === 'silent') return
+    if (wrong === 'drop') return socket.destroy()
+    const status = typeof wrong === 'number' ? wrong : request.headers.authorization === `Bearer ${key}` ? undefined : 401
+    if (status) return void socket.end(`HTTP/1.1 ${status} Refused\r\nContent-Length: 0\r\n\r\n`)
+    sockets.handleUpgrade(request, socket, head, line => {
+      lines.add(line)
+      line.on('close', () => lines.delete(line))
+      listen(line)
+    })
+  })
+
+  /** Cuts what comes in into sentences, by their loudness. */
+  function listen(line: WebSocket) {
+    let turns: { threshold: number; prefix_padding_ms: number; silence_duration_ms: number } | undefined
+    let at = 0 // in samples
+    let quiet = 0
+    let sentence: string | undefined
+    const said = () => `item_${log.length}_${at}`
+    const tell = (type: string, told: object = {}) => line.readyState === line.OPEN && line.send(JSON.stringify({ type, event_id: `event_${at}`, ...told }))
+    const refuse = (message: string) => tell('error', { error: { type: 'invalid_request_error', message } })
+
+    async function write(item_id: string) {
+      const transcript = await written()
+      const type = 'conversation.item.input_audio_transcription'
+      for (const delta of transcript.match(/\S+\s*/g) ?? []) tell(`${type}.delta`, { item_id, delta })
+      tell(`${type}.completed`, { item_id, transcript: `${transcript}\n`, usage })
+    }
+    function hear(samples: Int16Array) {
+      const isLoud = Math.hypot(...samples) / Math.sqrt(samples.length) > 32768 * 0.02
+      at += samples.length
+      quiet = isLoud ? 0 : quiet + samples.length
+      const ms = Math.round(at / 24)
+      if (isLoud && !sentence) {
+        if (fault(fault => fault === 'cut')) return line.terminate()
+        tell('input_audio_buffer.speech_started', { item_id: (sentence = said()), audio_start_ms: ms })
+      } else if (sentence && quiet >= turns!.silence_duration_ms * 24) {
+        tell('input_audio_buffer.speech_stopped', { item_id: sentence, audio_end_ms: ms })
+        void write(sentence)
+        sentence = undefined
+      }
+    }
+
+    line.on('message', data => {
+      const { type, session, audio } = JSON.parse(data.toString())
+      if (type === 'session.update') {
+        const { input } = session.audio
+        if (session.type !== 'transcription' || input.format.type !== 'audio/pcm' || input.format.rate !== 24000) return refuse('Invalid session')
+        turns = input.turn_detection
+        log.push({ how: 'live', sent: session })
+        return tell('session.updated', { session })
+      }
+      if (type !== 'input_audio_buffer.append') return refuse(`Invalid value: '${type}'.`)
+      const bytes = Buffer.from(audio, 'base64')
+      if (!turns || bytes.length % 2 === 1) return refuse("Invalid 'audio'. Expected base64-encoded audio bytes (mono PCM16 at 24kHz).")
+      const samples = new Int16Array(new Uint8Array(bytes).buffer)
+      for (let from = 0; from < samples.length; from += 480) hear(samples.subarray(from, from + 480))
+    })
+    tell('session.created')
+  }
+
+  const cut = () => {
+    for (const line of lines) line.terminate()
+  }
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  return {
+    base: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    key,
+    /** What it was sent, whatever became of it. */
+    log,
+    /** What the next sentences turn into. */
+    hears: (...sentences: string[]) => void texts.push(...sentences),
+    /** What it makes of the next ones that it is asked about, in the form of their schema; a text is a refusal. */
+    says: (...answers: unknown[]) => void replies.push(...answers),
+    goesWrong: (...next: AiFault[]) => void faults.push(...next),
+    countsNothing: () => (usage = undefined),
+    answersLate: () => (isLate = true),
+    /** How many live lines are open. */
+    open: () => lines.size,
+    cut,
+    async close() {
+      cut()
+      server.closeAllConnections()
+      await new Promise(done => server.close(done))
+    },
+  }
+}
+
+interface Recording {
+  name: string
+  type: string
+  bytes: Uint8Array
+}
+const beginnings: Record<string, string> = { webm: '1a45dfa3', ogg: '4f676753', wav: '52494646' }
+
+function checkRecording(file: Recording | undefined) {
+  const begins = file && Buffer.from(file.bytes.subarray(0, 4)).toString('hex')
+  if (!file || begins !== beginnings[file.name.split('.').at(-1)!]) throw new Refused(400)
+}
+
+/** Each family of models has settings that the others refuse. */
+function checkSettings({ model, ...sent }: Record<string, unknown>) {
+  const thinks = /^(o\d|gpt-5)/.test(String(model))
+  for (const name of thinks ? ['max_tokens', 'temperature'] : ['reasoning_effort'])
+    if (name in sent) throw new Refused(400, `Unsupported parameter: '${name}' is not supported with this model.`)
+  const efforts = /^o\d/.test(String(model)) ? ['low', 'medium', 'high'] : [/^gpt-5\./.test(String(model)) ? 'none' : 'minimal', 'low', 'medium', 'high']
+  if (thinks && !efforts.includes(String(sent.reasoning_effort))) throw new Refused(400, `Unsupported value: 'reasoning_effort' does not support this value.`)
+}
+
+interface Schema {
+  type?: string | string[]
+  properties?: Record<string, Schema>
+  required?: string[]
+  additionalProperties?: boolean
+  items?: Schema
+}
+/** A strict schema leaves nothing open. */
+function checkSchema(asked?: { strict: boolean; schema: Schema }) {
+  const check = ({ type, properties = {}, required = [], additionalProperties, items }: Schema) => {
+    const names = Object.keys(properties)
+    if (type === 'object' && (additionalProperties !== false || names.some(name => !required.includes(name))))
+      throw new Refused(400, `Invalid schema for response_format: 'required' must include every key in properties (${names}).`)
+    for (const part of [...Object.values(properties), ...(items ? [items] : [])]) check(part)
+  }
+  if (asked?.strict) check(asked.schema)
+}

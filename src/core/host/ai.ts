@@ -1,0 +1,81 @@
+// The AI service, which hears, reads and answers. The host alone holds its key: no page, log or message ever does.
+import { readFileSync } from 'node:fs'
+import { safeAddress } from './cloud.ts'
+
+/** Completes the environment from a file of settings, `NAME=value` a line. What is set already stays, and of two lines the first holds. */
+export function loadEnvFile(file: string, env = process.env) {
+  let text: string
+  try {
+    text = readFileSync(file, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.error(`${file} can't be read`)
+    return
+  }
+  for (const line of text.split(/\r?\n/).map(line => line.trim())) {
+    const [, name, value] = /^([^#=][^=]*)=(.*)$/.exec(line) ?? []
+    if (name) env[name.trim()] ??= value!.trim().replace(/^(["'])(.*)\1$/, '$2')
+  }
+}
+
+/** For each purpose the settings that may name its model, and the one without them. */
+const models = {
+  hearing: { settings: ['OPENAI_TRANSCRIBE_MODEL'], usual: 'gpt-4o-transcribe' },
+  orders: { settings: ['OPENAI_VOICE_MODEL', 'OPENAI_MODEL'], usual: 'gpt-4.1-mini' },
+}
+const set = (name: string) => process.env[name]?.trim()
+export const modelFor = (purpose: keyof typeof models) => models[purpose].settings.map(set).find(Boolean) ?? models[purpose].usual
+
+/** Models of different families refuse each other's settings. `tokens`: how long an answer may be. */
+export function modelParams(model: string, tokens: number) {
+  const thinking = (reasoning_effort: string) => ({ max_completion_tokens: tokens, reasoning_effort })
+  if (/^o\d/.test(model)) return thinking('low')
+  if (/^gpt-5(-mini|-nano)?(-\d{4}.*)?$/.test(model)) return thinking('minimal')
+  if (model.startsWith('gpt-5')) return thinking('none')
+  return { temperature: 0, max_tokens: tokens }
+}
+
+export type AiFailure =
+  | { failed: 'no key' | 'slow' | 'unreached' | 'unreadable' }
+  /** `words`: the service's own. Those about a refused key quote part of it, and are left out. */
+  | { failed: 'refused'; status: number; words?: string }
+// biome-ignore lint/suspicious/noExplicitAny: each purpose reads its own reply, and takes nothing in it for granted
+export type AiAnswer = { reply: Record<string, any>; failed?: undefined } | AiFailure
+
+/** Where a request goes, and what lets it in; read anew each time. */
+export function aiRoad(path: string): { address: string; headers: { authorization: string } } | AiFailure {
+  const key = set('OPENAI_API_KEY')
+  if (!key) return { failed: 'no key' }
+  const base = set('NIVRA_AI') || 'https://api.openai.com'
+  if (safeAddress(base)) return { address: new URL(path, base).href, headers: { authorization: `Bearer ${key}` } }
+  console.error('The address of the AI service must begin with https://: look at NIVRA_AI')
+  return { failed: 'unreached' }
+}
+
+/** One request, sent once. `patience` is how long the whole answer may take, in milliseconds. */
+export async function askAi(path: string, body: object, patience: number): Promise<AiAnswer> {
+  const road = aiRoad(path)
+  if ('failed' in road) return road
+  const isForm = body instanceof FormData
+  try {
+    const response = await fetch(road.address, {
+      method: 'POST',
+      headers: { ...road.headers, ...(!isForm && { 'content-type': 'application/json' }) },
+      body: isForm ? body : JSON.stringify(body),
+      signal: AbortSignal.timeout(patience),
+    })
+    const reply = asRecord(await response.text())
+    if (response.ok) return reply ? { reply } : { failed: 'unreadable' }
+    const { status } = response
+    const words = status !== 401 && (reply?.error as { message?: unknown } | undefined)?.message
+    return { failed: 'refused', status, ...(typeof words === 'string' && words && { words }) }
+  } catch (error) {
+    return { failed: (error as Error).name === 'TimeoutError' ? 'slow' : 'unreached' }
+  }
+}
+
+export function asRecord(text: string): Record<string, unknown> | undefined {
+  try {
+    const value = JSON.parse(text)
+    return typeof value === 'object' && value !== null ? value : undefined
+  } catch {}
+}
