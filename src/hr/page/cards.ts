@@ -49,7 +49,7 @@ export const rows = (list: readonly Row[], empty: string) =>
       )}</tbody></table>`
 
 /** Lines of a name and its figure. */
-export const lines = (list: readonly (readonly [name: string, figure: string | number | Markup])[]) =>
+export const lines = (list: readonly (readonly [name: string | Markup, figure: string | number | Markup])[]) =>
   html`<dl class="lines">${list.map(([name, figure]) => html`<dt>${name}</dt><dd>${figure}</dd>`)}</dl>`
 
 export interface Bar {

@@ -2,13 +2,17 @@
 import { must } from '../../toolkit/page/ask.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { weekday } from '../../toolkit/rules/calendar.ts'
+import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { weekdays } from '../rules/boot.ts'
 import { celebrations, type Dashboard, needsAttention } from '../rules/dashboard.ts'
 import { holidayType } from '../rules/entities.ts'
+import { type LeaveRequest, requests } from '../rules/requests.ts'
 import { dayText } from '../rules/words.ts'
 import { addressOf, barChart, card, columnChart, rows, type Way } from './cards.ts'
 import { can } from './harlo.ts'
+import { bindClock, myDayCard } from './my-day.ts'
+import { decide } from './requests.ts'
 import { type At, hrScreen } from './screen.ts'
 
 const figure = (caption: string, value: number, way: Way, { look, more }: { look?: 'bad' | 'warn' | undefined; more?: string | false } = {}) => {
@@ -29,7 +33,7 @@ const figures = ({ kpi }: Dashboard) =>
 
 const trendTitle = 'Attendance — last 7 days'
 const trend = (days: Dashboard['trend']) =>
-  html`<section class="sheet"><div class="card-head"><h2 title="% of working employees present">${trendTitle}</h2><button type="button" class="btn btn-link" id="trendTable">Table</button></div>${columnChart(
+  html`<section class="sheet"><div class="card-head"><h2 title="% of working employees present">${trendTitle}</h2><button type="button" class="card-link" id="trendTable">Table</button></div>${columnChart(
     days.map(({ date, label, present, working, pct }) => ({
       label,
       value: pct,
@@ -59,6 +63,21 @@ const showTrend = (days: Dashboard['trend']) =>
 /** A company without employees is led to its first. */
 const first = html`<section class="void"><i class="bi bi-people"></i><p>Nobody works here yet, as far as Harlo knows.</p>
   <p><a class="btn btn-primary" href="/hr_employees?add=1">Add your first employee</a></p></section>`
+/** Who waits for an answer gets it in his row. */
+const waiting = ({ approvals: { leaves, corrections, claims, advances } }: Dashboard) => {
+  const also = [
+    [corrections, 'attendance corrections'],
+    [claims, 'expense claims'],
+    [advances, 'advance requests'],
+  ] as const
+  const row = (leave: LeaveRequest) =>
+    html`<tr data-leave="${leave.id}"><td><div class="party-name">${circle(leave.emp_name)}<span>${leave.emp_name}</span><span class="second">${requests.leave.brief(leave)}</span></div></td>
+      <td class="row-actions"><button type="button" class="answer yes" title="Approve"><i class="bi bi-check-lg"></i></button> <button type="button" class="answer no" title="Reject"><i class="bi bi-x-lg"></i></button></td></tr>`
+  const body = html`${leaves.length > 0 ? html`<table class="list tall" id="waiting"><tbody>${leaves.map(row)}</tbody></table>` : html`<p class="none">No leave waiting for you ✨</p>`}${
+    corrections + claims + advances > 0 && html`<p class="also">Also waiting: ${also.map(([count, what]) => `${count} ${what}`).join(' · ')}</p>`
+  }`
+  return card({ title: 'Pending leave approvals', link: { text: 'View all', to: 'hr_approvals' }, body })
+}
 
 async function draw({ into, isOver }: At) {
   const day = (await must('harloDashboard'))!
@@ -70,14 +89,20 @@ async function draw({ into, isOver }: At) {
   const holidays = day.holidays.map(({ hol_name, hol_type, hol_date }) => ({
     ...{ name: hol_name, second: holidayType(hol_type).label, figure: dayText(hol_date), under: weekdays[weekday(hol_date)] },
   }))
-  into.innerHTML = html`${figures(day)}<section class="cards">
-    <div>${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}</div>
+  into.innerHTML = html`${day.my && myDayCard(day.my)}${figures(day)}<section class="cards">
+    <div>${can('mgr') && waiting(day)}${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}</div>
     <div>${card({ title: 'Needs attention', body: rows(needsAttention(day), 'All clear 👍') })}
       ${card({ title: 'Celebrations', about: 'next 30 days', body: rows(celebrations(day), 'No birthdays or anniversaries coming up') })}</div>
     <div>${day.trend.length > 0 && trend(day.trend)}
       ${card({ title: 'Upcoming holidays', link: { text: 'All', to: 'hr_holidays' }, body: rows(holidays, 'No holidays added yet') })}</div>
   </section>`.text
+  bindClock(into, screen.reload)
+  into.querySelector('#waiting')?.addEventListener('click', async ({ target }) => {
+    const button = (target as Element).closest('.answer')
+    const id = Number(button?.closest<HTMLElement>('[data-leave]')?.dataset.leave)
+    if (id && (await decide('leave', id, button!.matches('.yes')))) await screen.reload()
+  })
   into.querySelector('#trendTable')?.addEventListener('click', () => void showTrend(day.trend))
 }
 
-hrScreen({ tabs: { home: { label: 'Dashboard', draw } } })
+const screen = hrScreen({ tabs: { home: { label: 'Dashboard', draw } } })

@@ -19,16 +19,23 @@ const LAST = 'hrBadges'
 let told: readonly Notification[] = []
 const isUnread = ({ is_read }: Notification) => Number(is_read) === 0
 
-function show(unread: number) {
+interface Badges {
+  unread: number
+  waiting: number
+}
+function show({ unread, waiting }: Badges) {
   setBadge('ntDot', unread)
-  sessionStorage.setItem(LAST, JSON.stringify({ unread }))
+  for (const badge of ['apDot', 'navApBdg']) if (document.getElementById(badge)) setBadge(badge, waiting)
 }
 
 /** What can't be read stays as it was. */
 export async function refreshBadges() {
   try {
-    told = await must('harloNotifList')
-    show(told.filter(isUnread).length)
+    const [waiting, list] = await Promise.all([can('mgr') ? must('harloApprovals').then(now => Number(now?.count) || 0) : 0, must('harloNotifList')])
+    told = list
+    const badges: Badges = { unread: told.filter(isUnread).length, waiting }
+    show(badges)
+    sessionStorage.setItem(LAST, JSON.stringify(badges))
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
   }
@@ -92,7 +99,7 @@ const announce = async () => {
 
 export function installNotices() {
   const last = sessionStorage.getItem(LAST)
-  if (last) setBadge('ntDot', JSON.parse(last).unread)
+  if (last) show(JSON.parse(last))
   the('#btnNotif').addEventListener('click', open)
   addKeys([{ key: 'Escape', layer: 'popup', when: () => drawer !== undefined, act: close }])
   void refreshBadges()

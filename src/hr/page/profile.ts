@@ -3,12 +3,13 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { type Column, circle, rupees } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
-import type { EmployeeAdvance, EmployeeDocument, WholeEmployee } from '../operations.ts'
+import type { EmployeeAdvance, EmployeeDocument, LeaveBalance, WholeEmployee } from '../operations.ts'
 import { statOf, weekdays } from '../rules/boot.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
@@ -16,6 +17,7 @@ import { editEmployee } from './employee-form.ts'
 import { openFile, uploadDocument } from './files.ts'
 import { boot, can, employee, refreshBoot, typeName } from './harlo.ts'
 import { createLogin } from './login-form.ts'
+import { ownMonth } from './own-month.ts'
 import './profile.css'
 
 /** What stands in the pop-up now. */
@@ -152,10 +154,50 @@ const advances: Draw = (into, { known }) => {
   }).show(known.advances)
 }
 
-/** Others add theirs: days and leave, later what has been issued. */
+const attendance: Draw = (into, { id }) => {
+  const draw = (ym: string) => ownMonth(into, { ym, emp_id: id, turn: draw })
+  return draw(today(new Date()).slice(0, 7))
+}
+
+const halfDays = { kind: 'amount', start: 0, wide: 6 } as const
+/** Answers whether it was changed. */
+async function adjust(emp_id: number, { lt_id, year, opening, adjusted }: LeaveBalance) {
+  const sent = await popupForm<{ opening: number; adjusted: number; remarks: string }>({
+    title: 'Adjust leave balance',
+    icon: 'bi-sliders',
+    fields: [
+      { name: 'opening', label: 'Opening / carried forward', ...halfDays },
+      { name: 'adjusted', label: 'Manual adjustment (+/-)', ...halfDays },
+      { name: 'remarks', label: 'Remarks', wide: 12, longest: 200 },
+    ],
+    values: { opening, adjusted },
+    save: changes => ask('harloLeaveBalanceAdjust', { emp_id, lt_id, year, ...changes }),
+    saved: 'Leave balance updated',
+  })
+  return sent !== undefined
+}
+
+const leave: Draw = (into, { id, known, again }) => {
+  const about = ({ is_paid, total, used, pending }: LeaveBalance) =>
+    [Number(is_paid) ? `available of ${total}` : 'unpaid', `used ${used}`, ...(Number(pending) > 0 ? [`${pending} pending`] : [])].join(' · ')
+  into.innerHTML = html`<div class="leave-cards">${known.leave.map(
+    (balance, place) =>
+      html`<section class="sheet" style="--tint: ${balance.color}"><span>${balance.lt_name} <span class="muted">${balance.lt_code}</span></span><b>${balance.available ?? '—'}</b><span class="muted">${about(balance)}</span>${
+        can('hr') && Number(balance.is_paid) === 1 && html`<button type="button" class="btn btn-row" data-place="${place}">Adjust</button>`
+      }</section>`,
+  )}</div>`.text
+  into.firstElementChild!.addEventListener('click', async ({ target }) => {
+    const place = (target as Element).closest<HTMLElement>('[data-place]')?.dataset.place
+    if (place && (await adjust(id, known.leave[Number(place)]!))) await again()
+  })
+}
+
+/** Later folders of what is issued to him add theirs. */
 export const profileTabs: { name: string; label: string; draw: Draw }[] = [
   { name: 'overview', label: 'Overview', draw: overview },
   { name: 'pay', label: 'Job & Pay', draw: pay },
+  { name: 'attendance', label: 'Attendance', draw: attendance },
+  { name: 'leave', label: 'Leave', draw: leave },
   { name: 'documents', label: 'Documents', draw: documents },
   { name: 'advances', label: 'Advances', draw: advances },
 ]

@@ -8,6 +8,7 @@
 //     },
 //   })
 import { Unanswered } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
 import { mayGo } from '../../toolkit/page/unsaved.ts'
@@ -67,8 +68,25 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
   const links = [...document.querySelectorAll<HTMLAnchorElement>('[data-tab]')]
   let end = () => {}
   let drawn = 0
+  /** What is on show, and what is being drawn to take its place. */
+  let places = [the('.hr-tools'), the('.hr-body')]
+  let coming: HTMLElement[] = []
 
-  async function draw() {
+  function swap() {
+    const at = document.activeElement
+    const had = at instanceof HTMLElement && at.id && places.some(place => place.contains(at)) ? at.id : undefined
+    for (const [which, fresh] of coming.entries()) {
+      places[which]!.remove()
+      fresh.hidden = false
+    }
+    places = coming
+    coming = []
+    const again = had && document.getElementById(had)
+    if (again) focusQuietly(again)
+  }
+
+  /** `stays`: what is there stays until the new is complete. */
+  async function draw(stays = false) {
     end()
     const turn = ++drawn
     const name = marked()
@@ -76,11 +94,15 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
       link.classList.toggle('active', link.dataset.tab === name)
       link.setAttribute('aria-selected', String(link.dataset.tab === name))
     }
-    const [tools, into] = [the('.hr-tools'), the('.hr-body')].map(place => {
+    for (const unfinished of coming) unfinished.remove()
+    coming = places.map(place => {
       const fresh = place.cloneNode(false) as HTMLElement // what is still being drawn for the last view writes into one that nobody sees
-      place.replaceWith(fresh)
+      fresh.hidden = stays
+      place.before(fresh)
       return fresh
-    }) as [HTMLElement, HTMLElement]
+    })
+    const [tools, into] = coming as [HTMLElement, HTMLElement]
+    if (!stays) swap()
     let drawing: unknown
     end = lifetime(() => {
       drawing = tabs[name ?? unknown!]!.draw({ into, tools, view: viewNow(), isOver: () => turn !== drawn })
@@ -94,14 +116,15 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
         <p><button type="button" class="btn btn-primary">Try again</button></p></section>`.text
       the('button', into).addEventListener('click', () => void draw())
     }
+    if (stays && turn === drawn) swap()
   }
 
   let shown = addressOf(viewNow())
-  async function to(view: View) {
+  async function to(view: View, stays = false) {
     if (!(await mayGo())) return
     shown = addressOf(view)
     history.pushState(null, '', shown)
-    await draw()
+    await draw(stays)
   }
   addEventListener('popstate', async () => {
     if (await mayGo()) {
@@ -127,5 +150,5 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
     })
   }
   void draw()
-  return { reload: draw, turn: changes => to({ ...viewNow(), ...changes }) }
+  return { reload: () => draw(true), turn: changes => to({ ...viewNow(), ...changes }, true) }
 }

@@ -74,6 +74,9 @@ export const storedTime = (now: Date) => now.toISOString().slice(0, 19).replace(
 
 /** "22 Aug 2026" from the digits of a text that begins with a day. */
 export const shownDay = (text: string) => `${text.slice(8, 10)} ${months[Number(text.slice(5, 7)) - 1]} ${text.slice(0, 4)}`
+const weekdays = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ')
+/** "Tuesday, 22 December 2026" */
+export const longDay = (day: Day) => `${weekdays[weekday(day)]}, ${Number(day.slice(8))} ${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`
 /** "22/08/2026", as date boxes show it. */
 export const slashedDay = (day: Day) => day.split('-').reverse().join('/')
 /** "15:35" reads "03:35 PM". */

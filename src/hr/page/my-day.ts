@@ -1,0 +1,54 @@
+// Somebody's own day: who, when, and the one press that it needs.
+import { ask } from '../../toolkit/page/ask.ts'
+import { once } from '../../toolkit/page/once.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { longDay, timeText, today } from '../../toolkit/rules/calendar.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { MyDay } from '../rules/dashboard.ts'
+import { pill } from '../rules/tones.ts'
+import { hoursAndMinutes, timeOfDay } from '../rules/words.ts'
+import { boot } from './harlo.ts'
+import './my-day.css'
+
+const EVERY_MS = 15_000
+
+const said = (what: string, text: string) => html`<div class="said"><small>${what}</small><span>${text}</span></div>`
+
+/** On leave and on holidays nobody clocks; half a day of leave leaves the other half. */
+function does({ status, leave, holiday, clock_in, clock_out }: MyDay) {
+  if (status === 'L' || status === 'HL') return pill(`On leave today — ${leave}`, 'info')
+  if (status === 'H') return pill(`Holiday — ${holiday}`, 'violet')
+  if (clock_in && clock_out) return pill('Day complete', 'good')
+  return clock_in
+    ? html`<button type="button" class="btn btn-quiet" data-clock="out">Clock Out</button>`
+    : html`<button type="button" class="btn btn-primary" data-clock="in">Clock In</button>`
+}
+
+export function myDayCard(my: MyDay) {
+  const { clock_in, clock_out, late_min, work_min, shift_name, shift_start, shift_end } = my
+  const now = new Date()
+  const shift = shift_name && `${shift_name} · ${timeOfDay(shift_start)} – ${timeOfDay(shift_end)}`
+  return html`<section class="sheet my-day"><div><strong>Hello, ${boot.me?.emp_name.split(' ')[0]} 👋</strong><span class="muted">${[longDay(today(now)), shift].filter(Boolean).join(' · ')}</span></div>
+    ${late_min > 0 && pill(`${late_min}m late`, 'warn')}${clock_in && said('In', timeOfDay(clock_in))}${clock_out && said('Out', timeOfDay(clock_out))}${
+      work_min > 0 && said('Worked', hoursAndMinutes(work_min))
+    }
+    <span class="clock">${timeText(now)}</span>${does(my)}</section>`
+}
+
+/** Makes the card within an element go: its time, and its button. `changed`: there is another punch. */
+export function bindClock(within: HTMLElement, changed: () => unknown) {
+  const clock = within.querySelector('.my-day .clock')
+  if (!clock) return
+  const timer = setInterval(() => {
+    if (clock.isConnected) clock.textContent = timeText(new Date())
+    else clearInterval(timer)
+  }, EVERY_MS)
+  const punch = once(async (action: 'in' | 'out') => {
+    const { success, message } = await ui.busy('Please wait…', () => ask('harloClock', { action }))
+    if (!success) return ui.alert('Not done', message || 'Please try again.', 'error')
+    ui.toast(action === 'in' ? 'Clocked in. Have a great day!' : 'Clocked out. See you tomorrow!')
+    await changed()
+  })
+  const button = within.querySelector<HTMLElement>('[data-clock]')
+  button?.addEventListener('click', () => void punch(button.dataset.clock as 'in' | 'out'))
+}
