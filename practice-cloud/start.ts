@@ -16,8 +16,10 @@ import { practiceOtp, practicePassword, users } from './logins.ts'
 // Everything of the practice company stays apart from what a real one leaves on this PC.
 const folder = await openFolder(join(userFolder(), 'practice'))
 const books = join(folder, 'cloud')
+const here = dirname(fileURLToPath(import.meta.url))
 const cloud = await practiceCloud({
   folder: books,
+  shopProgram: join(here, 'shop.js'),
   /** What the cloud would mail: one-time passwords, bills. */
   deliver({ to, subject, text, files = [] }) {
     console.log(`\n  To ${to}: ${subject}: ${text}`)
@@ -38,11 +40,12 @@ const statement = join(folder, 'bank-statement.csv')
 const day = today(new Date())
 writeFileSync(statement, statementFile((await bankStatement(cloud.books(), { from: addDays(day, -90), to: day })).rows, 'csv'))
 
-const nivra = spawn(process.execPath, [join(dirname(fileURLToPath(import.meta.url)), 'nivra.js')], {
+const nivra = spawn(process.execPath, [join(here, 'nivra.js')], {
   stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   env: {
     NIVRA_SETTINGS_PASSWORD: hashed(practicePassword),
     NIVRA_STAFF_APP: `${cloud.base}staff-app`,
+    NIVRA_SHOP_SERVER: join(folder, 'shop-server'),
     ...process.env,
     NIVRA_FOLDER: folder,
     NIVRA_CLOUD: cloud.base,
@@ -58,7 +61,8 @@ Nivra is open, with a practice company.
   One-time password  ${practiceOtp}
   Bank statement     ${statement}
   Its partner        ${companies[1]!.code}, ${companies[1]!.name}: bills for each other reach the other's Home
-  Shop Server        type "away" or "back" here
+  Shop Server        Ctrl+Alt+N makes this PC one; type "away" or "back" here for its internet, or one that is only made up
+  A second counter   NIVRA_FOLDER=another-folder NIVRA_CLOUD=${cloud.base} npm start
 
   All companies, with the same passwords: "Auditor login" as ${consoleLogins.auditor}, "Owner login" as ${consoleLogins.owner},
   and Ctrl+T on the login page as ${consoleLogins.support}

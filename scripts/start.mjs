@@ -3,7 +3,8 @@ import { spawn } from 'node:child_process'
 import './ready.mjs'
 
 const { buildPages, buildProgram } = await import('./build.mjs')
-await Promise.all([buildPages(), buildProgram('src/nivra.ts', 'build/nivra.js'), buildProgram('practice-cloud/start.ts', 'build/practice.js')])
+const programs = { 'src/nivra.ts': 'nivra', 'practice-cloud/start.ts': 'practice', 'practice-cloud/shop/start.ts': 'shop' }
+await Promise.all([buildPages(), ...Object.entries(programs).map(([entry, name]) => buildProgram(entry, `build/${name}.js`))])
 const program = process.env.NIVRA_CLOUD ? 'build/nivra.js' : 'build/practice.js'
 process.on('SIGINT', () => {}) // the program hears it too, and ends first
 spawn(process.execPath, [program], { stdio: 'inherit' }).on('exit', code => process.exit(code ?? 1))

@@ -52,7 +52,7 @@ export type Shops = ReturnType<typeof openShops>
 
 export function openShops({ folder, books, send, allowed, answer }: Around) {
   const file = folder ? jsonFile<Record<string, Shop>>(join(folder, 'shops.json')) : undefined
-  const shops = new Map(Object.entries(file?.read() ?? {}))
+  const shops = new Map(Object.entries(file?.read() ?? {}).map(([code, shop]) => [code, { ...shop, connected: false }]))
   const lines = new Map<string, Line>()
   let isCut = false
   const now = () => new Date().toISOString()
@@ -141,17 +141,22 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
     return done()
   }
 
+  /** The shop's internet. */
+  function internet(isThere: boolean) {
+    isCut = !isThere
+    if (isCut) for (const line of lines.values()) line.cut()
+  }
+
   return {
     stateOf: (code: string): ShopServerState => shopOf(code),
     connect,
     /** Nothing: the cloud answers itself. */
     lineOf: (code: string) => (shopOf(code).status === 2 ? lines.get(code) : undefined),
-    /** Practising: it goes away, or is there again. */
-    pretend: (code: string, connected: boolean) => change(code, { status: 2, connected, server_name: 'COUNTER-1', last_seen: now() }),
-    /** The shop's internet. */
-    internet(isThere: boolean) {
-      isCut = !isThere
-      if (isCut) for (const line of lines.values()) line.cut()
+    internet,
+    /** The Shop Server goes away, or is there again. A company without one gets one that is only made up. */
+    pretend(code: string, connected: boolean) {
+      if (shopOf(code).token) internet(connected)
+      else change(code, { status: 2, connected, server_name: 'COUNTER-1', last_seen: now() })
     },
 
     register(code: string, { server_name, server_ip, replace }: Request): ApiReply {

@@ -6,6 +6,7 @@ import { type Accepted, type ApiReply, type Asking, local, read, refused, write 
 import type { ConsoleEvent } from './rules/activity.ts'
 import type { Client } from './rules/clients.ts'
 import type { OtpList } from './rules/otp-list.ts'
+import type { ShopEvent, ShopRow } from './rules/shop-servers.ts'
 import type { Summary } from './rules/summary.ts'
 import type { VoiceChoice, VoiceUsage } from './rules/voice-usage.ts'
 
@@ -83,6 +84,11 @@ const permissions = (mode: ConsoleKind) => {
   }
 }
 
+/** Whose Shop Server it is about. */
+export interface Target {
+  target_code: string
+}
+
 export type LoginKind = 'auditor' | 'owner'
 
 export const consoles = {
@@ -110,5 +116,10 @@ export const consoles = {
 
   /** It looks into the books of every client. */
   supportOtpManagement: read<Reply<OtpList>, { refresh: boolean }>('support_otpManagement', { ...whole('support'), patience: 120_000 }),
+  supportShopList: read<Reply<ShopRow[]>>('support_shopList', whole('support')),
+  supportShopLog: read<Reply<ShopEvent[]>, Target>('support_shopLog', whole('support')),
+  supportShopAllow: write<Reply, Target & { allowed: 0 | 1 }>('support_shopAllow', whole('support')),
+  supportShopTakeover: write<Reply, Target>('support_shopTakeover', whole('support')),
+  supportShopReset: write<Reply, Target>('support_shopReset', whole('support')),
   supportVoiceUsage: read<Reply<VoiceUsage>, VoiceChoice>('support_voiceUsage', whole('support')),
 }

@@ -9,6 +9,7 @@ import { openConsole } from './console.ts'
 import { newLogin, newOrganisation } from './create.ts'
 import { openOtpList } from './otp-list.ts'
 import { support } from './profiles.ts'
+import { openShopServers } from './shop-servers.ts'
 import { openVoiceUsage } from './voice-usage.ts'
 
 const tool = (id: string, text: string, key = '') =>
@@ -22,7 +23,7 @@ const console = openConsole(support, {
       ? html`${self_registered && html`<span class="badge-soft">Self-registered</span>`}${accessButton}`
       : html`<span class="badge-soft grey">${error || 'Unavailable'}</span>`,
   countMore: clients => ` · ${clients.filter(({ available }) => available).length} reachable`,
-  tools: html`${tool('newOrgBtn', 'New organisation', 'ALT+N')}${tool('newLoginBtn', 'New login', 'ALT+L')}${tool('otpBtn', 'OTP list', 'ALT+O')}${tool('voiceBtn', 'Voice usage')}`,
+  tools: html`${tool('newOrgBtn', 'New organisation', 'ALT+N')}${tool('newLoginBtn', 'New login', 'ALT+L')}${tool('otpBtn', 'OTP list', 'ALT+O')}${tool('shopBtn', 'Shop Servers')}${tool('voiceBtn', 'Voice usage')}`,
 })
 installAccess(console, 'support', 'Access', 'menus / widgets per user type')
 
@@ -30,6 +31,7 @@ const actions: [id: string, act: () => unknown, key?: string][] = [
   ['newOrgBtn', () => newOrganisation(console), 'Alt+N'],
   ['newLoginBtn', () => newLogin(console), 'Alt+L'],
   ['otpBtn', () => openOtpList(console), 'Alt+O'],
+  ['shopBtn', () => openShopServers(console)],
   ['voiceBtn', () => openVoiceUsage(console)],
 ]
 for (const [id, act] of actions) the(`#${id}`).addEventListener('click', act)

@@ -187,3 +187,16 @@ test('when a client’s own user logs in, support is told once, and what was typ
   await new Promise(done => setTimeout(done, 300))
   expect(await page.$('.swal2-container, .login-again')).toBeNull()
 })
+
+test('support lets a client have a Shop Server, and the cloud take over from one that is dead', async () => {
+  const { page, cloud } = await signedIn('support')
+  cloud.shopServer(false, 'NIVRA2')
+  await page.click('#shopBtn')
+  await page.waitForSelector('.console-box .list')
+  await page.keyboard.type(' nivra4\n')
+  await says(page, '.console-box .said', 'NIVRA4: Shop Server allowed.')
+  await page.click('[data-act=takeover]')
+  await answer(page, 'Let the cloud take over NIVRA2?', 'Y')
+  await says(page, '.console-box .said', 'Cloud takeover on.')
+  expect(cloud.shops.stateOf('NIVRA2').status).toBe(3)
+})

@@ -1,0 +1,40 @@
+// The clients' Shop Servers, as Nivra's support team sees them.
+import { dateTimeText, timeText } from '../../toolkit/rules/calendar.ts'
+
+export interface ShopRow {
+  secure_code: string
+  allowed: boolean | number
+  status: number
+  takeover_by?: string
+  connected: boolean | number
+  server_name?: string
+  server_ip?: string
+  app_version?: string
+  last_seen?: string | null
+}
+export interface ShopEvent {
+  at: string
+  kind: string
+  msg: string
+}
+
+const [LIVE, TAKEN_OVER] = [2, 3]
+export const statusName = (status: number) => ['Not set up', 'Setting up', 'Live', 'Cloud takeover'][status] ?? String(status)
+
+export const onlineText = ({ status, connected }: Pick<ShopRow, 'status' | 'connected'>) =>
+  status !== LIVE && status !== TAKEN_OVER ? '—' : connected ? '🟢 Online' : '🔴 Offline'
+
+/** "24 Dec, 08:05 AM" */
+export function seenText(at: string | null | undefined) {
+  const instant = new Date(at || Number.NaN)
+  return Number.isNaN(instant.getTime()) ? '—' : `${dateTimeText(instant).slice(0, 6)}, ${timeText(instant)}`
+}
+
+export const mayTakeOver = ({ status, connected }: Pick<ShopRow, 'status' | 'connected'>) => status === LIVE && !connected
+export const mayReset = ({ status }: Pick<ShopRow, 'status'>) => status !== 0
+
+/** Nothing: that is no client's code. */
+export function clientCode(typed: string) {
+  const code = typed.trim().toUpperCase()
+  return /^[A-Z\d]{6}$/.test(code) ? code : undefined
+}

@@ -1,0 +1,67 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { supervise, type Watched } from '../desktop/supervise.ts'
+
+/** A program that is ready once it has written its file. */
+function aProgram(script = '', more: Partial<Watched> = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  const [ready, pidFile] = [join(folder, 'ready'), join(folder, 'pid')]
+  const notes: string[] = []
+  const rests: number[] = []
+  const program = supervise({
+    command: async () => ({
+      program: process.execPath,
+      args: ['-e', `${script}; require('fs').writeFileSync(process.argv[1], ''); setInterval(() => {}, 1000)`, ready],
+    }),
+    log: join(folder, 'log'),
+    note: text => void notes.push(text),
+    isReady: async () => existsSync(ready),
+    patience: 5000,
+    failure: said => `It said ${said.trim()}`,
+    rest: count => rests.push(count),
+    pidFile,
+    isOwn: async () => true,
+    ...more,
+  })
+  onTestFinished(async () => {
+    await program.stop()
+    rmSync(folder, { recursive: true, force: true })
+  })
+  const pid = () => Number(readFileSync(pidFile, 'utf8'))
+  return { program, folder, ready, pidFile, notes, rests, pid }
+}
+
+test('a program that dies comes back, and one that was stopped does not', async () => {
+  const { program, pid, ready, rests, notes } = aProgram()
+  await program.start()
+  const first = pid()
+  rmSync(ready)
+  process.kill(first, 'SIGKILL')
+  await vi.waitFor(() => expect(program.isUp() && pid() !== first).toBe(true), 5000)
+  await program.stop()
+  expect([program.isUp(), rests, notes.length]).toEqual([false, [1], 2])
+})
+
+test('one that can’t start says why, and is tried once more where that may help', async () => {
+  const mend = vi.fn(async (said: string) => said.includes('memory'))
+  const { program } = aProgram("console.error('no memory'); process.exit(1)", { mend })
+  await expect(program.start()).rejects.toThrow('It said no memory')
+  expect(mend).toHaveBeenCalledOnce()
+})
+
+test('what a Nivra that was cut off has left running is ended; another program under its number is not', async () => {
+  let isOwn = false
+  const { program, pidFile } = aProgram('', { isOwn: async () => isOwn })
+  const left = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'])
+  const ended = once(left, 'exit')
+  writeFileSync(pidFile, String(left.pid))
+  await program.endFormer()
+  expect(left.exitCode ?? left.signalCode).toBeNull()
+  isOwn = true
+  await program.endFormer()
+  expect(await ended).toEqual([null, 'SIGTERM'])
+})

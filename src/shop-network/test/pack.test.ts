@@ -1,0 +1,95 @@
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { recordedDesktop } from '../../shell/desktop/recorded.ts'
+import { macServer } from '../../shell/desktop/systems.ts'
+import { openConfig } from '../host/config.ts'
+import { openPack } from '../host/pack.ts'
+
+/** A Shop Server folder, and a cloud that publishes packs for it. */
+async function aFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  const published = new Map<string, Buffer | 'silent'>()
+  const asked: string[] = []
+  const cloud = createServer(({ url }, response) => {
+    asked.push(url!.split('/').at(-1)!)
+    const file = published.get(asked.at(-1)!)
+    if (file !== 'silent') response.writeHead(file ? 200 : 404).end(file)
+  })
+  await new Promise<void>(done => cloud.listen(0, '127.0.0.1', done))
+  onTestFinished(() => {
+    cloud.closeAllConnections()
+    cloud.close()
+    rmSync(folder, { recursive: true, force: true })
+  })
+  const files = await openConfig({ folder, desktop: recordedDesktop(folder) }, { serverFolder: join(folder, 'shop') }).serverFiles()
+  const free = vi.fn(async () => {})
+  const pack = openPack({ files, system: macServer, free })
+  const origin = `http://127.0.0.1:${(cloud.address() as AddressInfo).port}`
+  const publish = (version: string, listed: object[]) =>
+    published.set(`manifest-${macServer.pack}.json`, Buffer.from(JSON.stringify({ version, files: listed })))
+  function publishProgram(version: string) {
+    const inner = join(folder, version, 'top')
+    mkdirSync(join(inner, 'images'), { recursive: true })
+    writeFileSync(join(inner, 'server.js'), version)
+    execFileSync('tar', ['-czf', join(folder, 'api.tgz'), '-C', join(folder, version), 'top'])
+    const bytes = readFileSync(join(folder, 'api.tgz'))
+    published.set('api.tgz', bytes)
+    publish(version, [{ name: 'api.tgz', sha256: createHash('sha256').update(bytes).digest('hex').toUpperCase(), extract: 'api', strip: 1 }])
+  }
+  const install = () => pack.install(origin, () => {})
+  const there = () => ({ program: readFileSync(join(files.api, 'server.js'), 'utf8'), images: readdirSync(join(files.api, 'images')) })
+  return { files, pack, origin, published, asked, free, publish, publishProgram, install, there }
+}
+
+test('a new program takes the place of the old one whole, and finds what people have uploaded', async () => {
+  const { files, pack, publishProgram, install, there, asked } = await aFolder()
+  publishProgram('1')
+  expect(await install()).toBe('1')
+  writeFileSync(join(files.api, 'images', 'logo.png'), '')
+  await install()
+  expect(asked.filter(name => name === 'api.tgz')).toHaveLength(1) // it was there
+  publishProgram('2')
+  await install()
+  expect(there()).toEqual({ program: '2', images: ['logo.png'] })
+
+  // The PC went off before the new one stood in its place, and then before the uploads had followed.
+  renameSync(files.api, `${files.api}_old_1`)
+  pack.mend()
+  expect(there()).toEqual({ program: '2', images: ['logo.png'] })
+  renameSync(files.api, `${files.api}_old_1`)
+  mkdirSync(files.api)
+  writeFileSync(join(files.api, 'server.js'), '3')
+  pack.mend()
+  expect(there()).toEqual({ program: '3', images: ['logo.png'] })
+  expect(readdirSync(files.base).filter(name => name.startsWith('api'))).toEqual(['api'])
+})
+
+test('what is damaged, or leads out of the folder, is never put in', async () => {
+  const { files, published, publish, install, free } = await aFolder()
+  await expect(install()).rejects.toThrow(`The Mac Shop Server pack (${macServer.pack}) is not published on the cloud yet`)
+  published.set('node', Buffer.from('other'))
+  publish('1', [{ name: 'node', sha256: 'ab', dest: 'runtime/node' }])
+  await expect(install()).rejects.toThrow('node is damaged (checksum mismatch). Please try again.')
+  for (const place of [{ dest: '../node' }, { extract: '/tmp/x' }, { dest: '' }]) {
+    publish('1', [{ name: 'node', sha256: 'ab', ...place }])
+    await expect(install()).rejects.toThrow('The Shop Server pack is damaged')
+  }
+  expect([free.mock.calls.length, existsSync(join(files.base, 'runtime')), readdirSync(files.downloads)]).toEqual([0, false, []])
+})
+
+test('a pack that doesn’t come in time is given up, and the Shop Server starts with what is there', async () => {
+  const { files, pack, origin, published, publishProgram, install, there } = await aFolder()
+  publishProgram('1')
+  await install()
+  publishProgram('2')
+  published.set('api.tgz', 'silent')
+  expect(await pack.update(origin, 200)).toBeUndefined()
+  expect(there().program).toBe('1')
+  expect(readFileSync(join(files.logs, 'setup.log'), 'utf8')).toContain('pack update skipped: pack check timed out')
+})
