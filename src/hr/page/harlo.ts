@@ -13,6 +13,7 @@ import { type HrRight, type ScreenName, screenAt } from '../../toolkit/rules/scr
 import { type Boot, type HrEmployee, isWorking } from '../rules/boot.ts'
 import { type HrField, lists } from '../rules/entities.ts'
 import { holds, rightsOf } from '../rules/roles.ts'
+import { readAhead } from './first-read.ts'
 import './hr.css'
 
 export let boot: Boot
@@ -68,6 +69,7 @@ async function open() {
 
 /** The employee master calls it when it stands in a frame here. */
 publish({ Harlo: { refreshBoot } })
+readAhead()
 await open()
 
 // ---- what is chosen from

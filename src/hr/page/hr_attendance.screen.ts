@@ -14,6 +14,7 @@ import { pill } from '../rules/tones.ts'
 import { hoursAndMinutes, timeOfDay } from '../rules/words.ts'
 import './cards.css'
 import { correctionForm } from './correction-form.ts'
+import { readFirst } from './first-read.ts'
 import { boot, can } from './harlo.ts'
 import { bulkMark, markForm, mayMark } from './mark-form.ts'
 import { ownMonth } from './own-month.ts'
@@ -118,7 +119,7 @@ async function drawDay({ into, tools, view }: At) {
   }
   const show = () => list.show(rows.filter(figures[shown]![1]), { empty: rows.length === 0 ? 'No active employees' : 'Nobody' })
   async function read() {
-    const asked = must('harloAttendanceDay', { date, dept_id: view.dept ?? '' })
+    const asked = readFirst('harloAttendanceDay', { date, dept_id: view.dept ?? '' })
     if (!(await list.read(asked.then(register => missingFirst(register!.rows))))) return
     rows = missingFirst((await asked)!.rows)
     drawFigures()
@@ -210,7 +211,7 @@ async function drawMonth({ into, tools, view }: At) {
     ],
     empty: 'No employees',
   })
-  const read = () => list.read(must('harloAttendanceMonth', { ym, dept_id: view.dept ?? '' }).then(muster => muster!.rows))
+  const read = () => list.read(readFirst('harloAttendanceMonth', { ym, dept_id: view.dept ?? '' }).then(muster => muster!.rows))
   list.body.addEventListener('click', async ({ target }) => {
     const cell = (target as Element).closest<HTMLElement>('button[data-day]')
     const row = list.rowOf(cell)

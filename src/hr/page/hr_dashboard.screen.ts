@@ -1,5 +1,4 @@
 // The day at a glance: who is here, what waits for an answer, what comes next.
-import { must } from '../../toolkit/page/ask.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { weekday } from '../../toolkit/rules/calendar.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
@@ -10,6 +9,7 @@ import { holidayType } from '../rules/entities.ts'
 import { type LeaveRequest, requests } from '../rules/requests.ts'
 import { dayText } from '../rules/words.ts'
 import { addressOf, barChart, card, columnChart, rows, type Way } from './cards.ts'
+import { readFirst } from './first-read.ts'
 import { can } from './harlo.ts'
 import { bindClock, myDayCard } from './my-day.ts'
 import { decide } from './requests.ts'
@@ -80,7 +80,7 @@ const waiting = ({ approvals: { leaves, corrections, claims, advances } }: Dashb
 }
 
 async function draw({ into, isOver }: At) {
-  const day = (await must('harloDashboard'))!
+  const day = (await readFirst('harloDashboard'))!
   if (isOver()) return
   if (day.kpi.total === 0 && can('hr')) {
     into.innerHTML = first.text

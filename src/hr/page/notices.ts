@@ -1,5 +1,5 @@
 // The bell: what HR has told this user, in a drawer; and what waits for him, on badges that are looked at every minute.
-import { setBadge } from '../../frame/page/title-bar.ts'
+import { atLeisure, setBadge } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
@@ -102,6 +102,6 @@ export function installNotices() {
   if (last) show(JSON.parse(last))
   the('#btnNotif').addEventListener('click', open)
   addKeys([{ key: 'Escape', layer: 'popup', when: () => drawer !== undefined, act: close }])
-  void refreshBadges()
+  void atLeisure().then(refreshBadges)
   setInterval(refreshBadges, EVERY_MS)
 }
