@@ -1,0 +1,182 @@
+// What is said at a counter in English: a table of sentences and what they ask for. The first row that fits has it; a row that answers nothing leaves
+// the clause to the next one. What no row understands is a product, or nothing.
+import type { PayMode, VoiceCommand } from './command.ts'
+import { type Known, lineNamed } from './known.ts'
+import { productIn, quantityIn, units } from './products.ts'
+import { spokenKey } from './spoken-key.ts'
+
+const rupees = '(?:rs|₹|rupees?)'
+const pieces: Record<string, string> = {
+  N: String.raw`(\d+(?:\.\d+)?)`,
+  MONEY: String.raw`(?:${rupees} ?)?(\d+(?:\.\d+)?)(?: ?${rupees})?`,
+  OFF: String.raw`(${rupees} ?)?(\d+(?:\.\d+)?) ?(%|percent|per cent|${rupees})?`,
+  UNIT: `(?: (?:${units}))?`,
+  MODE: '(cash|upi|credit|bank|card|debit card|credit card|online|g ?pay|google pay|phone ?pe|phone pay|paytm|neft|cheque|udhaar|udhar)',
+  IS: '(?: is| to|:)?',
+  MAKE: '(?:generate |make |create |give )?(?:a |an |the )?',
+}
+/** Capitals stand for their piece. */
+const said = (text: string) => new RegExp(`^(?:${text.replace(/\b[A-Z]+\b/g, name => pieces[name]!)})$`)
+
+const modeOf = (word: string): PayMode => (word === 'cash' ? 'cash' : /^(credit|udhaa?r)$/.test(word) ? 'credit' : 'bank')
+const num = (text: string | undefined) => (text === undefined ? undefined : Number(text))
+/** Without what wasn't said. */
+const command = (action: VoiceCommand['action'], fields: Partial<VoiceCommand> = {}): VoiceCommand => ({
+  action,
+  ...(Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')) as Partial<VoiceCommand>),
+})
+
+/** Which lines are meant: one by its name or number, all, or the last one where none was named. Nothing: none that is on the bill. */
+function linesIn(place: string | undefined, known: Known): Pick<VoiceCommand, 'row' | 'all_rows'> | undefined {
+  if (!place) return {}
+  if (/^(all|all rows|all items|all lines|every item|everything)$/.test(place)) return { all_rows: true }
+  const [, number] = /^(?:row|line|item)(?: number| no)? (\d+)$/.exec(place) ?? []
+  if (number) return Number(number) <= known.lines.length ? { row: Number(number) } : undefined
+  const row = lineNamed(place, known)
+  return row === undefined ? undefined : { row }
+}
+const change = (action: VoiceCommand['action'], fields: Partial<VoiceCommand>, place: string | undefined, known: Known) => {
+  const lines = linesIn(place, known)
+  return lines && command(action, { ...fields, ...lines })
+}
+
+const off = (rupees: string | undefined, amount: string, unit: string | undefined, each: string | undefined): Partial<VoiceCommand> | undefined => {
+  if (unit === '%' || unit?.startsWith('per')) return { discount_percent: Number(amount) }
+  if (!rupees && !unit) return // percent or rupees? Who can ask decides.
+  return { discount_amount: Number(amount), ...(each && { per_unit: true }) }
+}
+
+const billDiscount = (said: (string | undefined)[]) => {
+  const [sign, amount, unit] = said.slice(said[1] === undefined ? 3 : 0)
+  return command('set_bill_discount', off(sign ?? 'rs', amount!, unit, undefined))
+}
+
+type Made = (VoiceCommand | undefined) | Promise<VoiceCommand | undefined>
+type Row = [said: RegExp, made: (known: Known, ...groups: (string | undefined)[]) => Made]
+
+const rows: Row[] = [
+  // the bill's end
+  [said('addeway'), () => command('page_action', { target: 'add_e_way' })],
+  [said('addirn'), () => command('page_action', { target: 'add_irn' })],
+  [said('MAKE(?:e invoice)'), () => command('page_action', { target: 'e_invoice' })],
+  [said('MAKE(?:e ?way(?: bill)?)'), () => command('page_action', { target: 'e_way' })],
+  [said('draft with kot|send to kitchen'), () => command('pos_draft', { target: 'kot' })],
+  [said('save draft|draft'), () => command('pos_draft')],
+  [said('print it|print(?: the)?(?: bill| invoice)?'), () => command('print_bill')],
+  [said('share(?: it)?(?: the)?(?: bill| invoice)?'), () => command('share_bill')],
+  [said('save eway'), () => command('save_eway')],
+  [said('save(?: it)?(?: the)?(?: bill| invoice)?|finish(?: the)?(?: bill)?'), () => command('save_bill')],
+  [said('MAKE(?:proforma(?: invoice)?|quotation)'), () => command('generate_proforma')],
+  [said('MAKE(?:d ?c|delivery challan|challan)'), () => command('generate_dc')],
+  [said('(?:generate|make|create)(?: the| a)?(?: bill| invoice)?'), () => command('generate_invoice')],
+
+  // how it is paid
+  [
+    said('(?:rest|balance|remaining|baaki|baki|bakki)(?: amount)?(?: in| by| on| through)? MODE'),
+    (_known, mode) => command('payment', { payment_mode: modeOf(mode!) }),
+  ],
+  [
+    said('(?:pay(?:ment|s|ing)? )?(?:in |by |on |through )?MODE(?: payment)?(?: MONEY)?'),
+    (_known, mode, amount) => command('payment', { payment_mode: modeOf(mode!), amount: num(amount) }),
+  ],
+  [said('MONEY (?:in |by |on |through )?MODE'), (_known, amount, mode) => command('payment', { payment_mode: modeOf(mode!), amount: num(amount) })],
+  [
+    said('MODE (?:to|into|in) (.+?)(?: bank)?(?: MONEY)?'),
+    (_known, mode, bank_name, amount) => command('payment', { payment_mode: modeOf(mode!), bank_name, amount: num(amount) }),
+  ],
+
+  // who buys
+  [said('(?:customer |select )?walk ?in(?: customer| party)?|cash customer'), () => command('walkin_customer')],
+  [
+    said(String.raw`new customer(?: (.*?))??(?: (?:phone|mobile)?(?: number| no)? ?(\d[\d ]{8,}\d))?`),
+    (_known, name, phone) => command('new_customer', { name, phone: phone?.replaceAll(' ', '') }),
+  ],
+  [said('edit(?: the)? customer'), () => command('edit_customer')],
+  [
+    said('(?:select |change |set )?(?:the )?(?:customer|party|bill to|bill for)(?: name| number)?IS (.+)'),
+    (_known, name) => (/^\d[\d ]{5,}$/.test(name!) ? command('select_customer', { phone: name!.replaceAll(' ', '') }) : command('select_customer', { name })),
+  ],
+  [said(String.raw`([6-9](?: ?\d){9})`), (_known, phone) => command('select_customer', { phone: phone!.replaceAll(' ', '') })],
+
+  // products as they are kept
+  [
+    said('new product (.+?)(?: (?:price|rate) MONEY)?(?: (?:gst|tax) N ?(?:%|percent)?)?'),
+    (_known, name, price, rate) => command('new_product', { name, price: num(price), gst_rate: num(rate) }),
+  ],
+  [said('edit (?:the )?product(?: (.+))?'), (known, place) => change('edit_product', {}, place, known)],
+
+  // the lines
+  [said('(?:bill|total|overall) discount OFF|discount OFF on (?:the )?(?:bill|total)'), (_known, ...said) => billDiscount(said)],
+  [said('(?:clear|remove|delete)(?: all(?: items| lines)?| items| everything| the bill)|clear(?: bill)?'), () => command('clear_items')],
+  [said('(?:remove|delete|cancel|take out) (.+)'), (known, place) => change('remove_item', {}, place, known)],
+  [
+    said('(?:change |set )?(?:the )?(?:price|rate)(?: (?:of|for) (.+?))?IS MONEY(?: each)?(?: (?:on|for) (.+))?'),
+    (known, place, price, other) => change('set_price', { price: num(price) }, place ?? other, known),
+  ],
+  [said('(?:at|@) MONEY(?: each)?'), (_known, price) => command('set_price', { price: num(price) })],
+  [said('(.+?) (?:price|rate)IS MONEY(?: each)?'), (known, place, price) => change('set_price', { price: num(price) }, place, known)],
+  [
+    said('(?:change |set |make )?(?:the )?(?:qty|quantity)(?: (?:of|for) (.+?))?IS N(?:UNIT)(?: (?:on|for) (.+))?'),
+    (known, place, qty, other) => change('set_qty', { qty: num(qty) }, place ?? other, known),
+  ],
+  [said('make (.+?) N(?:UNIT)'), (known, place, qty) => change('set_qty', { qty: num(qty) }, place, known)],
+  [
+    said('(.+?) (?:qty|quantity)IS N(?:UNIT)'),
+    (known, place, qty) => change('set_qty', { qty: num(qty) }, place, known) ?? productIn(`${place} ${qty}`, known),
+  ],
+  [
+    said('(?:discount|less)(?: of)? OFF( each| per piece| per unit)?(?: (?:on|for) (.+))?'),
+    (known, sign, amount, unit, each, place) => {
+      const taken = off(sign, amount!, unit, each)
+      return taken && change('set_discount', taken, place, known)
+    },
+  ],
+  [
+    said('OFF( each| per piece| per unit)? (?:discount|off|less)(?: (?:on|for) (.+))?'),
+    (known, sign, amount, unit, each, place) => {
+      const taken = off(sign, amount!, unit, each)
+      return taken && change('set_discount', taken, place, known)
+    },
+  ],
+  [
+    said('(.+?) (?:discount|less) OFF( each| per piece| per unit)?'),
+    (known, place, sign, amount, unit, each) => {
+      const taken = off(sign, amount!, unit, each)
+      return taken && change('set_discount', taken, place, known)
+    },
+  ],
+  [said('(?:set )?(?:the )?(?:m ?r ?p)IS MONEY(?: (?:on|for) (.+))?'), (known, mrp, place) => change('set_mrp', { mrp: num(mrp) }, place, known)],
+  [
+    said('free(?: quantity| qty)?IS N(?:UNIT)(?: (?:on|for|with) (.+))?'),
+    (known, free, place) => change('set_free_qty', { free_qty: num(free) }, place, known),
+  ],
+  [said('N(?:UNIT) free(?: (?:on|with) (.+))?'), (known, free, place) => change('set_free_qty', { free_qty: num(free) }, place, known)],
+  [
+    said('serial(?: number| no)?IS (.+?)(?: (?:on|for) (.+))?'),
+    (known, serial, place) => change('set_serial', { serial: serial!.toUpperCase() }, place, known),
+  ],
+
+  // voice itself
+  [said('undo|go back'), () => command('undo')],
+  [said(`(?:read |what is |what's |how much is )?(?:the )?(?:bill )?total(?: amount| bill)?|how much`), () => command('read_total')],
+  [said('pause(?: listening)?'), () => command('pause')],
+  [said('stop(?: listening)?|close voice(?: billing)?'), () => command('stop')],
+  [said('help|what can i say'), () => command('help')],
+]
+
+/** Something is to be done with it, and it isn't there: that is no product to be added. */
+const isOrder = /^(?:remove|delete|cancel|take out|change|set|make|edit|new|select|print|save|open|close|show|generate)\b/
+
+/** The command of one clause; nothing when it isn't understood. */
+export async function commandOf(clause: string, known: Known): Promise<VoiceCommand | undefined> {
+  const alone = quantityIn(clause)
+  if (alone !== undefined) return known.justAdded ? { action: 'set_qty', qty: alone } : undefined
+  for (const [pattern, made] of rows) {
+    const fits = pattern.exec(clause)
+    const found = fits && (await made(known, ...fits.slice(1)))
+    if (found) return found
+  }
+  const key = spokenKey(clause)
+  if (key) return { action: 'press_key', key }
+  return isOrder.test(clause) ? undefined : productIn(clause, known)
+}

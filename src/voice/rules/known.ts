@@ -1,0 +1,48 @@
+// What the page knows while a sentence is said.
+import type { Named } from '../operations.ts'
+import { norm, phon, score, sim } from './names.ts'
+import { isLatin, translit } from './script.ts'
+import type { Found } from './shelf.ts'
+
+export type Question =
+  | { type: 'confirm' }
+  /** `labels` as they stand in the list. */
+  | { type: 'choice'; labels: readonly string[] }
+  /** A name was found nowhere, and is asked for again. */
+  | { type: 'retry' }
+
+export interface Known {
+  question?: Question
+  /** The products on the bill, line by line. */
+  lines: readonly string[]
+  /** The line that voice touched last, from 0. */
+  lastLine?: number
+  /** Voice has just added a line: a number alone is its quantity. */
+  justAdded: boolean
+  /** The product that a name means. */
+  product(name: string): Promise<Found<Named>>
+}
+
+/** In Latin letters, whatever script it was said in. */
+export const inLatin = (said: string) => (isLatin(said) ? said : translit(said))
+
+/** The line that a name means, counted from 1; nothing when it isn't clear. */
+export function lineNamed(name: string, { lines, lastLine }: Pick<Known, 'lines' | 'lastLine'>) {
+  if (lines.length === 0) return
+  if (/^(the )?(last|last item|last one|that|this|it)$/.test(name)) return (lastLine ?? lines.length - 1) + 1
+  const scores = lines.map(line => score(name, line))
+  const best = Math.max(...scores)
+  const place = scores.indexOf(best)
+  const isOther = scores.some((other, at) => other > best - 0.05 && lines[at] !== lines[place])
+  return best >= 0.72 && !isOther ? place + 1 : undefined
+}
+
+/** Whether a product was named in the sentence. */
+export function isMentioned(product: string, said: string) {
+  const counted = norm(product)
+    .split(' ')
+    .filter(word => word.length >= 3 && !/^\d+$/.test(word))
+  const spoken = norm(inLatin(said)).split(' ')
+  const isSaid = (word: string) => spoken.some(other => sim(word, other) >= 0.8 || (phon(word) !== '' && phon(word) === phon(other)))
+  return counted.length > 0 && counted.filter(isSaid).length >= counted.length / 2
+}

@@ -1,0 +1,37 @@
+// Numbers as they are said become digits.
+
+const small = 'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(' ')
+const tens = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
+const values: Record<string, number> = {
+  ...Object.fromEntries(small.map((word, value) => [word, value])),
+  ...Object.fromEntries(tens.map((word, place) => [word, (place + 2) * 10])),
+}
+const word = [...tens, ...small.toReversed(), 'hundred', 'thousand'].join('|')
+const run = new RegExp(String.raw`\b(?:${word})(?:\s*(?:${word}))*\b`, 'g')
+const counted = 'plates?|pieces?|pcs|nos|kgs?|packets?|strips?|bottles?|box|boxes|cups?|glass|glasses'
+
+function valueOfRun(text: string) {
+  let total = 0
+  let group = 0
+  for (const [said] of text.matchAll(new RegExp(word, 'g'))) {
+    if (said === 'hundred') group = (group || 1) * 100
+    else if (said === 'thousand') {
+      total += (group || 1) * 1000
+      group = 0
+    } else group += values[said]!
+  }
+  return total + group
+}
+
+/** Lower-case text with digits in place of number words: "one and a half kg" is 1.5 kg. */
+export const wordsToDigits = (text: string) =>
+  text
+    .replace(new RegExp(String.raw`\b(\d+|${small.slice(1, 11).join('|')}) and (?:a )?half\b`, 'g'), (_all, number) =>
+      String((values[number] ?? Number(number)) + 0.5),
+    )
+    .replace(/\bhalf\b/g, '0.5')
+    .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
+    .replace(run, said => `${valueOfRun(said)} `)
+    .replace(/(\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '$1') // 1,234,567 and 12,34,567
+    .replace(/\s+/g, ' ')
+    .trim()

@@ -1,0 +1,62 @@
+// Words that are answers by themselves, in the languages that a counter hears, and phrases that are nothing at all.
+import { isLatin, translit } from './script.ts'
+
+const listed = (text: string) => new Set(text.split(',').map(word => word.trim()))
+
+const yesWords = listed(
+  `yes, yeah, yep, yup, ok, okay, okey, haan, han, haa, ha, hanji, haanji, ji, theek hai, thik hai, howdu, houdu, hoon, hu, sari, seri, aamaa, aama, amam,
+  aamam, avunu, aunu, sare, confirm, confirmed, done, sure, correct, हाँ, हां, हा, जी, ठीक है, ಹೌದು, ಹೂಂ, ಸರಿ, ஆமா, ஆமாம், சரி, అవును, సరే, అలాగే, അതെ, ശരി, होय, हो, હા`,
+)
+const noWords = listed(
+  `no, nope, nahi, nahin, nai, na, illa, beda, venda, vendam, illai, ledu, vaddu, cancel, नहीं, नही, ना, ಇಲ್ಲ, ಬೇಡ, இல்லை, வேண்டாம், లేదు, వద్దు, ഇല്ല, വേണ്ട,
+  नको, ના`,
+)
+const numberWords = [
+  'one, first, ek, ondu, onnu, okati, एक, ಒಂದು, ஒன்று, ஒண்ணு, ఒకటి',
+  'two, second, do, eradu, rendu, दो, ಎರಡು, இரண்டு, ரெண்டு, రెండు',
+  'three, third, teen, mooru, moonu, moodu, तीन, ಮೂರು, மூன்று, మూడు',
+  'four, fourth, char, chaar, naalku, nalku, naalu, nalugu, चार, ನಾಲ್ಕು, நான்கு, నాలుగు',
+  'five, fifth, paanch, panch, aidu, anju, पांच, पाँच, ಐದು, ஐந்து, ఐదు',
+  'six, sixth, chhe, che, aaru, छह, ಆರು, ஆறு, ఆరు',
+].map(listed)
+
+/** A short answer without its marks. */
+export const bare = (said: string) =>
+  said
+    .toLowerCase()
+    .replace(/[.,!?।॥"'“”]/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+export const isYes = (word: string) => yesWords.has(word)
+export const isNo = (word: string) => noWords.has(word)
+
+/** The number of an option, as a digit or a word. */
+export function optionIn(said: string) {
+  const word = said.replace(/^(number|no|option|namba|nambar) /, '')
+  const number = /^\d+$/.test(word) ? Number(word) : numberWords.findIndex(words => words.has(word)) + 1
+  return number || undefined
+}
+
+/** What answers a message of the page. */
+const answers = {
+  other: listed('hold, hold only, only hold, without kot, no kot, just hold, draft only'),
+  yes: listed('print, print kot, kot, yes print, confirm, clear, clear all, ok'),
+  no: listed('cancel, close, no thanks'),
+}
+export function answerIn(said: string) {
+  const words = bare(isLatin(said) ? said : translit(said))
+  const [own] = [bare(said)]
+  if (answers.other.has(words)) return 'other'
+  if (answers.yes.has(words) || isYes(words) || isYes(own)) return 'yes'
+  if (answers.no.has(words) || isNo(words) || isNo(own)) return 'no'
+}
+
+/** What speech recognition writes when it hears only the room. */
+const noise = listed(
+  `thank you, thanks, bye, you, bye bye, thank you very much, thank you so much, thanks for watching, thank you for watching, please subscribe, subscribe,
+  like and subscribe, see you next time, see you in the next video, the end, music, applause, silence, subtitles by the amara org community, hmm, uh, um`,
+)
+export const isNoise = (said: string) => noise.has(bare(said.replace(/[[\]()♪*]/g, ' ')))
+/** Said to somebody who has just done something. */
+export const isThanks = (said: string) => /^(thank you|thanks|bye)[.!]*$/i.test(said.trim())

@@ -1,0 +1,64 @@
+// From a sentence to commands. The stages are asked in their order, the cheapest first; the first that understands the whole sentence has it.
+import type { ParseAnswer } from '../operations.ts'
+import type { VoiceCommand } from './command.ts'
+import { inLatin, type Known } from './known.ts'
+import { score } from './names.ts'
+import { bare, isNo, isYes, optionIn } from './phrases.ts'
+import { inEnglish, inIndian } from './sentence.ts'
+import { tidied } from './tidy.ts'
+
+export interface Asked extends Known {
+  /** The service, which costs time and money. */
+  parse(said: string): Promise<ParseAnswer>
+}
+
+/** Answers to the open question; "undo" is always one. */
+function quick(said: string, { question }: Known): VoiceCommand[] | undefined {
+  const words = bare(said)
+  if (!words || words.split(' ').length > 3) return
+  if (question?.type === 'confirm' && isYes(words)) return [{ action: 'yes' }]
+  if (question?.type === 'choice') {
+    const choice = optionIn(words)
+    if (choice) return [{ action: 'choose', choice }]
+  }
+  if (question && isNo(words)) return [{ action: 'no' }]
+  if (words === 'undo' || words === 'go back') return [{ action: 'undo' }]
+}
+
+/** An option by what it is called. */
+function byOption(said: string, { question }: Known): VoiceCommand[] | undefined {
+  if (question?.type !== 'choice') return
+  const scores = question.labels.map(label => score(inLatin(said), label))
+  const [best = 0, second = 0] = scores.toSorted((a, b) => b - a)
+  if (best >= 0.6 && (scores.length === 1 || best - second >= 0.08)) return [{ action: 'choose', choice: scores.indexOf(best) + 1 }]
+}
+
+type Stage = (said: string, known: Asked) => VoiceCommand[] | undefined | Promise<VoiceCommand[] | undefined>
+/** What the page understands by itself. */
+const stages: Stage[] = [quick, byOption, inEnglish, inIndian]
+
+export type Understood =
+  | {
+      commands: VoiceCommand[]
+      /** Nobody else was asked. */
+      atOnce: boolean
+    }
+  | { failed: string }
+
+export async function understand(said: string, known: Asked): Promise<Understood> {
+  for (const stage of stages) {
+    const commands = await stage(said, known)
+    if (commands) return { commands: tidied(commands, said, known), atOnce: true }
+  }
+  const answer = await known.parse(said)
+  return answer.success ? { commands: tidied(answer.commands, said, known), atOnce: false } : { failed: answer.message }
+}
+
+/** Whether an unclear sentence was meant for the bill. */
+export async function looksLikeBilling(said: string, known: Known) {
+  const text = inLatin(said)
+  if (/\d/.test(text) || /\b(?:price|rate|qty|quantity|discount|customer|cash|upi|credit|bill|invoice|save|print|remove|add|total)\b/i.test(text)) return true
+  if (text.trim().split(/\s+/).length > 6) return false
+  const { item, choices } = await known.product(text)
+  return Boolean(item) || choices.length > 0
+}

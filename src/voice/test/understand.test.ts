@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest'
+import type { ParseAnswer } from '../operations.ts'
+import type { VoiceCommand } from '../rules/command.ts'
+import type { Known } from '../rules/known.ts'
+import { atOnce, lexicon } from '../rules/names.ts'
+import { openShelf, resolve } from '../rules/shelf.ts'
+import { understand } from '../rules/understand.ts'
+
+const products = [
+  ...['Fortune Sunflower Oil 5 L Can', 'Fortune Sunflower Oil 1 L', 'Toor Dal 1 kg', 'Moong Dal 1 kg', 'Tata Salt 1 kg', 'Sona Masoori Rice 25 kg'],
+  ...['Madhur Pure Sugar 5 kg', 'Parle-G Gold Biscuits 1 kg', 'Maggi 2-Minute Noodles 280 g', 'Dolo 650', 'Mysore Sandal Soap 125 g (Pack of 3)'],
+].map((name, at) => ({ id: String(at + 1), name }))
+const shelf = atOnce(openShelf(products, lexicon()))
+
+const usual: Known = {
+  lines: [],
+  justAdded: false,
+  product: async name => atOnce(resolve({ action: 'add_item', name }, shelf)),
+}
+/** What the service is asked for has no commands here. */
+const commandsFor = async (said: string, known: Partial<Known> = {}, answer: VoiceCommand[] = []) => {
+  let asked = false
+  const parse = async (): Promise<ParseAnswer> => {
+    asked = true
+    return { success: true, commands: answer }
+  }
+  const understood = await understand(said, { ...usual, ...known, parse })
+  return 'commands' in understood && (!asked || answer.length > 0) ? understood.commands : undefined
+}
+const add = (name: string, qty?: number, more = {}) => ({ action: 'add_item', name, ...(qty && { qty }), ...more })
+const pay = (payment_mode: string, amount?: number) => ({ action: 'payment', payment_mode, ...(amount && { amount }) })
+const does = (action: string, more = {}) => ({ action, ...more })
+
+const onBill = { lines: ['Tata Salt 1 kg', 'Madhur Pure Sugar 5 kg'], lastLine: 0 }
+
+test('Sentences of a counter are understood without asking anybody', async () => {
+  const cases: [said: string, commands: object[], known?: Partial<Known>][] = [
+    ['toor dal 2 kg and tata salt 3', [add('toor dal', 2), add('tata salt', 3)]],
+    ['Add Dolo 650 10', [add('dolo 650', 10)]],
+    ['dolo 650', [add('dolo')]],
+    ['sona masoori rice 25 kg', [add('sona masoori rice')]],
+    ['2 sona masoori rice 25 kg', [add('sona masoori rice 25', 2)]],
+    ['Sunflower oil 3.', [add('sunflower oil', 3)]],
+    ['maggi noodles 2', [add('maggi noodles', 2)]],
+    ['tata salt, two packets, at rs. 28', [add('tata salt', 2, { price: 28 })]],
+    ['toor dal one and a half kg', [add('toor dal', 1.5)]],
+    ['ok please add parle-g twenty five pieces at ₹45 each', [add('parle g', 25, { price: 45 })]],
+    ['टाटा नमक', [], {}],
+    ['टाटा साल्ट दो किलो', [add('tata salt', 2)]],
+
+    ['customer Ravi Kumar', [does('select_customer', { name: 'ravi kumar' })]],
+    ['customer 98450 12345', [does('select_customer', { phone: '9845012345' })]],
+    ['walk-in customer', [does('walkin_customer')]],
+    ['new customer Suresh 9845012345', [does('new_customer', { name: 'suresh', phone: '9845012345' })]],
+    ['edit customer', [does('edit_customer')]],
+    ['new product amla candy price 40 GST 12', [does('new_product', { name: 'amla candy', price: 40, gst_rate: 12 })]],
+
+    ['price 45', [does('set_price', { price: 45 })], onBill],
+    ['sugar quantity 5', [does('set_qty', { row: 2, qty: 5 })], onBill],
+    ['make it 4', [does('set_qty', { row: 1, qty: 4 })], onBill],
+    ['discount 10 percent', [does('set_discount', { discount_percent: 10 })], onBill],
+    ['50 rupees discount on sugar', [does('set_discount', { row: 2, discount_amount: 50 })], onBill],
+    ['MRP 60', [does('set_mrp', { mrp: 60 })], onBill],
+    ['free 1', [does('set_free_qty', { free_qty: 1 })], onBill],
+    ['serial number ABC123', [does('set_serial', { serial: 'ABC123' })], onBill],
+    ['set price 30 on all rows', [does('set_price', { price: 30, all_rows: true })], onBill],
+    ['remove sugar', [does('remove_item', { row: 2 })], onBill],
+    ['clear all', [does('clear_items')], onBill],
+    ['bill pe 50 rupees discount', [], onBill],
+    ['3', [does('set_qty', { qty: 3 })], { ...onBill, justAdded: true }],
+
+    ['generate invoice', [does('generate_invoice')]],
+    ['cash', [pay('cash')]],
+    ['UPI', [pay('bank')]],
+    ['credit', [pay('credit')]],
+    ['cash 500 rest UPI', [pay('cash', 500), pay('bank')]],
+    ['cash, save bill', [pay('cash'), does('save_bill')]],
+    ['save and print', [does('print_bill')]],
+    ['save, share', [does('share_bill')]],
+    ['save and e-way', [does('save_eway')]],
+    ['proforma invoice', [does('generate_proforma')]],
+    ['quotation', [does('generate_proforma')]],
+    ['generate DC', [does('generate_dc')]],
+    ['e-invoice', [does('page_action', { target: 'e_invoice' })]],
+    ['add IRN', [does('page_action', { target: 'add_irn' })]],
+    ['e-way bill', [does('page_action', { target: 'e_way' })]],
+    ['add e-way', [does('page_action', { target: 'add_e_way' })]],
+    ['hold and print KOT', [does('pos_draft', { target: 'kot' })]],
+    ['bill discount 50', [does('set_bill_discount', { discount_amount: 50 })]],
+    ['Note: deliver by 6 PM.', [does('set_note', { text: 'deliver by 6 PM' })]],
+    ['press alt plus G', [does('press_key', { key: 'alt+g' })]],
+    ['control shift s', [does('press_key', { key: 'ctrl+shift+s' })]],
+    ['page down key', [does('press_key', { key: 'pagedown' })]],
+    ['undo', [does('undo')]],
+    ['total?', [does('read_total')]],
+    ['pause', [does('pause')]],
+    ['stop', [does('stop')]],
+  ]
+  for (const [said, commands, known] of cases) expect([said, await commandsFor(said, known)]).toEqual([said, commands.length > 0 ? commands : undefined])
+})
+
+test('What isn’t clear is left to the service, or to the user', async () => {
+  const unclear = ['sugar', '3', 'discount 15', 'f 13', 'remove parle g gold biscuits 1 kg', 'rice 5 and how are you', 'ಸಕ್ಕರೆ ಕೊಡಿ', `${'salt '.repeat(25)}`]
+  for (const said of unclear) expect([said, await commandsFor(said, onBill)]).toEqual([said, undefined])
+})
+
+test('An open question takes short answers in any language, numbers, and the name of an option', async () => {
+  const choice = { question: { type: 'choice', labels: ['Fortune Sunflower Oil 5 L Can · ₹845', 'Fortune Sunflower Oil 1 L · ₹165'] } } as const
+  const confirm = { question: { type: 'confirm' } } as const
+  const cases: [string, Partial<Known>, object | undefined][] = [
+    ['Haan.', confirm, does('yes')],
+    ['nahi', confirm, does('no')],
+    ['ಹೌದು', confirm, does('yes')],
+    ['option 2', choice, does('choose', { choice: 2 })],
+    ['second', choice, does('choose', { choice: 2 })],
+    ['ரெண்டு', choice, does('choose', { choice: 2 })],
+    ['the 5 L can', choice, does('choose', { choice: 1 })],
+    ['no', choice, does('no')],
+    ['0', choice, undefined],
+    ['no', { question: { type: 'retry' } }, does('no')],
+  ]
+  for (const [said, known, command] of cases) expect([said, await commandsFor(said, known)]).toEqual([said, command && [command]])
+})
+
+test('Whoever understood the sentence, it saves once, and what belongs to a product goes with it', async () => {
+  const heard = (said: string, ...commands: object[]) => commandsFor(said, onBill, commands as VoiceCommand[])
+  expect(await heard('do all that now bro', does('save_bill'), does('print_bill'), does('share_bill'))).toEqual([does('print_bill')])
+  expect(await heard('challan bana do', does('generate_invoice'), does('generate_dc'))).toEqual([does('generate_dc')])
+  expect(await heard('egg biryani teen', add('egg biryani'), does('set_qty', { qty: 3 }))).toEqual([add('egg biryani', 3)])
+  expect(await heard('egg biryani 3, tata salt ka qty 2 kar do', add('egg biryani', 3), does('set_qty', { qty: 2, row: 1 }))).toHaveLength(2)
+  expect(await heard('bill pe 50 discount', does('set_discount', { discount_amount: 50 }))).toEqual([does('set_bill_discount', { discount_amount: 50 })])
+})
