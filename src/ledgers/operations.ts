@@ -1,6 +1,6 @@
 // Trial balance, ledgers and their entries, and the day book.
 import type { NetResult } from '../frame/rules/net-result.ts'
-import { read } from '../toolkit/rules/operations.ts'
+import { type Named, named, read } from '../toolkit/rules/operations.ts'
 
 /** 0 or 1; a missing one is 0. */
 type Flag = number
@@ -141,13 +141,19 @@ export interface SettlementFound {
 }
 
 export const ledgers = {
-  getTrialBalance: read<StatementRow[], { fy_id: number; plResult: NetResult; range?: Period }>('getTrialBalance_desk', {
-    send: ({ fy_id, plResult, range }) => ({ fy_id: String(fy_id || ''), plResult, customFrom: range?.from ?? null, customTo: range?.to ?? null }),
+  getTrialBalance: read<StatementRow[], Named<{ fy_id: number; plResult: NetResult; range?: Period }>>('getTrialBalance_desk', {
+    send(args) {
+      const { fy_id, plResult, range } = named(args, 'fy_id', 'plResult', 'range')
+      return { fy_id: String(fy_id || ''), plResult, customFrom: range?.from ?? null, customTo: range?.to ?? null }
+    },
     otherwise: [],
   }),
   getLedgerBalance: read<StatementRow[], { fromDate: string; toDate: string; own?: number }>('getLedgerBalance_desk', { otherwise: [] }),
   /** The id of the financial year in which a period begins. */
-  getFYFromDates: read<number, { fromDate: string; toDate: string }>('getFYFromDates_desk', { otherwise: 0 }),
+  getFYFromDates: read<number, Named<{ fromDate: string; toDate: string }>>('getFYFromDates_desk', {
+    send: args => named(args, 'fromDate', 'toDate'),
+    otherwise: 0,
+  }),
   /** Every entry of the company, newest first. */
   getDayBook: read<DayBookRow[]>('getDayBook_desk', { otherwise: [] }),
   /** 1 proprietorship, 2 partnership, 3 private limited company. */

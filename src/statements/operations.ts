@@ -10,7 +10,11 @@ export interface Period {
   fy_id: number
   range?: { from: string; to: string }
 }
-const send = ({ fy_id, range }: Period) => ({ fy_id, customFrom: range?.from ?? null, customTo: range?.to ?? null })
+/** The whole year by its id alone. */
+const send = (asked: Period | number) => {
+  const { fy_id, range }: Period = typeof asked === 'number' ? { fy_id: asked } : asked
+  return { fy_id, customFrom: range?.from ?? null, customTo: range?.to ?? null }
+}
 
 export interface StockPLData {
   opening: number
@@ -32,14 +36,17 @@ const nothing = { currentAssets: 0, currentLiab: 0, ratio: 0 }
 
 export const statements = {
   /** What the stock was worth when the period began and ended. */
-  getStockPLData: read<StockPLData, Period>('getStockPLData_desk', { send, otherwise: { opening: 0, closing: 0 } }),
-  getTradingPL: read<TradingRow[], Period>('getTradingPL_desk', { send, otherwise: [] }),
-  getOtherIncomePL: read<OtherIncomeRow[], Period>('getOtherIncomePL_desk', { send, otherwise: [] }),
+  getStockPLData: read<StockPLData, Period | number>('getStockPLData_desk', { send, otherwise: { opening: 0, closing: 0 } }),
+  getTradingPL: read<TradingRow[], Period | number>('getTradingPL_desk', { send, otherwise: [] }),
+  getOtherIncomePL: read<OtherIncomeRow[], Period | number>('getOtherIncomePL_desk', { send, otherwise: [] }),
   /** Gain and loss on fixed assets that were sold. */
   getBlockProfitLoss: read<{ block_name: string; total_profit: number; total_loss: number }[], Period>('getBlockProfitLoss_desk', { send, otherwise: [] }),
   /** Every line of both sides up to a day; the result of the year before goes into capital or reserves. */
-  getBalanceSheet: read<StatementRow[], Period & { previous: NetResult }>('getBalanceSheet_desk', {
-    send: ({ previous: { profit, loss }, ...period }) => ({ netProfitValue: profit, netLossValue: loss, ...send(period) }),
+  getBalanceSheet: read<StatementRow[], (Period & { previous: NetResult }) | [fy_id: number, profit: number, loss: number]>('getBalanceSheet_desk', {
+    send(asked) {
+      const { previous, ...period } = Array.isArray(asked) ? { fy_id: asked[0], previous: { profit: asked[1], loss: asked[2] } } : asked
+      return { netProfitValue: previous.profit, netLossValue: previous.loss, ...send(period) }
+    },
     otherwise: [],
   }),
   /** What a school has collected, by particular. */

@@ -1,7 +1,17 @@
 // The single point at which screens reach the host: finds the operation's row, keeps answers that are asked for again and again.
 import type { Page } from '../../shell/windows.ts'
 import { Doubtful } from '../../toolkit/rules/doubt.ts'
-import { type AnswerOf, type ApiReply, type ArgsOf, both, looksSaved, type Operation, type Outcome, Refusal } from '../../toolkit/rules/operations.ts'
+import {
+  type Accepted,
+  type AnswerOf,
+  type ApiReply,
+  type ArgsOf,
+  both,
+  looksSaved,
+  type Operation,
+  type Outcome,
+  Refusal,
+} from '../../toolkit/rules/operations.ts'
 import type { Cloud } from './cloud.ts'
 import type { Consoles } from './consoles.ts'
 
@@ -18,6 +28,10 @@ export type AroundDocument = (args: unknown, work: () => Promise<Outcome>) => Pr
 const isEmpty = (answer: unknown) =>
   answer == null || (typeof answer === 'object' && (Object.keys(answer).length === 0 || (answer as ApiReply).success === false))
 
+/** Some screens read why it was refused as `message`, others as `error`. */
+const saidTwice = (answer: Partial<Accepted> | null) =>
+  answer?.success === false && answer.message !== undefined ? { error: answer.message, ...answer } : answer
+
 export function dispatcher(
   table: Record<string, Operation>,
   work: Work,
@@ -32,7 +46,7 @@ export function dispatcher(
 
   async function carryOut(name: string, row: Operation, args: unknown, from: Page): Promise<Outcome> {
     const without = (failed: string, reply: ApiReply = {}): Outcome => ({
-      answer: typeof row.otherwise === 'function' ? row.otherwise(failed, reply) : row.otherwise,
+      answer: typeof row.otherwise === 'function' ? saidTwice(row.otherwise(failed, reply)) : row.otherwise,
       failed,
     })
     try {

@@ -96,6 +96,11 @@ export const document = <Answer, Args = void>(otherwise: Common<Answer>['otherwi
   stamped: true,
 })
 
+/** What a question carries, by name; or as a list in the order of the names. */
+export type Named<Args> = Args | unknown[]
+export const named = <Args extends object>(args: Named<Args>, ...names: (keyof Args)[]): Args =>
+  Array.isArray(args) ? (Object.fromEntries(names.map((name, place) => [name, args[place]])) as Args) : args
+
 /** Row parts that many operations share. */
 export const both = (reply: ApiReply) => reply.status === 200 && reply.success === true
 /** For a record of lists: without them it is no answer, and not an empty one. */
