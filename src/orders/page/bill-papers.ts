@@ -63,11 +63,11 @@ async function saveProforma(bill: SaleBill) {
 }
 
 salesPage.on(({ bill }) => {
-  const proforma = addBillAction({ id: 'addQuataion', label: 'Proforma', key: 'F6', press: once(() => saveProforma(bill)) })
+  const proforma = addBillAction({ id: 'addQuataion', label: 'Proforma', key: 'F6', makes: 'Proforma invoice', press: once(() => saveProforma(bill)) })
   const challan =
     bill.facts.education && !bill.side.fees
       ? undefined
-      : addBillAction({ id: 'addGenDc', label: 'Generate DC', key: 'F5', press: once(() => saveChallan(bill)) })
+      : addBillAction({ id: 'addGenDc', label: 'Generate DC', key: 'F5', makes: 'Delivery challan', press: once(() => saveChallan(bill)) })
   const label = (button: HTMLElement | undefined, name: string) => button && (button.firstElementChild!.textContent = name)
   bill.whenChanged(({ challanId, proformaId }) => {
     label(challan, challanId === null ? 'Generate DC' : '📝 Update DC')

@@ -55,11 +55,64 @@ const look: SweetAlertOptions = {
 async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
   const cursor = document.activeElement
   const target = topModal() ?? document.body // a modal keeps the focus inside itself
-  const answer = await swal.fire<T>({ ...look, target, titleText: title, ...options } as SweetAlertOptions) // names stand in titles, too: as text
+  const answered = swal.fire<T>({ ...look, target, titleText: title, ...options } as SweetAlertOptions) // names stand in titles, too: as text
+  const now = shown.size > 0 && messageOf(swal)
+  for (const tell of now ? shown : []) tell(now as Message)
+  const answer = await answered
   // The kit would put it back a moment later, and take it from where the screen wants it by then.
   if (cursor instanceof HTMLElement) focusQuietly(cursor)
   return answer
 }
+
+// ---- what others hear of it, who may answer in the user's place
+
+/** Yes, the second way, or the way back. */
+export type AnswerKind = 'yes' | 'other' | 'no'
+export interface Message {
+  title: string
+  text: string
+  answers: AnswerKind[]
+}
+
+const shown = new Set<(message: Message) => void>()
+const buttonsOf = (swal: Kit): Record<AnswerKind, HTMLButtonElement | null> => ({
+  yes: swal.getConfirmButton(),
+  other: swal.getDenyButton(),
+  no: swal.getCancelButton(),
+})
+const canPress = (button: HTMLButtonElement | null) => button !== null && !button.disabled && button.checkVisibility()
+
+const linesIn = ({ childNodes }: Element) =>
+  [...childNodes]
+    .map(({ textContent }) => textContent?.trim())
+    .filter(Boolean)
+    .join(' ')
+
+function messageOf(swal: Kit): Message | undefined {
+  if (!isOpen(swal) || swal.isLoading()) return
+  const buttons = buttonsOf(swal)
+  const answers = (Object.keys(buttons) as AnswerKind[]).filter(kind => canPress(buttons[kind]))
+  const [title, text] = [swal.getTitle(), swal.getHtmlContainer()].map(part => (part?.checkVisibility() ? linesIn(part) : ''))
+  return answers.length > 0 ? { title: title!, text: text!, answers } : undefined // else it says what goes on
+}
+
+/** The message on show, while it waits for an answer. */
+export const message = {
+  now: async () => (loaded ? messageOf(await loaded) : undefined),
+  /** Gives the answer; false when there is no such. */
+  async answer(kind: AnswerKind) {
+    const swal = loaded && (await loaded)
+    if (!swal || !messageOf(swal)?.answers.includes(kind)) return false
+    buttonsOf(swal)[kind]!.click()
+    return true
+  },
+  /** Tells of each as it comes on show. The answer ends that. */
+  whenShown(tell: (message: Message) => void) {
+    shown.add(tell)
+    return () => void shown.delete(tell)
+  },
+}
+
 const say = async <T>(options: SweetAlertOptions) => open<T>(await kit(), options)
 
 const readers: ((title: string) => void)[] = []

@@ -52,8 +52,25 @@ export function makeMain(button: HTMLElement) {
   actions.append(button)
 }
 
+/** What can be made of the bill. Who runs it without the user's hand asks before, naming what it makes: "Proforma invoice". */
+interface BillAction {
+  id: string
+  makes: string
+  press: () => unknown
+}
+const actions = new Map<string, BillAction>()
+export function offerAction(action: BillAction) {
+  actions.set(action.id, action)
+  atEnd(() => actions.delete(action.id))
+}
+/** By its button's id; nothing while that can't be pressed. */
+export function actionOf(id: string) {
+  const button = document.querySelector<HTMLButtonElement>(`#${id}`)
+  return button && !button.disabled && !button.closest('[hidden]') ? actions.get(id) : undefined
+}
+
 /** A button that makes something else of the bill. It can always be pressed, and says what is missing. */
-export function addBillAction({ id, label, key, press }: { id: string; label: string; key?: string; press: () => unknown }) {
+export function addBillAction({ id, label, key, makes, press }: { id: string; label: string; key?: string; makes?: string; press: () => unknown }) {
   the('#generateInvoiceBtn').insertAdjacentHTML(
     'beforebegin',
     html`<button type="button" class="btn btn-quiet" id="${id}"${key === 'F5' && html` data-own-f5`}><span>${label}</span>${key && html` <span class="key">${key.toUpperCase()}</span>`}</button> `
@@ -61,5 +78,6 @@ export function addBillAction({ id, label, key, press }: { id: string; label: st
   )
   const button = the<HTMLButtonElement>(`#${id}`)
   button.addEventListener('click', () => void press())
+  if (makes) offerAction({ id, makes, press })
   return button
 }

@@ -192,6 +192,11 @@ export function openBill<Own extends object, Sent>(
       if (edited !== line) bill.putLine(index, edited)
       return edited !== line
     },
+    /** Whether a cell can be typed into: the side may have no such column, and a bill that is being saved takes nothing. */
+    cell(field: LineCell): 'open' | 'locked' | 'missing' {
+      if (!side.columns(plain()).some(column => 'field' in column && column.field === field)) return 'missing'
+      return bill.isSaving || bill.isClosed ? 'locked' : 'open'
+    },
     putLine: (index: number, line: BillingItem) => change({ lines: state.lines.with(index, line) }),
     removeLine: (index: number) => change({ lines: state.lines.toSpliced(index, 1) }),
     /** Appends a line and lets others (a last price, for one) change it. Answers its place. */
@@ -210,6 +215,8 @@ export function openBill<Own extends object, Sent>(
     get isClosed() {
       return ending.isClosed()
     },
+    /** Ends when it takes entries again; never, when the next one follows. */
+    whenReopened: ending.whenReopened,
     /** It stays on the page: its payment was refused, for one. */
     reopen: ending.reopen,
     /** The next one takes its place, as soon as nothing is open on the page. */

@@ -89,10 +89,13 @@ export async function nothingOpen() {
 export function endingOf(bill: () => Bill, next: (ahead: TypedAhead) => unknown) {
   let ahead: TypedAhead | undefined
   let isRenewed = false
+  let reopened = Promise.resolve()
+  let goOn = () => {}
   const freeze = (isFrozen: boolean) => {
     for (const part of the('#page').children) (part as HTMLElement).inert = isFrozen && !part.matches('.modal')
   }
   function close() {
+    if (!ahead) reopened = new Promise(done => void (goOn = done))
     ahead ??= typeAhead()
     freeze(true)
     if (document.activeElement !== document.body) (document.activeElement as HTMLElement).blur() // the browser lets go of what is frozen a moment late
@@ -104,7 +107,9 @@ export function endingOf(bill: () => Bill, next: (ahead: TypedAhead) => unknown)
       freeze(false)
       ahead?.refuse(bill())
       ahead = undefined
+      goOn()
     },
+    whenReopened: () => reopened,
     async renew() {
       if (isRenewed) return
       isRenewed = true

@@ -5,7 +5,7 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { the, write } from '../../toolkit/page/dom.ts'
 import { isStopped } from '../../toolkit/page/fields.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -186,6 +186,17 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     showNotes()
   }
 
+  /** Amounts for several ways at once, 0 for the others. Credit that isn't given is what they and the advance leave. */
+  function fill(amounts: Partial<Typed>) {
+    cashTyped ||= amounts.cash !== undefined
+    for (const way of boxes.names) boxes.box(way).value = amounts[way] ? amounts[way].toFixed(2) : '0'
+    boxes.tick()
+    advances.cover()
+    if (amounts.credit === undefined) return fillCredit()
+    if (hasCredit()) boxes.box('credit').value = amounts.credit.toFixed(2) // the advance has changed it
+    showNotes()
+  }
+
   /** Until the user types there, the cash of a walk-in bill is what the bank didn't get; where they share it, each gets what the other didn't. */
   let cashTyped = false
   for (const [way, other] of [['cash', 'bank'] as const, ['bank', 'cash'] as const])
@@ -270,8 +281,9 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
   let cursor: Element | null = null
   /** What the server doesn't take may be left: the host keeps what is booked, and the document can be paid later. */
   let wasTried = false
-  async function finish({ id, unpaid, before = async () => true, next = () => {} }: Finish) {
-    if (saving || !due || isStopped(modal)) return
+  /** Answers whether it is paid, as soon as that is known. What follows goes on by itself. */
+  async function finish({ id, unpaid, before = async () => true, next = () => {} }: Finish): Promise<boolean> {
+    if (saving || !due || isStopped(modal)) return false
     const paid = due
     cursor = document.activeElement
     const content = the('.modal-content', modal)
@@ -290,11 +302,17 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     )
     if (isPaid) {
       closeModal(modal)
-      const after = await Promise.resolve(paid).then(next).catch(console.error) // the document is saved and paid
-      if (after !== 'stays') return profile.renew()
+      void goOn(paid, next)
+    } else {
+      profile.reopen()
+      if (cursor instanceof HTMLElement) focusQuietly(cursor)
     }
-    profile.reopen()
-    if (!isPaid && cursor instanceof HTMLElement) focusQuietly(cursor)
+    return isPaid
+  }
+  async function goOn(paid: Due, next: NonNullable<Finish['next']>) {
+    const after = await Promise.resolve(paid).then(next).catch(console.error) // the document is saved and paid
+    if (after === 'stays') profile.reopen()
+    else void profile.renew()
   }
 
   const isUsed = () => isOpen(modal.id) && !saving && !document.querySelector('.swal2-container')
@@ -302,9 +320,14 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
   /** Buttons that aren't for every document. */
   const chosen: Finish[] = []
 
+  const ways: Finish[] = []
+  /** A way to go on that the document on show has. */
+  const wayOf = (id: string) => ways.find(way => way.id === id && (!due || way.when?.(due) !== false))
+
   /** The first is the popup's main button. */
   function offer(added: Finish) {
     main ??= added
+    ways.push(added)
     const foot = the('.modal-footer', modal)
     const look = foot.childElementCount === 0 ? 'btn-primary' : 'btn-quiet'
     foot.insertAdjacentHTML(
@@ -351,6 +374,8 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     if (!isOpen(modal.id)) ui.toast('Accounting entry saved automatically', 'success')
   }
 
+  const openings: ((due: Due, closed: Promise<void>) => void)[] = []
+
   /** Opens for a saved document; answers when the popup has closed. */
   async function show(now: Due) {
     due = { ...now, cleared: isOthers(now) || !now.old?.settlementAmount ? 0 : receivedIn(now.old.settlementAmount) }
@@ -382,6 +407,7 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     void open.then(list => due === opened && advances.offer(list))
     readDebt().catch(console.error) // asked again when it matters
     const closed = openModal(modal, { stays: true })
+    for (const tell of openings) tell(due, closed)
     if (given?.alone) void finishAlone(given.split, open)
     await closed
   }
@@ -392,6 +418,20 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     beginWith: (split: Typed, alone: boolean) => void (known = { split, alone }),
     whenChanged: (tell: (typeof told)[number]) => void told.push(tell),
     whenOverpaid: (act: NonNullable<typeof overpaid>) => void (overpaid = act),
+    /** Tells when it is open, for which document, and when it has closed again. */
+    whenOpened: (tell: (typeof openings)[number]) => void openings.push(tell),
+    get due() {
+      return isOpen(modal.id) ? due : undefined
+    },
+    fill,
+    typed,
+    needed,
+    hasCredit,
+    banks: () => [...bank.options].filter(({ value }) => value).map(({ value, text }) => ({ id: value, name: text })),
+    chooseBank: (id: string) => write(bank, id),
+    offers: (id: string) => wayOf(id) !== undefined,
+    /** Saves it, and goes on by one of the ways that are offered. Answers whether it is paid. */
+    finishBy: async (id: string) => (isUsed() ? finish(wayOf(id)!) : false),
     setFullAmountToField,
     handleExtraAmount: showNotes,
     updateCreditOptionVisibility,
