@@ -2,7 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
 import { hashed } from '../core/host/password.ts'
-import { tiles } from '../frame/rules/tiles.ts'
+import { EVERYTHING } from '../frame/rules/menu-access.ts'
 import type { Boot, HrEmployee } from '../hr/rules/boot.ts'
 import { documentTypes, profileFields } from '../hr/rules/employee.ts'
 import { uploadKinds } from '../hr/rules/files.ts'
@@ -116,9 +116,8 @@ export async function keepRole(db: Database, user_type: number, role: string) {
 export async function employeeType(db: Database, user_type_name: string) {
   const user_type = await db.insert('user_type_mas', { user_type_name })
   await keepRole(db, user_type, 'employee')
-  for (const { menu: menu_id } of Object.values(screens))
-    if (menu_id) await db.insert('menu_access', { user_type, menu_id, stat: Number(menu_id === screens.hr.menu) })
-  for (const { widget: widg_id } of tiles) await db.insert('widget_access', { user_type, widg_id, stat: 0 })
+  for (const [menu_id, stat] of [[EVERYTHING, 0] as const, [screens.hr.menu!, 1] as const]) await db.insert('menu_access', { user_type, menu_id, stat })
+  await db.insert('widget_access', { user_type, widg_id: EVERYTHING, stat: 0 })
   return user_type
 }
 

@@ -3,7 +3,7 @@ import type { Database } from '../books/database.ts'
 import { hashed } from '../core/host/password.ts'
 import type { MenuAccessRow } from '../core/operations.ts'
 import type { WidgetAccessRow } from '../frame/operations.ts'
-import { menuAccess } from '../frame/rules/menu-access.ts'
+import { isClosed, menuAccess } from '../frame/rules/menu-access.ts'
 import { tiles } from '../frame/rules/tiles.ts'
 import { managers, permitters, superAdmin, userTypes } from '../organisation/rules/lists.ts'
 import { menuGroups, screens } from '../toolkit/rules/screens.ts'
@@ -57,7 +57,11 @@ export async function permissions(db: Database, target: unknown, own: number) {
         id && group === grp ? [{ id, label, grp, stat: Number(forced(id) || menuAccess(id, menus) === 'open'), forced: forced(id) }] : [],
       ),
     ),
-    widgets: tiles.map(({ widget: id, label }) => ({ id, label, stat: widgets.find(({ widg_id }) => widg_id === id)?.stat ?? 1 })),
+    widgets: tiles.map(({ widget: id, label }) => ({
+      id,
+      label,
+      stat: widgets.find(({ widg_id }) => widg_id === id)?.stat ?? Number(!isClosed(widgets, 'widg_id')),
+    })),
   }
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { lastMonths, profitLoss, yearOf } from '../rules/home.ts'
-import { menuAccess } from '../rules/menu-access.ts'
+import { EVERYTHING, menuAccess } from '../rules/menu-access.ts'
 import { netResult } from '../rules/net-result.ts'
 import { connection } from '../rules/network.ts'
 import { type Arrow, tileBeside } from '../rules/tiles.ts'
@@ -25,6 +25,11 @@ test('menu entries open, lock or hide by their row, by the entry they came from,
     [53, 'open'], // a row of its own
   ]
   for (const [id, access] of cases) expect([id, menuAccess(id, rows)]).toEqual([id, access])
+  const onlyHr = [
+    { menu_id: EVERYTHING, stat: 0 },
+    { menu_id: 68, stat: 1 },
+  ]
+  expect([68, 1, 40, 999].map(id => menuAccess(id, onlyHr))).toEqual(['open', 'hidden', 'hidden', 'hidden'])
 })
 
 test('the P&L tile sets income against cost', () => {

@@ -37,6 +37,9 @@ test('an employee finds what is his, and is led home from what isn’t; whom HR 
   expect(entries).not.toContain('/hr_employees')
   expect(await page.$eval('#gSearch', box => box.checkVisibility())).toBe(false)
 
+  await page.goto(page.url().replace('hr_myspace', 'home'))
+  await says(page, 'Open HR') // he has no tiles there
+
   const stranger = await open('hr_dashboard', salesman)
   await says(stranger.page, 'Your user type has no place in HR yet')
 })

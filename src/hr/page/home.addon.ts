@@ -1,0 +1,22 @@
+// Whoever has no tile on Home, as most employees, is shown the way into HR instead.
+import { mayOpen } from '../../frame/page/menu.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { whenKeysChange } from '../../toolkit/page/keys.ts'
+import { watchAttribute } from '../../toolkit/page/watch.ts'
+import { html } from '../../toolkit/rules/html.ts'
+
+const ID = 'openHr'
+function look() {
+  const isKnown = document.querySelector<HTMLElement>('#noTiles')?.hidden
+  const wanted = isKnown && mayOpen('hr') && !document.querySelector('.tile:not([hidden])')
+  const shown = document.getElementById(ID)
+  if (!wanted) return shown?.remove()
+  if (shown) return
+  the('.tiles').insertAdjacentHTML(
+    'beforebegin',
+    html`<p id="${ID}"><a class="btn btn-primary me-2" href="/hr">Open HR</a><span class="muted">Your days, your leave and your documents</span></p>`.text,
+  )
+  the(`#${ID} a`).focus()
+}
+watchAttribute('hidden', look)
+whenKeysChange(look) // the menu's rights are known
