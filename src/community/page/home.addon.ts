@@ -2,20 +2,18 @@
 import chime from '../../../assets/sounds/community.wav'
 import { askLater, setBadge } from '../../frame/page/title-bar.ts'
 import { openTool } from '../../frame/page/tools.ts'
+import { menuAccess } from '../../frame/rules/menu-access.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { screens } from '../../toolkit/rules/screens.ts'
 import { waitingCount } from '../rules/feed.ts'
 import './launcher.css'
 
 const EVERY_MS = 25_000
 
 const open = () => void openTool(async () => (await import('./community-panel.ts')).openPanel(() => count()))
-addElement(
-  html`<button type="button" id="communityBtn" title="Community: bills of your partners (Alt+Shift+B)"><i class="bi bi-people"></i><span class="icon-badge" id="communityBadge" hidden></span></button>`,
-).addEventListener('click', open)
-addKeys([{ key: 'Alt+Shift+B', says: 'Community: bills of your partners', layer: 'frame', act: open }])
 
 let last = 0
 async function count(inbox = ask('communityInbox'), partners = ask('communityPartners')) {
@@ -30,5 +28,14 @@ function ring() {
   sound.play().catch(() => {}) // a PC without speakers
 }
 
-void count(askLater('communityInbox'), askLater('communityPartners'))
-setInterval(() => void count().catch(() => {}), EVERY_MS)
+/** Where there is no cloud the menu hides Community, and there is nothing to count. */
+void ask('getMenuAccess').then(rights => {
+  if (menuAccess(screens.community.menu!, rights) === 'hidden') return
+  addElement(
+    html`<button type="button" id="communityBtn" title="Community: bills of your partners (Alt+Shift+B)"><i class="bi bi-people"></i><span class="icon-badge" id="communityBadge" hidden></span></button>`,
+  ).addEventListener('click', open)
+  addKeys([{ key: 'Alt+Shift+B', says: 'Community: bills of your partners', layer: 'frame', act: open }])
+
+  void count(askLater('communityInbox'), askLater('communityPartners'))
+  setInterval(() => void count().catch(() => {}), EVERY_MS)
+})

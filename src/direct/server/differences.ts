@@ -4,10 +4,12 @@ import type { Database } from '../../books/database.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import type { Span } from '../../books/statements.ts'
+import type { MenuAccessRow } from '../../core/operations.ts'
 import { type Answer, done, type Request } from '../../server/answers.ts'
 import { toPaise } from '../../toolkit/rules/inr.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
+import { screens } from '../../toolkit/rules/screens.ts'
 import { headLines, shownDate } from './ledgers.ts'
 import { soldByClass } from './more.ts'
 import { nextSale, numberOf } from './numbers.ts'
@@ -165,6 +167,8 @@ const keepPrice =
 export const differently: Record<string, (usual: Answer) => Answer> = {
   /** Several PCs may have the same user: one that logs out leaves the others logged in. */
   logout_desk: () => () => done(),
+  /** Partners meet in the cloud. */
+  getMenuAccess: changed<MenuAccessRow[]>(rows => [...rows, { menu_id: screens.community.menu, stat: 0 }]),
 
   addProduct_desk: keepPrice,
   updateProduct_desk: keepPrice,
