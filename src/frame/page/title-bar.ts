@@ -36,15 +36,10 @@ const usable = new Promise(done => {
   setTimeout(done, 2000)
 })
 
-/** Ends when the screen can be used, and rests. */
-export async function atLeisure() {
-  await usable
-  await new Promise(done => requestIdleCallback(done, { timeout: 2000 }))
-}
-
 /** What a badge shows is asked for when the screen can be used, for nobody waits for it. Its operation is `cached`: other pages ask soon again. */
 export async function askLater<K extends keyof Operations & string>(name: K, ...args: Asked<Operations[K]>) {
-  await atLeisure()
+  await usable
+  await new Promise(done => requestIdleCallback(done, { timeout: 2000 }))
   return ask(name, ...args)
 }
 

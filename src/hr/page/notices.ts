@@ -1,5 +1,5 @@
 // The bell: what HR has told this user, in a drawer; and what waits for him, on badges that are looked at every minute.
-import { atLeisure, setBadge } from '../../frame/page/title-bar.ts'
+import { setBadge } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
@@ -13,6 +13,8 @@ import { dayText } from '../rules/words.ts'
 import { can } from './harlo.ts'
 
 const EVERY_MS = 60_000
+/** What the page itself shows comes first. */
+const REST_MS = 600
 /** In the window's session storage: the next page shows them at once. */
 const LAST = 'hrBadges'
 
@@ -102,6 +104,6 @@ export function installNotices() {
   if (last) show(JSON.parse(last))
   the('#btnNotif').addEventListener('click', open)
   addKeys([{ key: 'Escape', layer: 'popup', when: () => drawer !== undefined, act: close }])
-  void atLeisure().then(refreshBadges)
+  setTimeout(refreshBadges, REST_MS)
   setInterval(refreshBadges, EVERY_MS)
 }

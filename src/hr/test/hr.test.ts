@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
-const [owner, manager, employee, salesman] = [1, 7, 8, 5]
+const [owner, accounts, salesman, manager, employee] = [1, 3, 5, 7, 8]
 const open = (address: string, as: number) => openScreen(address, { company: 'NIVRA2', as })
 const says = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`)
 const arrives = (page: Page, address: string) =>
@@ -125,4 +125,17 @@ test('who comes clocks in once, though the answer got lost; a manager answers in
   await asked.page.waitForFunction((id: string) => !document.querySelector(`[data-leave="${id}"]`), {}, first!)
   expect(await rows()).toEqual(others)
   expect(await db.query('SELECT status, approver_name FROM harlo_leave WHERE id = ?', Number(first))).toEqual([{ status: 1, approver_name: 'Vikram Shetty' }])
+})
+
+test('what HR announces is on everybody’s bell', async () => {
+  const { page, cloud } = await open('hr_org', accounts)
+  await page.click('#btnNotif')
+  await (await page.waitForSelector('.drawer ::-p-text(Announce)'))!.click()
+  await page.waitForSelector('.record-popup input:focus')
+  await page.keyboard.type('Stock taking on Saturday\nEverybody comes at 8')
+  await press(page, 'Control+Enter')
+  await says(page, 'Announcement sent')
+  await page.waitForSelector('#ntDot:not([hidden])')
+  const told = await cloud.books('NIVRA2').query('SELECT DISTINCT title, body FROM harlo_notif WHERE ntype = ?', 'announce')
+  expect(told).toEqual([{ title: 'Stock taking on Saturday', body: 'Everybody comes at 8' }])
 })

@@ -54,10 +54,10 @@ export async function popupForm<R extends object>(options: PopupForm<R>): Promis
   const prefix = `pf${++opened}-`
   const form = recordForm<R>(fields, { prefix, checks })
   const popup = Object.assign(document.createElement('div'), { className: 'modal record-popup', tabIndex: -1 })
-  popup.setAttribute('aria-labelledby', `${prefix}title`)
+  popup.setAttribute('aria-labelledby', `${prefix}popup-title`)
   popup.innerHTML =
     html`<div class="modal-dialog modal-dialog-scrollable ${size && `modal-${size}`}"><form class="modal-content" autocomplete="off" data-missing="is required">
-    <div class="modal-header"><h2 class="modal-title" id="${prefix}title">${icon && html`<i class="bi ${icon}"></i> `}${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+    <div class="modal-header"><h2 class="modal-title" id="${prefix}popup-title">${icon && html`<i class="bi ${icon}"></i> `}${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
     <div class="modal-body">${about}${form.markup}${note && html`<p class="muted popup-note">${note}</p>`}</div>
     <div class="modal-footer">${remove && html`<button type="button" class="btn btn-quiet btn-danger-quiet me-auto" data-does="remove">Delete</button>`}
       <button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button class="btn btn-primary" data-hint="CTRL+↵">${agree}</button></div>
