@@ -46,14 +46,19 @@ test('lists are kept by their rows: part of one is changed, no two share a name,
   expect(await remove('department', floor!.id)).toMatchObject({ message: 'This department stays: 14 employees have it' })
   const { data } = await must('harloSave_desk', { entity: 'emp_type', row: { type_name: 'Apprentice' } })
   expect((await boot(owner)).emp_types.at(-1)).toMatchObject({ type_name: 'Apprentice', type_code: `type${data.id}` })
-  expect(await remove('emp_type', data.id)).toMatchObject({ success: true })
+  // An answer gets lost, and the same comes once more.
+  expect(await save('emp_type', { type_name: 'Apprentice' })).toMatchObject({ data })
+  for (let time = 0; time < 2; time++) expect(await remove('emp_type', data.id)).toMatchObject({ success: true })
+  for (let time = 0; time < 2; time++)
+    await must('harloDocUpload_desk', { emp_id: 4, doc_type: 'PAN', doc_name: 'PAN card', file_b64: 'JVBERg==', file_ext: 'pdf' })
+  expect((await must('harloDocList_desk', { emp_id: 4 })).data).toMatchObject([{ doc_name: 'PAN card', file_name: 'PAN card.pdf' }])
 })
 
 test('a login is one employee’s; whoever gets one is let in as his user type says', async () => {
   const { ask, must, db } = await open()
   const [anitha, asha] = await db.query<{ id: number }>("SELECT id FROM emp_mas WHERE emp_name IN ('Anitha Devadiga', 'Asha Kotian') ORDER BY emp_name")
   const login = { username: 'gv004', password: 'anitha-1', mobile: '9880040111', email_id: '', new_user_type: 5 }
-  await must('harloCreateLogin_desk', { emp_id: anitha!.id, ...login })
+  for (let time = 0; time < 2; time++) await must('harloCreateLogin_desk', { emp_id: anitha!.id, ...login })
   expect(await ask('harloCreateLogin_desk', { emp_id: asha!.id, ...login, username: 'gv034', new_user_type: 2 }, accounts)).toMatchObject({
     message: 'Select a user type',
   })

@@ -37,10 +37,19 @@ export const hrHome: Subsystem = {
       await db.update('harlo_notif', { user_id: user.id, ...(Number(all) !== 1 && { id: Number(id) || 0 }) }, { is_read: 1 })
       return done()
     },
-    async harloAnnounce({ title, body }, { db }) {
+    async harloAnnounce({ title, body }, { db, user }) {
       if (!String(title ?? '').trim()) throw new Refusal('Title is required')
-      const users = (await hrUsers(db)).map(({ user_id }) => user_id)
-      await notify(db, users, { title: String(title).trim(), body: String(body ?? '').trim(), ntype: 'announce' })
+      const told = { title: String(title).trim(), body: String(body ?? '').trim(), ntype: 'announce' }
+      const [last] = await db.query<typeof told>(
+        'SELECT title, body, ntype FROM harlo_notif WHERE user_id = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1',
+        user.id,
+      )
+      if (last?.title === told.title && last.body === told.body) return done() // it was sent before, and its answer got lost
+      await notify(
+        db,
+        (await hrUsers(db)).map(({ user_id }) => user_id),
+        told,
+      )
       return done()
     },
     harloDashboard: async (_request, { db, who }) => done(await dashboard(db, who, today(new Date()))),

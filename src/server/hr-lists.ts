@@ -80,12 +80,17 @@ export const hrLists: Subsystem = {
       const id = Number(sent.id) || 0
       if (id) await found(db, entity, id)
       const row = takenFrom(fields, sent)
+      if (unique && unique in row) row[unique] = plainName(String(row[unique]))
       for (const { name, label, required, kind } of fields) {
         if (required && (id ? name in row : true) && !row[name]) throw new Refusal(`${label} is required`)
         if (kind === 'time' && /^\d\d:\d\d$/.test(String(row[name]))) row[name] = `${row[name]}:00`
       }
+      // It was sent before, and its answer got lost.
+      const same = id
+        ? undefined
+        : (await listOf(db, name)).find(other => Object.entries(row).every(([field, value]) => String(other[field]) === String(value)))
+      if (same) return done({ id: same.id })
       if (unique && unique in row) {
-        row[unique] = plainName(String(row[unique]))
         const others = (await listOf(db, name)).filter(other => other.id !== id)
         if (others.some(other => sameName(String(other[unique]), String(row[unique])))) throw new Refusal(`"${row[unique]}" already exists`)
       }
@@ -97,7 +102,8 @@ export const hrLists: Subsystem = {
     async harloDelete({ entity: name, id }, { db }) {
       const entity = entityNamed(name)
       if (!entity) throw new Refusal('There is no such list')
-      const row = await found(db, entity, id)
+      const [row] = await db.find<Request>(entity.table, { id: Number(id) || 0 })
+      if (!row || row.del_flag) return done() // it is gone, as was wanted
       const use = await useOf(db, entity, row)
       if (use) throw new Refusal(`This ${entity.word.toLowerCase()} stays: ${use}`)
       await db.update(entity.table, { id: row.id }, { del_flag: 1 })

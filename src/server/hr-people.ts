@@ -15,7 +15,7 @@ import { screens } from '../toolkit/rules/screens.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { columnsFor, listOf, takenFrom } from './hr-lists.ts'
-import { harlo, hrUsers, whoseDays } from './hr-who.ts'
+import { harlo, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
 interface Stored {
@@ -206,11 +206,12 @@ export const hrPeople: Subsystem = {
       if (!name) throw new Refusal('Document name is required')
       if (file_b64 && (!uploadKinds.includes(String(file_ext)) || (String(file_b64).length * 3) / 4 > longest + 2))
         throw new Refusal('File must be 10 MB or smaller')
-      await db.insert('harlo_document', {
+      const paper = {
         ...{ emp_id: id, doc_type: documentTypes.includes(doc_type) ? doc_type : 'Other', doc_name: name, doc_no: String(doc_no ?? '') },
         ...{ issue_date: String(issue_date ?? ''), expiry_date: String(expiry_date ?? ''), remarks: String(remarks ?? '') },
-        ...(file_b64 && { file_b64: String(file_b64), file_name: `${name}.${file_ext}` }),
-      })
+        ...{ file_b64: String(file_b64 ?? ''), file_name: file_b64 ? `${name}.${file_ext}` : '' },
+      }
+      if ((await db.find('harlo_document', { ...paper, del_flag: 0 })).length === 0) await db.insert('harlo_document', paper) // sent twice, it is there once
       return done()
     },
     async harloDocDelete({ id }, { db }) {
@@ -265,9 +266,14 @@ export const hrPeople: Subsystem = {
       const email = String(email_id ?? '')
         .trim()
         .toLowerCase()
+      const [own] = await db.query<{ username: string }>(
+        'SELECT u.username FROM emp_profile p JOIN user_mas u ON u.id = p.user_id AND u.del_flag = 0 WHERE p.emp_id = ? AND p.del_flag = 0',
+        employee.id,
+      )
+      if (own?.username === name) return done() // it was sent before, and its answer got lost
+      if (own) throw new Refusal(`${employee.emp_name} has a login already`)
       const taken = await db.query("SELECT id FROM user_mas WHERE (username = ? OR (email_id = ? AND email_id <> '')) AND del_flag = 0", name, email)
       if (taken.length > 0) throw new Refusal(`${name} is already used by another user`)
-      if ((await hrUsers(db)).some(({ me }) => me === employee.id)) throw new Refusal(`${employee.emp_name} has a login already`)
       const [f_name, ...rest] = employee.emp_name.split(' ')
       const user = await db.insert('user_mas', {
         ...{
