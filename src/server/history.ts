@@ -12,7 +12,7 @@ import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, rea
 import { columns } from './tables.ts'
 
 /** What is kept to be faster, and what nobody may read again. */
-const untold = ['stock_worth', 'portal_login', 'portal_paper', 'gst_login', 'gst_otp', 'gst_log', 'gst_statement', 'audit', 'version']
+const untold = ['stock_worth', 'portal_login', 'portal_paper', 'gst_login', 'gst_otp', 'gst_log', 'gst_statement', 'audit', 'version', 'harlo_notif']
 
 /** Of which kind a table's rows tell something, and the column that names the record. */
 const links = new Map<string, { kind: string; column: string; which?: (row: Request) => boolean }>([
@@ -33,6 +33,17 @@ const called: [endpoint: RegExp, module: string, act: string, says: string][] = 
   [/^apply.*SetOff/, 'Payments', 'Applied', 'Set off'],
   [/^import/, 'Import', 'Imported', 'Imported'],
   [/^saveSettings$/, 'Settings', 'Updated', 'Settings changed'],
+  [/^harloSettingsSave/, 'HR', 'Updated', 'Settings of HR changed'],
+  [/^harloProfileSave/, 'Employee', 'Updated', 'HR profile changed'],
+  [/^harlo(CreateLogin|LinkLogin|Role)/, 'Users', 'Updated', 'Login or role in HR changed'],
+  [/^harloClock/, 'Attendance', 'Saved', 'Clocked in or out'],
+  [/^harloAttendance/, 'Attendance', 'Saved', 'Attendance marked'],
+  [/^harloRosterSave/, 'Attendance', 'Saved', 'Roster changed'],
+  [/^harloCorrectionRequest/, 'Attendance', 'Created', 'Correction asked for'],
+  [/^harloCorrectionDecide/, 'Attendance', 'Updated', 'Correction decided'],
+  [/^harloLeaveApply/, 'Leave', 'Created', 'Leave asked for'],
+  [/^harloLeave(Decide|Cancel)/, 'Leave', 'Updated', 'Leave decided or cancelled'],
+  [/^harloLeaveBalance/, 'Leave', 'Updated', 'Leave balance changed'],
 ]
 /** Tables that have no versions: what the trail calls them, and by what people know a row. */
 const modules: Record<string, [module: string, title?: string]> = {
@@ -46,6 +57,15 @@ const modules: Record<string, [module: string, title?: string]> = {
   ...{ fy_mas: ['Financial Years', 'fy'], tax_mas: ['Taxes'], godown_mas: ['Godowns', 'godown_name'], low_stock_mas: ['Stock'] },
   ...{ beat_run: ['Beats'], beat_visit: ['Beats'], cus_place: ['Beats'], beat_collection: ['Collections'], beat_return: ['Return Requests'] },
   ...{ payroll: ['Payroll'], payroll_auto: ['Payroll'], emp_profile: ['Employee'], payable_mas: ['Statutory', 'name'], opening_mas: ['Openings'] },
+  ...{ department_mas: ['HR', 'dept_name'], designation_mas: ['HR', 'desig_name'], emp_type_mas: ['HR', 'type_name'], branch_mas: ['HR', 'branch_name'] },
+  ...{ shift_mas: ['HR', 'shift_name'], harlo_holiday: ['HR', 'hol_name'], harlo_document: ['HR', 'doc_name'], harlo_setting: ['HR'], harlo_role: ['HR'] },
+  ...{
+    harlo_attendance: ['Attendance'],
+    harlo_correction: ['Attendance'],
+    harlo_roster: ['Attendance'],
+    harlo_leave: ['Leave'],
+    harlo_leave_balance: ['Leave'],
+  },
   ...{ deposit_mas: ['Deposits', 'depositor_name'], deposit_withdrawal_mas: ['Deposits', 'withdraw_descr'], withdrawal_mas: ['Withdrawals', 'owner_name'] },
   ...{ investor_mas: ['Investors', 'investor_name'], owner_fund_mas: ['Investors', 'fund_name'], reserve_fund_mas: ['Reserve Funds', 'fund_name'] },
   ...{ reserve_fund: ['Reserve Funds'], per_mas: ['Ledgers', 'p_name'], per_sub: ['Ledgers', 'per_sub_name'], income_mas: ['Ledgers', 'income_name'] },
@@ -255,7 +275,7 @@ export function watched(db: Database, user: User) {
         const table = written.find(table => modules[table])
         const [own = 'Books', title = ''] = table ? modules[table]! : []
         const { before, now = {} } = others.get(table ?? '') ?? {}
-        const words = endpoint.replace(/_desk$/, '').replace(/([a-z])([A-Z])/g, (_, end, begin) => `${end} ${begin.toLowerCase()}`)
+        const words = endpoint.replace(/^harlo|_desk$/g, '').replace(/([a-z])([A-Z])/g, (_, end, begin) => `${end} ${begin.toLowerCase()}`)
         const msg = [words.charAt(0).toUpperCase() + words.slice(1), now[title]].filter(Boolean).join(': ')
         const isStep = written.every(table => isPosting(table) || links.has(table) || moneyTables.has(table))
         const held = figuresOf(now)
