@@ -420,9 +420,8 @@ export function paymentPopup({ autoAdvance, words, advanceBoxes, staysTyped, sha
     whenOverpaid: (act: NonNullable<typeof overpaid>) => void (overpaid = act),
     /** Tells when it is open, for which document, and when it has closed again. */
     whenOpened: (tell: (typeof openings)[number]) => void openings.push(tell),
-    get due() {
-      return isOpen(modal.id) ? due : undefined
-    },
+    /** The document that is being paid now. */
+    onShow: () => (isOpen(modal.id) ? due : undefined),
     fill,
     typed,
     needed,

@@ -108,7 +108,10 @@ const rows: Row[] = [
   // the lines
   [said('(?:bill|total|overall) discount OFF|discount OFF on (?:the )?(?:bill|total)'), (_known, ...said) => billDiscount(said)],
   [said('(?:clear|remove|delete)(?: all(?: items| lines)?| items| everything| the bill)|clear(?: bill)?'), () => command('clear_items')],
-  [said('(?:remove|delete|cancel|take out) (.+)'), (known, place) => change('remove_item', {}, place, known)],
+  [
+    said('(?:remove|delete|cancel|take out) (.+)'),
+    (known, place) => (known.lines.length === 0 ? command('remove_item') : change('remove_item', {}, place, known)),
+  ],
   [
     said('(?:change |set )?(?:the )?(?:price|rate)(?: (?:of|for) (.+?))?IS MONEY(?: each)?(?: (?:on|for) (.+))?'),
     (known, place, price, other) => change('set_price', { price: num(price) }, place ?? other, known),

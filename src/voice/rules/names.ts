@@ -114,17 +114,9 @@ export interface Hit {
 }
 
 /** Work on many names pauses after so many. */
-const piece = 2000
+export const piece = 2000
 
 export type NameList = readonly Read[]
-export function* readNames(names: readonly string[], { read }: Lexicon): Generator<void, NameList> {
-  const list: Read[] = []
-  for (const name of names) {
-    list.push(read(name))
-    if (list.length % piece === 0) yield
-  }
-  return list
-}
 
 /** The names that fit best, at least `floor`; of equal ones the first. Each different word is compared once, and whole names only where that can still matter. */
 export function* closest(said: string, list: NameList, { words }: Lexicon, { count = 6, floor = 0.5 } = {}): Generator<void, Hit[]> {

@@ -2,7 +2,7 @@
 // choice for the user.
 import type { Named } from '../operations.ts'
 import type { VoiceCommand } from './command.ts'
-import { closest, type Hit, type Lexicon, type NameList, norm, readNames, score } from './names.ts'
+import { closest, type Hit, type Lexicon, type NameList, norm, piece, score } from './names.ts'
 import { isLatin } from './script.ts'
 
 export interface Listed extends Named {
@@ -22,13 +22,23 @@ export interface Shelf<Item extends Listed> {
   found: Map<string, Hit[]>
 }
 
-export function* openShelf<Item extends Listed>(items: readonly Item[], words: Lexicon): Generator<void, Shelf<Item>> {
-  const names = yield* readNames(
-    items.map(({ name }) => name),
-    words,
-  )
-  yield
-  return { items, names, words, byId: new Map(items.map(item => [item.id, item])), found: new Map() }
+/** `read` says what a record is found by. */
+export function* openShelf<Item extends Listed, From = Item>(
+  records: readonly From[],
+  words: Lexicon,
+  read: (record: From) => Item = record => record as unknown as Item,
+): Generator<void, Shelf<Item>> {
+  const items: Item[] = []
+  const names: NameList[number][] = []
+  const byId = new Map<string, Item>()
+  for (const record of records) {
+    const item = read(record)
+    items.push(item)
+    names.push(words.read(item.name))
+    byId.set(item.id, item)
+    if (items.length % piece === 0) yield
+  }
+  return { items, names, words, byId, found: new Map() }
 }
 
 /** One that is surely meant, or some to choose from; with neither there is none. */

@@ -1,0 +1,135 @@
+// What each command needs and does, a row each. A handler that has asked something answers `halt`, and does the rest of the sentence itself.
+
+import { mode } from '../../pos/page/mode.ts'
+import { message } from '../../toolkit/page/ui.ts'
+import type { Action, VoiceCommand } from '../rules/command.ts'
+import { bar } from './bar.ts'
+import { desk } from './desk.ts'
+import { addItem, changeLines, type GoOn, pickCustomer, readTotal, removeLines, type Spoken, setWalkIn, undo } from './goods.ts'
+import { askGenerate, makePaper, pay, saveBill } from './paying.ts'
+import { halt, questions } from './questions.ts'
+import { later } from './queue.ts'
+import { fail } from './say.ts'
+import { renewIdle } from './state.ts'
+import { wordsOf } from './until-asked.ts'
+
+/** Why it can't be done now. */
+type Need = () => string | false
+
+const open: Need = () => desk().bill.cell('qty') === 'locked' && 'This bill is locked for editing'
+const unpaid: Need = () => desk().payment.onShow() !== undefined && 'Payment popup is open — say cash / bank / credit and save, or close it first'
+const closed: Need = () => desk().payment.onShow() !== undefined && 'Payment popup is open — finish or close it first'
+const lines =
+  (why: string): Need =>
+  () =>
+    desk().bill.now.lines.length === 0 && why
+const party: Need = () => !desk().bill.now.party && 'Select a customer first'
+const toPay = () => desk().payment.onShow() !== undefined
+/** Not while it is being paid: then it is generated already. */
+const toGenerate: Need = () => !toPay() && lines('Add some items first')()
+
+interface Row {
+  needs?: Need[]
+  does: (command: Spoken, rest: VoiceCommand[], goOn: GoOn) => unknown
+  /** It has nothing to do with the bill: no message of the page stands in its way. */
+  aside?: true
+}
+
+const change: Row = { needs: [open, unpaid, lines('No items in the bill yet')], does: changeLines }
+const save: Row = { does: saveBill }
+const paper = (id: string, missing: string): Row => ({
+  needs: [lines('Add some items first'), party, closed],
+  does: (_command, rest, goOn) => makePaper(id, missing, rest, goOn),
+})
+const missing: Row = { does: () => fail('That is not available here'), aside: true }
+const papers: Record<string, Row> = {
+  e_invoice: paper('generateEinvoiceBtn', 'E-Invoice is not enabled in Settings'),
+  e_way: paper('generateEwayBtn', 'E-Way Bill is not enabled in Settings'),
+}
+
+/** What starts and ends voice billing is the session's. */
+export const control = { pause: () => {}, stop: () => {} }
+
+const rows: Record<Action, Row> = {
+  select_customer: { needs: [open, unpaid], does: pickCustomer },
+  walkin_customer: { needs: [open, unpaid], does: (_command, rest, goOn) => setWalkIn(rest, goOn) },
+  new_customer: missing,
+  edit_customer: missing,
+  add_item: { needs: [open, unpaid], does: addItem },
+  set_qty: change,
+  set_price: change,
+  set_mrp: change,
+  set_free_qty: change,
+  set_discount: change,
+  remove_item: { needs: [open, unpaid, lines('No items in the bill')], does: removeLines },
+  clear_items: { needs: [() => mode.isOn && 'Clearing the bill is not available here', open, unpaid, lines('No items in the bill')], does: removeLines },
+  set_serial: change,
+  new_product: missing,
+  edit_product: missing,
+  fill_form: missing,
+  save_form: save,
+  close_form: missing,
+  generate_invoice: { needs: [toGenerate], does: (_command, rest, goOn) => askGenerate(rest, goOn) },
+  payment: { does: pay },
+  save_bill: save,
+  print_bill: save,
+  share_bill: save,
+  generate_proforma: paper('addQuataion', 'Proforma invoice is not available on this bill'),
+  generate_dc: paper('addGenDc', 'Delivery challan is not available on this bill'),
+  save_eway: save,
+  page_action: { does: (command, rest, goOn) => act(papers[command.target ?? ''] ?? missing, command, rest, goOn) },
+  press_key: missing,
+  set_date: missing,
+  set_note: missing,
+  edit_serial: { ...change, does: command => (command.serial ? changeLines({ ...command, action: 'set_serial' }) : missing.does(command, [], () => {})) },
+  pos_draft: missing,
+  pos_held: missing,
+  set_bill_discount: missing,
+  set_walkin: missing,
+  form_step: missing,
+  chat: { does: ({ text, reply_en }) => bar.log(text ?? reply_en ?? '', 'chat'), aside: true },
+  choose: { does: ({ choice }) => questions.choose(choice), aside: true },
+  yes: { does: () => questions.answer(true), aside: true },
+  no: { does: () => questions.answer(false), aside: true },
+  undo: { does: undo },
+  pause: { does: () => control.pause(), aside: true },
+  stop: { does: () => control.stop(), aside: true },
+  help: { does: () => bar.help(true), aside: true },
+  read_total: { does: readTotal, aside: true },
+  unknown: { does: () => {}, aside: true },
+}
+
+const answers: Action[] = ['yes', 'no', 'choose']
+
+function act({ needs = [], does }: Row, command: Spoken, rest: VoiceCommand[], goOn: GoOn) {
+  const why = needs.map(need => need()).find(Boolean)
+  return why ? fail(why) : does(command, rest, goOn)
+}
+
+/** Who goes on has read what the page only said; a question he must answer. */
+async function isAnswered() {
+  const now = await message.now()
+  if (!now) return true
+  if (now.answers.length === 1 && (await message.answer(now.answers[0]!))) return true
+  fail(`Answer first: ${wordsOf(now)}`)
+  return false
+}
+
+/** Does the commands in their order. One that fails doesn't keep the others from being done. */
+export async function run(commands: Spoken[]): Promise<typeof halt | undefined> {
+  if (commands.length > 0) renewIdle()
+  for (const [at, command] of commands.entries()) {
+    const row = rows[command.action]
+    if (!answers.includes(command.action)) {
+      questions.clear()
+      later.drop()
+    }
+    try {
+      if (!row.aside && !(await isAnswered())) return
+      if ((await act(row, command, commands.slice(at + 1), run)) === halt) return halt
+    } catch (error) {
+      console.error(error)
+      fail('Something went wrong with that step')
+    }
+  }
+}

@@ -1,0 +1,78 @@
+// The bill that voice works on, and what it knows of it. The next bill has a desk of its own: nothing of this one gets there.
+import type { OpenedSale } from '../../billing/page/sales-page.ts'
+import type { Party } from '../../masters/operations.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
+import type { Typed } from '../../trade/rules/money-split.ts'
+import type { VoiceCommand } from '../rules/command.ts'
+
+export type SaveKind = 'save' | 'print' | 'share' | 'eway'
+
+interface Before {
+  lines: readonly BillingItem[]
+  party: Party | null
+}
+const mostUndone = 30
+
+function openDesk(opened: OpenedSale) {
+  const { bill, payment } = opened
+  const undo: Before[] = []
+  const waiting: (() => void)[] = []
+  let ended = () => {}
+  const own = {
+    ...opened,
+    /** The line that voice touched last, and when it added one. */
+    last: undefined as BillingItem | undefined,
+    addedAt: Number.NEGATIVE_INFINITY,
+    /** Voice has worked on it. */
+    isTouched: false,
+    /** A payment that was said before the popup was open. */
+    noted: undefined as VoiceCommand | undefined,
+    /** How it is saved once it is said how it is paid. */
+    saves: undefined as SaveKind | undefined,
+    /** What voice has put into the payment's boxes. */
+    split: {} as Partial<Typed>,
+    /** Before a change; take it when the change has been made. */
+    before: (): Before => ({ lines: bill.now.lines, party: bill.now.party }),
+    keep(before: Before) {
+      undo.push(before)
+      if (undo.length > mostUndone) undo.shift()
+    },
+    takeBack: () => undo.pop(),
+    /** Ends when the payment popup is open. */
+    toPay: () => (payment.onShow() ? Promise.resolve() : new Promise<void>(open => void waiting.push(open))),
+    /** Ends when the next bill stands on the page. */
+    ended: new Promise<void>(done => void (ended = done)),
+    end: () => ended(),
+  }
+  payment.whenOpened((_due, closed) => {
+    own.split = {}
+    for (const open of waiting.splice(0)) open()
+    void closed.then(() => {
+      own.split = {}
+      own.saves = undefined
+    })
+  })
+  return own
+}
+export type Desk = ReturnType<typeof openDesk>
+
+let now: Desk | undefined
+export const desk = () => now!
+export function sitDown(opened: OpenedSale) {
+  const before = now
+  now = openDesk(opened)
+  before?.end()
+  return now
+}
+
+// ---- lines
+
+/** A line is another record after each change; the same goods stay the same line. */
+const isSame = (one: BillingItem, other: BillingItem) => one.id === other.id && one.batch_id === other.batch_id && one.block_id === other.block_id
+
+/** Where a line stands now: others may have been added or removed since. -1: it is gone. */
+export function placeOf(line: BillingItem, { bill }: Pick<Desk, 'bill'> = desk()) {
+  const { lines } = bill.now
+  const place = lines.indexOf(line)
+  return place >= 0 ? place : lines.findIndex(other => isSame(other, line))
+}

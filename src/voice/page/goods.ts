@@ -1,0 +1,239 @@
+// Who buys, and what stands on the bill. All of it goes through the bill's own actions: what a hand can't do there, voice can't either.
+import { warnCap } from '../../frame/page/number-boxes.ts'
+import type { Party } from '../../masters/operations.ts'
+import { walkIn } from '../../masters/rules/party.ts'
+import { isService } from '../../masters/rules/product.ts'
+import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
+import { editLine } from '../../trade/rules/line.ts'
+import type { VoiceCommand } from '../rules/command.ts'
+import { figure } from '../rules/speech.ts'
+import { bar } from './bar.ts'
+import { desk, placeOf } from './desk.ts'
+import { type Item, names } from './names.ts'
+import { halt, questions } from './questions.ts'
+import { later } from './queue.ts'
+import { fail, ok } from './say.ts'
+import { untilAsked, wordsOf } from './until-asked.ts'
+
+/** Does what is left of the sentence. */
+export type GoOn = (rest: VoiceCommand[]) => unknown
+
+/** A command that names a line knows the line itself: others may have been added since it was said. */
+export interface Spoken extends VoiceCommand {
+  line?: BillingItem
+}
+
+// ---- who buys
+
+export async function setCustomer(party: Party, rest: VoiceCommand[], goOn: GoOn) {
+  const { bill, before, keep } = desk()
+  const was = before()
+  const picked = bill.setParty(party)
+  const first = await untilAsked(picked)
+  keep(was)
+  names.count('customer', String(party.id))
+  ok(`Customer: ${party.cus_name}`)
+  if ('ended' in first) return
+  bar.log(wordsOf(first.asks))
+  later.after(picked, () => goOn(rest))
+  return halt
+}
+
+export function setWalkIn(rest: VoiceCommand[], goOn: GoOn) {
+  const party = desk().bill.catalogue.customers.find(({ id }) => Number(id) === walkIn)
+  return party ? setCustomer(party, rest, goOn) : fail('Walk-in customer not found')
+}
+
+export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+  const heard = command.name ?? command.phone ?? ''
+  const { item, choices } = await names.find('customer', command)
+  if (item) return setCustomer(item.record, rest, goOn)
+  if (choices.length === 0) return questions.retry('customer', command, rest, heard)
+  const options = choices.map(({ id, record }) => ({
+    label: [record.cus_name, record.cus_phone].filter(Boolean).join(' · '),
+    async pick() {
+      names.learn('customer', command.name, id)
+      if ((await setCustomer(record, rest, goOn)) !== halt) await goOn(rest)
+    },
+  }))
+  return questions.choice(`Which customer for "${heard}"?`, options)
+}
+
+// ---- what is bought
+
+export async function addItem(command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+  const { item, choices } = await names.find('product', command)
+  if (item) return addProduct(item, command, rest, goOn)
+  if (choices.length === 0) return questions.retry('product', command, rest, command.name ?? '')
+  const options = choices.map(choice => ({
+    label: [choice.name, choice.record.prod_price > 0 && `₹${figure(choice.record.prod_price)}`].filter(Boolean).join(' · '),
+    async pick() {
+      names.learn('product', command.name, choice.id)
+      if ((await addProduct(choice, command, rest, goOn)) !== halt) await goOn(rest)
+    },
+  }))
+  return questions.choice(`Which product for "${command.name ?? ''}"?`, options)
+}
+
+async function addProduct({ id, name, record }: Item<'product'>, command: VoiceCommand, rest: VoiceCommand[], goOn: GoOn) {
+  const now = desk()
+  const { bill } = now
+  if (!bill.now.party) return fail('Select a customer first — say "customer <name>" or "walk-in customer"', 'Select a customer first')
+  const qty = isService(record) ? 1 : command.qty && command.qty > 0 ? command.qty : 1
+  const was = now.before()
+  const added = bill.addLine({ product: record, qty })
+
+  function done(place: number | undefined, why = '') {
+    const line = place === undefined ? undefined : bill.now.lines[place]
+    if (!line) return why !== 'told' && fail([`${name} not added`, why].filter(Boolean).join(' — '), `${name} not added`)
+    now.keep(was)
+    now.last = line
+    now.addedAt = Date.now()
+    now.isTouched = true
+    names.count('product', id)
+    const isJoined = bill.now.lines.length === was.lines.length
+    ok(`${name} × ${figure(qty)} added${isJoined ? ` (now ${figure(line.qty)})` : ''}`, `${name}, ${figure(qty)}`)
+    for (const change of ['price', 'mrp', 'free_qty', 'discount_percent', 'discount_amount', 'serial'] as const)
+      if (command[change] !== undefined) changes[change]!(line, command)
+  }
+  const first = await untilAsked(added)
+  if ('ended' in first) return done(first.ended)
+  fail(`${name} not added — ${wordsOf(first.asks)}`)
+  void added.then(place => done(place, 'told'))
+  later.after(added, () => goOn(rest))
+  return halt
+}
+
+// ---- a line
+
+const nameOf = (line: BillingItem) => line.prod_name || `row ${placeOf(line) + 1}`
+
+/** The last line is known by what it holds now. */
+function touched(line: BillingItem) {
+  desk().last = desk().bill.now.lines[placeOf(line)]
+}
+
+/** Types into a cell as a hand would; a column that isn't there can't be said either. */
+function setCell(
+  line: BillingItem,
+  field: LineCell,
+  value: number,
+  says: string,
+  edit: () => unknown = () => desk().bill.editCell(placeOf(line), field, value),
+) {
+  const cell = desk().bill.cell(field)
+  if (placeOf(line) < 0) return fail(`${nameOf(line)} is not on the bill any more`)
+  if (cell === 'locked') return fail('This bill is locked for editing')
+  if (cell === 'missing') return fail(`${nameOf(line)} can't be changed on this row`)
+  edit()
+  touched(line)
+  ok(`${nameOf(line)}: ${says}`)
+}
+
+type Change = (line: BillingItem, command: VoiceCommand) => unknown
+
+/** By what was said of the line. */
+const changes: Partial<Record<keyof VoiceCommand, Change>> = {
+  price: (line, { price }) => setCell(line, desk().bill.pricing().mrpPricing ? 'displayPrice' : 'prod_price', price!, `price ₹${figure(price)}`),
+  mrp: (line, { mrp }) => setCell(line, 'mrp', mrp!, `MRP ${figure(mrp)}`),
+  free_qty: (line, { free_qty }) => setCell(line, 'free_qty', free_qty!, `Free ${figure(free_qty)}`),
+  discount_percent(line, { discount_percent: percent = 0 }) {
+    if (percent > 100) return fail("Discount can't be more than 100%")
+    setCell(line, 'discPercentage', percent, `discount ${figure(percent)}%`)
+  },
+  discount_amount(line, { discount_amount: amount = 0, per_unit }) {
+    const says = `discount ₹${figure(amount)}`
+    if (per_unit) return setCell(line, 'productDiscount', amount, `${says} each`)
+    const { bill } = desk()
+    // Shared out over the pieces, it would come to another amount.
+    const ofLine = () => {
+      const place = placeOf(line)
+      const edited = editLine(bill.now.lines[place]!, 'productDiscount', amount, { ...bill.pricing(), discountOn: 'line' })
+      if (edited.warning) warnCap(edited.warning)
+      bill.putLine(place, edited.line)
+    }
+    setCell(line, 'productDiscount', amount, says, ofLine)
+  },
+  serial(line, { serial }) {
+    const { bill } = desk()
+    if (!bill.lineTools.some(({ name }) => name === 'serial')) return fail('Serial No. is turned off in Settings')
+    const place = placeOf(line)
+    if (place < 0) return
+    bill.putLine(place, { ...bill.now.lines[place]!, serial_num: serial! })
+    touched(line)
+    ok(`${nameOf(line)}: serial ${serial}`)
+  },
+}
+
+/** The lines that a command means: the one that it names, all, or the last one. */
+export function linesOf({ line, row, all_rows }: Spoken): BillingItem[] {
+  const { bill, last } = desk()
+  const { lines } = bill.now
+  if (all_rows) return [...lines]
+  if (row !== undefined && line) return placeOf(line) < 0 ? [] : [lines[placeOf(line)]!]
+  const place = last ? placeOf(last) : -1
+  return lines.slice(place >= 0 ? place : -1).slice(0, 1)
+}
+
+const wanted = {
+  set_price: { field: 'price', missing: 'Say the price' },
+  set_mrp: { field: 'mrp', missing: 'Say the MRP' },
+  set_free_qty: { field: 'free_qty', missing: '' },
+  set_discount: { field: 'discount_amount', missing: 'Say the discount' },
+  set_serial: { field: 'serial', missing: 'Say the serial number' },
+} as const
+
+export function changeLines(command: Spoken) {
+  const now = desk()
+  const lines = linesOf(command)
+  if (lines.length === 0) return fail('That line is not on the bill any more')
+  now.keep(now.before())
+  const { action, qty } = command
+  for (const line of lines) {
+    if (action === 'set_qty') {
+      if (!qty || qty <= 0) fail('Say the quantity')
+      else if (isService(line)) fail(`${nameOf(line)} is a service — qty stays 1`)
+      else setCell(line, 'qty', qty, `qty ${figure(qty)}`)
+      continue
+    }
+    const { field, missing } = wanted[action as keyof typeof wanted]
+    const said = action === 'set_discount' && command.discount_percent !== undefined ? 'discount_percent' : field
+    if (command[said] === undefined && missing) fail(missing)
+    else changes[said]!(line, { ...command, free_qty: command.free_qty ?? 0 })
+  }
+}
+
+export function removeLines(command: Spoken) {
+  const now = desk()
+  const isAll = command.action === 'clear_items'
+  const lines = isAll ? [...now.bill.now.lines] : linesOf(command)
+  if (lines.length === 0) return fail('That line is not on the bill any more')
+  function remove() {
+    now.keep(now.before())
+    for (const line of lines) if (placeOf(line, now) >= 0) now.bill.removeLine(placeOf(line, now))
+    now.last = now.bill.now.lines.at(-1)
+    ok(isAll ? 'All items removed' : `Removed ${lines.map(({ prod_name }) => prod_name).join(', ')}`)
+  }
+  return lines.length === 1 ? remove() : questions.confirm(`Remove ${lines.length} items?`, remove)
+}
+
+export async function undo() {
+  const { bill, payment, takeBack } = desk()
+  if (payment.onShow()) return fail('Close the payment popup first to undo items')
+  if (bill.cell('qty') === 'locked') return fail('This bill is locked for editing')
+  const before = takeBack()
+  if (!before) return fail('Nothing to undo')
+  const { party, lines } = before
+  if (party && party !== bill.now.party) await bill.setParty(party, { keepsLines: true })
+  bill.change({ lines: [...lines] })
+  desk().last = lines.at(-1)
+  ok('Undone')
+}
+
+export const total = () => figure(desk().bill.totals().rounded)
+
+export function readTotal() {
+  const { length } = desk().bill.now.lines
+  const items = `${length} ${length === 1 ? 'item' : 'items'}`
+  ok(`${items} · Total ₹${total()}`, `${items}. Total rupees ${total()}`)
+}

@@ -1,0 +1,190 @@
+// The one way in for a sentence, wherever it was heard: it is understood and done when all that was said before has been.
+
+import { isWalkIn } from '../../masters/rules/party.ts'
+import { mode } from '../../pos/page/mode.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
+import { message } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import type { ParseAnswer, ParseAsked, ParseContext } from '../operations.ts'
+import type { VoiceCommand } from '../rules/command.ts'
+import { inLatin, type Known } from '../rules/known.ts'
+import { answerIn, isNoise, isThanks } from '../rules/phrases.ts'
+import { figure } from '../rules/speech.ts'
+import { type Asked, looksLikeBilling, understand } from '../rules/understand.ts'
+import { bar } from './bar.ts'
+import { run } from './commands.ts'
+import { desk, placeOf } from './desk.ts'
+import { names } from './names.ts'
+import { questions, type Retry } from './questions.ts'
+import { enqueue } from './queue.ts'
+import { fail, ok, say } from './say.ts'
+import { renewIdle, voice } from './state.ts'
+
+export type Parse = (asked: ParseAsked) => Promise<ParseAnswer>
+
+/** A number alone belongs to the line that was just added. */
+const justAddedMs = 15_000
+const thanksMs = 30_000
+const sorry = 'Sorry, please say that again.'
+
+function inFlight(change: 1 | -1) {
+  voice.busy += change
+  bar.refresh()
+}
+
+/** `said` may still be on its way: its place is the one in which it was spoken. */
+export function heard(said: string | Promise<string>, parse: Parse) {
+  inFlight(1)
+  const text = Promise.resolve(said).catch((error: Error) => error)
+  return enqueue(async () => {
+    try {
+      const words = await text
+      if (words instanceof Error) fail(words.message || 'Could not hear that — please say it again', sorry)
+      else await handle(words.trim(), parse)
+    } catch (error) {
+      console.error(error)
+      fail('Something went wrong — please say it again', sorry)
+    } finally {
+      inFlight(-1)
+    }
+  })
+}
+
+const answered = { yes: 'Confirmed', no: 'Cancelled', other: 'Hold only' }
+
+/** Answers what the page itself asks; false when that isn't meant. */
+async function answerPage(said: string) {
+  const now = questions.open ? undefined : await message.now()
+  const kind = answerIn(said)
+  if (!now || !kind) return false
+  const given = now.answers.length === 1 ? now.answers[0]! : kind
+  if (!(await message.answer(given))) return false
+  renewIdle()
+  ok(answered[given])
+  return true
+}
+
+/** From the press that saves a bill on, what is said is for the next one. */
+async function aBill() {
+  for (;;) {
+    const { bill, ended } = desk()
+    if (!bill.isClosed || (await message.now())) return
+    let stop = () => {}
+    const asks = new Promise<true>(asked => void (stop = message.whenShown(() => asked(true))))
+    const isAsking = await Promise.race([ended, bill.whenReopened(), asks]).finally(stop)
+    if (isAsking) return
+  }
+}
+
+async function handle(said: string, parse: Parse) {
+  if (!said || (isNoise(said) && !(isThanks(said) && Date.now() - voice.actedAt < thanksMs))) return
+  voice.sentences++
+  const began = performance.now()
+  bar.heard(said)
+  if (await answerPage(said)) return
+  await aBill()
+
+  /** The lines that a command's row is counted in. */
+  let { lines } = desk().bill.now
+  const known: Asked = {
+    ...knownNow(),
+    async parse() {
+      const catalog = await names.catalogues(said)
+      lines = desk().bill.now.lines
+      known.lines = productsOn(lines)
+      return parse({ text: said, context: contextNow(), catalog })
+    },
+  }
+  const understood = await understand(said, known)
+  if ('failed' in understood) return fail(understood.failed || 'Could not understand — please say it again', sorry)
+  bar.speed(understood.atOnce ? '⚡ instant' : `⚡ ${((performance.now() - began) / 1000).toFixed(1)}s`)
+  const commands = understood.commands.map(command => ({ ...command, line: command.row === undefined ? undefined : lines[command.row - 1] }))
+  const meant = commands.filter(({ action }) => action !== 'unknown')
+
+  if (questions.open?.type === 'retry') {
+    renewIdle()
+    if (meant.length === 1 && meant[0]!.action === 'no') {
+      questions.clear()
+      return bar.log('Skipped')
+    }
+    return answerRetry(questions.open, said, meant)
+  }
+  if (meant.length === 0) return (await looksLikeBilling(said, known)) ? askRepeat(said) : bar.log(`Not a billing command: "${said}"`)
+  voice.actedAt = Date.now()
+  await run(commands)
+}
+
+/** The reply to "Which product?": a name, for which all else that was said is kept; or the user has moved on. */
+async function answerRetry({ kind, command: kept, rest }: Retry, said: string, commands: VoiceCommand[]) {
+  const wanted = kind === 'product' ? 'add_item' : 'select_customer'
+  const hit = commands.find(({ action }) => action === wanted || (kind === 'product' && action === 'new_product'))
+  if (hit?.action === 'new_product' || (!hit && commands.length > 0)) return run(commands)
+  const name = inLatin(said)
+    .replace(/[.,!?।\s]+$/, '')
+    .trim()
+  if (!hit && !name) return
+  const given = hit ?? { name }
+  const command: VoiceCommand = { ...kept, candidate_ids: [], confident: false }
+  for (const [field, value] of Object.entries(given)) if (value !== undefined && value !== false && value !== '') Object.assign(command, { [field]: value })
+  const { item, choices } = await names.find(kind, command)
+  if (!item && choices.length === 0) return questions.retry(kind, command, rest, command.name ?? said)
+  questions.clear()
+  return run([command, ...commands.filter(other => other !== hit), ...rest])
+}
+
+let asksAgain: ReturnType<typeof setTimeout> | undefined
+function askRepeat(said: string) {
+  bar.log(`Didn't catch: "${said}" — please say again`, 'err')
+  say('Please repeat.', 'prompt')
+  if (questions.open) return
+  bar.repeat(true)
+  clearTimeout(asksAgain)
+  asksAgain = setTimeout(() => !questions.open && bar.repeat(false), 4000)
+}
+
+// ---- what the page knows
+
+const productsOn = (lines: readonly { prod_name: string }[]) => lines.map(({ prod_name }) => prod_name)
+
+function knownNow(): Known {
+  const { bill, last, addedAt } = desk()
+  const place = last ? placeOf(last) : -1
+  return {
+    question: questions.known(),
+    lines: productsOn(bill.now.lines),
+    ...(place >= 0 && { lastLine: place }),
+    justAdded: Date.now() - addedAt < justAddedMs,
+    product: name => names.find('product', { action: 'add_item', name }),
+  }
+}
+
+const forms: [modal: string, form: string][] = [
+  ['customerQuickModal', 'customer form (Add/Edit Customer)'],
+  ['productQuickModal', 'product form (Add/Edit Product)'],
+  ['accountingModal', 'payment popup (cash / bank / credit, then save / print / share)'],
+]
+const timeOfDay = (hour: number) => (hour < 12 ? 'morning' : hour < 17 ? 'afternoon' : hour < 21 ? 'evening' : 'night')
+
+function contextNow(): ParseContext {
+  const { bill, last } = desk()
+  const { party, lines } = bill.now
+  const place = last ? placeOf(last) : -1
+  const now = new Date()
+  return {
+    customer: party ? `${party.cus_name}${isWalkIn(party) ? ' (walk-in)' : ''}` : '',
+    openForm: forms.find(([modal]) => isOpen(modal))?.[1] ?? 'none',
+    rows: lines.map(({ prod_name, qty, prod_price, discPercentage }, at) => ({
+      no: at + 1,
+      name: prod_name,
+      qty: figure(qty),
+      price: figure(prod_price),
+      disc: figure(discPercentage),
+    })),
+    lastRow: place >= 0 ? place + 1 : lines.length,
+    pending: questions.text(),
+    today: today(now),
+    timeOfDay: timeOfDay(now.getHours()),
+    formFields: '',
+    mode: mode.isOn ? 'POS' : 'standard',
+  }
+}

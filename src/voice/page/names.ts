@@ -1,0 +1,73 @@
+// The page's customers and products, ready to be found by voice, and what was learned of them: names that the user has chosen for, and how often each
+// was used.
+import type { Party, Product } from '../../masters/operations.ts'
+import { inPieces } from '../../toolkit/page/in-pieces.ts'
+import type { VoiceCommand } from '../rules/command.ts'
+import { lexicon, norm } from '../rules/names.ts'
+import { catalogue, type Found, type Listed, openShelf, resolve, type Shelf } from '../rules/shelf.ts'
+import { vocabulary } from '../rules/vocabulary.ts'
+import { desk } from './desk.ts'
+import { keptRecord } from './kept.ts'
+import type { NameKind } from './questions.ts'
+
+interface Records {
+  customer: Party
+  product: Product
+}
+export type Item<Kind extends NameKind> = Listed & { record: Records[Kind] }
+
+const words = lexicon()
+const read = {
+  customer: (record: Party): Item<'customer'> => ({ id: String(record.id), name: record.cus_name, phone: record.cus_phone, record }),
+  product: (record: Product): Item<'product'> => ({ id: String(record.id), name: record.prod_name, codes: [record.barcode, record.prod_code], record }),
+}
+/** By the list: it is another one as soon as anything in it has changed. */
+const shelves = new WeakMap<object, Promise<Shelf<Listed>>>()
+
+function shelf<Kind extends NameKind>(kind: Kind): Promise<Shelf<Item<Kind>>> {
+  const { customers, products } = desk().bill.catalogue
+  const list = kind === 'customer' ? customers : products
+  let open = shelves.get(list)
+  if (!open) {
+    open = inPieces(openShelf(list as Records[Kind][], words, read[kind] as unknown as (record: Records[Kind]) => Item<Kind>))
+    shelves.set(list, open)
+  }
+  return open as Promise<Shelf<Item<Kind>>>
+}
+
+const aliases = keptRecord<Record<NameKind, Record<string, string>>>('voiceBillingAliases')
+const uses = keptRecord<Record<NameKind, Record<string, number>>>('voiceBillingFreq')
+const mostAliases = 500
+
+export const names = {
+  /** Reads the lists before the first sentence needs them. */
+  prepare: () => void Promise.all([shelf('product'), shelf('customer')]).catch(console.error),
+
+  async find<Kind extends NameKind>(kind: Kind, command: VoiceCommand): Promise<Found<Item<Kind>>> {
+    const learned = aliases.read()[kind]?.[norm(command.name)]
+    return inPieces(resolve(command, await shelf(kind), learned))
+  },
+  /** What the service may choose from. */
+  async catalogues(said: string) {
+    const [customers, products] = [await shelf('customer'), await shelf('product')]
+    return { customers: await inPieces(catalogue(customers, said, 40)), products: await inPieces(catalogue(products, said, 60)) }
+  },
+  /** The user has chosen it for this name. */
+  learn(kind: NameKind, spoken: string | undefined, id: string) {
+    const name = norm(spoken)
+    if (!name) return
+    const all = aliases.read()
+    const own = { ...all[kind], [name]: id }
+    const [oldest] = Object.keys(own)
+    if (Object.keys(own).length > mostAliases) delete own[oldest!]
+    aliases.write({ ...all, [kind]: own })
+  },
+  count(kind: NameKind, id: string) {
+    const all = uses.read()
+    uses.write({ ...all, [kind]: { ...all[kind], [id]: (all[kind]?.[id] ?? 0) + 1 } })
+  },
+  vocabulary() {
+    const { now, catalogue } = desk().bill
+    return vocabulary({ ...catalogue, uses: uses.read(), party: now.party, lines: now.lines })
+  },
+}

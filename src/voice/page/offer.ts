@@ -1,0 +1,44 @@
+// Voice billing is offered in the title bar of the Sales page. All that it is made of loads when it is first wanted.
+import { type OpenedSale, salesPage } from '../../billing/page/sales-page.ts'
+import { addTitleIcon } from '../../frame/page/title-bar.ts'
+import { renewed } from '../../toolkit/page/lifetime.ts'
+import type { Ear } from './ear.ts'
+
+type Session = ReturnType<typeof import('./session.ts').openSession>
+
+const resumeMs = 180_000
+const afterMs = 1500
+
+export function offerVoice(ear: () => Promise<Ear>) {
+  if (Object.hasOwn(window, '__voiceBillingLoaded')) return
+  Object.assign(window, { __voiceBillingLoaded: true })
+
+  let shown: OpenedSale | undefined
+  let session: Session | undefined
+  let opening: Promise<Session> | undefined
+  async function open() {
+    const [{ openSession }, hears] = await Promise.all([import('./session.ts'), ear()])
+    session = openSession(hears, button)
+    session.follow(shown!)
+    return session
+  }
+  const use = async (act: (session: Session) => unknown) => shown && act(await (opening ??= open()))
+  const button = addTitleIcon({
+    id: 'voiceBillingBtn',
+    icon: 'bi-mic',
+    title: 'Voice billing',
+    key: 'Alt+9',
+    press: () => void use(({ toggle }) => toggle()),
+  })
+
+  salesPage.on(opened => {
+    shown = opened
+    session?.follow(opened)
+  })
+  renewed.on(() => session?.renewed())
+
+  // A save has loaded the page anew.
+  const savedAt = Number(sessionStorage.getItem('voiceBillingResume')) || 0
+  sessionStorage.removeItem('voiceBillingResume')
+  if (Date.now() - savedAt < resumeMs) setTimeout(() => void use(({ start }) => start(true)), afterMs)
+}

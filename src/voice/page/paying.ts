@@ -1,0 +1,158 @@
+// From the lines to a saved bill: generated, paid and saved as the page does it. Each action is awaited; where the page objects or asks, the rest of the
+// sentence and a payment that was noted go on when the user has answered.
+import { isOpen } from '../../toolkit/page/modals.ts'
+import { actionOf } from '../../trade/page/bill-actions.ts'
+import type { PayMode, VoiceCommand } from '../rules/command.ts'
+import { score } from '../rules/names.ts'
+import { figure } from '../rules/speech.ts'
+import { withPart } from '../rules/spoken-payment.ts'
+import { bar } from './bar.ts'
+import { desk, type SaveKind } from './desk.ts'
+import { type GoOn, total } from './goods.ts'
+import { kept } from './kept.ts'
+import { halt, questions } from './questions.ts'
+import { later } from './queue.ts'
+import { fail, ok } from './say.ts'
+import { untilAsked, wordsOf } from './until-asked.ts'
+
+/** Where the page is loaded anew after a save all the same, voice goes on there. */
+export const resumes = kept('voiceBillingResume', sessionStorage)
+
+const saving: Record<SaveKind, { button: string; asks: string; says: string }> = {
+  save: { button: 'saveaccInvoiceBtn', asks: 'Generate and save', says: 'Saving…' },
+  print: { button: 'printInvoiceBtn2', asks: 'Generate, save and print', says: 'Saving & printing…' },
+  share: { button: 'saveShareInvoiceBtn', asks: 'Generate, save and share', says: 'Saving & sharing…' },
+  eway: { button: 'saveEwayInvoiceBtn', asks: 'Generate, save and make E-Way bill for', says: 'Saving & generating E-Way…' },
+}
+
+/** `goOn` once the payment popup is open. */
+async function generate(goOn: () => unknown, after?: SaveKind) {
+  const now = desk()
+  const { bill, toPay } = now
+  const button = document.querySelector<HTMLButtonElement>('#generateInvoiceBtn')
+  if (!button || button.disabled || button.hidden) return fail('Generate Invoice is not ready — check the bill')
+  now.isTouched = true
+  const saved = bill.generate()
+  // Some bills are settled in another way: then none opens.
+  const isToPay = Promise.race([toPay().then(() => true), saved.then(() => false)])
+
+  async function opened(isOpen: boolean, why?: string) {
+    if (!isOpen) return (await saved) ? ok('Invoice generated') : why === undefined && fail('Invoice was not generated')
+    ok('Invoice generated — payment popup open', 'Invoice ready. Cash, bank or credit?')
+    const { noted } = now
+    now.noted = undefined
+    if (noted) applyPayment(noted)
+    if (after && noted) return finish(after)
+    if (after) {
+      now.saves = after
+      return bar.log('Say "cash", "bank" or "credit" to finish')
+    }
+    return goOn()
+  }
+  const first = await untilAsked(isToPay)
+  if ('ended' in first) return opened(first.ended)
+  const why = wordsOf(first.asks)
+  fail(why)
+  later.after(isToPay, isOpen => opened(isOpen, why))
+  return halt
+}
+
+const popupIsOpen = 'Payment popup is open — say cash / bank / credit, then "save"'
+
+export function askGenerate(rest: VoiceCommand[], goOn: GoOn) {
+  if (desk().payment.onShow()) return ok(popupIsOpen)
+  return questions.confirm(`Generate invoice for ₹${total()}?`, () => generate(() => goOn(rest)))
+}
+
+// ---- how it is paid
+
+const capital = (mode: string) => mode[0]!.toUpperCase() + mode.slice(1)
+
+function pickBank(name: string) {
+  const { payment } = desk()
+  const [best] = payment
+    .banks()
+    .map(bank => ({ ...bank, score: score(name, bank.name) }))
+    .sort((a, b) => b.score - a.score)
+  if (!best) return
+  if (best.score < 0.55) return fail(`Bank "${name}" not found — using the selected bank`)
+  payment.chooseBank(best.id)
+  bar.log(`Bank: ${best.name}`)
+}
+
+function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCommand) {
+  const now = desk()
+  const { payment } = now
+  if (!mode) return fail('Say cash, bank or credit')
+  if (mode === 'credit' && !payment.hasCredit()) return fail('Credit is not allowed for walk-in customer')
+  if (mode === 'bank' && bank_name) pickBank(bank_name)
+  const { cash, bank } = payment.typed()
+  if (target === 'rest' && Object.keys(now.split).length === 0) now.split = { ...(cash > 0 && { cash }), ...(bank > 0 && { bank }) } // typed by hand
+  if (amount === undefined && Object.keys(now.split).length === 0) {
+    payment.setFullAmountToField(mode)
+    return ok(`${capital(mode)} ₹${figure(payment.typed()[mode])}`)
+  }
+  now.split = withPart(now.split, mode, amount, payment.needed())
+  payment.fill(now.split)
+  const parts = Object.entries(payment.typed()).filter(([, amount]) => amount > 0)
+  ok(parts.map(([way, amount]) => `${way} ₹${figure(amount)}`).join(' + ') || 'Payment set')
+}
+
+export function pay(command: VoiceCommand) {
+  const now = desk()
+  if (!now.payment.onShow()) {
+    now.noted = command
+    return ok(`${capital((command.payment_mode as PayMode) ?? 'payment')} noted — say "generate invoice" or "save bill"`)
+  }
+  applyPayment(command)
+  const { saves } = now
+  now.saves = undefined
+  return saves && finish(saves)
+}
+
+// ---- saving
+
+async function finish(kind: SaveKind) {
+  const { payment } = desk()
+  const { button, says } = saving[kind]
+  if (!payment.offers(button)) return fail('Save button not found')
+  resumes.write(String(Date.now()))
+  bar.log(says, 'ok')
+  const paid = payment.finishBy(button)
+  const first = await untilAsked(paid)
+  if ('ended' in first) return first.ended ? ok('Saved') : fail('Not saved')
+  fail(wordsOf(first.asks))
+  void paid.then(isPaid => isPaid && ok('Saved')) // whatever is said meanwhile
+  return halt
+}
+
+const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: 'print', share_bill: 'share', save_eway: 'eway' }
+
+export async function saveBill({ action }: VoiceCommand) {
+  const { bill, payment, settings } = desk()
+  const kind = kinds[action] ?? 'save'
+  if (kind === 'eway' && !settings.e_way_bill_enabled) return fail('E-Way Bill is not enabled in Settings')
+  if (payment.onShow()) {
+    await finish(kind)
+    return halt
+  }
+  if (isOpen('customerQuickModal') || isOpen('productQuickModal')) return fail('Saving this form by voice is not available here')
+  if (bill.now.lines.length === 0) return fail('Add some items first')
+  return questions.confirm(`${saving[kind].asks} this bill of ₹${total()}?`, () => generate(() => {}, kind))
+}
+
+// ---- other papers
+
+/** Proformas, challans, e-invoices and e-way bills. `missing`: said where the page has none. */
+export function makePaper(id: string, missing: string, rest: VoiceCommand[], goOn: GoOn) {
+  const action = actionOf(id)
+  if (!action) return fail(missing)
+  return questions.confirm(`Generate ${action.makes.toLowerCase()} for ₹${total()}?`, async () => {
+    const made = Promise.resolve(action.press())
+    ok(`${action.makes}…`)
+    const first = await untilAsked(made)
+    if ('ended' in first) return goOn(rest)
+    bar.log(wordsOf(first.asks))
+    later.after(made, () => goOn(rest))
+  })
+}

@@ -1,0 +1,20 @@
+// One thing at a time: sentences, clicked answers and what is left of a sentence, in the order in which they came.
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
+
+const turn = inTurn()
+export const enqueue = (job: () => unknown) => turn(async () => void (await job())).catch(console.error)
+
+let left: object | undefined
+/** What waits for an action of the page that hasn't ended yet. A new order drops it. */
+export const later = {
+  drop: () => void (left = undefined),
+  /** The page waits for the user. Once he has answered, by voice or by hand, it goes on. */
+  after<Answer>(action: Promise<Answer>, goOn: (answer: Answer) => unknown) {
+    const own = {}
+    left = own
+    void action.then(
+      answer => enqueue(() => left === own && goOn(answer)),
+      error => console.error(error),
+    )
+  },
+}

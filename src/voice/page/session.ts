@@ -1,0 +1,193 @@
+// Voice billing from its start to its end. It stays on from one bill to the next; the microphone goes off when nobody bills.
+
+import type { OpenedSale } from '../../billing/page/sales-page.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { bar } from './bar.ts'
+import { control } from './commands.ts'
+import { desk, sitDown } from './desk.ts'
+import { type Ear, type FromEar, type HearingMode, NotHearing } from './ear.ts'
+import { undo } from './goods.ts'
+import { heard } from './heard.ts'
+import { names } from './names.ts'
+import { resumes } from './paying.ts'
+import { questions } from './questions.ts'
+import { enqueue, later } from './queue.ts'
+import { fail, say, speech, type VoiceMode } from './say.ts'
+import { renewIdle, voice } from './state.ts'
+
+const idleMs = 120_000
+/** Longer for who is in the midst of a sentence. */
+const speakingMs = 15_000
+const checkMs = 5000
+
+const modes: Record<HearingMode, string> = { live: '⚡ Live', normal: 'Normal' }
+const looks: Record<VoiceMode, [icon: string, title: string]> = {
+  prompt: ['bi-volume-down', "Speaks questions & 'please repeat' only (click: speak everything)"],
+  all: ['bi-volume-up', 'Speaks every result (click: mute)'],
+  mute: ['bi-volume-mute', 'Silent (click: speak questions only)'],
+}
+
+/** `button` starts and stops it. */
+export function openSession(ear: Ear, button: HTMLElement) {
+  /** Aborted, whatever the microphone is doing then ends. */
+  let end: AbortController | undefined
+  let idle: ReturnType<typeof setInterval> | undefined
+  /** The window was hidden; it is no pause of the user's. */
+  let pausedByWindow = false
+
+  const page: FromEar = {
+    heard: text => heard(text, ear.parse),
+    speaking(is) {
+      voice.speaking = is
+      bar.refresh()
+    },
+    words: bar.heard,
+    level: bar.level,
+    status: text => (text ? bar.status(text, 'busy') : bar.refresh()),
+    mode: now => bar.mode(modes[now]),
+    log: bar.log,
+    isSaying: speech.isAudible,
+    vocabulary: names.vocabulary,
+  }
+
+  const showSpeaks = (mode = speech.mode) => bar.sign('vbSpeakBtn', ...looks[mode])
+  const showPause = () => bar.sign('vbPauseBtn', voice.active && !voice.paused ? 'bi-pause-fill' : 'bi-play-fill')
+  function showOn() {
+    button.classList.toggle('on', voice.active)
+    button.ariaPressed = String(voice.active)
+    showPause()
+  }
+
+  function report(made: { bill_id?: number; invoice_no?: string } = {}) {
+    const { sentences } = voice
+    voice.sentences = 0
+    ear.report({ sentences, ...made })
+  }
+  /** What was used for a bill that is in progress is told with it. */
+  const isBilling = () => desk().isTouched && desk().bill.now.savedId === null && desk().bill.now.lines.length > 0
+
+  async function start(goesOn = false) {
+    if (end) return
+    const own = new AbortController()
+    end = own
+    bar.show({
+      vbPauseBtn: () => (!voice.active ? start() : voice.paused ? resume() : pause()),
+      vbUndoBtn: () => enqueue(undo),
+      vbSpeakBtn: () => showSpeaks(speech.nextMode()),
+      vbCloseBtn: stop,
+    })
+    showSpeaks()
+    questions.clear()
+    bar.status('Asking for microphone…', 'busy')
+    names.prepare()
+    try {
+      await ear.open(page, own.signal)
+    } catch (error) {
+      if (own.signal.aborted) return
+      end = undefined
+      own.abort()
+      return notHearing(error as Error)
+    }
+    if (own.signal.aborted) return
+    Object.assign(voice, { active: true, paused: false, speaking: false })
+    renewIdle()
+    idle = setInterval(checkIdle, checkMs)
+    showOn()
+    bar.refresh()
+    bar.log(goesOn ? 'Ready for the next bill' : 'Voice Billing on — speak in any language')
+    if (document.hidden) hidden()
+  }
+
+  function notHearing(error: Error) {
+    const isBlocked = error instanceof NotHearing && error.isBlocked
+    bar.status(isBlocked ? 'Microphone blocked' : 'Microphone not available', 'error')
+    showOn()
+    if (!isBlocked) return fail(error.message)
+    const place = /mac/i.test(navigator.userAgent)
+      ? 'System Settings → Privacy & Security → Microphone → turn on NIVRA, or the browser that shows it'
+      : 'Windows Settings → Privacy & security → Microphone → allow desktop apps'
+    fail(`Microphone is blocked — ${place}, then click 🎤 again`, 'Please allow the microphone.')
+    const settings = html`<div class="vb-options few"><button type="button" tabindex="-1">⚙ Open Microphone Settings</button></div>`
+    bar.ask(html`<b>🎤 Microphone is blocked</b> <span class="vb-hint">${place}</span>${settings}`, () => ear.openSettings())
+  }
+
+  function close() {
+    if (voice.active && !isBilling()) report()
+    end?.abort()
+    end = undefined
+    clearInterval(idle)
+    Object.assign(voice, { active: false, paused: false, speaking: false })
+    Object.assign(desk(), { noted: undefined, saves: undefined })
+    questions.clear()
+    later.drop()
+    resumes.write(null)
+    bar.level(0)
+    showOn()
+  }
+  function stop() {
+    close()
+    speech.cut()
+    bar.hide()
+  }
+
+  function pause() {
+    if (!voice.active || voice.paused) return
+    voice.paused = true
+    voice.speaking = false
+    ear.pause()
+    showPause()
+    bar.refresh()
+  }
+  function resume() {
+    if (!voice.active || !voice.paused) return
+    voice.paused = pausedByWindow = false
+    ear.resume()
+    showPause()
+    bar.refresh()
+  }
+
+  function checkIdle() {
+    if (!voice.active || voice.paused || voice.busy > 0) return
+    if (Date.now() - voice.idleFrom < idleMs + (voice.speaking ? speakingMs : 0)) return
+    close()
+    bar.status('Mic off (idle) — click ▶ or ALT+9', 'paused')
+    bar.log('Mic turned off after 2 minutes without billing')
+    say('Microphone off.', 'prompt')
+  }
+
+  function hidden() {
+    if (document.hidden && voice.active && !voice.paused) {
+      pause()
+      pausedByWindow = true
+    } else if (!document.hidden && pausedByWindow) resume()
+  }
+  document.addEventListener('visibilitychange', hidden)
+  addEventListener('pagehide', () => {
+    if (voice.sentences > 0 || voice.active) report()
+    end?.abort()
+  })
+  Object.assign(control, { pause, stop })
+
+  return {
+    start,
+    toggle: () => (end ? stop() : start()),
+    /** The bill that is on the page now. */
+    follow(opened: OpenedSale) {
+      const now = sitDown(opened)
+      questions.clear()
+      later.drop()
+      let isNew = now.bill.now.savedId === null
+      now.bill.saved.first(({ wasSaved }) => void (isNew = !wasSaved))
+      now.payment.whenOpened(due => {
+        if (!now.isTouched || !isNew) return
+        now.isTouched = isNew = false
+        report({ bill_id: due.id, invoice_no: due.number })
+      })
+      if (voice.active) names.prepare()
+    },
+    renewed() {
+      resumes.write(null)
+      if (voice.active) bar.log('Ready for the next bill')
+    },
+  }
+}

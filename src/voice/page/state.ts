@@ -1,0 +1,18 @@
+// How voice billing stands on this page. What belongs to one bill stands in `desk.ts`.
+
+export const voice = {
+  /** It is on, and has the microphone. */
+  active: false,
+  paused: false,
+  /** Sentences that are being heard or understood. */
+  busy: 0,
+  /** Somebody speaks now. */
+  speaking: false,
+  /** Since the last report of what was used. */
+  sentences: 0,
+  /** When a sentence last led to something. */
+  actedAt: Number.NEGATIVE_INFINITY,
+  /** The microphone goes off some time after this. */
+  idleFrom: 0,
+}
+export const renewIdle = () => void (voice.idleFrom = Date.now())

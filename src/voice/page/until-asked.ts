@@ -1,0 +1,32 @@
+import { type Message, message } from '../../toolkit/page/ui.ts'
+
+type Said = Pick<Message, 'title' | 'text'>
+
+/** What the page says, as one line. */
+export const wordsOf = ({ title, text }: Said) => [title, text].filter(Boolean).join(' — ')
+
+/** Ends with an action of the page, or as soon as the page objects or asks: then the action goes on when the user has answered. */
+export async function untilAsked<Answer>(action: Promise<Answer>): Promise<{ ended: Answer } | { asks: Said }> {
+  const heard = new AbortController()
+  try {
+    return await Promise.race([
+      action.then(ended => ({ ended })),
+      new Promise<{ asks: Said }>(asked => {
+        const stop = message.whenShown(said => asked({ asks: said }))
+        heard.signal.addEventListener('abort', stop)
+        // Some ask in a pop-up of their own.
+        document.addEventListener(
+          'shown.bs.modal',
+          ({ target }) => {
+            const { id } = target as HTMLElement
+            const title = (target as HTMLElement).querySelector('.modal-title')?.textContent?.trim()
+            if (id !== 'accountingModal') asked({ asks: { title: title || 'Please answer on the screen', text: '' } })
+          },
+          { signal: heard.signal },
+        )
+      }),
+    ])
+  } finally {
+    heard.abort()
+  }
+}

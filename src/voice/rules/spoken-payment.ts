@@ -1,0 +1,12 @@
+// A payment that is said in parts: "cash 500", then "rest UPI".
+import { toPaise } from '../../toolkit/rules/inr.ts'
+import type { Typed } from '../../trade/rules/money-split.ts'
+import type { PayMode } from './command.ts'
+
+const ways: PayMode[] = ['cash', 'bank', 'credit']
+
+/** What voice has said so far, with this way added; without an amount it takes what the others leave of what is `needed`. */
+export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | undefined, needed: number): Partial<Typed> {
+  const others = ways.filter(way => way !== mode).reduce((sum, way) => sum + (said[way] ?? 0), 0)
+  return { ...said, [mode]: amount ?? Math.max(toPaise(needed - others), 0) }
+}

@@ -1,0 +1,47 @@
+// A cashier who speaks.
+
+import { openTill } from '../../billing/test/till.ts'
+import type { SettingName } from '../../core/rules/settings.ts'
+import type { ParseAsked } from '../operations.ts'
+import type { VoiceCommand } from '../rules/command.ts'
+
+interface Ear {
+  hear(text: string): Promise<void>
+  asked: ParseAsked[]
+  answers: Record<string, VoiceCommand[]>
+  reports: object[]
+}
+declare const window: Ear
+
+export async function openByVoice(given: Parameters<typeof openTill>[1] = {}, settings: Partial<Record<SettingName, string>> = {}) {
+  const till = await openTill('spoken', given)
+  const { page } = till
+  const start = async () => {
+    await page.click('#voiceBillingBtn')
+    await page.waitForFunction(() => document.querySelector('#vbStatus')?.textContent === 'Listening…')
+  }
+  for (const [name, value] of Object.entries(settings)) await till.setting(name as SettingName, value)
+  if (Object.keys(settings).length > 0) await page.reload()
+  await start()
+  /** Ends when the sentence has been done; answers what the bar says of it, newest last. */
+  async function say(text: string) {
+    await page.evaluate(() => document.querySelector('#vbLog')!.replaceChildren())
+    await page.evaluate(text => window.hear(text), text)
+    return log()
+  }
+  const log = () => page.$$eval('#vbLog p', lines => lines.map(({ textContent }) => textContent).toReversed())
+  return {
+    ...till,
+    say,
+    log,
+    start,
+    question: () => page.$eval('#vbAsk', box => [...box.querySelectorAll(':scope > b, button')].map(({ textContent }) => textContent)),
+    onBill: () =>
+      page.$$eval('#billingTableBody tr', rows =>
+        rows.map(row => [row.querySelector('.prod-name-text')?.textContent, (row.querySelector('[data-field=qty]') as HTMLInputElement | null)?.value]),
+      ),
+    asked: () => page.evaluate(() => window.asked.map(({ text }) => text)),
+    answers: (text: string, ...commands: VoiceCommand[]) => page.evaluate((text, commands) => void (window.answers[text] = commands), text, commands),
+    reports: () => page.evaluate(() => window.reports),
+  }
+}
