@@ -1,7 +1,6 @@
 // A cashier who speaks.
 
 import { openTill } from '../../billing/test/till.ts'
-import type { SettingName } from '../../core/rules/settings.ts'
 import type { ParseAsked } from '../operations.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 
@@ -13,15 +12,13 @@ interface Ear {
 }
 declare const window: Ear
 
-export async function openByVoice(given: Parameters<typeof openTill>[1] = {}, settings: Partial<Record<SettingName, string>> = {}) {
+export async function openByVoice(given: Parameters<typeof openTill>[1] = {}) {
   const till = await openTill('spoken', given)
   const { page } = till
   const start = async () => {
     await page.click('#voiceBillingBtn')
     await page.waitForFunction(() => document.querySelector('#vbStatus')?.textContent === 'Listening…')
   }
-  for (const [name, value] of Object.entries(settings)) await till.setting(name as SettingName, value)
-  if (Object.keys(settings).length > 0) await page.reload()
   await start()
   /** Ends when the sentence has been done; answers what the bar says of it, newest last. */
   async function say(text: string) {
