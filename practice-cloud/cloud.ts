@@ -90,7 +90,7 @@ export async function practiceCloud({
     if (Object.hasOwn(registration, endpoint)) return atTheDesk(async () => registration[endpoint]!(request, consoles.desk))
     if (consoles.answers(endpoint)) return atTheDesk(() => consoles.answer(endpoint, request))
     // While a Shop Server leads, what reaches the cloud is passed on to it.
-    const line = common.has(endpoint) && !isRead(endpoint) ? shops.lineOf(String(request.secure_code)) : undefined
+    const line = common.has(endpoint) && !isRead(endpoint) && endpoint !== 'shopStatus_desk' ? shops.lineOf(String(request.secure_code)) : undefined
     return line ? line.ask<ApiReply>('answer', { endpoint, request }) : here(endpoint, request)
   }
   async function here(endpoint: string, request: Request) {

@@ -146,7 +146,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
     docStamp.around,
   )
   session.onChange(forget)
-  void ownServer?.start().then(standing.look)
+  ownServer?.start().then(standing.look).catch(console.error)
   return {
     ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
     serve(path: string, shipped: Served | undefined, window?: Page) {

@@ -26,9 +26,13 @@ export async function follow(books: SqliteBooks) {
   }
 }
 
+/** What requests leave behind, and who is logged in: nobody's entries. */
+export const besides = ['audit', 'version', 'user_mas']
+
+/** How many, and how many of them people have entered. */
 export async function countChanged(db: Database) {
-  const [found] = await db.query<{ count: number }>('SELECT COUNT(*) AS count FROM shop_change')
-  return found!.count
+  const noted = await db.query<{ tab: string }>('SELECT tab FROM shop_change')
+  return { all: noted.length, entered: noted.filter(({ tab }) => !besides.includes(tab)).length }
 }
 
 /** The rows of those keys as they are now. */

@@ -25,7 +25,7 @@ const code = env.SHOP_SECURE_CODE!
 const folder = join(env.SHOP_DATA_DIR!, 'books')
 const bookFile = join(folder, `${code}.db`)
 
-const AGAIN_MS = 1000
+const AGAIN_MS = 300
 const LOOK_MS = 5000
 const OTP_MS = 10 * 60_000
 
@@ -46,8 +46,9 @@ interface Kept {
 const keptFile = jsonFile<Kept>(join(folder, `${code}.json`))
 let kept: Kept = keptFile.read() ?? { got: 0, failures: [] }
 function keep(changes: Partial<Kept>) {
+  const before = JSON.stringify(kept)
   kept = { ...kept, ...changes }
-  keptFile.write(kept)
+  if (JSON.stringify(kept) !== before) keptFile.write(kept)
 }
 
 const { answer, endpoints } = openServer(subsystems)
@@ -61,9 +62,11 @@ let [lastPush, lastPull]: (number | null)[] = [null, null]
 let lastError = ''
 
 const oneAtATime = inTurn()
+let next: Promise<void> | undefined
 /** Both have the same books afterwards. */
 const exchange = () =>
-  oneAtATime(async () => {
+  (next ??= oneAtATime(async () => {
+    next = undefined // what changes from here on is another one's
     if (!books || !line) return
     for (;;) {
       const mine = await changed(books.db)
@@ -81,9 +84,9 @@ const exchange = () =>
       lastPull = Date.now()
       keep({ got, failures: [...failures, ...kept.failures] })
       lastError = ''
-      if (mine.rows.length === 0 && rows.length === 0) return
+      if (rows.length === 0 && (await countChanged(books.db)).all === 0) return
     }
-  })
+  }))
 
 async function copyBooks() {
   copying = { running: true, pct: 10, step: 'copy', msg: "Copying the company's books…", error: '' }
@@ -133,11 +136,13 @@ function connect() {
     if (statusCode === 401) [phase, lastError] = ['reset', 'The cloud no longer knows this PC as the Shop Server.']
     socket.terminate()
   })
-  socket.on('error', ({ message }) => (lastError ||= message))
+  socket.on('error', () => {}) // without internet there is none
   socket.on('open', () => {
     const opened = openLine(socket, {
       async answer({ endpoint, request }: { endpoint: string; request: Request }) {
-        return reply(endpoint, request)
+        const answer = await reply(endpoint, request)
+        await exchange() // whoever asks the cloud next finds it there
+        return answer
       },
     })
     line = opened
@@ -179,12 +184,12 @@ async function reply(endpoint: string, request: Request): Promise<ApiReply> {
   }
   if (isWrite && phase !== 'live') return refuse(onlyRead[phase]!, 423)
   const reply = await answer(books, endpoint, request, { base: cloud, send, newOtp: () => (line ? practiceOtp : String(randomInt(100_000, 1_000_000))) })
-  if (isWrite && line) await exchange().catch(error => (lastError = error.message))
+  if (isWrite && line) exchange().catch(error => (lastError = error.message)) // nobody at a counter waits for that
   return reply
 }
 
 const status = async (): Promise<ServerStatus> => ({
-  ...{ phase, online: line !== undefined, pending_up: books && (await countChanged(books.db)), last_push_at: lastPush, last_pull_at: lastPull },
+  ...{ phase, online: line !== undefined, pending_up: books && (await countChanged(books.db)).all, last_push_at: lastPush, last_pull_at: lastPull },
   ...{ last_error: lastError, failures: kept.failures, offline_otps: codes.filter(({ at }) => Date.now() - Number(at) < OTP_MS), setup: copying },
 })
 
@@ -218,7 +223,7 @@ const controls: Record<string, () => unknown> = {
     return done()
   },
   async retire() {
-    if (phase === 'reset') return done(undefined, { lost: books ? await countChanged(books.db) : 0 })
+    if (phase === 'reset') return done(undefined, { lost: books ? (await countChanged(books.db)).entered : 0 })
     if (!line) return refuse('Without internet the changes made here can not be sent to the cloud. Try again when it is back.')
     await handBack('retire')
     return done(undefined, { lost: 0 })

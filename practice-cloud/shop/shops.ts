@@ -11,7 +11,7 @@ import type { Books } from '../../src/server/records.ts'
 import type { SqliteBooks } from '../../src/server/sqlite.ts'
 import type { Failure } from '../../src/shop-network/rules/standing.ts'
 import type { ApiReply } from '../../src/toolkit/rules/operations.ts'
-import { type Changed, changed, follow, keyOf, rowsNow, take, told } from './changes.ts'
+import { besides, type Changed, changed, follow, keyOf, rowsNow, take, told } from './changes.ts'
 import { type Line, openLine } from './line.ts'
 
 export interface Shop extends ShopServerState {
@@ -35,9 +35,6 @@ export interface Taken extends Exchanged {
 export const lineAddress = 'shopLine'
 export const tokenHeader = 'x-nivra-shop-token'
 const MOST_EVENTS = 50
-
-/** What requests leave behind, and who is logged in: no entries that could clash. */
-const besides = new Set(['audit', 'version', 'user_mas'])
 
 interface Around {
   folder?: string
@@ -70,7 +67,7 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
   /** After a takeover both may have gone on. Then the cloud's books hold, and what they don't have is told. */
   async function clashes(own: SqliteBooks, rows: Changed[], mine: Changed[]) {
     const changedHere = new Set(mine.map(keyOf))
-    if (!rows.some(row => !besides.has(row.table) && changedHere.has(keyOf(row)))) return
+    if (!rows.some(row => !besides.includes(row.table) && changedHere.has(keyOf(row)))) return
     const failures: Failure[] = []
     for (const { table, id, row } of rows) {
       const kind = Object.values(kinds).find(kind => kind.table === table)

@@ -1,6 +1,6 @@
 // The Shop Server's local database: a MariaDB that only this PC reaches. Its root password is in no command line, where others could read it.
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, openSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { freemem } from 'node:os'
 import { basename, join } from 'node:path'
 import { type Connection, createConnection } from 'mysql2/promise'
@@ -60,9 +60,11 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
     writeFileSync(files.myIni, text)
   }
 
+  const rootFile = '.root-'
+  for (const left of readdirSync(files.base)) if (left.startsWith(rootFile)) rmSync(join(files.base, left)) // by a Nivra that was cut off
   /** A tool that needs the password reads it from a file that is there for as long as the tool runs. */
   async function asRoot<T>(role: 'admin' | 'dump', args: string[], run: (command: Command) => Promise<T>) {
-    const file = join(files.base, `.root-${randomBytes(6).toString('hex')}`)
+    const file = join(files.base, rootFile + randomBytes(6).toString('hex'))
     writeFileSync(file, `[client]\nuser=root\npassword=${await rootPw()}\n`, { mode: 0o600, flag: 'wx' })
     try {
       return await run({ program: tool(role), args: [`--defaults-extra-file=${file}`, '--host=127.0.0.1', `--port=${port}`, ...args] })

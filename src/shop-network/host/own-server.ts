@@ -42,6 +42,8 @@ const apiUser = 'nivra_api'
 type Answer<Data = unknown> = { success?: boolean; message?: string; data?: Data }
 type Registered = Answer & { needReplace?: boolean; secure_code: string; token: string; db_name?: string }
 
+const silent = 'The Shop Server program does not answer. See logs\\api.log in the Shop Server folder.'
+
 const newPassword = () => {
   let text = ''
   while (text.length < 24)
@@ -79,7 +81,10 @@ async function openParts({ config, system, version }: Around) {
 
   const database = openDatabase({ files, port: ports.db, system, rootPw: () => secret('rootPw'), settings: () => record()?.settings ?? {}, isOwn })
 
-  const control = <Reply = Answer>(route: string, limit: number) => postJson<Reply>(`http://127.0.0.1:${ports.api}/api/_shop/${route}`, {}, {}, limit)
+  const control = <Reply = Answer>(route: string, limit: number) =>
+    postJson<Reply>(`http://127.0.0.1:${ports.api}/api/_shop/${route}`, {}, {}, limit).catch((error: Error) => {
+      throw error.message === 'fetch failed' || error.name === 'TimeoutError' ? new Error(silent) : error
+    })
   const status = () =>
     control<Answer<ServerStatus>>('status', patience.status).then(
       ({ success, data }) => (success && data ? data : null),
@@ -186,6 +191,11 @@ export function openOwnServer(around: Around): OwnServer {
     await parts.stop()
     await parts.pairing.stop()
   }
+  /** As far as they don't run yet. */
+  async function run({ database, program }: Parts) {
+    await database.start()
+    if (!isEnding) await program.start()
+  }
   const isRunning = () => parts?.program.isUp() === true && parts.database.isUp()
 
   function backup() {
@@ -255,7 +265,7 @@ export function openOwnServer(around: Around): OwnServer {
     for (let heard = Date.now(); ; await pause(LOOK_MS)) {
       const now = await status()
       if (now) heard = Date.now()
-      else if (Date.now() - heard > patience.silence) throw new Error('The Shop Server program does not answer. See logs\\api.log in the Shop Server folder.')
+      else if (Date.now() - heard > patience.silence) throw new Error(silent)
       const { step, pct = 0, msg, running, error } = now?.setup ?? {}
       if (now) report(step || 'copy', 46 + pct * 0.53, msg || 'Copying…')
       if (now?.phase === 'live') break
@@ -292,6 +302,7 @@ export function openOwnServer(around: Around): OwnServer {
     backup,
     async retire() {
       const own = opened()
+      await run(own) // what wasn't sent lies there
       const reply = await own.control<Answer & { lost?: number }>('retire', patience.retire)
       if (!reply.success) throw new Error(reply.message || 'Could not stop safely')
       own.change({ live: false, retired_at: new Date().toISOString() })
@@ -316,9 +327,7 @@ export function openOwnServer(around: Around): OwnServer {
         const version = kept.cloud_api && (await pack.update(new URL(kept.cloud_api).origin, patience.pack))
         if (version) change({ pack_version: version })
         if (isEnding) return
-        await database.start()
-        if (isEnding) return
-        await program.start()
+        await run(own)
         if (!isEnding) startBesides(own)
       } catch (error) {
         logLine(files, 'setup', `start failed: ${(error as Error).message}`)

@@ -153,9 +153,13 @@ export function openPack({ files, system, free }: Around) {
   async function update(origin: string, limit: number) {
     const before = installed().version
     const end = new AbortController()
+    let said = ''
+    const report = (_part: number, message: string) => {
+      if (message !== said) logLine(files, 'setup', `pack 0% ${(said = message)}`)
+    }
     const timer = setTimeout(() => end.abort(new Error('pack check timed out')), limit)
     try {
-      const version = await install(origin, (_part, message) => logLine(files, 'setup', `pack 0% ${message}`), end.signal)
+      const version = await install(origin, report, end.signal)
       if (!version || version === before) return
       logLine(files, 'setup', `pack updated ${before ?? '?'} → ${version}`)
       return version

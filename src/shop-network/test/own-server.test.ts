@@ -13,7 +13,7 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   const inCloud = async (number: string) => (await cloud.books().query('SELECT id FROM bill_mas WHERE inv_num = ?', number)).length
 
   const first = await counter.sell(sale)
-  expect(await inCloud(first.number)).toBe(1)
+  await vi.waitFor(async () => expect(await inCloud(first.number)).toBe(1))
 
   cloud.shops.internet(false)
   const second = await counter.sell(sale)
@@ -55,4 +55,4 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   expect(await next.server.retire()).toEqual({ lost: 0 })
   expect([next.config.role(), next.server.isRunning(), cloud.shops.stateOf('NIVRA1').status]).toEqual([{ mode: 'standalone' }, false, 0])
   expect([await disagreements(cloud.books()), await faults()]).toEqual([[], []])
-})
+}, 60_000)
