@@ -29,6 +29,7 @@ function serve(options: string) {
       },
     })
     connection.on!('query', (sql: string) => {
+      Object.assign(connection, { sequenceId: 1 }) // each answer counts anew
       const [, name, password] = /USER.*? '(\w+)'@.* IDENTIFIED BY '(\w+)'/.exec(sql) ?? []
       if (name) file.write(Object.assign(users, { [name]: sha1(sha1(password!)).toString('hex') }))
       if (sql.startsWith('SELECT User')) {
