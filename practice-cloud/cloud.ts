@@ -10,6 +10,7 @@ import { type Company, companies, openCompany, openExchange, registeredIn } from
 import { openConsoles } from './consoles.ts'
 import { type Feed, openFeed } from './feed.ts'
 import { fields } from './fields.ts'
+import { openGreetings } from './greetings.ts'
 import { guestAddress, guestPage } from './guest-page.ts'
 import { practiceOtp } from './logins.ts'
 import { isTile, places, tile } from './maps.ts'
@@ -62,6 +63,7 @@ export async function practiceCloud({
   for (const company of companies) books.set(company.code, await open(company === companies[0] && busy ? { ...company, busy } : company, folder))
   for (const code of folder ? registeredIn(folder) : []) books.set(code, await open({ code, name: code }, folder))
   const exchange = await openExchange(books, folder)
+  const greetings = openGreetings(folder)
 
   const desk = {
     waiting: new Map<string, Request>(),
@@ -97,7 +99,7 @@ export async function practiceCloud({
     const code = String(request.secure_code)
     return answer(books.get(code), endpoint, request, {
       ...{ base: base(), send: desk.send, newOtp: () => practiceOtp, shop: shops.stateOf(code) },
-      ...{ portalSays, exchange: exchange.db, shops },
+      ...{ portalSays, exchange: exchange.db, shops, greetings },
     })
   }
 
@@ -114,6 +116,7 @@ export async function practiceCloud({
         return void response.writeHead(file ? 200 : 404).end(file)
       }
       if (faults.has(endpoint)) return incoming.socket.destroy()
+      if (greetings.send(endpoint, incoming, response)) return
       const page = guest && books.has(guest.code) && (await guestPage(books.get(guest.code)!.db, guest))
       if (page) return void response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(page)
       const [code, id] = paperAt(endpoint) ?? []
@@ -168,6 +171,7 @@ export async function practiceCloud({
     /** A company's Shop Server goes away, or is there again. */
     shopServer: (connected: boolean, code = companies[0]!.code) => shops.pretend(code, connected),
     shops,
+    greetings,
     books: (code = companies[0]!.code) => books.get(code)!.db,
     async close() {
       shops.close()

@@ -3,6 +3,7 @@ import { openServer } from '../src/server/server.ts'
 import { subsystems as commonOnes } from '../src/server/subsystems.ts'
 import { community } from './community.ts'
 import { filing } from './filing.ts'
+import { greetings } from './greetings.ts'
 import { gstr1Filing } from './gstr1-filing.ts'
 import { gstr2b } from './gstr2b.ts'
 import { gstr3bFiling } from './gstr3b-filing.ts'
@@ -16,6 +17,7 @@ import { register } from './taxpayers.ts'
 export const subsystems: CloudSubsystem[] = [
   ...commonOnes,
   releaseNotes,
+  greetings,
   filing,
   gstr2b,
   gstr1Filing,

@@ -1,5 +1,6 @@
 import type { Database } from '../src/books/database.ts'
 import type { Answer, At, Subsystem } from '../src/server/answers.ts'
+import type { PublishedGreetings } from './greetings.ts'
 import type { Shops } from './shop/shops.ts'
 
 /** What this cloud's own answers reach beyond what any server has. */
@@ -10,6 +11,7 @@ export interface Shared {
   portalSays?: string[]
   /** How its companies stand to their Shop Servers. */
   shops?: Shops
+  greetings?: PublishedGreetings
 }
 export type CloudAt = At & Shared
 export type CloudAnswer = Answer<Shared>

@@ -57,9 +57,10 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
     .filter(file => file.endsWith('.screen.ts') && rooms.includes(basename(dirname(file))))
     .map(file => ({ in: file, out: basename(file, '.screen.ts') }))
   const common = { outdir, bundle: true, target: 'chrome120', minify: true, metafile: true }
-  const scripts = { 'every-window': 'src/frame/page/every-window.ts', dots: 'src/toolkit/page/dots.ts' } // the host puts these into its windows itself
+  const scripts = { 'every-window': 'src/frame/page/every-window.ts', dots: 'src/toolkit/page/dots.ts', greeting: 'src/greetings/page/measure.ts' } // the host puts these into its windows itself
   const given = await build({ ...common, entryPoints: scripts, format: 'iife' })
   const apart = await build({ ...common, entryPoints: { 'read-sheet': 'src/toolkit/host/read-sheet.ts' }, platform: 'node', format: 'cjs', target: 'node20' })
+  const worker = await build({ ...common, entryPoints: { 'greeting-video': 'src/greetings/page/video-worker.ts' }, format: 'iife' })
   const phones = await build({ ...common, entryPoints: { 'mobile-scanner': 'src/frame/page/mobile-scanner.ts' }, format: 'iife', target: 'es2020' })
   const shared = [...screens.filter(({ out }) => !whole.includes(out)), { in: 'src/frame/page/look.css', out: 'look' }]
   const pages = [shared, ...screens.filter(({ out }) => whole.includes(out)).map(screen => [screen])].map(entryPoints => ({
@@ -76,7 +77,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page']) {
   }))
   const built = await Promise.all(pages.map(build))
   // Afterwards, for a Nivra that is open already goes on reading them.
-  const files = new Set([given, apart, phones, ...built].flatMap(({ metafile }) => Object.keys(metafile.outputs).map(file => basename(file))))
+  const files = new Set([given, apart, worker, phones, ...built].flatMap(({ metafile }) => Object.keys(metafile.outputs).map(file => basename(file))))
   for (const file of readdirSync(outdir)) if (!files.has(file)) rmSync(join(outdir, file))
   return outdir
 }

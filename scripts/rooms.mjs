@@ -7,6 +7,7 @@ const standsOn = {
   books: ['organisation'],
   organisation: [],
   consoles: ['organisation'],
+  greetings: ['print', 'consoles'],
   masters: ['organisation'],
   trade: ['masters', 'books'],
   billing: ['trade'],

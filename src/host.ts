@@ -23,6 +23,7 @@ import { openThemes } from './frame/host/themes.ts'
 import { openTold } from './frame/host/told.ts'
 import { openUpdates } from './frame/host/updates.ts'
 import { frameWork } from './frame/host/work.ts'
+import { openGreetings } from './greetings/host/work.ts'
 import { gstWork } from './gst/host/work.ts'
 import { hrWork } from './hr/host/work.ts'
 import { receipts } from './ledgers/host/receipts.ts'
@@ -46,6 +47,7 @@ import { reportsWork } from './reports/host/work.ts'
 import { returnsWork } from './returns/host/work.ts'
 import type { Served } from './shell/browser.ts'
 import { serverSystem } from './shell/desktop/systems.ts'
+import { mediaAt } from './shell/media.ts'
 import type { Page } from './shell/windows.ts'
 import { openConfig, type ShopPlace } from './shop-network/host/config.ts'
 import { openOwnServer } from './shop-network/host/own-server.ts'
@@ -92,6 +94,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
   const ownServer = typeof server === 'string' && system ? openOwnServer({ cloud: server, config, system, version: updates.version }) : undefined
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
+  const greetings = openGreetings(host, documents, pictures)
   const unfinished = openUnfinished(host)
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
@@ -130,6 +133,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
       ...feesWork(unfinished, host),
       ...studentsWork(documents, unfinished),
       ...printWork(host, documents, docStamp, kitchen),
+      ...greetings.work,
       ...ewayWork(host),
       ...stockWork(host, documents, unfinished),
       poSave: savePurchaseOrder(unfinished),
@@ -155,6 +159,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
       if (window) held.leave(window)
       return pictures.at(path) ?? (shipped && dress(shipped, path))
     },
+    media: (path: string) => mediaAt(cloud.base, path),
     async saved() {
       await unfinished.saved()
       await consoles.saved()
@@ -171,6 +176,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
     /** Ends when nothing of it runs any more: on a Shop Server that may take half a minute. */
     async close() {
       held.close()
+      greetings.close()
       shop.close()
       session.close()
       await ownServer?.end()

@@ -1,5 +1,6 @@
 // One Nivra for a user: its windows, and the host behind them.
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { loadEnvFile } from './core/host/ai.ts'
@@ -78,8 +79,14 @@ export async function runProgram({ folder: place, server, login = 'login', shopP
     file,
     ask: (...asked) => host.ask(...asked),
     serve: (...asked) => host.serve(...asked),
+    media: path => host.media(path),
     saved: () => host.saved(),
     browse: desktop.browse,
+    async arrived(file, name) {
+      const place = await desktop.saveAs({ name, kind: 'File' })
+      if (place) await copyFile(file, place)
+      rmSync(file, { force: true })
+    },
   })
   loadEnvFile(join(here, '.env'))
   const host: OpenHost = openHost({

@@ -80,12 +80,23 @@ export interface Asked {
   frame: string
   /** The page of a window or frame, not something that a page uses. */
   isDocument: boolean
+  /** It sends nothing. */
+  isRead: boolean
   origin: string | undefined
   text(): string
 }
 
+/** An address that something comes from, under the name that it was asked by: the page may then read it like its own. */
+export interface From {
+  from: string
+}
+
 /** What is asked is answered here, left to the network (`pass`), or comes to nothing: the page stays as it is. */
-export type Answered = Served | number | 'pass' | 'nothing'
+export type Answered = Served | From | number | 'pass' | 'nothing'
+
+/** Nivra's own pages may show what lies on this PC, too. An older browser has no such permission, and asks for none. */
+export const allowLoopback = (session: CDPSession, origin: string) =>
+  session.send('Browser.setPermission', { origin, permission: { name: 'loopback-network' }, setting: 'granted' }).catch(() => {})
 
 /** Answers what any window, pop-up or frame asks of the addresses that match, from before its scripts run. */
 export async function intercept(browser: Browser, patterns: { urlPattern: string; resourceType?: 'Document' }[], answer: (asked: Asked) => Promise<Answered>) {
@@ -95,6 +106,7 @@ export async function intercept(browser: Browser, patterns: { urlPattern: string
       url: new URL(request.url),
       frame: frameId,
       isDocument: resourceType === 'Document',
+      isRead: request.method === 'GET',
       origin: request.headers.Origin,
       text: () => Buffer.concat((request.postDataEntries ?? []).map(entry => Buffer.from(entry.bytes ?? '', 'base64'))).toString(),
     }
@@ -116,7 +128,9 @@ export async function intercept(browser: Browser, patterns: { urlPattern: string
           ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
           : typeof answered === 'number'
             ? reply(answered, { body: '', type: 'text/plain' })
-            : reply(answered.headers?.location ? 302 : 200, answered)
+            : 'from' in answered
+              ? session.send('Fetch.continueRequest', { requestId, url: answered.from })
+              : reply(answered.headers?.location ? 302 : 200, answered)
     await sent.catch(() => {}) // the page has gone
   })
   await session.send('Fetch.enable', { patterns })

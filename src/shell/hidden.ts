@@ -1,7 +1,8 @@
 // Documents are laid out where nobody sees them: in a second browser, started when first needed and closed when idle.
 import type { Browser, Page as Tab } from 'puppeteer-core'
-import { atHomeInIndia, home, intercept, openBrowser, type Served } from './browser.ts'
+import { allowLoopback, atHomeInIndia, home, intercept, openBrowser, type Served } from './browser.ts'
 import { openDots } from './dots.ts'
+import { mediaAt, mediaPath } from './media.ts'
 
 /** Long enough for the next customer: starting the browser takes longer than a document. */
 const IDLE_MS = 5 * 60_000
@@ -10,6 +11,13 @@ const PATIENCE_MS = 30_000
 
 /** Documents may use styles, pictures and fonts of their own and of Nivra's; their scripts don't run. */
 const policy = "default-src 'none'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; font-src 'self' data:"
+
+export interface How {
+  /** The address of a server, whose photos the document shows. */
+  media?: string
+  /** Others don't wait: the page that is ready is left to the next bill. */
+  aside?: boolean
+}
 
 export type Hidden = ReturnType<typeof openHidden>
 
@@ -20,16 +28,20 @@ export function openHidden(file: (path: string) => Served | undefined) {
   let spare: Promise<Tab> | undefined
   let idle: NodeJS.Timeout | undefined
   let inUse = 0
+  /** The servers of documents with photos, by the frames that show them. */
+  const servers = new Map<string, string>()
 
   async function start() {
     const started = await openBrowser({ headless: true })
     started.on('disconnected', () => (browser = spare = undefined))
-    await intercept(started, [{ urlPattern: 'http*://*' }], async ({ url }) => {
+    await intercept(started, [{ urlPattern: 'http*://*' }], async ({ url, frame }) => {
       if (url.origin !== home) return 'nothing'
+      if (url.pathname.startsWith(mediaPath)) return mediaAt(servers.get(frame) ?? '', url.pathname + url.search) ?? 404
       return url.pathname === '/document'
         ? { body: '', type: 'text/html; charset=utf-8', headers: { 'content-security-policy': policy } }
         : (file(url.pathname) ?? 404)
     })
+    await allowLoopback(await started.target().createCDPSession(), home)
     return started
   }
 
@@ -59,17 +71,23 @@ export function openHidden(file: (path: string) => Served | undefined) {
   }
 
   /** Lays out a document and hands its page over; the page goes when the work ends, however it ends. */
-  async function use<T>(html: string, work: (page: Tab) => Promise<T>): Promise<T> {
-    const ready = spare
-    spare = undefined
+  async function use<T>(html: string, work: (page: Tab) => Promise<T>, { media, aside }: How = {}): Promise<T> {
+    const ready = aside ? undefined : spare
+    if (!aside) spare = undefined
     inUse++
     let page: Tab | undefined
+    let frame = ''
     try {
       page = await (ready?.catch(openPage) ?? openPage())
+      if (media) {
+        frame = (await (await page.createCDPSession()).send('Target.getTargetInfo')).targetInfo.targetId
+        servers.set(frame, media)
+      }
       page.setDefaultTimeout(PATIENCE_MS + html.length / 20)
-      await page.setContent(html)
+      await page.setContent(html, media ? { waitUntil: 'domcontentloaded' } : undefined) // a photo may take its time
       return await work(page)
     } finally {
+      servers.delete(frame)
       void page?.close().catch(() => {}) // nobody waits for it
       if (--inUse === 0 && browser) warm()
     }
@@ -78,6 +96,8 @@ export function openHidden(file: (path: string) => Served | undefined) {
   return {
     use,
     warm,
+    /** Code of Nivra's that runs in a document's page. */
+    script: (name: string) => String(file(`/${name}.js`)?.body),
     /** On A4 with its backgrounds, unless the document has a page rule of its own. */
     pdf: (html: string) => use(html, page => page.pdf({ format: 'A4', printBackground: true, preferCSSPageSize: true, tagged: false })),
     dots: openDots(use, () => String(file('/dots.js')?.body)),

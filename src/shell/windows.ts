@@ -2,10 +2,12 @@
 import { readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { Browser, Page as Tab } from 'puppeteer-core'
-import { type Answered, type Asked, atHomeInIndia, home, intercept, type Served } from './browser.ts'
+import { type Answered, type Asked, allowLoopback, atHomeInIndia, type From, home, intercept, type Served } from './browser.ts'
 import { guardLeaving, mayLeave } from './leaving.ts'
+import { mediaPath } from './media.ts'
 import { run } from './run.ts'
 import { outsideSites } from './sites.ts'
+import { openTaking } from './taking.ts'
 import { bringForward, newWindow, type Page, type Window } from './window.ts'
 
 export type { Page }
@@ -14,12 +16,16 @@ export interface Answers {
   file(path: string): Served | undefined
   /** What leaves for a path: the file that Nivra ships, with what holds now put into a page, or one of the user's own. A window that loads a page leaves its former one. */
   serve(path: string, shipped: Served | undefined, window: Page | undefined): Promise<Served | number> | Served | undefined
+  /** Where a photo or video of the server's is, by its path here. */
+  media(path: string): From | undefined
   /** Ends when no save is under way, or takes too long. */
   saved(): Promise<unknown>
   /** The answer as it travels to the page: a text, or one that was squeezed. */
   ask(name: string, args: unknown, from: Page): Promise<string | Buffer>
   /** Opens an address that isn't Nivra's in the default browser. */
   browse(address: string): unknown
+  /** The user has downloaded something at an outside site, which lies in this file under no name of its own. */
+  arrived?(file: string, name: string): unknown
 }
 
 export type Windows = Awaited<ReturnType<typeof openWindows>>
@@ -64,10 +70,11 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     for (const window of windows.values()) if (holds((await window.control.send('Page.getFrameTree')).frameTree)) return window
   }
 
-  async function answer({ url, frame, origin: from, isDocument, text }: Asked): Promise<Answered> {
+  async function answer({ url, frame, origin: from, isDocument, isRead, text }: Asked): Promise<Answered> {
     const shown = isDocument ? windows.get(frame) : undefined
     if (url.origin !== origin) return shown ? sites.leads(url, shown) : 'pass' // frames inside a page may show what they like
     if (shown?.site || shown?.opener?.site) return 'nothing' // an outside site has no business with Nivra's pages
+    if (url.pathname.startsWith(mediaPath)) return (isRead && !isDocument && answers.media(url.pathname + url.search)) || 404
     const path = decodeURIComponent(url.pathname)
     if (!path.startsWith('/host/')) {
       if (shown) shown.used = true
@@ -87,9 +94,10 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   await browser
     .defaultBrowserContext()
     .overridePermissions(origin, ['camera', 'microphone', 'geolocation', 'clipboard-read', 'clipboard-write', 'clipboard-sanitized-write', 'notifications'])
-  // A frame may show a page of this PC where its `allow` says so. An older browser has no such permission, and asks for none.
-  await root.send('Browser.setPermission', { origin, permission: { name: 'loopback-network' }, setting: 'granted' }).catch(() => {})
+  await allowLoopback(root, origin) // a frame may show a page of this PC where its `allow` says so
   const requests = await intercept(browser, [{ urlPattern: `${origin}/*` }, { urlPattern: 'http*://*', resourceType: 'Document' }], answer)
+
+  const take = openTaking(root, answers.arrived)
 
   const mainMayBeLeft = () => mayLeave(main.control).catch(() => true) // the page that was asked has gone
 
@@ -139,6 +147,13 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     },
 
     visit: sites.visit,
+
+    /** Takes over what a page has made, by its blob's address, into a folder; answers the file. Fails when the page has gone. */
+    async take(blob: string, folder: string, from: Page) {
+      const window = [...windows.values()].find(({ page }) => page === from)
+      if (!window) throw new Error('The page has gone')
+      return take(window.control, blob, folder)
+    },
 
     /** One of Nivra's own pages in a window beside the others; there is one of each. `from` opens it. */
     async beside(address: string, { width, height }: { width: number; height: number }, from: Page) {

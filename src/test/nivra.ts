@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Browser } from 'puppeteer-core'
@@ -35,11 +35,21 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const desktop = recordedDesktop(folder)
   const printers = recordedPrinters()
+  /** What the user has downloaded at outside sites while a page's file was taken. */
+  const arrived: [name: string, text: string][] = []
   const page = await browser.newPage()
   const windows = await openWindows(
     browser,
     page,
-    { file, ask: (...asked) => host.ask(...asked), serve: (...asked) => host.serve(...asked), saved: () => host.saved(), browse: desktop.browse },
+    {
+      file,
+      ask: (...asked) => host.ask(...asked),
+      serve: (...asked) => host.serve(...asked),
+      media: path => host.media(path),
+      saved: () => host.saved(),
+      browse: desktop.browse,
+      arrived: (file, name) => void arrived.push([name, readFileSync(file, 'utf8')]),
+    },
     origin,
   )
   const host: OpenHost = openHost({ folder, server: cloud.road ?? cloud.base, hidden, apart: openApart(file), windows, desktop, printers, shopPlace })
@@ -59,5 +69,5 @@ export async function openNivra<Its extends Cloud>({ browser, hidden, file, orig
     await cloud.close()
     rmSync(folder, { recursive: true, force: true })
   }
-  return { page, cloud, host, hidden, windows, desktop, printers, folder, origin, close }
+  return { page, cloud, host, hidden, windows, desktop, printers, arrived, folder, origin, close }
 }

@@ -6,6 +6,9 @@
 //
 // The screen offers the rows that have a label: give a row one when its setting does something.
 
+/** The browser keeps under this name when the settings were last saved: other pages that are open hear of it. */
+export const settingsSavedAt = 'nivra.events.settingsSavedAt'
+
 /** In the order of the screen's tabs. */
 export const sections = {
   template: 'Printing',
@@ -200,6 +203,14 @@ const rows = {
     group: 'Accounts',
     label: 'Ledger Pages',
     about: 'Statements lead to categories, months and entries on pages of their own. Otherwise a ledger opens as a book, debit beside credit.',
+  },
+
+  events_greetings_enabled: {
+    kind: 'switch',
+    start: '1',
+    section: 'theme',
+    label: 'Show Festival & Event Greetings',
+    about: 'Home offers you greetings of the season, with your own logo and address, to save or send on.',
   },
 
   // Not the company's to choose.

@@ -170,7 +170,7 @@ const withFocus = () => tileWithFocus() !== undefined
 addKeys([
   { key: 'Ctrl+F', layer: 'filter', label: 'Filter', says: 'What came in, went out and was left in a period', when: hasSums, act: () => openFilter(false) },
   { key: 'Alt+F12', layer: 'filter', says: 'The same for chosen tiles', when: hasSums, act: () => openFilter(true) },
-  ...statements.map(([key, label, name]) => ({ key, label, group: 'Open', when: () => mayOpen(name), act: () => followMenu(name) })),
+  ...statements.map(([key, label, name]) => ({ key, label, group: 'Open', when: () => !topModal() && mayOpen(name), act: () => followMenu(name) })),
   // A tile's key is the tile's, also while there is nothing to open.
   ...tiles
     .filter(({ key }) => key)
@@ -181,7 +181,7 @@ addKeys([
           if (!rights) wanted = tile
         },
       },
-      { key: `Alt+${tile.key}`, says: tile.label, when: () => opensNow(tile), act: () => open(tile) },
+      { key: `Alt+${tile.key}`, says: tile.label, when: () => !topModal() && opensNow(tile), act: () => open(tile) },
     ]),
   ...arrows.map(key => ({ key, when: withFocus, act: () => move(key) })),
   { key: 'Enter', when: withFocus, act: () => open(tileWithFocus()!) },

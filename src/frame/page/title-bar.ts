@@ -21,13 +21,15 @@ export interface TitleIcon {
   key?: string
   /** The id of the mark on it, which `setBadge` writes. */
   badge?: string
+  /** The button that it stands left of; all of them when left out. */
+  before?: string
 }
 
 /** The mark on a title bar's button: a count, a dot, or nothing. */
-export function setBadge(id: string, count: number | boolean) {
+export function setBadge(id: string, count: number | boolean, most = 99) {
   const badge = the(`#${id}`)
   badge.hidden = !count
-  badge.textContent = typeof count === 'boolean' ? '' : count > 99 ? '99+' : String(count)
+  badge.textContent = typeof count === 'boolean' ? '' : count > most ? `${most}+` : String(count)
 }
 
 /** The cursor stands in the screen, or it has no place for one. */
@@ -44,9 +46,9 @@ export async function askLater<K extends keyof Operations & string>(name: K, ...
 }
 
 /** A tool of a later subsystem, left of those that stand already. The answer is its button. */
-export function addTitleIcon({ id, icon, title, press, key, badge }: TitleIcon): HTMLButtonElement {
-  the('.action-buttons').insertAdjacentHTML(
-    'afterbegin',
+export function addTitleIcon({ id, icon, title, press, key, badge, before }: TitleIcon): HTMLButtonElement {
+  the(before ?? '.action-buttons').insertAdjacentHTML(
+    before ? 'beforebegin' : 'afterbegin',
     html`<button class="icon-btn" id="${id}" title="${title}${key && ` (${key})`}"><i class="bi ${icon}"></i>${badge && html`<span class="icon-badge" id="${badge}" hidden></span>`}</button>`
       .text,
   )

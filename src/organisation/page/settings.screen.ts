@@ -1,5 +1,5 @@
 // Settings: the company's own, saved together, and what belongs to this PC. It opens in a panel over any other screen.
-import { heldOf, type Section, type Setting, type SettingName, sections, settingNames, settings } from '../../core/rules/settings.ts'
+import { heldOf, type Section, type Setting, type SettingName, sections, settingNames, settings, settingsSavedAt } from '../../core/rules/settings.ts'
 import { logout } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -122,7 +122,7 @@ async function save() {
   const record: Values = Object.fromEntries(offered.map(name => [name, entered[name] === before![name] ? kept(name) : entered[name]]))
   const { success, message } = await ask('saveSettings', record)
   if (!success) throw new Unanswered(message || 'The server refused them')
-  localStorage.setItem('nivra.events.settingsSavedAt', String(Date.now())) // screens that keep a setting read it again
+  localStorage.setItem(settingsSavedAt, String(Date.now())) // screens that keep a setting read it again
   await fill(record)
 }
 

@@ -39,9 +39,9 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
     return file
   }
 
-  /** Puts a file on the clipboard itself, not what is in it. */
-  async function shareFile(name: string, make: (file: string) => unknown): Promise<ShareReply> {
-    const filePath = placeInTemp(fileName(name))
+  /** Puts a file on the clipboard itself, not what is in it. `folder`: one of its own in the temporary folder. */
+  async function shareFile(name: string, make: (file: string) => unknown, folder?: string): Promise<ShareReply> {
+    const filePath = placeInTemp(fileName(name), folder)
     await make(filePath)
     shared.add(filePath)
     return { success: true, filePath, clipboardCopied: await desktop.copyFile(filePath) }
@@ -76,12 +76,13 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
       const filePath = await desktop.saveAs(proposal, () => (isAsked = false))
       if (!filePath) return
       await replace(filePath, make)
+      shared.add(filePath)
       if (!isAsked) host.windows.main.tell('saved', filePath)
       void shown(filePath)
       return filePath
     },
 
-    /** Shows a shared file in its folder. */
+    /** Shows a shared or saved file in its folder. */
     reveal: async (file: string) => shared.has(file) && desktop.reveal(file),
   }
 }

@@ -1,5 +1,5 @@
 // The files that documents become.
-import { existsSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { Refusal } from '../../toolkit/rules/operations.ts'
@@ -31,9 +31,11 @@ export async function replace(file: string, make: (part: string) => unknown) {
 export const fileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_')
 
 /** Another user of this PC may have a file of this name in the temporary folder, or another program this one: then it gets a folder of its own. */
-export function placeInTemp(name: string) {
-  const usual = join(tmpdir(), name)
+export function placeInTemp(name: string, folder = '') {
+  const usual = join(tmpdir(), folder, name)
   try {
+    if (folder) mkdirSync(dirname(usual), { recursive: true, mode: 0o700 })
+    if (folder) accessSync(dirname(usual), constants.W_OK)
     rmSync(usual, { force: true })
     return usual
   } catch {

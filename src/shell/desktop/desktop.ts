@@ -28,6 +28,8 @@ export interface Desktop {
   reveal(file: string): Promise<boolean>
   /** Opens a web address in the default browser. */
   browse(address: string): Promise<boolean>
+  /** Opens a message with this text: in the PC's own WhatsApp, or on the web where there is none; in the mail program. */
+  message(how: 'whatsapp' | 'email', text: string): Promise<boolean>
   /** Opens where the user lets programs know the PC's location; not every system has such a place. */
   locationSettings(): Promise<boolean>
   /** The file itself, not what is in it, so that a chat or mail program takes it as an attachment. */
@@ -76,6 +78,15 @@ export function openDesktop(folder: string, system = systems[process.platform] ?
     open: file => start(system.open(file), OPENED_MS),
     reveal: file => start(system.reveal(file), OPENED_MS),
     browse: async address => isWebAddress(address) && start(system.open(new URL(address).href), OPENED_MS),
+    async message(how, text) {
+      const said = encodeURIComponent(text)
+      if (how === 'email') return start(system.open(`mailto:?subject=${said}&body=${said}`), OPENED_MS)
+      const hasApp = await finish(system.handles('whatsapp'), OPENED_MS).then(
+        () => true,
+        () => false,
+      )
+      return start(system.open(hasApp ? `whatsapp://send?text=${said}` : `https://api.whatsapp.com/send?text=${said}`), OPENED_MS)
+    },
     locationSettings: async () => system.locationSettings !== undefined && start(system.open(system.locationSettings), OPENED_MS),
     copyFile: file => start(system.copyFile(file)),
     copyText: text => start(system.copyText(text)),

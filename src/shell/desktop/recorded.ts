@@ -26,6 +26,7 @@ export function recordedDesktop(folder: string) {
     open: note('open'),
     reveal: note('reveal'),
     browse: note('browse'),
+    message: note('message'),
     locationSettings: note('locationSettings'),
     copyFile: note('copyFile'),
     copyText: note('copyText'),

@@ -34,6 +34,8 @@ export interface System {
   chooseFolder(asked: Pick<SaveAs, 'title' | 'folder'>): Command
   /** A file or a web address, in its default program. */
   open(target: string): Command
+  /** Fails when no program opens addresses that begin so. */
+  handles(scheme: string): Command
   /** The address of its settings for the location. */
   locationSettings?: string
   reveal(file: string): Command
@@ -123,6 +125,7 @@ export const windows: System = {
         NIVRA_TARGET: target,
       },
     ),
+  handles: scheme => powershell("[void](Get-Item -LiteralPath ('Registry::HKEY_CLASSES_ROOT\\' + $env:NIVRA_TARGET))", { NIVRA_TARGET: scheme }),
   reveal: file =>
     powershell("[void][Diagnostics.Process]::Start('explorer.exe', '/select,' + [char]34 + $env:NIVRA_TARGET + [char]34)", { NIVRA_TARGET: file }),
   copyFile: file => powershell('Set-Clipboard -LiteralPath $env:NIVRA_TARGET', { NIVRA_TARGET: file }),
@@ -202,6 +205,17 @@ export const mac: System = {
   chooseFolder: ({ title, folder }) =>
     appleScript('POSIX path of (choose folder with prompt (item 1 of given) default location (POSIX file (item 2 of given)))', title, folder),
   open: target => ({ program: 'open', args: [target] }),
+  handles: scheme => ({
+    program: 'osascript',
+    args: [
+      ...['-l', 'JavaScript', '-e'],
+      `function run([scheme]) {
+         ObjC.import('AppKit')
+         if ($.NSWorkspace.sharedWorkspace.URLForApplicationToOpenURL($.NSURL.URLWithString(scheme + '://x')).isNil()) throw new Error('None')
+       }`,
+      scheme,
+    ],
+  }),
   reveal: file => ({ program: 'open', args: ['-R', file] }),
   copyFile: file => appleScript('set the clipboard to (POSIX file (item 1 of given))', file),
   copyText: text => ({ program: 'pbcopy', args: [], env: { LC_CTYPE: 'UTF-8' }, input: text }),
@@ -244,6 +258,7 @@ export const linux: System = {
       target,
     ],
   }),
+  handles: scheme => ({ program: 'sh', args: ['-c', '[ -n "$(xdg-mime query default "x-scheme-handler/$1")" ]', '', scheme] }),
   reveal: file => ({ program: 'xdg-open', args: [dirname(file)] }),
   copyFile: file => xclip('text/uri-list', `${pathToFileURL(file)}\r\n`),
   copyText: text => xclip('UTF8_STRING', text),

@@ -101,7 +101,8 @@ export function formatDisplayDate(value: unknown): string {
 
 /** Some records keep only their day. */
 const dayAlone = /^\d{4}-\d\d-\d\d([T ]00:00:00(\.0+)?Z?)?$/
-const instantOf = (stored: string) => new Date(/z|[+-]\d\d:?\d\d$/i.test(stored) ? stored : `${stored.replace(' ', 'T')}Z`)
+/** A time as servers store it: without a zone it is universal. */
+export const instantOf = (stored: string) => new Date(/z|[+-]\d\d:?\d\d$/i.test(stored) ? stored : `${stored.replace(' ', 'T')}Z`)
 function atInstant(stored: string, show: (instant: Date) => string) {
   const instant = instantOf(stored)
   return Number.isNaN(instant.getTime()) ? '' : show(instant)

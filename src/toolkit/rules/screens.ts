@@ -60,6 +60,7 @@ const pages = {
 
   home: { title: 'Home', kind: 'entry' },
   settings: { title: 'Settings', kind: 'master' },
+  customer_events: { title: 'Festival & Event Greetings', kind: 'master' },
 
   billing: { title: 'Sales', kind: 'entry', group: 'Sales', menu: 1, dates: ['invoiceDate'], document: true, ownExport: true },
   so_order: { title: 'Sales Order', kind: 'entry', group: 'Sales', menu: 28, dates: ['invoiceDate'], document: true, ownExport: true },

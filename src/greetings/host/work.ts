@@ -1,0 +1,142 @@
+// Makes the pictures of greetings, and keeps what was made until it is saved or shared.
+import { existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { copyFile, readFile } from 'node:fs/promises'
+import { homedir, tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import type { Documents } from '../../print/host/documents.ts'
+import { fileName } from '../../print/host/files.ts'
+import { nothing, pictureAt } from '../../print/host/pictures.ts'
+import { mediaPath } from '../../shell/media.ts'
+import type { Pictures } from '../../toolkit/host/pictures.ts'
+import { asMarkup, html } from '../../toolkit/rules/html.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
+import type { FrameOptions, Greetings, greetings, MadeFile, Measured } from '../operations.ts'
+import { frameMarkup } from '../rules/frame.ts'
+import { frameSheet } from '../rules/frame-sheet.ts'
+import { look } from '../rules/look.ts'
+
+/** For a picture from its beginning to its end: one that hangs doesn't stop those after it. */
+const PATIENCE_MS = 60_000
+/** A video's two layers, the picture before, and one to spare. */
+const KEPT = 4
+const shelf = 'greeting-files'
+
+const within = <T>(work: Promise<T>) => {
+  let timer: NodeJS.Timeout | undefined
+  const late = new Promise<never>((_, fail) => {
+    timer = setTimeout(() => fail(new Error('The picture took too long')), PATIENCE_MS)
+  })
+  return Promise.race([work, late]).finally(() => clearTimeout(timer))
+}
+
+export function openGreetings({ cloud, session, hidden, desktop, windows }: Host, documents: Documents, pictures: Pictures) {
+  let folder = ''
+  /** The oldest first. */
+  let made: string[] = []
+  const place = () => (folder ||= mkdtempSync(join(tmpdir(), 'nivra-greetings-')))
+  const fileAt = (name: string) => join(place(), basename(name))
+  pictures.serve(shelf, async name => (made.includes(name) ? readFile(fileAt(name)) : undefined))
+
+  function keep(name: string) {
+    made.push(name)
+    for (const old of made.slice(0, -KEPT)) rmSync(fileAt(old), { force: true })
+    made = made.slice(-KEPT)
+    return `/${shelf}/${name}`
+  }
+
+  async function draw({ org = {}, layer, animated, mediaRatio, tall = false, ...shown }: FrameOptions) {
+    const logo = org.org_logo ? await pictureAt(org.org_logo) : ''
+    const frame = frameMarkup({ ...shown, tall, preview: false, mediaBase: mediaPath, org: { ...org, org_logo: logo === nothing ? '' : logo } })
+    const ground = asMarkup(`html,body{margin:0;background:none;overflow:hidden}${frameSheet}`)
+    const document = html`<!doctype html><html lang="en-GB"><head><meta charset="utf-8"><link rel="stylesheet" href="/look.css"><style>${ground}</style></head>
+<body class="still${layer && ` only-${layer}`}">${frame}</body></html>`
+    const height = tall ? look.height.tall : look.height.normal
+    return hidden.use(
+      document.text,
+      page =>
+        within(
+          (async () => {
+            await page.setViewport({ width: look.width, height, deviceScaleFactor: 1 })
+            const measured = (await page.evaluate(`${hidden.script('greeting')};nivraMeasure(${JSON.stringify({ layer, animated, mediaRatio })})`)) as Measured
+            const clip = { x: 0, y: 0, width: measured.width, height: measured.height }
+            return { ...measured, picture: await page.screenshot({ clip, omitBackground: true }) }
+          })(),
+        ),
+      { media: cloud.base, aside: true },
+    )
+  }
+
+  const oneByOne = inTurn()
+  let count = 0
+
+  function madeFile({ made: address }: MadeFile) {
+    const file = fileAt(address)
+    if (!made.includes(basename(address)) || !existsSync(file)) throw new Refusal('The greeting is no longer there. Please try again.')
+    return file
+  }
+  const called = ({ name, ext }: MadeFile) => `${fileName(name).slice(0, 80)}.${ext === 'png' || ext === 'webm' ? ext : 'mp4'}`
+  const orSay = (words: string) => (error: unknown) => {
+    if (error instanceof Refusal) throw error
+    console.error(words, error)
+    throw new Refusal(words)
+  }
+
+  const work: WorkOf<typeof greetings> = {
+    async customerEventsList() {
+      const secure_code = session.getSecureCode()
+      if (!secure_code || !session.getUserDetails()) throw new Refusal('Not logged in')
+      const reply = (await cloud.userApi('event_customerList_desk', {}, undefined, true)) as Partial<Greetings>
+      return { ...reply, success: reply.success === true, data: reply.data ?? [], secure_code, mediaBase: mediaPath }
+    },
+
+    eventsRenderFrame: options =>
+      oneByOne(async () => {
+        try {
+          const { picture, ...measured } = await within(draw(options))
+          const name = `${++count}.png`
+          writeFileSync(fileAt(name), picture)
+          return { success: true, png: keep(name), ...measured }
+        } catch (error) {
+          return orSay('Could not create the image')(error)
+        }
+      }),
+
+    async eventsTakeFile(blob, from) {
+      if (!blob.startsWith('blob:')) throw new Refusal('There is no such file')
+      return keep(basename(await windows.take(blob, place(), from)))
+    },
+
+    async eventsSaveFile(file) {
+      const source = madeFile(file)
+      const downloads = join(homedir(), 'Downloads')
+      const proposal = {
+        name: called(file),
+        kind: file.ext === 'png' ? 'Image' : 'Video',
+        title: 'Save event greeting',
+        ...(existsSync(downloads) && statSync(downloads).isDirectory() && { folder: downloads }),
+      }
+      const filePath = await documents
+        .save(
+          proposal,
+          part => copyFile(source, part),
+          async () => true,
+        )
+        .catch(orSay('Could not save the file'))
+      return filePath ? { success: true, filePath } : { success: false, canceled: true }
+    },
+
+    eventsShareFile: async file => {
+      const source = madeFile(file)
+      return documents.shareFile(called(file), shared => copyFile(source, shared), 'nivra_event_share').catch(orSay('Could not prepare the file'))
+    },
+
+    eventsOpenShareTarget: async ({ target, text = '' }) =>
+      target === 'whatsapp' || target === 'email' ? desktop.message(target, [...text].slice(0, 500).join('')) : true,
+
+    eventsShowInFolder: documents.reveal,
+  }
+  return { work, close: () => folder && rmSync(folder, { recursive: true, force: true }) }
+}

@@ -1,0 +1,133 @@
+// Greetings of the season, as a company sees, saves and shares them.
+import { type Accepted, local, refused } from '../toolkit/rules/operations.ts'
+
+/** A photo or a video; "blank" is a place that is filled later. */
+export interface Media {
+  id?: number
+  url_path?: string
+  media_type: string
+  orig_name?: string
+  created_at?: string
+}
+
+/** A festival, a national day or an occasion of business, as the team publishes it for every company. */
+export interface Greeting {
+  id?: number
+  /** "2026-11-08" */
+  event_date?: string
+  category?: string
+  title?: string
+  greeting?: string
+  description?: string
+  frame_style?: string
+  frame_color?: string
+  /** The first is the main one. */
+  media?: Media[]
+  created_at?: string
+  updated_at?: string
+}
+
+/** What stands on a greeting of its company. */
+export type Org = Partial<Record<'org_name' | 'org_logo' | 'org_addr' | 'org_city' | 'org_pin' | 'org_phone' | 'org_email', string | null>>
+
+export interface FrameOptions {
+  event?: Greeting
+  org?: Org
+  media?: Media | null
+  mediaBase?: string
+  /** On the screen: a video has a button for its sound. */
+  preview?: boolean
+  /** Without it the shape of the photo or video decides. */
+  tall?: boolean
+  /** Only what lies below the picture, or only what lies above it. */
+  layer?: 'back' | 'front'
+  /** For a video: what moves is left out of the picture, and described. */
+  animated?: boolean
+  /** Of the video that a blank place is for. */
+  mediaRatio?: number
+}
+
+export interface Greetings {
+  success: boolean
+  message?: string
+  data: Greeting[]
+  org?: Org
+  /** The server's time. */
+  now?: string
+  secure_code?: string
+  mediaBase?: string
+}
+
+export interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+export interface MediaRect extends Box {
+  radius: number
+}
+export interface Turning extends Box {
+  svg: string
+  opacity: number
+  /** Seconds for one turn. */
+  period: number
+  /** It lies above the picture's glow. */
+  top?: boolean
+}
+export interface Diyas extends Box {
+  /** The lamps without their flames. */
+  base: string
+  flames: (Box & { delay: number })[]
+  flameSvg: string
+}
+export interface Ring extends MediaRect {
+  width: number
+  angle: number
+  stops: { color: string; pos: number }[]
+  period: number
+}
+export interface Animated {
+  corners: Turning[]
+  chakra: Turning | null
+  diyas: Diyas | null
+}
+/** What a page tells of a frame that is laid out, in pixels. */
+export interface Measured {
+  width: number
+  height: number
+  rect: MediaRect | null
+  anim: Animated | null
+  ring: Ring | null
+  banner: MediaRect | null
+}
+
+export interface RenderedFrame extends Accepted, Partial<Measured> {
+  /** The picture's address, for as long as it is kept. */
+  png?: string
+}
+
+/** A file that was made: `made` is its address. */
+export interface MadeFile {
+  /** Without its extension. */
+  name: string
+  ext: string
+  made: string
+}
+export interface Kept extends Accepted {
+  canceled?: boolean
+  filePath?: string
+  clipboardCopied?: boolean
+}
+
+export const greetings = {
+  customerEventsList: local<Greetings>('cached', (message: string): Greetings => ({ success: false, message, data: [] })),
+  /** One after the other. */
+  eventsRenderFrame: local<RenderedFrame, FrameOptions>('read', refused as (message: string) => RenderedFrame),
+  /** Takes over a file that the page has made, by its blob's address; answers where it is kept. */
+  eventsTakeFile: local<string | null, string>('read', null),
+  eventsSaveFile: local<Kept, MadeFile>('aside', refused as (message: string) => Kept),
+  eventsShareFile: local<Kept, MadeFile>('aside', refused as (message: string) => Kept),
+  eventsOpenShareTarget: local<boolean, { target: string; text: string }>('aside', false),
+  eventsShowInFolder: local<boolean, string>('aside', false),
+}

@@ -1,0 +1,86 @@
+// New greetings show themselves once, in a card over Home's corner. It takes neither the cursor nor a key, unless the user has clicked into it.
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Greeting, Greetings } from '../operations.ts'
+import { frameMarkup, greetingName } from '../rules/frame.ts'
+import { cardWidth, shortDate } from '../rules/season.ts'
+import { applySound, installFrames, knownShape, stopVideos, watchShape } from './frame-view.ts'
+import { isSoundOn, keepSound } from './kept.ts'
+
+interface Shown extends Pick<Greetings, 'org' | 'mediaBase'> {
+  greetings: Greeting[]
+  view: (id?: number) => void
+  closed: () => void
+}
+
+const GOES_MS = 260
+
+export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
+  installFrames()
+  const many = greetings.length > 1
+  const card = addElement(html`<aside id="cePopup" tabindex="-1" aria-label="New greeting">
+    <header><b>${many ? `${greetings.length} new greetings ready` : 'New greeting ready'}</b><button type="button" class="btn-close" title="Close" aria-label="Close"></button></header>
+    <small class="muted"></small><div class="stage"></div>
+    ${many && html`<nav><button type="button" data-way="-1" aria-label="Previous greeting"><i class="bi bi-chevron-left"></i></button><output></output><button type="button" data-way="1" aria-label="Next greeting"><i class="bi bi-chevron-right"></i></button></nav>`}
+    <footer><button type="button" class="btn btn-quiet" data-later>Later</button><button type="button" class="btn btn-primary" data-view>View now</button></footer></aside>`)
+  const stage = the('.stage', card)
+  let place = 0
+
+  function draw() {
+    const event = greetings[place]!
+    stopVideos(stage)
+    stage.innerHTML = frameMarkup({ event, org, media: event.media?.[0], mediaBase, preview: true }, knownShape).text
+    watchShape(stage)
+    applySound(stage, isSoundOn())
+    the('small', card).textContent = `${greetingName(event)} · ${shortDate(event.event_date ?? '')}`
+    if (many) the('output', card).textContent = `${place + 1} of ${greetings.length}`
+  }
+  function move(by: number) {
+    if (!many) return false
+    place = (place + by + greetings.length) % greetings.length
+    draw()
+  }
+
+  function layOut() {
+    const top = (Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--qn-header-h')) || 60) + 8
+    card.style.cssText = `top:${top}px;--picture:${cardWidth(innerWidth, innerHeight, top)}px`
+  }
+  const gone = new AbortController()
+  addEventListener('resize', layOut, { signal: gone.signal })
+
+  function close() {
+    if (gone.signal.aborted) return
+    gone.abort()
+    withoutKeys()
+    stopVideos(card)
+    card.classList.remove('here')
+    setTimeout(() => card.remove(), GOES_MS)
+    closed()
+  }
+  function viewNow() {
+    close()
+    view(greetings[place]!.id)
+  }
+  card.addEventListener('click', ({ target }) => {
+    const pressed = (target as Element).closest<HTMLElement>('button, .fr-media video')
+    if (!pressed) return
+    if (pressed.matches('video, [data-fr-sound]')) {
+      keepSound(!isSoundOn())
+      applySound(stage, isSoundOn())
+    } else if (pressed.dataset.way) move(Number(pressed.dataset.way))
+    else if ('view' in pressed.dataset) viewNow()
+    else close()
+  })
+  const when = () => card.contains(document.activeElement)
+  const withoutKeys = addKeys([
+    { key: 'Escape', layer: 'popup', when, act: close },
+    { key: 'ArrowLeft', layer: 'popup', when, act: () => move(-1) },
+    { key: 'ArrowRight', layer: 'popup', when, act: () => move(1) },
+  ])
+
+  layOut()
+  draw()
+  requestAnimationFrame(() => requestAnimationFrame(() => !gone.signal.aborted && card.classList.add('here')))
+  return close
+}

@@ -1,0 +1,133 @@
+// Makes a greeting's video: every picture of the uploaded one, drawn in the frame, with its sound. It works on a page and in a worker; what it answers is
+// a whole file, and what fails leaves nothing.
+import {
+  ALL_FORMATS,
+  AudioSampleSink,
+  AudioSampleSource,
+  BlobSource,
+  BufferTarget,
+  canEncodeAudio,
+  canEncodeVideo,
+  EncodedAudioPacketSource,
+  EncodedPacketSink,
+  Input,
+  type InputAudioTrack,
+  Mp4OutputFormat,
+  Output,
+  VideoSample,
+  VideoSampleSink,
+  VideoSampleSource,
+} from 'mediabunny'
+import { composer, type Layers } from './compose.ts'
+
+export interface VideoJob {
+  video: Blob
+  layers: Layers
+}
+
+/** Pictures a second, and seconds from one that stands for itself to the next. */
+const [RATE, KEY_S] = [30, 2]
+const SOUND_RATE = 128_000
+
+/** Software is faster than most graphics cards, some of which promise tall sizes and fail; nothing where this PC makes no such videos. */
+export async function encoding({ width, height }: Pick<Layers, 'width' | 'height'>) {
+  const bitrate = Math.round(Math.min(12e6, Math.max(6e6, (6e6 * width * height) / (1080 * 1350))))
+  for (const hardwareAcceleration of ['prefer-software', 'no-preference'] as const) {
+    const how = { bitrate, hardwareAcceleration, latencyMode: 'realtime' } as const
+    if (await canEncodeVideo('avc', { width, height, ...how }).catch(() => false)) return { codec: 'avc', keyFrameInterval: KEY_S, ...how } as const
+  }
+}
+
+/** The sound between two moments of the file, which become the beginning and the end. What phones play everywhere is taken over as it is. */
+async function soundOf(track: InputAudioTrack, from: number, until: number) {
+  const decoder = await track.getDecoderConfig()
+  if ((await track.getCodec()) === 'aac' && decoder) {
+    const source = new EncodedAudioPacketSource('aac')
+    return {
+      source,
+      async send() {
+        for await (const packet of new EncodedPacketSink(track).packets()) {
+          if (packet.timestamp >= until) break
+          if (packet.timestamp >= from) await source.add(packet.clone({ timestamp: packet.timestamp - from }), { decoderConfig: decoder })
+        }
+        source.close()
+      },
+    }
+  }
+  if (!(await track.canDecode())) return
+  const how = { numberOfChannels: await track.getNumberOfChannels(), sampleRate: await track.getSampleRate(), bitrate: SOUND_RATE }
+  const codec = (await canEncodeAudio('aac', how)) ? 'aac' : (await canEncodeAudio('opus', how)) ? 'opus' : undefined
+  if (!codec) return
+  const source = new AudioSampleSource({ codec, bitrate: SOUND_RATE })
+  return {
+    source,
+    async send() {
+      for await (const sample of new AudioSampleSink(track).samples(from, until)) {
+        if (sample.timestamp >= from) {
+          sample.setTimestamp(sample.timestamp - from)
+          await source.add(sample)
+        }
+        sample.close()
+      }
+      source.close()
+    },
+  }
+}
+
+/** `report` hears which part is done. */
+export async function encodeVideo({ video, layers }: VideoJob, report: (part: number) => void, givenUp?: AbortSignal): Promise<Blob> {
+  using input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS })
+  const track = await input.getPrimaryVideoTrack()
+  const how = await encoding(layers)
+  if (!track || !how || !(await track.canDecode())) throw new Error('This video can’t be read picture by picture')
+  const [start, end] = [await track.getFirstTimestamp(), await track.computeDuration()]
+  const total = Math.max(1, Math.round((end - start) * RATE))
+
+  const output = new Output({ format: new Mp4OutputFormat({ fastStart: 'in-memory' }), target: new BufferTarget() })
+  const pictures = new VideoSampleSource(how)
+  output.addVideoTrack(pictures, { frameRate: RATE })
+  const heard = await input.getPrimaryAudioTrack()
+  const sound = heard && (await soundOf(heard, start, start + total / RATE))
+  if (sound) output.addAudioTrack(sound.source)
+  await output.start()
+
+  const surface = new OffscreenCanvas(layers.width, layers.height)
+  const brush = surface.getContext('2d', { alpha: false })!
+  const draw = composer(layers)
+  let made = 0
+  /** Fills the time until then with this picture; one that is over before its turn comes is never drawn. */
+  async function fill(shown: VideoSample, until: number) {
+    if (made < total && made / RATE < until - 1e-6) {
+      const { squarePixelWidth: width, squarePixelHeight: height, rotation } = shown
+      const image = shown.toCanvasImageSource()
+      draw(brush, { image, width, height, rotation, time: Math.max(0, shown.timestamp - start) })
+      if (image instanceof VideoFrame) image.close()
+    }
+    for (; made < total && made / RATE < until - 1e-6; made++) {
+      givenUp?.throwIfAborted()
+      using picture = new VideoSample(surface, { timestamp: made / RATE, duration: 1 / RATE })
+      await pictures.add(picture)
+      report(made / total)
+    }
+    shown.close()
+  }
+
+  async function drawAll() {
+    let shown: VideoSample | undefined
+    for await (const next of new VideoSampleSink(track!).samples()) {
+      if (shown) await fill(shown, next.timestamp - start)
+      shown = next
+    }
+    if (!shown) throw new Error('The video has no pictures')
+    await fill(shown, Number.POSITIVE_INFINITY)
+    pictures.close()
+  }
+  try {
+    await Promise.all([drawAll(), sound?.send()])
+    await output.finalize()
+  } catch (error) {
+    await output.cancel().catch(() => {})
+    throw error
+  }
+  return new Blob([output.target.buffer!], { type: 'video/mp4' })
+}

@@ -1,0 +1,28 @@
+// A frame gives its photo or video the room that its shape needs.
+import { fitted, isTall } from '../rules/look.ts'
+
+const size = ({ clientWidth: width, clientHeight: height }: Element) => ({ width, height })
+
+/** A frame that isn't laid out yet stays as it is. */
+export function fitBox(frame: Element, ratio: number) {
+  const wrapper = frame.querySelector<HTMLElement>('.fr-mwrap')
+  const box = wrapper?.querySelector('.fr-media:not(.fr-media-empty)')
+  if (!wrapper || !box || !(ratio > 0)) return
+  wrapper.style.cssText = ''
+  wrapper.style.cssText = fitted(size(frame), size(wrapper), Number.parseFloat(getComputedStyle(box).borderLeftWidth), ratio, frame.matches('.fr-tall'))
+}
+
+export type Shown = HTMLImageElement | HTMLVideoElement
+export const ratioOf = (shown: Shown) => {
+  const [width, height] = shown instanceof HTMLVideoElement ? [shown.videoWidth, shown.videoHeight] : [shown.naturalWidth, shown.naturalHeight]
+  return width > 0 && height > 0 ? width / height : 0
+}
+
+export function fitTo(shown: Shown) {
+  const ratio = ratioOf(shown)
+  const frame = shown.closest('.frame')
+  if (!frame || ratio === 0) return 0
+  frame.classList.toggle('fr-tall', isTall(ratio, 1))
+  fitBox(frame, ratio)
+  return ratio
+}

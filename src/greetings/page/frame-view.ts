@@ -1,0 +1,98 @@
+// Framed greetings on a page: their style sheet, the shapes of their photos and videos, and the sound.
+import { frameSheet } from '../rules/frame-sheet.ts'
+import { fitTo, ratioOf, type Shown } from './fit.ts'
+
+/** By address. A frame that is drawn again has its shape at once. */
+const shapes = new Map<string, number>()
+export const knownShape = (address: string) => shapes.get(new URL(address, location.href).href) ?? 0
+const keep = (address: string, ratio: number) => {
+  if (ratio > 0) shapes.set(new URL(address, location.href).href, ratio)
+  return ratio
+}
+
+const LIMIT_MS = 15_000
+
+export function installFrames() {
+  if (document.querySelector('#greetingFrames')) return
+  document.head.append(Object.assign(document.createElement('style'), { id: 'greetingFrames', textContent: frameSheet }))
+}
+
+/** Width to height of a photo or video; 0 when it can't be told. */
+export async function probeShape(address: string, type: string) {
+  if (!address) return 0
+  const known = knownShape(address)
+  if (known) return known
+  const isVideo = type === 'video'
+  const probe: Shown = isVideo ? Object.assign(document.createElement('video'), { muted: true, preload: 'metadata' }) : new Image()
+  const ratio = await new Promise<number>(done => {
+    probe.addEventListener(isVideo ? 'loadedmetadata' : 'load', () => done(ratioOf(probe)))
+    probe.addEventListener('error', () => done(0))
+    setTimeout(done, LIMIT_MS, 0)
+    probe.src = address
+  })
+  if (probe instanceof HTMLVideoElement) letGo(probe)
+  return keep(address, ratio)
+}
+
+function letGo(video: HTMLVideoElement) {
+  video.pause()
+  video.removeAttribute('src')
+  video.load()
+}
+export const stopVideos = (within: ParentNode) => within.querySelectorAll('video').forEach(letGo)
+
+const main = <E extends Element = Shown>(within: ParentNode, kind = ':is(img, video)') => [...within.querySelectorAll<E>(`.fr-media > ${kind}`)]
+
+/** Every frame takes the shape of its picture as soon as that is known. */
+export function watchShape(within: ParentNode) {
+  const fit = (shown: Shown) => keep(shown.currentSrc || shown.src, fitTo(shown))
+  for (const shown of main(within))
+    if (!fit(shown)) shown.addEventListener(shown instanceof HTMLVideoElement ? 'loadedmetadata' : 'load', () => fit(shown), { once: true })
+}
+
+const play = (video: HTMLVideoElement) =>
+  video.play().then(
+    () => true,
+    () => false,
+  )
+
+/** Above a leap, and below what nobody sees. Every leap interrupts the copy, so that small drifts are made up by its pace. */
+const [LEAP, STEADY] = [0.8, 0.05]
+const tied = new WeakSet<HTMLVideoElement>()
+/** The copy that glows around a video keeps in step with it. */
+function tie(video: HTMLVideoElement) {
+  const copy = video.closest('.fr-mwrap')?.querySelector<HTMLVideoElement>('.fr-amb')
+  if (!copy || tied.has(video)) return
+  tied.add(video)
+  const follow = (leaps: boolean) => {
+    if (copy.seeking) return
+    const behind = video.currentTime - copy.currentTime
+    const pace = video.playbackRate || 1
+    if (leaps || Math.abs(behind) > LEAP) copy.currentTime = video.currentTime
+    copy.playbackRate = leaps || Math.abs(behind) > LEAP || Math.abs(behind) < STEADY ? pace : pace * (behind > 0 ? 1.08 : 0.92)
+  }
+  video.addEventListener('timeupdate', () => follow(false))
+  video.addEventListener('seeked', () => follow(true))
+  video.addEventListener('pause', () => copy.pause())
+  video.addEventListener('play', () => void play(copy))
+  copy.muted = true
+  void play(copy)
+}
+
+/** A video that may not be heard plays on without its sound. */
+export function applySound(within: ParentNode, on: boolean) {
+  for (const video of main<HTMLVideoElement>(within, 'video')) {
+    const button = video.parentElement!.querySelector<HTMLElement>('[data-fr-sound]')
+    const say = (sign: string, title: string) => button && Object.assign(button, { textContent: sign, title })
+    video.muted = !on
+    video.volume = 1
+    void play(video).then(plays => {
+      if (plays || !on || !video.isConnected) return
+      video.muted = true
+      void play(video)
+      say('🔇', 'Sound off — click to hear')
+    })
+    say(on ? '🔊' : '🔇', on ? 'Sound on — click to mute' : 'Sound off — click to hear')
+    tie(video)
+  }
+}

@@ -1,0 +1,19 @@
+// The greetings in a layer over Home, which rests meanwhile and is neither left nor changed.
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { addElement, the } from '../../toolkit/page/dom.ts'
+import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import { greetingsView, type Opened } from './greetings-view.ts'
+
+export function openGreetings(how: Opened) {
+  const layer = addElement(
+    html`<div class="modal" id="ceOverlay" tabindex="-1" aria-label="Festival &amp; Event Greetings"><div class="modal-dialog modal-fullscreen"><div class="modal-content"></div></div></div>`,
+  )
+  const end = greetingsView(the('.modal-content', layer), { ...how, layer })
+  const closed = openModal(layer).then(() => {
+    end()
+    layer.remove()
+  })
+  focusQuietly(layer)
+  return { closed, close: () => closeModal(layer) }
+}

@@ -1,0 +1,90 @@
+// Home's button for greetings of the season, with a count of the new ones, and a card that shows them once. Nobody waits for any of it, and no failure
+// is told.
+import { settingsOf, settingsSavedAt } from '../../core/rules/settings.ts'
+import { addTitleIcon, askLater, setBadge } from '../../frame/page/title-bar.ts'
+import { openTool } from '../../frame/page/tools.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { greetingTime, newGreetings } from '../rules/season.ts'
+import { keptFor } from './kept.ts'
+import './launcher.css'
+
+const FIRST_MS = 2500
+const EVERY_MS = 15 * 60_000
+const title = 'Festival & event greetings'
+
+/** Not known at first. */
+let isOn: boolean | undefined
+let closeWindow: (() => void) | undefined
+let closeCard: (() => void) | undefined
+
+const icon = addTitleIcon({
+  id: 'eventsTitlebarBtn',
+  icon: 'bi-stars',
+  title,
+  badge: 'eventsTitlebarCount',
+  key: 'Alt+Shift+E',
+  before: '#settingsTitlebarBtn',
+  press: () => open(),
+})
+icon.hidden = true
+
+function showCount(count: number) {
+  setBadge('eventsTitlebarCount', count, 9)
+  icon.classList.toggle('swings', count > 0)
+  icon.title = `${count > 0 ? `${count} new festival / event greeting${count > 1 ? 's' : ''}` : title} (Alt+Shift+E)`
+}
+
+function open(id?: number) {
+  if (!isOn || closeWindow) return
+  closeCard?.()
+  void openTool(async () => {
+    const { openGreetings } = await import('./greetings-window.ts')
+    if (!isOn) return
+    const { closed, close } = openGreetings({ id, seen: () => showCount(0) })
+    closeWindow = close
+    await closed
+    closeWindow = undefined
+    quietly(false)
+  })
+}
+
+async function check(mayAnnounce: boolean) {
+  if (!isOn) return
+  const { success, data, secure_code = '', org, mediaBase } = await askLater('customerEventsList')
+  if (!success || !isOn) return
+  const kept = keptFor(secure_code)
+  const fresh = newGreetings(data, kept.seen.read(), today(new Date()))
+  if (!closeWindow) showCount(fresh.length)
+  const alerted = kept.alerted.read()
+  const announced = fresh.filter(greeting => greetingTime(greeting) > alerted).sort((a, b) => (a.event_date ?? '').localeCompare(b.event_date ?? ''))
+  if (!mayAnnounce || closeWindow || announced.length === 0) return
+  kept.alerted.write(Math.max(...announced.map(greetingTime)))
+  const { openCard } = await import('./card.ts')
+  if (closeWindow || !isOn) return
+  closeCard?.()
+  const close = openCard({ greetings: announced.map(kept.framed), org, mediaBase, view: open, closed: () => closeCard === close && (closeCard = undefined) })
+  closeCard = close
+}
+const quietly = (mayAnnounce: boolean) => void check(mayAnnounce).catch(error => console.error('greetings', error))
+
+async function readSetting() {
+  const settings = await must('getSettings').catch(() => undefined)
+  isOn = settings ? settingsOf(settings).events_greetings_enabled : (isOn ?? true)
+  icon.hidden = !isOn
+  if (isOn) return
+  closeCard?.()
+  closeWindow?.()
+}
+
+addEventListener('storage', async ({ key }) => {
+  if (key !== settingsSavedAt) return
+  await readSetting()
+  quietly(false)
+})
+publish({ openCustomerEvents: open })
+
+void readSetting()
+setTimeout(quietly, FIRST_MS, true)
+setInterval(quietly, EVERY_MS, true)

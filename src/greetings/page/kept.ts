@@ -1,0 +1,50 @@
+// What this PC knows of the user's greetings: what was seen, and the design that was chosen for each. Storage that fails is as good as empty.
+import type { Greeting } from '../operations.ts'
+
+function read(key: string) {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+function write(key: string, value: string) {
+  try {
+    localStorage.setItem(key, value)
+  } catch {}
+}
+
+export const isSoundOn = () => read('nivra.events.sound') !== '0'
+export const keepSound = (on: boolean) => write('nivra.events.sound', on ? '1' : '0')
+
+export interface Design {
+  style?: string
+  color?: string
+}
+
+/** Each company has its own. */
+export function keptFor(code: string) {
+  const time = (name: 'seen' | 'alerted') => ({
+    read: () => Number(read(`nivra.events.${code}.${name}`)) || 0,
+    write: (at: number) => write(`nivra.events.${code}.${name}`, String(at)),
+  })
+  const choiceKey = `nivra.events.${code}.choice`
+  function choices(): Record<string, Design> {
+    try {
+      return Object(JSON.parse(read(choiceKey) ?? '{}'))
+    } catch {
+      return {}
+    }
+  }
+  return {
+    seen: time('seen'),
+    alerted: time('alerted'),
+    choose: ({ id }: Greeting, design: Design) => write(choiceKey, JSON.stringify({ ...choices(), [String(id)]: { ...choices()[String(id)], ...design } })),
+    /** The greeting as this company has it. */
+    framed<G extends Greeting>(greeting: G): G {
+      const { style = greeting.frame_style, color = greeting.frame_color } = choices()[String(greeting.id)] ?? {}
+      return { ...greeting, frame_style: style, frame_color: color }
+    },
+  }
+}
+export type Kept = ReturnType<typeof keptFor>

@@ -1,0 +1,136 @@
+// A greeting with a video, as a file: by a worker, by the page where that fails, and recorded while it plays on a PC that can't make one otherwise.
+import { ask } from '../../toolkit/page/ask.ts'
+import type { FrameOptions, Greeting, Org, RenderedFrame } from '../operations.ts'
+import { isTallRatio } from '../rules/look.ts'
+import type { Layers } from './compose.ts'
+import { encodeVideo, encoding, type VideoJob } from './encode-video.ts'
+import { probeShape } from './frame-view.ts'
+import type { Report } from './making.ts'
+import type { Told } from './video-worker.ts'
+
+export interface Wish {
+  event: Greeting
+  org: Org
+  /** Of the uploaded video. */
+  address: string
+}
+export interface VideoFile {
+  file: Blob
+  ext: 'mp4' | 'webm'
+}
+
+async function asBitmap(address: string, width = 0, height = 0) {
+  const image = new Image()
+  image.src = address
+  await image.decode()
+  const surface = new OffscreenCanvas(Math.ceil(width) || image.naturalWidth, Math.ceil(height) || image.naturalHeight)
+  surface.getContext('2d')!.drawImage(image, 0, 0, surface.width, surface.height)
+  return surface.transferToImageBitmap()
+}
+const drawing = (svg: string, width: number, height: number) => asBitmap(`data:image/svg+xml,${encodeURIComponent(svg)}`, width, height)
+
+/** The same look needs no new layers. */
+const looks = new Map<string, Promise<Layers>>()
+const KEPT = 7
+
+export function layersOf({ event, org }: Wish, ratio: number) {
+  const { id, frame_style, frame_color, title, greeting, description, updated_at } = event
+  const key = JSON.stringify([id, frame_style, frame_color, title, greeting, description, updated_at, org, ratio.toFixed(4)])
+  const known = looks.get(key)
+  if (known) return known
+  for (const old of [...looks.keys()].slice(0, Math.max(0, looks.size - KEPT + 1))) looks.delete(old)
+  const layers = draw({ event, org, media: { media_type: 'blank' }, tall: isTallRatio(ratio), mediaRatio: ratio, animated: true })
+  looks.set(key, layers)
+  layers.catch(() => looks.delete(key))
+  return layers
+}
+
+async function draw(options: FrameOptions): Promise<Layers> {
+  const layer = async (layer: 'back' | 'front'): Promise<RenderedFrame & { image?: ImageBitmap }> => {
+    const reply = await ask('eventsRenderFrame', { ...options, layer })
+    return reply.success ? { ...reply, image: await asBitmap(reply.png!) } : reply
+  }
+  const back = await layer('back')
+  const front = await layer('front')
+  if (!back.image || !front.image || !front.rect) throw new Error(front.message || back.message || 'Could not create the frame')
+  const { corners = [], chakra, diyas } = back.anim ?? {}
+  const turning = async <T extends { svg: string; w: number; h: number }>({ svg, ...rest }: T) => ({ ...rest, image: await drawing(svg, rest.w, rest.h) })
+  const [flame] = diyas?.flames ?? []
+  return {
+    ...{ width: front.width!, height: front.height!, rect: front.rect, back: back.image, front: front.image },
+    corners: await Promise.all(corners.map(turning)),
+    chakra: chakra ? await turning(chakra) : null,
+    diyas: diyas
+      ? {
+          ...{ x: diyas.x, y: diyas.y, w: diyas.w, h: diyas.h, flames: diyas.flames },
+          image: await drawing(diyas.base, diyas.w, diyas.h),
+          flame: await drawing(diyas.flameSvg, flame?.w ?? 60, flame?.h ?? 100),
+        }
+      : null,
+    ring: front.ring ?? null,
+    banner: front.banner ?? null,
+  }
+}
+
+/** All of it, before anything plays or is read; `report` hears which part is there, as far as that is known. */
+export async function wholeVideo(address: string, givenUp: AbortSignal, report: (part: number) => void) {
+  const response = await fetch(address, { signal: givenUp })
+  if (!response.ok || !response.body) throw new Error('Could not download the video')
+  const size = Number(response.headers.get('content-length')) || 0
+  const pieces: Uint8Array<ArrayBuffer>[] = []
+  let there = 0
+  const reader = response.body.getReader()
+  for (let next = await reader.read(); !next.done; next = await reader.read()) {
+    pieces.push(next.value as Uint8Array<ArrayBuffer>)
+    there += next.value.length
+    if (size > 0) report(Math.min(1, there / size))
+  }
+  return new Blob(pieces, { type: response.headers.get('content-type') ?? 'video/mp4' })
+}
+
+function byWorker(job: VideoJob, report: (part: number) => void, givenUp: AbortSignal) {
+  const worker = new Worker('/greeting-video.js')
+  return new Promise<Blob>((done, fail) => {
+    givenUp.addEventListener('abort', () => fail(givenUp.reason))
+    worker.addEventListener('error', ({ message }) => fail(new Error(message || 'worker error')))
+    worker.addEventListener('message', ({ data }: MessageEvent<Told>) => {
+      if ('part' in data) report(data.part)
+      else if ('file' in data) done(data.file)
+      else fail(new Error(data.failed))
+    })
+    worker.postMessage(job)
+  }).finally(() => worker.terminate())
+}
+
+/** Nothing when it was given up. */
+export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal): Promise<VideoFile | undefined> {
+  const title = 'Creating your video…'
+  try {
+    report({ title, about: 'Preparing the frame.', percent: 1 })
+    const layers = await layersOf(wish, await probeShape(wish.address, 'video'))
+    givenUp.throwIfAborted()
+    report({ about: 'Downloading the video…', percent: 3 })
+    const video = await wholeVideo(wish.address, givenUp, part =>
+      report({ about: `Downloading the video… ${Math.round(part * 100)}%`, percent: 3 + 22 * part }),
+    )
+    const job = { video, layers }
+    const tell = (part: number) => report({ about: `Drawing your frame around it… ${Math.round(part * 100)}%`, percent: 25 + 74 * part })
+    if (await encoding(layers)) {
+      for (const way of [byWorker, encodeVideo]) {
+        try {
+          const file = await way(job, tell, givenUp)
+          report({ about: '', percent: 100 })
+          return { file, ext: 'mp4' }
+        } catch (error) {
+          givenUp.throwIfAborted()
+          console.error('greeting video', error)
+        }
+      }
+    }
+    const { recordVideo } = await import('./record-video.ts')
+    return await recordVideo(job, report, givenUp)
+  } catch (error) {
+    if (givenUp.aborted) return
+    throw error
+  }
+}

@@ -1,0 +1,92 @@
+// Files are made while the user still looks, so that Download and Share find them ready. There is one job at a time that nobody waits for; it ends when
+// another greeting is looked at. What somebody waits for is finished.
+
+export interface Progress {
+  title: string
+  about: string
+  percent: number
+}
+export type Report = (progress: Partial<Progress>) => void
+
+export interface Wanted<File> {
+  /** All that the file is made of. */
+  key: string
+  /** Nothing when it was given up. */
+  make(report: Report, givenUp: AbortSignal): Promise<File | undefined>
+}
+interface Job<File> {
+  key: string
+  isSilent: boolean
+  progress: Progress
+  ended: AbortController
+  file: Promise<File | undefined>
+}
+
+const REST_MS = 1000
+
+/** `show` tells how far it is to whoever waits; nothing when nobody does. */
+export function openMaking<File>(show: (progress?: Progress) => void, silently: (on: boolean) => void = () => {}) {
+  let last: { key: string; file: File } | undefined
+  let job: Job<File> | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function begin({ key, make }: Wanted<File>, isSilent: boolean) {
+    const own: Job<File> = { key, isSilent, progress: { title: '', about: '', percent: 0 }, ended: new AbortController(), file: Promise.resolve(undefined) }
+    job = own
+    if (isSilent) silently(true)
+    const report: Report = progress => {
+      Object.assign(own.progress, progress)
+      if (job === own && !own.isSilent) show(own.progress)
+    }
+    own.file = make(report, own.ended.signal)
+      .then(file => {
+        if (file === undefined || own.ended.signal.aborted) return
+        last = { key, file }
+        return file
+      })
+      .finally(() => {
+        if (job !== own) return
+        job = undefined
+        silently(false)
+        show()
+      })
+    return own.file
+  }
+  function giveUp() {
+    clearTimeout(timer)
+    if (!job?.isSilent) return
+    job.ended.abort()
+    job = undefined
+    silently(false)
+  }
+
+  return {
+    /** For somebody who waits. */
+    async file(wanted: Wanted<File>) {
+      clearTimeout(timer)
+      if (last?.key === wanted.key) return last.file
+      if (job?.key !== wanted.key) {
+        giveUp()
+        return begin(wanted, false)
+      }
+      job.isSilent = false
+      silently(false)
+      show(job.progress)
+      return job.file
+    },
+    /** Once the user has looked at it for a moment. */
+    prepare(wanted: Wanted<File>) {
+      if (job?.key === wanted.key) return
+      giveUp()
+      if (last?.key === wanted.key) return
+      timer = setTimeout(() => !job && begin(wanted, true).catch(() => {}), REST_MS) // who asks for it tries again, and hears why
+    },
+    /** It can't be used any more. */
+    forget: () => void (last = undefined),
+    end() {
+      clearTimeout(timer)
+      job?.ended.abort()
+      job = last = undefined
+    },
+  }
+}

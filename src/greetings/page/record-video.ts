@@ -1,0 +1,106 @@
+// For a PC that can't make videos picture by picture: the uploaded one plays once, and what is drawn around it is recorded with its sound.
+import { composer } from './compose.ts'
+import type { VideoJob } from './encode-video.ts'
+import type { VideoFile } from './make-video.ts'
+import type { Report } from './making.ts'
+
+const kinds = [
+  ['video/mp4;codecs=avc1.42E01F,mp4a.40.2', 'mp4'],
+  ['video/mp4;codecs=avc1,mp4a.40.2', 'mp4'],
+  ['video/mp4', 'mp4'],
+  ['video/webm;codecs=vp9,opus', 'webm'],
+  ['video/webm;codecs=vp8,opus', 'webm'],
+  ['video/webm', 'webm'],
+] as const
+
+const READY_MS = 20_000
+const heard = (target: EventTarget, event: string) => new Promise(done => target.addEventListener(event, done, { once: true }))
+
+/** Into the recording only, not to the speakers. */
+function soundOf(player: HTMLVideoElement) {
+  try {
+    const sound = new AudioContext()
+    const into = sound.createMediaStreamDestination()
+    sound.createMediaElementSource(player).connect(into)
+    return { tracks: into.stream.getAudioTracks(), end: () => void sound.close() }
+  } catch (error) {
+    console.error('event video: no audio', error)
+  }
+}
+
+export async function recordVideo({ video, layers }: VideoJob, report: Report, givenUp: AbortSignal): Promise<VideoFile | undefined> {
+  const [type, ext] = kinds.find(([type]) => globalThis.MediaRecorder?.isTypeSupported(type)) ?? []
+  if (!type) throw new Error('Video saving is not supported on this computer')
+  const player = Object.assign(document.createElement('video'), { playsInline: true, preload: 'auto', src: URL.createObjectURL(video) })
+  const sound = soundOf(player)
+  let timer: ReturnType<typeof setInterval> | undefined
+  try {
+    await Promise.race([
+      heard(player, 'canplaythrough'),
+      new Promise(done => setTimeout(done, READY_MS)),
+      heard(player, 'error').then(() => {
+        throw new Error("This video format can't be read")
+      }),
+    ])
+    givenUp.throwIfAborted()
+
+    const surface = Object.assign(document.createElement('canvas'), { width: layers.width, height: layers.height })
+    const brush = surface.getContext('2d', { alpha: false })!
+    const draw = composer(layers)
+    const stream = surface.captureStream(0)
+    const [pictures] = stream.getVideoTracks() as CanvasCaptureMediaStreamTrack[]
+    const push = () => {
+      draw(brush, { image: player, width: player.videoWidth || 16, height: player.videoHeight || 9, rotation: 0, time: player.currentTime })
+      pictures!.requestFrame()
+    }
+    const recorder = new MediaRecorder(new MediaStream([pictures!, ...(sound?.tracks ?? [])]), {
+      mimeType: type,
+      videoBitsPerSecond: 8_000_000,
+      audioBitsPerSecond: 128_000,
+    })
+    const pieces: Blob[] = []
+    recorder.addEventListener('dataavailable', ({ data }) => void pieces.push(data))
+    const stopped = heard(recorder, 'stop')
+    const stop = () => recorder.state !== 'inactive' && recorder.stop()
+    givenUp.addEventListener('abort', () => {
+      player.pause()
+      stop()
+    })
+    // A picture that stands still while the player waits is no part of the video.
+    player.addEventListener('waiting', () => recorder.state === 'recording' && recorder.pause())
+    player.addEventListener('playing', () => recorder.state === 'paused' && recorder.resume())
+    player.addEventListener('ended', () => {
+      push()
+      setTimeout(stop, 250)
+    })
+    const follow = () => {
+      if (givenUp.aborted || player.ended) return
+      push()
+      player.requestVideoFrameCallback(follow)
+    }
+    player.requestVideoFrameCallback(follow)
+    const tell = () => {
+      const duration = Number.isFinite(player.duration) ? player.duration : 0
+      const about = `${Math.floor(player.currentTime)} / ${Math.floor(duration)} sec — keep this window open.`
+      report({ title: 'Creating your video…', about, percent: duration > 0 ? 25 + (75 * player.currentTime) / duration : 25 })
+    }
+    timer = setInterval(tell, 250)
+
+    push()
+    recorder.start(1000)
+    await player.play().catch(() => {
+      stop()
+      throw new Error('Could not play the video')
+    })
+    await stopped
+    if (givenUp.aborted) return
+    report({ title: 'Saving…', about: '', percent: 100 })
+    return { file: new Blob(pieces, { type: type.split(';')[0] }), ext: ext! }
+  } finally {
+    clearInterval(timer)
+    player.pause()
+    sound?.end()
+    URL.revokeObjectURL(player.src)
+    player.removeAttribute('src')
+  }
+}

@@ -1,0 +1,49 @@
+// How a greeting's frame moves in a video, at any time of it: the same as its style sheet moves it on the screen.
+import type { Box, MediaRect, Ring } from '../operations.ts'
+import { look } from './look.ts'
+
+/** From 0 to 1, slowly at both ends. */
+export const eased = (progress: number) => 0.5 - 0.5 * Math.cos(Math.PI * Math.min(1, Math.max(0, progress)))
+const modulo = (value: number, by: number) => ((value % by) + by) % by
+/** From 0 to 1 in one period, and back in the next. */
+export const thereAndBack = (time: number, period: number) => {
+  const at = modulo(time / period, 2)
+  return at <= 1 ? at : 2 - at
+}
+/** In radians. */
+export const turned = (time: number, period: number) => modulo(time / period, 1) * 2 * Math.PI
+
+/** Across and upwards. */
+export function flameScale(time: number, delay: number): [across: number, up: number] {
+  const { points, pass } = look.flame
+  if (time <= delay) return [1, 1]
+  const at = thereAndBack(time - delay, pass)
+  const next = points.findIndex(([place]) => at <= place) || 1
+  const [from, to] = [points[next - 1]!, points[next]!]
+  const part = eased((at - from[0]) / (to[0] - from[0]))
+  return [from[1] + (to[1] - from[1]) * part, from[2] + (to[2] - from[2]) * part]
+}
+
+/** Where the ring's gradient begins and ends. */
+export function ringLight({ x, y, w, h, angle, period }: Pick<Ring, keyof Box | 'angle' | 'period'>, time: number) {
+  const part = eased(thereAndBack(time, period))
+  const [width, height] = [w * look.ring.spread, h * look.ring.spread]
+  const [left, top] = [x + (w - width) * part, y + (h - height) * part]
+  const [across, down] = [Math.sin((angle * Math.PI) / 180), -Math.cos((angle * Math.PI) / 180)]
+  const half = (width * Math.abs(across) + height * Math.abs(down)) / 2
+  const [middleX, middleY] = [left + width / 2, top + height / 2]
+  return { left, top, from: [middleX - across * half, middleY - down * half], to: [middleX + across * half, middleY + down * half] } as const
+}
+
+/** The left edge of the light band on the plaque; nothing while it rests. `part`: a hundredth of the frame's width. */
+export function shineAt({ x }: Pick<MediaRect, 'x'>, part: number, time: number) {
+  const { every, crossing, from, way } = look.shine
+  const phase = modulo(time, every) / every
+  return phase > crossing ? undefined : x + (from + way * eased(phase / crossing)) * part
+}
+
+/** How large a picture is drawn, at its own proportions, so that it fills the box or fits into it. The file may say that it lies on its side. */
+export function scaleInto(width: number, height: number, rotation: number, box: Pick<Box, 'w' | 'h'>, mode: 'cover' | 'contain') {
+  const [across, up] = rotation % 180 === 0 ? [width || 16, height || 9] : [height || 9, width || 16]
+  return Math[mode === 'cover' ? 'max' : 'min'](box.w / across, box.h / up)
+}

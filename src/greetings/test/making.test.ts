@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openMaking, type Progress, type Wanted } from '../page/making.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function desk() {
+  const begun: string[] = []
+  const ended: Record<string, () => void> = {}
+  let shown: Progress | undefined
+  const wanted = (key: string): Wanted<string> => ({
+    key,
+    make: (report, givenUp) => {
+      begun.push(key)
+      report({ title: key })
+      return new Promise(done => {
+        ended[key] = () => done(`${key}.png`)
+        givenUp.addEventListener('abort', () => done(undefined))
+      })
+    },
+  })
+  return { begun, ended, wanted, shown: () => shown?.title, making: openMaking<string>(progress => (shown = progress)) }
+}
+
+test('a file is made while the user looks, and once; nobody sees it until he waits for it', async () => {
+  const { making, wanted, begun, ended, shown } = desk()
+  making.prepare(wanted('a'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([begun, shown()]).toEqual([['a'], undefined])
+  const file = making.file(wanted('a'))
+  expect(shown()).toBe('a')
+  ended.a!()
+  expect(await file).toBe('a.png')
+  expect([await making.file(wanted('a')), begun, shown()]).toEqual(['a.png', ['a'], undefined])
+})
+
+test('looking at another greeting ends what nobody waits for, and nothing else', async () => {
+  const { making, wanted, begun, ended } = desk()
+  making.prepare(wanted('a'))
+  await vi.advanceTimersByTimeAsync(1000)
+  making.prepare(wanted('b'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(begun).toEqual(['a', 'b'])
+  const file = making.file(wanted('b'))
+  making.prepare(wanted('c'))
+  await vi.advanceTimersByTimeAsync(1000)
+  ended.b!()
+  expect([await file, begun]).toEqual(['b.png', ['a', 'b']])
+})

@@ -1,0 +1,55 @@
+// A file that a page has made may be large. The browser itself writes it to the disk: a request that carries it takes ten times as long, and can end the page.
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { CDPSession } from 'puppeteer-core'
+import { inTurn } from '../toolkit/rules/in-turn.ts'
+
+interface Coming {
+  folder: string
+  done(file: string): void
+  fail(why: Error): void
+}
+
+const BEGINS_MS = 10_000
+
+/** `arrived`: meanwhile the user has downloaded something elsewhere, and it must still get to where he wants it. */
+export function openTaking(root: CDPSession, arrived: (file: string, name: string) => unknown = () => {}) {
+  /** By the addresses of their blobs until they begin, then by the browser's ids. */
+  const coming = new Map<string, Coming>()
+  let folderNow = ''
+  root.on('Browser.downloadWillBegin', ({ url, guid, suggestedFilename }) => {
+    const wanted = coming.get(url)
+    coming.delete(url)
+    if (wanted) coming.set(guid, wanted)
+    else if (folderNow) coming.set(guid, { folder: folderNow, done: file => arrived(file, suggestedFilename), fail: () => {} })
+  })
+  root.on('Browser.downloadProgress', ({ guid, state }) => {
+    const ended = state !== 'inProgress' && coming.get(guid)
+    if (!ended) return
+    coming.delete(guid)
+    const file = join(ended.folder, guid)
+    if (state === 'completed') return ended.done(file)
+    rmSync(file, { force: true })
+    ended.fail(new Error('The file could not be written'))
+  })
+
+  // How the browser saves files holds for all its windows: only for as long as one is taken.
+  const oneByOne = inTurn()
+  return (window: CDPSession, blob: string, folder: string) =>
+    oneByOne(async () => {
+      folderNow = folder
+      await root.send('Browser.setDownloadBehavior', { behavior: 'allowAndName', downloadPath: folder, eventsEnabled: true })
+      try {
+        return await new Promise<string>((done, fail) => {
+          coming.set(blob, { folder, done, fail })
+          setTimeout(() => coming.delete(blob) && fail(new Error('The page gave no file')), BEGINS_MS).unref()
+          const expression = `void Object.assign(document.createElement('a'), { href: ${JSON.stringify(blob)}, download: 'file' }).click()`
+          window.send('Runtime.evaluate', { expression, userGesture: true }).catch(fail)
+        })
+      } finally {
+        coming.delete(blob)
+        folderNow = ''
+        await root.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }).catch(() => {}) // the browser has gone
+      }
+    })
+}
