@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import { addDays, addMonths, type Day, monthEnd, monthStart, today, weekday } from '../../src/toolkit/rules/calendar.ts'
+import { toPaise } from '../../src/toolkit/rules/inr.ts'
+import { openTill } from './till.ts'
+
+const now = today(new Date())
+const next = (day: number, from: Day) => addDays(from, (day - weekday(from) + 7) % 7)
+const tuesday = next(2, addDays(now, -14))
+const [owner, manager, employee, lead] = [1, 7, 8, 9]
+
+async function openHr() {
+  const till = await openTill({ company: 'NIVRA2' })
+  const { db, ask } = till
+  await db.update('harlo_holiday', {}, { del_flag: 1 }) // whatever today is
+  const id = async (emp_name: string) => (await db.query<{ id: number }>('SELECT id FROM emp_mas WHERE emp_name = ?', emp_name))[0]!.id
+  const says = async (as: number, name: string, fields: object = {}) => {
+    const { success, message, data } = await ask(`harlo${name}_desk`, fields, as)
+    return success ? data : message
+  }
+  const [deepika, rekha] = [await id('Deepika Poojary'), await id('Rekha Bhat')]
+  const dayOf = async (emp_id: number, date = tuesday) =>
+    (await says(owner, 'AttendanceDay', { date })).rows.find((row: { emp_id: number }) => row.emp_id === emp_id)
+  return { ...till, id, says, deepika, rekha, dayOf }
+}
+
+test('a day is punched, marked and corrected, and nobody sets his own', async () => {
+  const { db, says, deepika, rekha, dayOf, id } = await openHr()
+  await db.remove('harlo_attendance', { emp_id: deepika })
+  expect(await says(employee, 'Clock', { action: 'out' })).toBe('You have not clocked in yet')
+  await says(employee, 'Clock', { action: 'in' })
+  const first = await says(employee, 'MyToday')
+  await says(employee, 'Clock', { action: 'in' }) // its answer had got lost
+  expect(await says(employee, 'MyToday')).toMatchObject({ clock_in: first.clock_in, clock_out: '' })
+
+  const mark = (as: number, emp_id: number, fields: object) => says(as, 'AttendanceMark', { emp_id, date: tuesday, status: 'P', force_status: 0, ...fields })
+  await mark(lead, deepika, { clock_in: '09:11', clock_out: '14:11' })
+  expect(await dayOf(deepika)).toMatchObject({ status: 'HD', late_min: 11, early_min: 229, work_min: 240 })
+  expect(await mark(lead, deepika, { clock_in: '09:11', clock_out: '08:00' })).toBe('The out time must be after the in time')
+  const refused = 'You are not allowed to do this'
+  expect([await mark(employee, deepika, {}), await mark(lead, await id('Basavaraj Chikkanagoudar'), {})]).toEqual([refused, refused])
+
+  const bulk = (emp_ids: number[], status = 'P') => says(owner, 'AttendanceBulk', { date: tuesday, emp_ids, status, with_shift_times: 1 })
+  expect([(await bulk([])).updated, (await bulk([deepika])).updated]).toEqual([0, 0]) // nobody named is nobody; times that are known stay
+  await mark(lead, deepika, { status: 'CLR' })
+  expect((await dayOf(deepika)).status).toBe('A')
+  expect([(await bulk([deepika])).updated, (await dayOf(deepika)).work_min, (await bulk([deepika], 'A')).updated]).toEqual([1, 480, 1])
+  expect(await dayOf(deepika)).toMatchObject({ status: 'A', by_hand: 1, clock_in: '' })
+
+  const ask = (reason: string) => says(employee, 'CorrectionRequest', { date: tuesday, req_status: 'P', req_in: '09:00', req_out: '18:00', reason })
+  await ask('Forgot')
+  await ask('Forgot to punch')
+  const waiting = (await says(lead, 'Approvals')).corrections.filter((one: { emp_id: number }) => one.emp_id === deepika)
+  expect(waiting).toMatchObject([{ reason: 'Forgot to punch', can_decide: 1 }])
+  const decide = (as: number, approve: number) => says(as, 'CorrectionDecide', { id: waiting[0].id, approve, remarks: '' })
+  expect(await decide(employee, 1)).toBe(refused)
+  await decide(lead, 1)
+  await decide(lead, 1)
+  expect([await decide(lead, 0), await dayOf(deepika)]).toMatchObject(['This request is decided already', { status: 'P', is_regularized: 1, work_min: 480 }])
+  expect((await says(employee, 'NotifList'))[0]).toMatchObject({ title: 'Attendance corrected', ref_type: 'correction' })
+  expect(await says(employee, 'MyAttendance', { ym: tuesday.slice(0, 7), emp_id: rekha })).toBe(refused)
+})
+
+test('leave takes working days from its balance, is there once, and is decided by somebody else', async () => {
+  const { says, deepika, rekha, dayOf, db } = await openHr()
+  await db.update('harlo_leave', {}, { del_flag: 1 })
+  const monday = next(1, addMonths(`${now.slice(0, 4)}-03-01`, 12))
+  const [casual, , earned] = await says(employee, 'LeaveBalance')
+  const apply = (as: number, fields: object) =>
+    says(as, 'LeaveApply', { lt_id: casual.lt_id, half_day: '0', from_date: monday, to_date: addDays(monday, 7), reason: 'Home', ...fields })
+  expect([await apply(employee, {}), await apply(employee, {})]).toEqual([{ days: 7 }, { days: 7 }]) // a Sunday is free anyway
+  expect(await says(employee, 'LeaveList', { mine: 1 })).toHaveLength(1)
+  expect(await apply(employee, { reason: 'Other' })).toMatch('There is Casual Leave on')
+  const later = addDays(monday, 14)
+  expect(await apply(employee, { from_date: later, to_date: addDays(later, 6) })).toMatch('only 5 days left')
+  expect(await apply(employee, { from_date: next(0, later), to_date: next(0, later) })).toBe('These days are free anyway')
+  expect(await apply(employee, { from_date: later, half_day: '2' })).toEqual({ days: 0.5 })
+
+  const [, whole] = await says(employee, 'LeaveList', { mine: 1 })
+  expect(await says(employee, 'LeaveDecide', { id: whole.id, approve: 1 })).toBe('You are not allowed to do this')
+  await says(manager, 'LeaveDecide', { id: whole.id, approve: 1, remarks: '' })
+  expect(await says(lead, 'LeaveDecide', { id: whole.id, approve: 0 })).toBe('This request is decided already')
+  await says(employee, 'LeaveCancel', { id: whole.id })
+  expect((await says(employee, 'LeaveList', { mine: 1 })).map(({ status }: { status: number }) => status)).toEqual([0, 3])
+
+  // HR enters leave that has been, and the day knows.
+  expect(await apply(owner, { emp_id: rekha, lt_id: earned.lt_id, from_date: tuesday, to_date: tuesday, approve_now: 1 })).toEqual({ days: 1 })
+  expect(await dayOf(rekha)).toMatchObject({ status: 'L', leave: 'Earned Leave' })
+  expect(await apply(lead, { emp_id: deepika, from_date: addDays(later, 1), to_date: addDays(later, 1), approve_now: 1 })).toEqual({ days: 1 })
+  expect((await says(lead, 'Approvals')).count).toBe(2)
+})
+
+test('a roster changes what days are, and wages go by what a month comes to', async () => {
+  const { says, deepika, must } = await openHr()
+  const first = addMonths(monthStart(now), -1)
+  const roster = (fields: object) =>
+    says(lead, 'RosterSave', {
+      emp_ids: [deepika],
+      from: first,
+      to: addDays(first, 13),
+      rotation: ['OFF', '2'],
+      rotate_every_days: 7,
+      weekdays: [],
+      clear: 0,
+      ...fields,
+    })
+  expect([await roster({}), await roster({ clear: 1, weekdays: [weekday(first)] }), await roster({ emp_ids: [] })]).toEqual([
+    { saved: 14 },
+    { saved: 0 },
+    'Select employees',
+  ])
+  expect(await says(lead, 'RosterGet', { from: first, to: addDays(first, 13) })).toHaveLength(12)
+
+  const muster = await says(owner, 'AttendanceMonth', { ym: first.slice(0, 7) })
+  const hints = (await must('payrollWageGross_desk', { date: monthStart(now) })).data
+  const gross = new Map(hints.map((hint: { emp_id: number; gross: number; rate: number }) => [hint.emp_id, hint]))
+  for (const { emp_id, payable_days } of muster.rows) {
+    const hint = gross.get(emp_id) as { gross: number; rate: number }
+    expect(hint.gross).toBeCloseTo(toPaise((hint.rate / Number(monthEnd(first).slice(8))) * payable_days), 1)
+  }
+})
