@@ -1,38 +1,92 @@
-// Everything that waits for one's own word, on one page.
+// Everything that waits for one's own word, on one page. After each answer the keys go on with the next request.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { listTable } from '../../toolkit/page/list-table.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type RequestName, type RequestOf, requests } from '../rules/requests.ts'
+import { type RequestName, type RequestOf, requests, type Waiting } from '../rules/requests.ts'
 import { pill } from '../rules/tones.ts'
 import { columnsOf, decisions, personColumn } from './requests.ts'
-import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
 
 const said = { approved: 'Approved', rejected: 'Rejected', reject: 'Reject' }
 const names = Object.keys(requests) as RequestName[]
 
-async function draw({ into, isOver }: At) {
-  const waiting = (await must('harloApprovals'))!
-  if (isOver()) return
-  into.innerHTML = html`${!waiting.count && html`<section class="void"><b>Inbox zero 🎉</b><p>Nothing is waiting for your approval.</p></section>`}${names.map(
-    name => {
-      const { title, icon, waiting: field } = requests[name]
-      const { length } = waiting[field]
-      return html`<section class="sheet asked"><div class="card-head"><h2><i class="bi ${icon}"></i> ${title}</h2>${pill(String(length), length > 0 ? 'warn' : 'good')}</div><div id="${name}"></div></section>`
-    },
-  )}`.text
-  for (const name of names) section(name, the(`#${name}`, into), waiting[requests[name].waiting] as never)
+interface Section {
+  show: (waiting: Waiting) => void
+  count: () => number
+  start: (place: number) => void
 }
 
-function section<Name extends RequestName>(name: Name, into: HTMLElement, rows: readonly RequestOf<Name>[]) {
-  openingList<RequestOf<Name>>({
-    into,
-    record: ({ id }) => `${name}:${id}`,
-    number: false,
-    columns: [personColumn, ...columnsOf(name)],
-    actions: decisions(name, () => screen.reload(), said),
-    empty: requests[name].empty,
-  }).show(rows)
+async function draw({ into, isOver }: At) {
+  const first = (await must('harloApprovals'))!
+  if (isOver()) return
+  into.innerHTML = html`<section class="void" id="none" hidden><b>Inbox zero 🎉</b><p>Nothing is waiting for your approval.</p></section>${names.map(
+    name =>
+      html`<section class="sheet asked"><div class="card-head"><h2><i class="bi ${requests[name].icon}"></i> ${requests[name].title}</h2><span class="how-many"></span></div><div id="${name}"></div></section>`,
+  )}`.text
+  /** The section whose rows have the keys. */
+  let now = 0
+  const show = (waiting: Waiting) => {
+    the('#none', into).hidden = waiting.count > 0
+    for (const section of sections) section.show(waiting)
+  }
+  /** From the last row down into the next section that has something, from the first one up; round from the ends. */
+  const leave = (by: 1 | -1) => {
+    const full = sections.flatMap(({ count }, place) => (count() > 0 ? place : []))
+    now = (by > 0 ? full.find(place => place > now) : full.findLast(place => place < now)) ?? full.at(by > 0 ? 0 : -1) ?? now
+    sections[now]!.start(by > 0 ? 0 : -1)
+  }
+
+  function section<Name extends RequestName>(name: Name, place: number): Section {
+    const box = the(`#${name}`, into)
+    const list = listTable<RequestOf<Name>>({
+      into: box,
+      record: ({ id }) => `${name}:${id}`,
+      number: false,
+      columns: [personColumn, ...columnsOf(name)],
+      actions: decisions(name, decided, said),
+      empty: requests[name].empty,
+      built(rows) {
+        for (const row of rows) for (const button of row.querySelectorAll('button')) button.tabIndex = 0 // they are what the page is for
+      },
+    })
+    const cursor = listCursor(list, {
+      active: () => into.isConnected && now === place,
+      leave: () => leave(-1),
+      past: () => leave(1),
+    })
+    list.body.addEventListener('focusin', () => void (now = place))
+    list.body.addEventListener('pointerdown', () => void (now = place))
+    const start = (row: number) => {
+      const found = list.rows().at(row) ?? list.rows().at(-1)
+      if (found) cursor.start(`${name}:${found.id}`)
+    }
+    async function decided({ id }: RequestOf<Name>) {
+      const row = list.rows().findIndex(one => one.id === id)
+      const waiting = await must('harloApprovals').catch(() => null)
+      if (!waiting) return screen.reload() // which says why it can't be read
+      show(waiting)
+      ;(document.activeElement as HTMLElement | null)?.blur()
+      if (list.rows().length > 0) start(Math.min(row, list.rows().length - 1))
+      else leave(1)
+    }
+    return {
+      start,
+      count: () => list.rows().length,
+      show(waiting) {
+        const rows = waiting[requests[name].waiting] as unknown as RequestOf<Name>[]
+        list.show(rows)
+        the('.how-many', box.parentElement!).innerHTML = pill(String(rows.length), rows.length > 0 ? 'warn' : 'good').text
+      },
+    }
+  }
+  const sections: Section[] = names.map((name, place) => section(name, place))
+  show(first)
+  now = Math.max(
+    0,
+    sections.findIndex(({ count }) => count() > 0),
+  )
 }
 
 const screen = hrScreen({ tabs: { all: { label: 'Approvals', draw } } })

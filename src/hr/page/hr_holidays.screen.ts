@@ -190,7 +190,7 @@ function grid(shown: Shown, month: number, cell: (day: Day, holidays: readonly H
 const yearView = (shown: Shown) =>
   html`<section class="sheet year-view">${legend()}<div class="year">${monthNames.map((name, place) => {
     const holidays = inMonth(shown, place + 1)
-    return html`<article><h3><a href="?view=month" data-month="${place + 1}">${name}</a>${holidays.length > 0 && pill(String(holidays.length), 'violet')}</h3>
+    return html`<article><h2><a href="?view=month" data-month="${place + 1}">${name}</a>${holidays.length > 0 && pill(String(holidays.length), 'violet')}</h2>
       ${grid(shown, place + 1, day => html`${Number(day.slice(8))}`, true)}
       <ul>${holidays.map(one => html`<li data-day="${one.hol_date}"${tint(one)}><i class="swatch"></i> <b>${Number(one.hol_date.slice(8))}</b> ${one.hol_name}</li>`)}</ul></article>`
   })}</div></section>`

@@ -67,10 +67,10 @@ export async function leaveForm({ onBehalf = false } = {}) {
     ],
     placed(form, popup) {
       const [from, to] = [form.box('from_date'), form.box('to_date') as HTMLInputElement]
+      to.dataset.follows = ''
       const follow = () => {
-        const isHalf = form.box('half_day').value !== '0'
-        to.readOnly = isHalf
-        if (isHalf || to.value < from.value) to.value = from.value
+        to.readOnly = form.box('half_day').value !== '0'
+        if (to.readOnly) to.value = from.value
       }
       from.addEventListener('change', follow)
       form.box('half_day').addEventListener('change', follow)

@@ -40,6 +40,11 @@ export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'em
     values: { status: status in marks ? status : 'P', clock_in: clock(clock_in), clock_out: clock(clock_out), force_status, remarks },
     about: html`<p class="muted">${dayInWords(date)} ${date.slice(0, 4)}${shift_name && ` · ${shift_name}`}</p>`,
     note: html`With in / out times, Harlo works out Present / Half day / Absent, late, early and overtime from the employee's shift.`,
+    placed(form) {
+      // Whoever chooses a status beside times means it.
+      const [keeps, times] = [form.box('force_status') as HTMLInputElement, [form.box('clock_in'), form.box('clock_out')]]
+      form.box('status').addEventListener('change', () => void (keeps.checked = times.some(({ value }) => value !== '')))
+    },
     save: mark => ask('harloAttendanceMark', { emp_id, date, ...mark }),
     saved: 'Attendance saved',
   })

@@ -38,14 +38,14 @@ export const decide = once(async (name: RequestName, id: number, approve: boolea
 })
 
 /** The buttons of a row; `changed` is told once something is decided. */
-export const decisions = <Name extends RequestName>(name: Name, changed: () => unknown, said?: Said): RowAction<RequestOf<Name>>[] =>
+export const decisions = <Name extends RequestName>(name: Name, changed: (row: RequestOf<Name>) => unknown, said?: Said): RowAction<RequestOf<Name>>[] =>
   (['approve', 'reject'] as const).map(way => ({
     name: way,
     label: way === 'approve' ? 'Approve' : said ? 'Reject' : '✕',
     says: way === 'approve' ? 'Approve' : 'Reject',
     look: way === 'approve' ? undefined : 'danger',
     when: ({ can_decide }) => Number(can_decide) === 1,
-    act: async ({ id }) => void ((await decide(name, id, way === 'approve', said)) && (await changed())),
+    act: async row => void ((await decide(name, row.id, way === 'approve', said)) && (await changed(row))),
   })) as RowAction<RequestOf<Name>>[]
 
 export const personColumn = { name: 'emp_name', head: 'Employee', party: true } as const

@@ -46,7 +46,8 @@ export async function rosterForm(from: Day, to: Day) {
       ({ clear }) => (!clear && rotation.length === 0 ? { title: 'Roster', text: 'Tick at least one shift' } : undefined),
       ({ from, to }) => (to < from ? { title: 'Roster', text: 'To date must be on or after From date', field: 'to' } : undefined),
     ],
-    placed(_form, popup) {
+    placed(form, popup) {
+      form.box('to').dataset.follows = ''
       picked = pickedIn(popup)
       const ticks = the('.rotation', popup)
       ticks.addEventListener('change', ({ target }) => {

@@ -1,4 +1,5 @@
 // A From date is never after its To date. Pairs of date boxes are told by their ids and names: `txFrom` and `txTo`, `from_date` and `to_date`.
+// A To box with `data-follows` goes along when From passes it.
 import { type Day, isDay, nearest, slashedDay } from '../rules/calendar.ts'
 import { isDateBox, setLimit } from './date-picker.ts'
 import { write } from './dom.ts'
@@ -65,7 +66,7 @@ function limit(box: HTMLInputElement, end: 'min' | 'max', other: string) {
 }
 
 function limitBoth({ from, to }: Pair) {
-  limit(from, 'max', to.value)
+  limit(from, 'max', 'follows' in to.dataset ? '' : to.value)
   limit(to, 'min', from.value)
 }
 
@@ -75,6 +76,10 @@ const before = new WeakMap<HTMLInputElement, Day>()
 function keepOrder(box: HTMLInputElement, pair: Pair) {
   const { from, to } = pair
   if (from.value !== '' && to.value !== '' && from.value > to.value) {
+    if (box === from && 'follows' in to.dataset) {
+      write(to, from.value)
+      return limitBoth(pair)
+    }
     const [other, words] = box === from ? [to.value, 'From date cannot be after To date'] : [from.value, 'To date cannot be before From date']
     const old = before.get(box) ?? ''
     const holds = old !== '' && (box === from ? old <= other : old >= other)
@@ -97,6 +102,7 @@ export function installDateRange() {
   })
   document.addEventListener('focusin', enter, true)
   document.addEventListener('focusout', leave, true)
+  document.addEventListener('daypicked', leave, true)
   for (const type of ['input', 'change'])
     document.addEventListener(
       type,
@@ -110,5 +116,5 @@ export function installDateRange() {
     if (event.timeStamp - typedAt > 20) leave(event)
     return false
   }
-  addKeys([{ key: 'Enter', layer: 'first', act: onEnter }])
+  addKeys(['Enter', 'Ctrl+Enter'].map(key => ({ key, layer: 'first' as const, act: onEnter })))
 }

@@ -1,0 +1,130 @@
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
+import { addDays, today, weekday } from '../../toolkit/rules/calendar.ts'
+
+const [owner, manager, employee, lead] = [1, 7, 8, 9]
+const open = (address: string, as: number) => openScreen(address, { company: 'NIVRA2', as })
+const says = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`)
+const now = today(new Date())
+const tuesday = addDays(now, -((weekday(now) - 2 + 7) % 7) - 7)
+const gone = (page: Page) => page.waitForSelector('.record-popup', { hidden: true })
+
+test('a manager filters a day down to one of his people, sets it by keys, and finds it in the month', async () => {
+  const { page, cloud } = await open(`hr_attendance?date=${tuesday}`, lead)
+  await page.waitForSelector('#register tr[data-rk]')
+  await page.type('.hr-filters .list-search', 'deepika')
+  await page.keyboard.press('Enter') // into the list
+  await page.waitForSelector('#register tr.current ::-p-text(Deepika Poojary)')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.record-popup :focus')
+  await page.select('.record-popup [name=status]', 'OD')
+  await press(page, 'Control+Enter')
+  await gone(page)
+  await page.waitForSelector('#register .day-mark.OD')
+
+  await page.click('[data-tab=month]')
+  const cell = `button[data-day="${Number(tuesday.slice(8)) - 1}"]`
+  if (!tuesday.startsWith(now.slice(0, 7))) await page.goto(`${page.url().split('?')[0]}?tab=month&ym=${tuesday.slice(0, 7)}`)
+  const marked = await page.waitForSelector(`#muster tr ::-p-text(Deepika Poojary)`).then(() => page.$$(`#muster ${cell} .OD`))
+  expect(marked.length).toBeGreaterThan(0)
+  // What is stored of the day stands in its form.
+  await marked[0]!.click()
+  expect(await page.waitForSelector('.record-popup [name=status]').then(box => box!.evaluate(box => (box as HTMLSelectElement).value))).toBe('OD')
+  await page.keyboard.press('Escape')
+  await gone(page)
+  cloud.misbehave('harloAttendanceDay_desk', 'refuse')
+  await page.click('[data-tab=day]')
+  await says(page, 'The list could not be read')
+  await page.click('#bulk')
+  expect(await page.$('.record-popup')).toBeNull() // nobody is marked from what couldn't be read
+})
+
+test('three requests are answered by keys alone, the last one without a reason', async () => {
+  const { page, cloud } = await open('hr_approvals', manager)
+  await page.waitForSelector('#leave tr[data-rk]')
+  const count = () => page.$$eval('#leave tr[data-rk]', rows => rows.length)
+  const before = await count()
+  await page.keyboard.press('ArrowDown')
+  for (const left of [1, 2]) {
+    await page.keyboard.press('ArrowRight')
+    await page.keyboard.press('Enter')
+    await page.waitForFunction(count => document.querySelectorAll('#leave tr[data-rk]').length === count, {}, before - left)
+    await page.waitForSelector('#leave tr.current')
+  }
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.record-popup [name=remarks]:focus')
+  await press(page, 'Control+Enter')
+  await page.waitForFunction(count => document.querySelectorAll('#leave tr[data-rk]').length === count, {}, before - 3)
+  const sent = cloud.log.filter(({ endpoint }) => endpoint === 'harloLeaveDecide_desk').map(({ request }) => [request.approve, request.remarks])
+  expect(sent).toEqual([
+    [1, ''],
+    [1, ''],
+    [0, ''],
+  ])
+})
+
+test('leave whose answer got lost is there once; half a day ends on the day on which it begins', async () => {
+  const { page, cloud } = await open('hr_leave', employee)
+  await page.waitForSelector('#requests tr[data-rk]')
+  const before = (await page.$$('#requests tr[data-rk]')).length
+  await page.click('[data-kbd=new]')
+  await page.waitForSelector('.record-popup .balance')
+  await page.select('.record-popup [name=lt_id]', '1')
+  const later = addDays(now, ((1 - weekday(now) + 7) % 7) + 28)
+  const set = (name: string, value: string) =>
+    page.$eval(
+      `.record-popup [name=${name}]`,
+      (box, value) => {
+        ;(box as HTMLElement).focus()
+        Object.assign(box, { value })
+        box.dispatchEvent(new Event('change', { bubbles: true }))
+        ;(box as HTMLElement).blur()
+      },
+      value,
+    )
+  await set('from_date', later)
+  expect(await page.$eval('.record-popup [name=to_date]', box => (box as HTMLInputElement).value)).toBe(later)
+  await set('half_day', '2')
+  expect(await page.$eval('.record-popup [name=to_date]', box => (box as HTMLInputElement).readOnly)).toBe(true)
+  cloud.misbehave('harloLeaveApply_desk', 'lost', 1)
+  await press(page, 'Control+Enter')
+  await says(page, 'Not saved')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await press(page, 'Control+Enter')
+  await says(page, 'Leave request submitted')
+  await page.waitForFunction(count => document.querySelectorAll('#requests tr[data-rk]').length === count, {}, before + 1)
+})
+
+test('holidays of another year are added at once, but for those that are there', async () => {
+  const { page } = await open(`hr_holidays?year=${Number(now.slice(0, 4)) + 2}`, owner)
+  await says(page, 'Holidays in')
+  await page.click('#addNational')
+  await page.waitForSelector('.prepared')
+  await page.click('.prepared tbody [type=checkbox]')
+  await press(page, 'Control+Enter')
+  await says(page, '4 holidays added')
+  await page.waitForFunction(() => document.querySelectorAll('.year li').length === 4)
+  await page.click('.year li')
+  await page.waitForSelector('.record-popup [name=hol_name]')
+  await page.keyboard.press('Escape')
+  await gone(page)
+})
+
+test('shifts that are ticked in turn rotate in that order', async () => {
+  const { page } = await open('hr_shifts', lead)
+  await page.waitForSelector('#planner tr[data-rk]')
+  await page.click('#assign')
+  await page.waitForSelector('.employee-picker')
+  for (const name of ['Deepika Poojary', 'Night', 'General']) await (await page.waitForSelector(`.record-popup label ::-p-text(${name})`))!.click()
+  await press(page, 'Control+Enter')
+  await says(page, '14 roster day(s) saved')
+  const row = await page.waitForSelector('#planner tr:has(.rostered)')
+  expect(await row!.$$eval('.shift-mark', marks => marks.map(mark => mark.textContent).join(' '))).toBe(
+    [...Array(7).fill('NIG'), ...Array(7).fill('GEN')].join(' '),
+  )
+})
