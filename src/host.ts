@@ -63,6 +63,7 @@ import { toolkitWork } from './toolkit/host/work.ts'
 import { consoleKinds } from './toolkit/rules/consoles.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 import { openOrigins } from './trade/host/origins.ts'
+import { openVoice } from './voice/host/work.ts'
 import { vouchersWork } from './vouchers/host/work.ts'
 
 type Around = Pick<Host, 'folder' | 'windows' | 'hidden' | 'apart' | 'desktop' | 'printers'> & {
@@ -99,6 +100,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))
   const held = openHeldOrders(host, kitchen, origins, (billId, from) => ask('leaveUnpaid', billId, from))
+  const voice = openVoice(host)
   const shop = openShopNetwork(host, unfinished, origins, { config, standing, server: ownServer, restart })
   const { ask, forget } = dispatcher(
     operations,
@@ -144,6 +146,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
       ...filingWork(host, documents),
       ...directWork(host),
       ...hrWork(host, documents),
+      ...voice.work,
     },
     cloud,
     consoles,
@@ -155,6 +158,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
     ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
     serve(path: string, shipped: Served | undefined, window?: Page) {
       if (window === around.windows.main && session.getClient() && leadsOut(path)) session.leaveClient()
+      if (window) voice.leave(window)
       if (window) unfinished.leave(window)
       if (window) held.leave(window)
       return pictures.at(path) ?? (shipped && dress(shipped, path))
@@ -177,6 +181,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
     async close() {
       held.close()
       greetings.close()
+      voice.close()
       shop.close()
       session.close()
       await ownServer?.end()

@@ -83,7 +83,7 @@ export interface Asked {
   /** It sends nothing. */
   isRead: boolean
   origin: string | undefined
-  text(): string
+  body(): Buffer
 }
 
 /** An address that something comes from, under the name that it was asked by: the page may then read it like its own. */
@@ -108,7 +108,7 @@ export async function intercept(browser: Browser, patterns: { urlPattern: string
       isDocument: resourceType === 'Document',
       isRead: request.method === 'GET',
       origin: request.headers.Origin,
-      text: () => Buffer.concat((request.postDataEntries ?? []).map(entry => Buffer.from(entry.bytes ?? '', 'base64'))).toString(),
+      body: () => Buffer.concat((request.postDataEntries ?? []).map(entry => Buffer.from(entry.bytes ?? '', 'base64'))),
     }
     const answered = await answer(asked).catch((error): Answered => {
       console.error(request.url, error)

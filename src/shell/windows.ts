@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { Browser, Page as Tab } from 'puppeteer-core'
+import { argsIn } from '../toolkit/rules/travel.ts'
 import { type Answered, type Asked, allowLoopback, atHomeInIndia, type From, home, intercept, type Served } from './browser.ts'
 import { guardLeaving, mayLeave } from './leaving.ts'
 import { mediaPath } from './media.ts'
@@ -70,7 +71,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     for (const window of windows.values()) if (holds((await window.control.send('Page.getFrameTree')).frameTree)) return window
   }
 
-  async function answer({ url, frame, origin: from, isDocument, isRead, text }: Asked): Promise<Answered> {
+  async function answer({ url, frame, origin: from, isDocument, isRead, body: sent }: Asked): Promise<Answered> {
     const shown = isDocument ? windows.get(frame) : undefined
     if (url.origin !== origin) return shown ? sites.leads(url, shown) : 'pass' // frames inside a page may show what they like
     if (shown?.site || shown?.opener?.site) return 'nothing' // an outside site has no business with Nivra's pages
@@ -85,8 +86,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     // Only Nivra's own pages reach the host; a foreign page in a frame shows its own origin here.
     const window = from === origin ? await windowOf(frame) : undefined
     if (!window) return 403
-    const args = JSON.parse(text() || 'null') ?? undefined
-    const body = await answers.ask(path.slice('/host/'.length), args, window.page)
+    const body = await answers.ask(path.slice('/host/'.length), argsIn(sent()), window.page)
     return { type: typeof body === 'string' ? 'application/json' : 'application/gzip', body }
   }
 

@@ -1,4 +1,5 @@
 // What voice billing asks of the host.
+import { type Accepted, local, refused } from '../toolkit/rules/operations.ts'
 import type { VoiceCommand } from './rules/command.ts'
 
 /** A customer or a product that may be meant. */
@@ -31,3 +32,49 @@ export interface ParseAsked {
 }
 /** `message` is what the user reads. */
 export type ParseAnswer = { success: true; commands: VoiceCommand[] } | { success: false; message: string }
+
+/** A recorded sentence. */
+export interface Recorded {
+  bytes: Uint8Array
+  mime: string
+  /** The shop's own words. */
+  prompt: string
+}
+export type Heard = { success: true; text: string } | { success: false; message: string }
+
+/** How the service cuts what it hears into sentences; without a value in its usual way. */
+export interface LiveAsked {
+  prompt: string
+  /** So much silence ends a sentence. */
+  silenceMs?: number
+  threshold?: number
+  noise?: 'near_field' | 'far_field'
+}
+/** `isOff`: there is no key, and recorded sentences wouldn't be heard either. */
+export type LiveAnswer = Accepted & { isOff?: true }
+/** What the page hears of its live line, as `voiceRtEvent`. `id` is the sentence's. */
+export type LiveEvent =
+  | { type: 'speech_started' | 'speech_stopped'; id: string }
+  | { type: 'delta' | 'completed'; id: string; text: string }
+  | { type: 'failed'; id: string; message: string }
+  | { type: 'error'; message: string }
+  | { type: 'closed' }
+
+/** What voice was used for since the last report. */
+export interface VoiceUse {
+  sentences: number
+  /** The bill that came of it. */
+  bill_id?: number
+  invoice_no?: string
+}
+
+export const voice = {
+  rtStart: local<LiveAnswer, LiveAsked>('read', refused),
+  /** `bytes`: samples of 16 bits, 24,000 a second. */
+  rtAudio: local<null, { bytes: Uint8Array }>('read', null),
+  rtStop: local<Accepted>('read', refused),
+  voiceTranscribe: local<Heard, Recorded>('read', refused as (message: string) => Heard),
+  voiceParse: local<ParseAnswer, ParseAsked>('read', refused as (message: string) => ParseAnswer),
+  voiceUsageAdd: local<Accepted, VoiceUse>('aside', refused),
+  voiceOpenMicSettings: local<Accepted>('read', refused),
+}

@@ -25,6 +25,6 @@ export const beatsWork = ({ desktop }: Host, documents: Pick<Documents, 'save'>,
       if (!(await desktop.browse(address))) throw new Refusal('Could not open the map')
       return { success: true }
     },
-    beatLocationSettings: async () => ({ success: await desktop.locationSettings() }),
+    beatLocationSettings: async () => ({ success: await desktop.settingsOf('location') }),
   }
 }

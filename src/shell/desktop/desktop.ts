@@ -4,7 +4,7 @@ import { homedir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
 import { finish, leaveRunning, start } from './command.ts'
 import { openSecrets, type Secrets } from './secrets.ts'
-import { linux, mac, type System, windows } from './systems.ts'
+import { type Guarded, linux, mac, type System, windows } from './systems.ts'
 
 export interface Proposal {
   /** The file's name with its extension. */
@@ -30,8 +30,8 @@ export interface Desktop {
   browse(address: string): Promise<boolean>
   /** Opens a message with this text: in the PC's own WhatsApp, or on the web where there is none; in the mail program. */
   message(how: 'whatsapp' | 'email', text: string): Promise<boolean>
-  /** Opens where the user lets programs know the PC's location; not every system has such a place. */
-  locationSettings(): Promise<boolean>
+  /** Opens where the user lets programs use it; not every system has such a place. */
+  settingsOf(what: Guarded): Promise<boolean>
   /** The file itself, not what is in it, so that a chat or mail program takes it as an attachment. */
   copyFile(file: string): Promise<boolean>
   copyText(text: string): Promise<boolean>
@@ -87,7 +87,7 @@ export function openDesktop(folder: string, system = systems[process.platform] ?
       )
       return start(system.open(hasApp ? `whatsapp://send?text=${said}` : `https://api.whatsapp.com/send?text=${said}`), OPENED_MS)
     },
-    locationSettings: async () => system.locationSettings !== undefined && start(system.open(system.locationSettings), OPENED_MS),
+    settingsOf: async what => system.settings !== undefined && start(system.open(system.settings[what]), OPENED_MS),
     copyFile: file => start(system.copyFile(file)),
     copyText: text => start(system.copyText(text)),
     secrets: openSecrets(() => system.key(folder)),

@@ -27,7 +27,7 @@ export function recordedDesktop(folder: string) {
     reveal: note('reveal'),
     browse: note('browse'),
     message: note('message'),
-    locationSettings: note('locationSettings'),
+    settingsOf: note('settingsOf'),
     copyFile: note('copyFile'),
     copyText: note('copyText'),
     secrets: openSecrets(() => key),

@@ -27,6 +27,9 @@ export interface ServerSystem {
   commandOf(pid: number): Command
 }
 
+/** What users let programs have, or not. */
+export type Guarded = 'location' | 'microphone'
+
 export interface System {
   /** Writes the chosen path. */
   saveAs(proposal: SaveAs): Command
@@ -36,8 +39,8 @@ export interface System {
   open(target: string): Command
   /** Fails when no program opens addresses that begin so. */
   handles(scheme: string): Command
-  /** The address of its settings for the location. */
-  locationSettings?: string
+  /** Where its settings let programs use something. */
+  settings?: Record<Guarded, string>
   reveal(file: string): Command
   copyFile(file: string): Command
   copyText(text: string): Command
@@ -96,7 +99,7 @@ const windowsServer: ServerSystem = {
 
 export const windows: System = {
   server: windowsServer,
-  locationSettings: 'ms-settings:privacy-location',
+  settings: { location: 'ms-settings:privacy-location', microphone: 'ms-settings:privacy-microphone' },
   saveAs: ({ name, kind, extension, folder, title }) =>
     powershell(
       `[Console]::OutputEncoding = [Text.Encoding]::UTF8
@@ -193,7 +196,10 @@ export const macServer: ServerSystem = {
 
 export const mac: System = {
   ...(['arm64', 'x64'].includes(process.arch) && { server: macServer }),
-  locationSettings: 'x-apple.systempreferences:com.apple.preference.security?Privacy_LocationServices',
+  settings: {
+    location: 'x-apple.systempreferences:com.apple.preference.security?Privacy_LocationServices',
+    microphone: 'x-apple.systempreferences:com.apple.preference.security?Privacy_Microphone',
+  },
   saveAs: ({ name, folder, title }) =>
     appleScript(
       `set {suggested, startFolder, heading} to given

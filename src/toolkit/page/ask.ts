@@ -1,7 +1,7 @@
 import type { Operations } from '../../operations.ts'
 import type { Doubt } from '../rules/doubt.ts'
 import type { AnswerOf, Asked, Outcome } from '../rules/operations.ts'
-import { unpacked } from '../rules/travel.ts'
+import { argsOut, unpacked } from '../rules/travel.ts'
 
 type Saved = () => void
 const watchers: (() => Saved)[] = []
@@ -11,7 +11,7 @@ export const watchSaves = (begin: () => Saved) => void watchers.push(begin)
 
 async function post(name: string, args: unknown): Promise<Outcome> {
   const begun = watchers.map(begin => begin())
-  const response = await fetch(`/host/${name}`, { method: 'POST', body: JSON.stringify(args ?? null) })
+  const response = await fetch(`/host/${name}`, { method: 'POST', body: argsOut(args) })
   const isSqueezed = response.headers.get('content-type') === 'application/gzip'
   const outcome = unpacked(await (isSqueezed ? new Response(response.body!.pipeThrough(new DecompressionStream('gzip'))) : response).text())
   if (outcome.saved) for (const saved of begun) saved()

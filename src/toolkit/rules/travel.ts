@@ -95,3 +95,24 @@ export function unpacked(text: string): Outcome {
   const isPacked = (value: unknown): value is Columns => typeof value === 'object' && value !== null && '[columns]' in value
   return { ...outcome, answer: each(outcome.answer, value => (isPacked(value) ? rowsOf(value) : value)) }
 }
+
+// Arguments on their way to the host are JSON. `bytes` of a record, a sound or a file, follow it as they are, after a line break: JSON has none.
+declare const TextEncoder: new () => { encode(text: string): Uint8Array<ArrayBuffer> }
+declare const TextDecoder: new () => { decode(bytes: Uint8Array): string }
+const LINE_BREAK = 10
+
+export function argsOut(args: unknown): string | Uint8Array<ArrayBuffer> {
+  const { bytes, ...others } = Object(args) as { bytes?: unknown }
+  if (!(bytes instanceof Uint8Array)) return JSON.stringify(args ?? null)
+  const record = new TextEncoder().encode(`${JSON.stringify(others)}\n`)
+  const whole = new Uint8Array(record.length + bytes.length)
+  whole.set(record)
+  whole.set(bytes, record.length)
+  return whole
+}
+
+export function argsIn(body: Uint8Array): unknown {
+  const end = body.indexOf(LINE_BREAK)
+  const args = JSON.parse(new TextDecoder().decode(end < 0 ? body : body.subarray(0, end)) || 'null') ?? undefined
+  return end < 0 ? args : { ...args, bytes: body.subarray(end + 1) }
+}

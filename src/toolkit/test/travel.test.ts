@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { packed, unpacked } from '../rules/travel.ts'
+import { argsIn, argsOut, packed, unpacked } from '../rules/travel.ts'
 
 const many = <T>(row: (place: number) => T) => Array.from({ length: 300 }, (_, place) => row(place))
 
@@ -21,4 +21,10 @@ test('answers arrive as they left, long lists in a third of the bytes', () => {
   }
   expect(packed({ answer: products }).length).toBeLessThan(JSON.stringify(products).length / 2)
   expect(unpacked(packed({ answer: many(id => ({ id, note: id ? 'x' : undefined })) })).answer).toContainEqual({ id: 0 })
+})
+
+test('sound and files go to the host as they are, behind what is said of them', () => {
+  const sent = (args: unknown) => argsIn(Buffer.from(argsOut(args) as string))
+  const bytes = Buffer.from([123, 10, 0, 255])
+  for (const args of [{ mime: 'a\nb', prompt: 'ಸಕ್ಕರೆ', bytes }, { bytes: Buffer.alloc(0) }, { text: 'a\nb' }, undefined, 3]) expect(sent(args)).toEqual(args)
 })

@@ -1,0 +1,48 @@
+// The host's side of billing by voice: the service that hears and understands, and what it costs.
+import type { WorkOf } from '../../core/host/dispatcher.ts'
+import type { Host } from '../../core/host/host.ts'
+import type { Page } from '../../shell/windows.ts'
+import type { VoiceUse, voice } from '../operations.ts'
+import { openLive } from './live.ts'
+import { voiceService } from './service.ts'
+import { openMeter } from './usage.ts'
+
+export function openVoice({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>) {
+  const meter = openMeter()
+  const live = openLive(meter)
+  /** Sentences of reports that didn't arrive. */
+  const untold = new WeakMap<Page, number>()
+
+  async function report({ sentences, bill_id, invoice_no }: VoiceUse, from: Page) {
+    const used = meter.take(from)
+    const all = (Number(sentences) || 0) + (untold.get(from) ?? 0)
+    if (!used && !all && !bill_id) return true
+    untold.delete(from)
+    let isDone = false
+    try {
+      isDone = (await cloud.userApi('voiceUsageAdd_desk', { sentences: all, bill_id, invoice_no, ...used })).success === true
+    } finally {
+      if (!isDone) {
+        if (used) meter.giveBack(from, used)
+        untold.set(from, (untold.get(from) ?? 0) + all)
+      }
+    }
+    return isDone
+  }
+
+  const work: WorkOf<typeof voice> = {
+    ...voiceService(meter),
+    rtStart: live.start,
+    rtAudio({ bytes }, from) {
+      live.hear(bytes, from)
+      return null
+    },
+    rtStop(_nothing, from) {
+      live.stop(from)
+      return { success: true }
+    },
+    voiceUsageAdd: async (use, from) => ({ success: await report(use, from) }),
+    voiceOpenMicSettings: async () => ({ success: await desktop.settingsOf('microphone') }),
+  }
+  return { work, /** The window shows another page. */ leave: live.stop, close: live.close }
+}
