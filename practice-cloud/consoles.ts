@@ -422,8 +422,8 @@ export function openConsoles({ folder, companies, desk: outside, base, shops }: 
       shopTakeover: ({ target_code }, { name }) => shops.takeOver(String(target_code), name),
       shopReset: ({ target_code }, { name }) => shops.reset(String(target_code), name),
       async voiceUsage(request) {
-        const named = await Promise.all(companies().map(async ([secure_code, db]) => ({ secure_code, org_name: (await organisation(db)).org_name })))
-        return done(voiceUsage(named, request))
+        const named = await Promise.all(companies().map(async ([secure_code, db]) => ({ secure_code, org_name: (await organisation(db)).org_name, db })))
+        return done(await voiceUsage(named, request))
       },
     },
     auditor: {

@@ -22,6 +22,7 @@ import { seedMenu, seedTables } from './seed/restaurant.ts'
 import { seedReturns } from './seed/returns.ts'
 import { seedFees, seedPlans } from './seed/school.ts'
 import { seedStock } from './seed/stock.ts'
+import { seedVoice } from './seed/voice.ts'
 import { seedWarranty } from './seed/warranty.ts'
 import { seedStaff } from './staff-database.ts'
 
@@ -65,5 +66,6 @@ export const samples: [table: string, seed: Seed][] = [
   ['employee_mas', only('NIVRA1', seedStaff)],
   ['beat_mas', only('NIVRA1', seedBeats)],
   ['harlo_role', only('NIVRA2', seedPeople)],
+  ['voice_usage', seedVoice],
   ['harlo_attendance', seedAttendance],
 ]

@@ -12,7 +12,19 @@ import { fieldsOf, type Held, type HeldMoney, kinds, moneyTables, readMoney, rea
 import { columns } from './tables.ts'
 
 /** What is kept to be faster, and what nobody may read again. */
-const untold = ['stock_worth', 'portal_login', 'portal_paper', 'gst_login', 'gst_otp', 'gst_log', 'gst_statement', 'audit', 'version', 'harlo_notif']
+const untold = [
+  'stock_worth',
+  'portal_login',
+  'portal_paper',
+  'gst_login',
+  'gst_otp',
+  'gst_log',
+  'gst_statement',
+  'voice_usage',
+  'audit',
+  'version',
+  'harlo_notif',
+]
 
 /** Of which kind a table's rows tell something, and the column that names the record. */
 const links = new Map<string, { kind: string; column: string; which?: (row: Request) => boolean }>([

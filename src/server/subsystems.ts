@@ -64,6 +64,7 @@ import { tally } from './tally.ts'
 import { taxes } from './taxes.ts'
 import { people } from './users.ts'
 import { visits } from './visits.ts'
+import { voiceBilling } from './voice.ts'
 import { vouchers } from './vouchers.ts'
 import { warranty } from './warranty.ts'
 import { webshop } from './webshop.ts'
@@ -134,6 +135,7 @@ export const subsystems: Subsystem[] = [
   hrLists,
   hrPeople,
   hrHome,
+  voiceBilling,
   hrAttendance,
   hrRequests,
 ]
