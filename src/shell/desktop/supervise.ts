@@ -97,6 +97,13 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
     }
   }
 
+  /** Whether it has taken the request to end. */
+  const isAsked = async () =>
+    end?.().then(
+      () => true,
+      error => note(error.message),
+    )
+
   return {
     isUp: () => isUp,
     /** Ends when it is ready, or fails with words for the user. */
@@ -109,8 +116,8 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
       isWanted = false
       const own = child
       if (!own) return
-      if (isUp) await end?.().catch(error => note(error.message))
-      if (!(end && isUp && (await untilEnded(own, END_MS)))) own.kill(end ? 'SIGKILL' : 'SIGTERM')
+      if (isUp && (await isAsked()) && (await untilEnded(own, END_MS))) return
+      own.kill('SIGTERM')
       if (!(await untilEnded(own, END_MS))) own.kill('SIGKILL')
     },
     /** Ends what a Nivra that was cut off has left running. */
@@ -122,8 +129,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
         for (const from = Date.now(); isThere(pid) && Date.now() - from < END_MS; ) await pause(ASK_MS / 5)
         return !isThere(pid)
       }
-      await end?.().catch(error => note(error.message))
-      if (end && (await gone())) return
+      if ((await isAsked()) && (await gone())) return
       process.kill(pid, 'SIGTERM')
       if (!(await gone())) process.kill(pid, 'SIGKILL')
     },

@@ -9,6 +9,7 @@ import { supervise } from '../../shell/desktop/supervise.ts'
 import type { ServerSystem } from '../../shell/desktop/systems.ts'
 import { type CloudSettings, lacksMemory, leastPool, type MacPlaces, notStarted, optionFile, plainName, poolSize } from '../rules/database.ts'
 import { logLine, type ServerFiles } from './config.ts'
+import { newFor } from './pack.ts'
 
 /** Builds differ in which of them they have. */
 const names = {
@@ -85,7 +86,9 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
 
   /** Root of a new database has no password yet. */
   async function protect(connection: Connection, password: string) {
-    const [users] = await connection.query("SELECT User AS name, Host AS host FROM mysql.user WHERE User IN ('root', '')")
+    const [users] = await connection.query(
+      "SELECT User AS name, Host AS host FROM mysql.user WHERE User IN ('root', '') ORDER BY Host IN ('localhost', '127.0.0.1')",
+    )
     for (const { name, host } of users as { name: string; host: string }[])
       try {
         await (name ? connection.query('ALTER USER ?@? IDENTIFIED BY ?', [name, host, password]) : connection.query('DROP USER ?@?', [name, host]))
@@ -141,8 +144,7 @@ export function openDatabase({ files, port, system, rootPw, settings, isOwn }: A
     /** Makes a new one where there is none. */
     async create() {
       if (existsSync(join(files.data, 'mysql'))) return
-      const made = `${files.data}_new` // half a database would count as one
-      rmSync(made, { recursive: true, force: true })
+      const made = newFor(files.data) // half a database would count as one
       const forMac = [
         ...['--no-defaults', `--basedir=${files.mariadb}`, `--datadir=${made}`],
         ...['--auth-root-authentication-method=normal', '--skip-test-db', '--skip-name-resolve', '--lower-case-table-names=1'],

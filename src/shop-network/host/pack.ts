@@ -40,11 +40,21 @@ interface Around {
   free(): Promise<unknown>
 }
 
-const old = (target: string) =>
+/** What stood in a place, or was to stand there, oldest first. */
+const beside = (target: string, what: 'old' | 'new') =>
   readdirSync(dirname(target))
-    .filter(name => name.startsWith(`${basename(target)}_old_`))
+    .filter(name => name.startsWith(`${basename(target)}_${what}_`))
     .sort()
     .map(name => join(dirname(target), name))
+
+/** A new folder to fill for that place. What filled an earlier one may run on where Nivra was cut off: it goes later then. */
+export function newFor(target: string) {
+  for (const left of beside(target, 'new'))
+    try {
+      rmSync(left, { recursive: true, force: true })
+    } catch {}
+  return `${target}_new_${Date.now()}`
+}
 
 function carryOver(from: string, to: string) {
   for (const name of kept) {
@@ -71,7 +81,7 @@ export function openPack({ files, system, free }: Around) {
   function mend() {
     for (const target of [files.mariadb, files.api]) {
       if (!existsSync(dirname(target))) continue
-      const former = old(target)
+      const former = beside(target, 'old')
       if (!existsSync(target) && former.length > 0) renameSync(former.pop()!, target)
       for (const folder of former) {
         if (target === files.api) carryOver(folder, target)
@@ -92,8 +102,7 @@ export function openPack({ files, system, free }: Around) {
   }
 
   async function unpack(archive: string, target: string, { strip = 0 }: PackFile, signal?: AbortSignal) {
-    const made = `${target}_new`
-    rmSync(made, { recursive: true, force: true })
+    const made = newFor(target)
     mkdirSync(made, { recursive: true })
     await finishOrSay({ program: system.tar, args: ['-xf', archive, '-C', made, ...(strip > 0 ? [`--strip-components=${strip}`] : [])] })
     if (!system.exe && target === files.mariadb)
