@@ -13,16 +13,18 @@ export function offerVoice(ear: () => Promise<Ear>) {
   if (Object.hasOwn(window, '__voiceBillingLoaded')) return
   Object.assign(window, { __voiceBillingLoaded: true })
 
-  let shown: OpenedSale | undefined
+  let shown: OpenedSale
+  let isShown = () => {}
+  const aBill = new Promise<void>(done => void (isShown = done))
   let session: Session | undefined
   let opening: Promise<Session> | undefined
   async function open() {
-    const [{ openSession }, hears] = await Promise.all([import('./session.ts'), ear()])
+    const [{ openSession }, hears] = await Promise.all([import('./session.ts'), ear(), aBill])
     session = openSession(hears, button)
-    session.follow(shown!)
+    session.follow(shown)
     return session
   }
-  const use = async (act: (session: Session) => unknown) => shown && act(await (opening ??= open()))
+  const use = async (act: (session: Session) => unknown) => act(await (opening ??= open()))
   const button = addTitleIcon({
     id: 'voiceBillingBtn',
     icon: 'bi-mic',
@@ -33,6 +35,7 @@ export function offerVoice(ear: () => Promise<Ear>) {
 
   salesPage.on(opened => {
     shown = opened
+    isShown()
     session?.follow(opened)
   })
   renewed.on(() => session?.renewed())

@@ -88,11 +88,14 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
   if (mode === 'bank' && bank_name) pickBank(bank_name)
   const { cash, bank } = payment.typed()
   if (target === 'rest' && Object.keys(now.split).length === 0) now.split = { ...(cash > 0 && { cash }), ...(bank > 0 && { bank }) } // typed by hand
-  if (amount === undefined && Object.keys(now.split).length === 0) {
+  const split = withPart(now.split, mode, amount, payment.needed())
+  // Nothing else was said, or what was leaves nothing for it: then it is paid this way alone.
+  if (amount === undefined && (Object.keys(now.split).length === 0 || !split[mode])) {
+    now.split = {}
     payment.setFullAmountToField(mode)
     return ok(`${capital(mode)} ₹${figure(payment.typed()[mode])}`)
   }
-  now.split = withPart(now.split, mode, amount, payment.needed())
+  now.split = split
   payment.fill(now.split)
   const parts = Object.entries(payment.typed()).filter(([, amount]) => amount > 0)
   ok(parts.map(([way, amount]) => `${way} ₹${figure(amount)}`).join(' + ') || 'Payment set')
