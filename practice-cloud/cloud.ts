@@ -85,7 +85,7 @@ export async function practiceCloud({
     answer: (endpoint, request) => here(endpoint, request),
   })
   const pack = shopProgram ? openPack(shopProgram) : undefined
-  const consoles = openConsoles({ folder, companies: () => [...books].map(([code, { db }]) => [code, db]), desk, base: () => base(), shops })
+  const consoles = openConsoles({ folder, companies: () => [...books].map(([code, { db }]) => [code, db]), desk, base: () => base(), shops, greetings })
   const atTheDesk = inTurn() // two that register at once get two codes
 
   async function done(endpoint: string, request: Request) {

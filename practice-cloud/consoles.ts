@@ -8,10 +8,12 @@ import { netResult, type ResultParts } from '../src/frame/rules/net-result.ts'
 import { superAdmin, userTypeName } from '../src/organisation/rules/lists.ts'
 import { type At, done, isText, type Letter, type Request, refuse } from '../src/server/answers.ts'
 import { frame } from '../src/server/frame.ts'
+import { organisation as ownOrganisation } from '../src/server/organisation.ts'
 import { statements } from '../src/server/statements.ts'
 import { isAuditorLocked, keepPermissions, permissions } from '../src/server/users.ts'
 import { type ConsoleKind, consoleKinds } from '../src/toolkit/rules/consoles.ts'
 import type { ApiReply } from '../src/toolkit/rules/operations.ts'
+import { openGreetings, type PublishedGreetings } from './greetings.ts'
 import { practiceOtp, practicePassword, users } from './logins.ts'
 import { type Desk, registration } from './registration.ts'
 import type { Shops } from './shop/shops.ts'
@@ -118,12 +120,13 @@ export interface Around {
   desk: Omit<Desk, 'told'>
   base(): string
   shops: Pick<Shops, 'list' | 'allow' | 'log' | 'takeOver' | 'reset'>
+  greetings?: PublishedGreetings
 }
 
 type Waiting = { kind: ConsoleKind; purpose: string; email_id: string; details?: Request }
 type Handler = (request: Request) => ApiReply | Promise<ApiReply>
 
-export function openConsoles({ folder, companies, desk: outside, base, shops }: Around) {
+export function openConsoles({ folder, companies, desk: outside, base, shops, greetings = openGreetings() }: Around) {
   const file = folder ? jsonFile<Kept>(join(folder, 'consoles.json')) : undefined
   const kept = file?.read() ?? first()
   const waiting = new Map<string, Waiting>()
@@ -458,12 +461,22 @@ export function openConsoles({ folder, companies, desk: outside, base, shops }: 
       return who ? work(request, who) : refuse('Session expired', 401)
     }
 
-  const handlers: Record<string, Handler> = Object.fromEntries(
-    consoleKinds.flatMap(kind => [
+  /** What the team publishes for every company. */
+  const publishing: Record<string, Signed> = {
+    ...greetings.team,
+    async event_orgPreview({ secure_code }) {
+      const db = companies().find(([code]) => code === secure_code)?.[1]
+      return db ? ownOrganisation.answers.getOrganisation_desk!({}, at(db, userTypeOf.support)) : refuse('There is no such company', 404)
+    },
+  }
+
+  const handlers: Record<string, Handler> = Object.fromEntries([
+    ...Object.entries(publishing).map(([endpoint, work]) => [endpoint, needsSession('support', work)] as const),
+    ...consoleKinds.flatMap(kind => [
       ...Object.entries({ ...signIn(kind), ...(kind !== 'support' && ownAccount(kind)) }).map(([name, work]) => [`${kind}_${name}`, work]),
       ...Object.entries({ ...everywhere, ...signed[kind] }).map(([name, work]) => [`${kind}_${name}`, needsSession(kind, work)]),
     ]),
-  )
+  ])
 
   return {
     desk,

@@ -9,7 +9,9 @@ export async function fields(incoming: IncomingMessage): Promise<Request> {
   if (!type.startsWith('multipart/')) return JSON.parse(body.toString() || '{}')
   const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData()
   const given: Request = {}
-  for (const [name, value] of form)
-    given[name] = typeof value === 'string' ? value : { name: value.name, type: value.type, bytes: new Uint8Array(await value.arrayBuffer()) }
+  for (const [name, value] of form) {
+    const one = typeof value === 'string' ? value : { name: value.name, type: value.type, bytes: new Uint8Array(await value.arrayBuffer()) }
+    given[name] = name in given ? [given[name], one].flat() : one
+  }
   return given
 }

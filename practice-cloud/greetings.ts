@@ -1,15 +1,16 @@
 // The greetings that the maker's team publishes, the same for every company, with their photos and videos.
-import { createReadStream, existsSync, statSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, resolve } from 'node:path'
-import { jsonFile } from '../src/core/host/json-file.ts'
+import { jsonFile, writeWhole } from '../src/core/host/json-file.ts'
 import type { Greeting, Media } from '../src/greetings/operations.ts'
-import { done } from '../src/server/answers.ts'
+import { done, type Request, refuse } from '../src/server/answers.ts'
 import { organisation } from '../src/server/organisation.ts'
-import { addDays, today } from '../src/toolkit/rules/calendar.ts'
+import { addDays, isDay, storedTime, today } from '../src/toolkit/rules/calendar.ts'
+import type { ApiReply } from '../src/toolkit/rules/operations.ts'
 import type { CloudSubsystem } from './shared.ts'
 
-export type Published = Greeting & { id: number; media: (Media & { id: number })[] }
+export type Published = Omit<Greeting, 'id' | 'media'> & { id: number; media: (Media & { id: number })[] }
 
 const files = 'uploads/events/'
 const types: Record<string, string> = { '.webp': 'image/webp', '.png': 'image/png', '.jpg': 'image/jpeg', '.jpeg': 'image/jpeg', '.gif': 'image/gif' }
@@ -18,7 +19,7 @@ const typeOf = (name: string) =>
 
 /** Around today, so that some are new and some are over whenever practice begins. */
 function first(): Published[] {
-  const created_at = new Date().toISOString()
+  const created_at = storedTime(new Date())
   const day = (days: number) => addDays(today(new Date()), days)
   const media = (id: number, name: string) => ({
     id,
@@ -53,29 +54,92 @@ export type PublishedGreetings = ReturnType<typeof openGreetings>
 /** Without a folder they live in memory. */
 export function openGreetings(folder?: string) {
   const file = folder ? jsonFile<Published[]>(join(folder, 'greetings.json')) : undefined
-  const list = file?.read() ?? first()
+  let list = file?.read() ?? first()
+  /** By name. */
+  const uploaded = new Map<string, Uint8Array>()
+  const keep = () => file?.write(list)
+
+  function read(name: string) {
+    if (!/^[\w-]+(\.\w+)+$/.test(name)) return
+    const place = [folder && join(folder, 'media', name), resolve('practice-cloud/media', name)].find(place => place && existsSync(place))
+    return uploaded.get(name) ?? (place ? readFileSync(place) : undefined)
+  }
+  const nextId = (rows: { id: number }[]) => Math.max(0, ...rows.map(({ id }) => id)) + 1
+  const holding = (id: unknown) => list.find(({ media }) => media.some(item => item.id === Number(id)))
+  const gone = () => refuse('This greeting is no longer there', 404)
+
+  /** What the maker's team does with them; `name` is who does it. */
+  const team: Record<string, (request: Request, who: { name: string }) => ApiReply> = {
+    event_list: ({ from, to }) => done(list.filter(({ event_date = '' }) => event_date >= from && event_date <= to)),
+    event_save({ support_token: _, id, ...given }, { name }) {
+      if (!isDay(given.event_date)) return refuse('Choose the date')
+      const now = storedTime(new Date())
+      const known = list.find(event => event.id === Number(id))
+      if (id && !known) return gone()
+      const event = known ?? { id: nextId(list), media: [], created_at: now, created_by_name: name }
+      Object.assign(event, given, { updated_at: now, updated_by_name: name })
+      if (!known) list.push(event)
+      keep()
+      return done(event)
+    },
+    event_delete({ id }) {
+      list = list.filter(event => event.id !== Number(id))
+      keep()
+      return done()
+    },
+    event_mediaCover({ id }) {
+      const event = holding(id)
+      if (!event) return gone()
+      event.media.sort((a, b) => Number(b.id === Number(id)) - Number(a.id === Number(id)))
+      event.updated_at = storedTime(new Date())
+      keep()
+      return done(event)
+    },
+    event_mediaDelete({ id }) {
+      const event = holding(id)
+      if (!event) return gone()
+      event.media = event.media.filter(item => item.id !== Number(id))
+      event.updated_at = storedTime(new Date())
+      keep()
+      return done(event)
+    },
+    event_mediaUpload({ event_id, files: given }) {
+      const event = list.find(({ id }) => id === Number(event_id))
+      if (!event) return gone()
+      for (const { name, type, bytes } of [given ?? []].flat() as { name: string; type: string; bytes: Uint8Array }[]) {
+        const id = nextId(list.flatMap(({ media }) => media))
+        const kept = `${id}${extname(name).toLowerCase()}`
+        uploaded.set(kept, bytes)
+        if (folder) writeWhole(join(folder, 'media', kept), bytes)
+        const media_type = type.startsWith('video') ? 'video' : 'image'
+        event.media.push({ id, url_path: files + kept, media_type, orig_name: name, created_at: storedTime(new Date()) })
+      }
+      event.updated_at = storedTime(new Date())
+      keep()
+      return done(event)
+    },
+  }
+
   return {
-    /** Whoever changes it calls `keep`. */
-    list,
-    keep: () => file?.write(list),
+    all: () => list,
+    team,
 
     /** Sends a photo or video, or the part of it that is asked for; false when there is none at this path. */
     send(path: string, { headers }: IncomingMessage, response: ServerResponse) {
       const name = path.startsWith(files) ? path.slice(files.length) : ''
-      const place = [folder && join(folder, 'media'), resolve('practice-cloud/media')].flatMap(place => (place ? join(place, name) : [])).find(existsSync)
-      if (!/^[\w-]+(\.\w+)+$/.test(name) || !place) return false
-      const { size } = statSync(place)
+      const whole = read(name)
+      if (!whole) return false
       const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(headers.range ?? '') ?? []
-      const start = from ? Number(from) : to ? size - Number(to) : 0
-      const end = from && to ? Math.min(Number(to), size - 1) : size - 1
+      const start = from ? Number(from) : to ? whole.length - Number(to) : 0
+      const end = from && to ? Math.min(Number(to), whole.length - 1) : whole.length - 1
       const isPart = from !== undefined && start <= end
       response.writeHead(isPart ? 206 : 200, {
         'content-type': typeOf(name),
         'content-length': end - start + 1,
         'accept-ranges': 'bytes',
-        ...(isPart && { 'content-range': `bytes ${start}-${end}/${size}` }),
+        ...(isPart && { 'content-range': `bytes ${start}-${end}/${whole.length}` }),
       })
-      createReadStream(place, { start, end }).pipe(response)
+      response.end(whole.subarray(start, end + 1))
       return true
     },
   }
@@ -86,7 +150,7 @@ export const greetings: CloudSubsystem = {
   answers: {
     async event_customerList_desk(_request, at) {
       const { data: org } = await organisation.answers.getOrganisation_desk!({}, at)
-      return done(at.greetings?.list ?? [], { org, now: new Date().toISOString() })
+      return done(at.greetings?.all() ?? [], { org, now: storedTime(new Date()) })
     },
   },
 }

@@ -95,7 +95,7 @@ export function openHost({ server, release, shopPlace, restart = () => {}, ...ar
   const ownServer = typeof server === 'string' && system ? openOwnServer({ cloud: server, config, system, version: updates.version }) : undefined
   const docStamp = openDocStamp(cloud, session)
   const documents = openDocuments(host, docStamp)
-  const greetings = openGreetings(host, documents, pictures)
+  const greetings = openGreetings(host, documents, pictures, consoles)
   const unfinished = openUnfinished(host)
   const origins = openOrigins()
   const kitchen = openKitchen(host, request => ask('print-kot', request, host.windows.main))

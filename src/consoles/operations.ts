@@ -41,7 +41,8 @@ export interface Opened extends Accepted {
 }
 type WithCode<T> = T & { secure_code: string }
 
-const whole = <Answer extends ApiReply>(as: Asking) => ({
+/** The reply as it is, a refusal too: the page reads its status. */
+export const whole = <Answer extends ApiReply>(as: Asking) => ({
   as,
   answer: (reply: ApiReply) => reply as Answer,
   otherwise: (message: string, reply: ApiReply) => ({ ...reply, message }) as Answer,

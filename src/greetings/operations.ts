@@ -1,5 +1,6 @@
 // Greetings of the season, as a company sees, saves and shares them.
-import { type Accepted, local, refused } from '../toolkit/rules/operations.ts'
+import { type Reply, whole } from '../consoles/operations.ts'
+import { type Accepted, type ApiReply, local, read, refused, write } from '../toolkit/rules/operations.ts'
 
 /** A photo or a video; "blank" is a place that is filled later. */
 export interface Media {
@@ -25,6 +26,8 @@ export interface Greeting {
   media?: Media[]
   created_at?: string
   updated_at?: string
+  created_by_name?: string
+  updated_by_name?: string
 }
 
 /** What stands on a greeting of its company. */
@@ -130,4 +133,21 @@ export const greetings = {
   eventsShareFile: local<Kept, MadeFile>('aside', refused as (message: string) => Kept),
   eventsOpenShareTarget: local<boolean, { target: string; text: string }>('aside', false),
   eventsShowInFolder: local<boolean, string>('aside', false),
+
+  // The team that publishes them, at its console.
+  /** From one day to another, both included. */
+  eventList: read<Reply<Greeting[]>, { from: string; to: string }>('event_list', whole('support')),
+  /** What stands on the greetings of a customer. */
+  eventOrgPreview: read<Reply<Org>, string>('event_orgPreview', { ...whole('support'), send: secure_code => ({ secure_code }) }),
+  eventSave: write<Reply<Greeting>, Greeting>('event_save', whole('support')),
+  eventDelete: write<Reply, number>('event_delete', { ...whole('support'), send: id => ({ id }) }),
+  /** This photo or video becomes the first. */
+  eventMediaCover: write<Reply<Greeting>, number>('event_mediaCover', { ...whole('support'), send: id => ({ id }) }),
+  eventMediaDelete: write<Reply<Greeting>, number>('event_mediaDelete', { ...whole('support'), send: id => ({ id }) }),
+  /** Photos and videos of this PC. */
+  eventsPickFiles: local<string[]>('read', []),
+  eventsUpload: local<Reply<Greeting>, { event_id: number; paths: string[] }>(
+    'write',
+    (message: string, reply: ApiReply) => ({ ...reply, success: false, message }) as Reply<Greeting>,
+  ),
 }

@@ -3,6 +3,8 @@ import { existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:f
 import { copyFile, readFile } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
+import type { Reply } from '../../consoles/operations.ts'
+import type { Consoles } from '../../core/host/consoles.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
@@ -13,10 +15,11 @@ import type { Pictures } from '../../toolkit/host/pictures.ts'
 import { asMarkup, html } from '../../toolkit/rules/html.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
-import type { FrameOptions, Greetings, greetings, MadeFile, Measured } from '../operations.ts'
+import type { FrameOptions, Greeting, Greetings, greetings, MadeFile, Measured } from '../operations.ts'
 import { frameMarkup } from '../rules/frame.ts'
 import { frameSheet } from '../rules/frame-sheet.ts'
 import { look } from '../rules/look.ts'
+import { mediaType, toUpload, uploadable } from '../rules/uploads.ts'
 
 /** For a picture from its beginning to its end: one that hangs doesn't stop those after it. */
 const PATIENCE_MS = 60_000
@@ -32,7 +35,12 @@ const within = <T>(work: Promise<T>) => {
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
 }
 
-export function openGreetings({ cloud, session, hidden, desktop, windows }: Host, documents: Documents, pictures: Pictures) {
+export function openGreetings(
+  { cloud, session, hidden, desktop, windows }: Host,
+  documents: Documents,
+  pictures: Pictures,
+  consoles: Pick<Consoles, 'upload'>,
+) {
   let folder = ''
   /** The oldest first. */
   let made: string[] = []
@@ -137,6 +145,18 @@ export function openGreetings({ cloud, session, hidden, desktop, windows }: Host
       target === 'whatsapp' || target === 'email' ? desktop.message(target, [...text].slice(0, 500).join('')) : true,
 
     eventsShowInFolder: documents.reveal,
+
+    eventsPickFiles: () => desktop.chooseFiles({ title: 'Upload photos / videos', kind: 'Photos & Videos', extensions: uploadable }),
+    async eventsUpload({ event_id, paths }) {
+      const files = toUpload(paths).map(path => ({ name: basename(path), type: mediaType(path)!, path }))
+      if (files.length === 0) throw new Refusal('Choose photos (JPG, PNG, WebP, GIF) or videos (MP4, WebM, MOV)', { status: 400 })
+      try {
+        return (await consoles.upload('support', 'event_mediaUpload', { event_id: String(event_id) }, files)) as Reply<Greeting>
+      } catch (error) {
+        console.error('event_mediaUpload', error)
+        throw new Refusal('Upload failed — check the file and your connection', { status: 500 })
+      }
+    },
   }
   return { work, close: () => folder && rmSync(folder, { recursive: true, force: true }) }
 }

@@ -172,8 +172,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
     const media = greeting.media ?? []
     const day = greeting.event_date ?? ''
     return html`<button type="button" class="greet-row" data-id="${greeting.id}" aria-current="${greeting === active}"><span class="thumb" style="--ground:${greeting.frame_color}">${mediaTile(media[0], mediaBase, html`<span>▶</span>`)}</span>
-      <span><b>${greetingName(greeting)}</b><small>${shortDate(day)}${media.length > 0 && ` · ${media.some(isVideo) ? '🎬' : '📷'} ${media.length}`}</small><small>${relativeDay(day, now)}</small></span>
-      ${greeting.isNew && html`<span class="badge-soft warn">NEW</span>`}</button>`
+      <span><b>${greetingName(greeting)}</b><small>${shortDate(day)}${media.length > 0 && ` · ${media.some(isVideo) ? '🎬' : '📷'} ${media.length}`}</small><small>${greeting.isNew && html`<span class="badge-soft warn">NEW</span>`}${relativeDay(day, now)}</small></span></button>`
   }
   const nothing: Record<Season, Markup> = {
     upcoming: html`No upcoming greetings yet.<br>New ones from Nivra appear here automatically.`,

@@ -5,7 +5,6 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import type { FrameOptions, RenderedFrame } from '../operations.ts'
-import { frameStyles } from '../rules/frame.ts'
 
 const named = 'Deepavali Shree Lakshmi Traders.png'
 /** Width and height of a PNG. */
@@ -90,9 +89,8 @@ test('a frame comes in two layers for a video, and tells what moves; one that fa
 
   const use = hidden.use
   hidden.use = () => Promise.reject(new Error('The browser has gone'))
-  const failed = render({})
-  expect(await failed).toEqual({ success: false, message: 'Could not create the image' })
+  expect(await render({})).toMatchObject({ success: false, message: 'Could not create the image' })
   hidden.use = use
-  const tall = await render({ ...blank, event: { frame_style: frameStyles[0].id }, layer: 'front', tall: true, mediaRatio: 9 / 16 })
+  const tall = await render({ ...blank, event: { frame_style: 'royal' }, layer: 'front', tall: true, mediaRatio: 9 / 16 })
   expect([tall.width, tall.height, tall.ring]).toEqual([1080, 2340, null])
 })

@@ -6,6 +6,7 @@ import { fitted } from '../rules/look.ts'
 import { flameScale, ringLight, scaleInto, shineAt, turned } from '../rules/motion.ts'
 import { chakra, diyaRow, mandala, rangoliTile, stars, toran } from '../rules/ornaments.ts'
 import { cardWidth, greetingTime, longDate, newGreetings, ofSeason, relativeDay, shareText } from '../rules/season.ts'
+import { mediaType, toUpload } from '../rules/uploads.ts'
 
 test('a frame takes its colours from one; what is none is the usual brown', () => {
   const brown = { fc: 'rgb(180,83,9)', 'fc-dark': 'rgb(81,37,4)', 'fc-deep': 'rgb(40,18,2)', 'fc-soft': 'rgb(248,238,230)', 'fc-light': 'rgb(221,178,144)' }
@@ -126,4 +127,10 @@ test('days, texts and sizes as users read them', () => {
     ...['Happy Pongal — Asha', 'Happy Pongal — Asha', 'Warm wishes — Asha'],
   ])
   expect([cardWidth(1366, 768, 76), cardWidth(900, 500, 76), cardWidth(280, 300, 76)]).toEqual([300, 212.8, 200])
+})
+
+test('photos and videos are uploaded, twenty at once', () => {
+  const photos = Array.from({ length: 23 }, (_, at) => `/home/gita/PHOTO${at}.JPG`)
+  expect(toUpload(['a.txt', ...photos, 5, 'b.exe'])).toEqual(photos.slice(0, 20))
+  expect([toUpload(undefined), mediaType('Diwali.MOV'), mediaType('jpg')]).toEqual([[], 'video/quicktime', undefined])
 })

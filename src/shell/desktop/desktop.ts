@@ -16,12 +16,22 @@ export interface Proposal {
   title?: string
 }
 
+export interface Picking {
+  title: string
+  /** "Photos & Videos" */
+  kind: string
+  /** "jpg" */
+  extensions: readonly string[]
+}
+
 /** Every answer tells whether the desktop did as asked; nothing throws. */
 export interface Desktop {
   /** Asks the user where to save a file; null when they thought better of it. `unasked` hears of a desktop that has no dialog: the file gets a free name. */
   saveAs(proposal: Proposal, unasked?: () => void): Promise<string | null>
   /** Asks for a folder, which may be a new one; null when they thought better of it. */
   chooseFolder(title: string): Promise<string | null>
+  /** Asks for files that are there; none when the user thought better of it. */
+  chooseFiles(asked: Picking): Promise<string[]>
   /** Opens a file with its default program. */
   open(file: string): Promise<boolean>
   /** Shows a file in the file manager. */
@@ -74,6 +84,10 @@ export function openDesktop(folder: string, system = systems[process.platform] ?
       } catch (error) {
         return (error as NodeJS.ErrnoException).code === 'ENOENT' ? documents() : null // cancelled, unless there is no dialog to ask with
       }
+    },
+    async chooseFiles(asked) {
+      const chosen = await finish(system.chooseFiles({ ...asked, folder: homedir() })).catch(() => '') // cancelled
+      return chosen.split(/\r?\n/).filter(Boolean)
     },
     open: file => start(system.open(file), OPENED_MS),
     reveal: file => start(system.reveal(file), OPENED_MS),

@@ -2,7 +2,7 @@
 import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Desktop, Proposal } from './desktop.ts'
+import type { Desktop, Picking, Proposal } from './desktop.ts'
 import type { Paper, Printer, Printers, Sending, Sent } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
@@ -17,12 +17,16 @@ export function recordedDesktop(folder: string) {
       asked.push([what, ...how])
       return !fails.has(what)
     }
+  /** The files that the user picks. */
+  const picks: string[] = []
   const key = Promise.resolve(randomBytes(32))
   return {
     asked,
     fails,
+    picks,
     saveAs: async (proposal: Proposal, _unasked?: () => void) => ((await note('saveAs')(proposal)) ? join(folder, proposal.name) : null),
     chooseFolder: async (title: string) => ((await note('chooseFolder')(title)) ? folder : null),
+    chooseFiles: async (asked: Picking) => ((await note('chooseFiles')(asked)) ? [...picks] : []),
     open: note('open'),
     reveal: note('reveal'),
     browse: note('browse'),

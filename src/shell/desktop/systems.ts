@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type Command, finish } from './command.ts'
+import type { Picking } from './desktop.ts'
 
 interface SaveAs {
   name: string
@@ -35,6 +36,8 @@ export interface System {
   saveAs(proposal: SaveAs): Command
   /** Writes the chosen path, too. */
   chooseFolder(asked: Pick<SaveAs, 'title' | 'folder'>): Command
+  /** Writes the chosen paths, a line each. */
+  chooseFiles(asked: Picking & { folder: string }): Command
   /** A file or a web address, in its default program. */
   open(target: string): Command
   /** Fails when no program opens addresses that begin so. */
@@ -120,6 +123,16 @@ export const windows: System = {
        $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
        if ($dialog.ShowDialog($front) -eq 'OK') { $dialog.SelectedPath }`,
       { NIVRA_TITLE: title, NIVRA_FOLDER: folder },
+    ),
+  chooseFiles: ({ title, kind, extensions, folder }) =>
+    powershell(
+      `[Console]::OutputEncoding = [Text.Encoding]::UTF8
+       Add-Type -AssemblyName System.Windows.Forms
+       $dialog = New-Object Windows.Forms.OpenFileDialog -Property @{
+         Title = $env:NIVRA_TITLE; InitialDirectory = $env:NIVRA_FOLDER; Filter = $env:NIVRA_FILTER; Multiselect = $true }
+       $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
+       if ($dialog.ShowDialog($front) -eq 'OK') { $dialog.FileNames }`,
+      { NIVRA_TITLE: title, NIVRA_FOLDER: folder, NIVRA_FILTER: `${kind}|${extensions.map(extension => `*.${extension}`).join(';')}` },
     ),
   open: target =>
     powershell(
@@ -210,6 +223,19 @@ export const mac: System = {
     ),
   chooseFolder: ({ title, folder }) =>
     appleScript('POSIX path of (choose folder with prompt (item 1 of given) default location (POSIX file (item 2 of given)))', title, folder),
+  chooseFiles: ({ title, extensions, folder }) =>
+    appleScript(
+      `set {heading, startFolder} to {item 1 of given, item 2 of given}
+       set chosen to choose file with prompt heading of type (items 3 thru -1 of given) default location (POSIX file startFolder) with multiple selections allowed
+       set found to ""
+       repeat with one in chosen
+         set found to found & POSIX path of one & linefeed
+       end repeat
+       found`,
+      title,
+      folder,
+      ...extensions,
+    ),
   open: target => ({ program: 'open', args: [target] }),
   handles: scheme => ({
     program: 'osascript',
@@ -254,6 +280,13 @@ export const linux: System = {
     ],
   }),
   chooseFolder: ({ title, folder }) => ({ program: 'zenity', args: ['--file-selection', '--directory', `--title=${title}`, `--filename=${folder}/`] }),
+  chooseFiles: ({ title, kind, extensions, folder }) => ({
+    program: 'zenity',
+    args: [
+      ...['--file-selection', '--multiple', '--separator=\n', `--title=${title}`, `--filename=${folder}/`],
+      `--file-filter=${kind} | ${extensions.flatMap(extension => [`*.${extension}`, `*.${extension.toUpperCase()}`]).join(' ')}`,
+    ],
+  }),
   // A file that no program is for would go to a text browser that nobody sees, and count as opened.
   open: target => ({
     program: 'sh',
