@@ -48,11 +48,17 @@ export interface Moved {
   cost: number
 }
 
+const moves = {
+  stock_mas: `SELECT id, kind, doc_id AS doc, pur_id, prod_id, batch_id, created_godown_id AS place, stock_date AS moment, 1 AS flow, qty, stock_amt AS cost
+  FROM stock_mas WHERE del_flag = 0`,
+  stock_use_mas: `SELECT id, kind, doc_id AS doc, 0 AS pur_id, prod_id, batch_id, created_godown_id AS place, use_date AS moment, -1 AS flow, qty, 0 AS cost
+  FROM stock_use_mas WHERE del_flag = 0`,
+}
+
 /** The movements as a table to select from. */
 export const stockMoves = `(
-  SELECT id, kind, doc_id AS doc, pur_id, prod_id, batch_id, created_godown_id AS place, stock_date AS moment, 1 AS flow, qty, stock_amt AS cost
-  FROM stock_mas WHERE del_flag = 0
-  UNION ALL SELECT id, kind, doc_id, 0, prod_id, batch_id, created_godown_id, use_date, -1, qty, 0 FROM stock_use_mas WHERE del_flag = 0
+  ${moves.stock_mas}
+  UNION ALL ${moves.stock_use_mas}
   UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.to_stk, t.stk_trans_date, 1, d.prod_qty, d.stock_amt
   FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id WHERE d.del_flag = 0
   UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.from_stk, t.stk_trans_date, -1, d.prod_qty, 0
@@ -149,7 +155,7 @@ export async function correctStock(db: Database, kind: 'opening' | 'entry', id: 
 
 /** Takes movements of a kind out of the book again: those that a condition on `stockMoves` finds, such as `doc = ?`. Answers them. */
 export async function unbookStock(db: Database, kind: Kind, which: string, ...values: Value[]) {
-  const rows = await db.query<Moved>(`SELECT * FROM ${stockMoves} m WHERE kind = ? AND ${which} ORDER BY moment`, kind, ...values)
+  const rows = await db.query<Moved>(`SELECT * FROM (${moves[kinds[kind]]}) m WHERE kind = ? AND ${which} ORDER BY moment`, kind, ...values)
   for (const { id } of rows) await db.remove(kinds[kind], { id })
   if (rows[0]) await forgetValues(db, rows[0].moment.slice(0, 10))
   return rows

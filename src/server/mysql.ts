@@ -1,6 +1,7 @@
 import { Charsets } from 'mysql2'
 import { createConnection, createPool, type PoolConnection, type PoolOptions, type ResultSetHeader, type RowDataPacket } from 'mysql2/promise'
 import type { Database } from '../books/database.ts'
+import { inTurn } from '../toolkit/rules/in-turn.ts'
 import { readAsOwn, readingOf, type StoredColumn } from './foreign-columns.ts'
 import { type Books, type Connection, records } from './records.ts'
 import type { Kind } from './tables.ts'
@@ -24,6 +25,9 @@ const MOST_KEPT = 1000
 
 /** How long a transaction waits for those before it, in seconds. */
 const PATIENCE = 50
+
+/** How long a PC may keep its turn while it has more to save, in milliseconds. */
+const LONGEST_TURN_MS = 100
 
 /** The books of one company in a database of its own: MySQL 8, or MariaDB from 10.2 on. */
 export async function openDatabase(at: PoolOptions): Promise<Books> {
@@ -81,44 +85,78 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
     }
   }
 
-  /** On a connection of its own, which is in order again when it goes back. */
-  async function alone<T>(begin: (connection: PoolConnection) => Promise<unknown>, work: (db: Database) => Promise<T>, end = async (_: PoolConnection) => {}) {
-    const connection = await pool.getConnection()
+  /** Wholly or not at all. */
+  async function whole<T>(connection: PoolConnection, begin: string | undefined, work: (db: Database) => Promise<T>, end = () => 'COMMIT') {
     try {
-      await begin(connection)
+      if (begin) await connection.query(begin)
       const result = await work(within(connection, 1))
-      await connection.commit()
+      await connection.query(end())
       return result
     } catch (error) {
       await connection.rollback().catch(() => {}) // without a connection the server does so itself
       throw error
-    } finally {
-      // Who asked needn't wait for that.
-      void end(connection)
-        .catch(() => {})
-        .then(() => connection.release())
     }
   }
 
-  /** One at a time, whichever PC asks: a number that one reads to count on from is nobody else's. */
-  const transaction: Database['transaction'] = work =>
-    alone(
-      async connection => {
-        const [[turn]] = await connection.query<RowDataPacket[]>('SELECT GET_LOCK(MD5(DATABASE()), ?) AS mine', [PATIENCE])
-        if (turn?.mine !== 1) throw new Error('The database is busy')
-        await connection.beginTransaction()
-      },
-      work,
-      async connection => void (await connection.query('DO RELEASE_LOCK(MD5(DATABASE()))')),
-    )
+  async function takeTurn(patience: number) {
+    const connection = await pool.getConnection()
+    try {
+      const [[turn]] = await connection.query<RowDataPacket[]>('SELECT GET_LOCK(MD5(DATABASE()), ?) AS mine', [patience])
+      if (turn?.mine !== 1) throw new Error('The database is busy')
+    } catch (error) {
+      connection.release()
+      throw error
+    }
+    const leave = () =>
+      connection
+        .query('DO RELEASE_LOCK(MD5(DATABASE()))')
+        .catch(() => {})
+        .then(() => connection.release())
+    return { connection, leave, until: performance.now() + LONGEST_TURN_MS }
+  }
+
+  let turn: Awaited<ReturnType<typeof takeTurn>> | undefined
+  let waiting = 0
+  const next = inTurn()
+  /** One at a time, whichever PC asks: a number that one reads to count on from is nobody else's. Those of one PC that wait together share its turn. */
+  const transaction: Database['transaction'] = work => {
+    const since = performance.now()
+    waiting++
+    return next(async () => {
+      let goesOn = false
+      try {
+        const begin = turn ? undefined : 'START TRANSACTION'
+        const { connection, until } = (turn ??= await takeTurn(Math.max(0, PATIENCE - (performance.now() - since) / 1000)))
+        return await whole(connection, begin, work, () => {
+          goesOn = waiting > 1 && performance.now() < until
+          return goesOn ? 'COMMIT AND CHAIN' : 'COMMIT'
+        })
+      } catch (error) {
+        goesOn = false
+        throw error
+      } finally {
+        waiting--
+        if (!goesOn) {
+          void turn?.leave() // who asked needn't wait for that
+          turn = undefined
+        }
+      }
+    })
+  }
 
   return {
     db: { ...on(pool), transaction },
-    read: work =>
-      alone(connection => connection.query('START TRANSACTION READ ONLY'), work).catch(error => {
-        if (error.code !== 'ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION') throw error
-        return transaction(work)
-      }),
+    async read(work) {
+      const connection = await pool.getConnection()
+      try {
+        return await whole(connection, 'START TRANSACTION READ ONLY', work)
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code !== 'ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION') throw error
+      } finally {
+        connection.release()
+      }
+      return transaction(work)
+    },
     async tables() {
       await readColumns()
       return new Set(columnsOf.keys())
