@@ -80,7 +80,7 @@ async function drawDay({ into, tools, view }: At) {
     html`<input type="date" class="form-control" aria-label="Date" value="${date}" max="${now()}" required><span class="files head-tools"></span>`.text
   into.innerHTML =
     html`<div class="hr-filters">${filters(view.dept)}${can('mgr') && html`<button type="button" class="btn btn-quiet" id="bulk">Bulk mark</button>`}</div>
-    <section class="sheet figures day-figures" aria-label="The day"></section><div id="register"></div>`.text
+    <section class="sheet figures day-figures" aria-label="The day"></section><div id="register" class="fills"></div>`.text
   turns(the<HTMLInputElement>('[type=date]', tools), 'date')
   turns(the<HTMLSelectElement>('.hr-filters select', into), 'dept')
 
@@ -165,7 +165,7 @@ async function drawMonth({ into, tools, view }: At) {
   tools.innerHTML = html`<input type="month" class="form-control" aria-label="Month" value="${ym}" required><span class="files head-tools"></span>`.text
   into.innerHTML =
     html`<div class="hr-filters">${filters(view.dept)}<span class="legend">${legend.map(code => html`${codeMark(code)} ${codeLabels[code]} `)}</span></div>
-    <div id="muster" class="muster sunday-${sundayFrom(first, 2)}"></div>
+    <div id="muster" class="fills muster sunday-${sundayFrom(first, 2)}"></div>
     <p class="muted">Payable days = present + paid leave + week offs + holidays + on duty − late-mark penalty (Settings → every ${
       boot.settings.late_count_halfday ?? ''
     } late marks = ½ day). Use this for Payroll → Salary sheet.</p>`.text
@@ -231,7 +231,7 @@ async function drawCorrections({ into, tools }: At) {
   tools.innerHTML =
     html`<span class="files head-tools"></span>${can('self') && html`<button type="button" class="btn btn-primary" data-kbd="new">Request correction</button>`}`.text
   tools.querySelector('[data-kbd=new]')?.addEventListener('click', async () => void ((await correctionForm()) && (await read())))
-  into.innerHTML = '<div id="corrections" class="asked"></div>'
+  into.innerHTML = '<div id="corrections" class="fills asked"></div>'
   const list = openingList<Correction>({
     into: the('#corrections', into),
     tools: the('.files', tools),

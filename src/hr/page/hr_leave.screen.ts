@@ -43,7 +43,7 @@ const columns: Column<LeaveRequest>[] = [
 const listed = (isOwn: boolean) => async (at: At) => {
   const { into, tools, isOver } = at
   offers(tools, () => screen.reload())
-  into.innerHTML = html`${isOwn && html`<p class="balances"></p>`}<div id="requests" class="asked"></div>`.text
+  into.innerHTML = html`${isOwn && html`<p class="balances"></p>`}<div id="requests" class="fills asked"></div>`.text
   const read = (): Promise<boolean> => list.read(must('harloLeaveList', { from: since(), ...(isOwn && { mine: 1 }) }))
   const list = openingList<LeaveRequest>({
     into: the('#requests', into),

@@ -50,7 +50,7 @@ async function drawRoster({ into, tools, view, isOver }: At) {
   }
   into.innerHTML =
     html`<div class="hr-filters"><input type="search" class="form-control list-search" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus></div>
-    <div id="planner" class="planner sunday-${sundayFrom(first, 2)}"></div><p class="muted">Outlined = set by roster; plain = employee's regular shift. ${shifts.map(
+    <div id="planner" class="fills planner sunday-${sundayFrom(first, 2)}"></div><p class="muted">Outlined = set by roster; plain = employee's regular shift. ${shifts.map(
       (shift, place) => html`${place > 0 && ' · '}<b class="shift-name" style="--tint: ${shift.color}">${short(shift)}</b> ${shift.shift_name}`,
     )}</p>`.text
   openingList<HrEmployee>({

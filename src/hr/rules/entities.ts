@@ -210,7 +210,7 @@ const holiday: Entity<Holiday> = {
   order: 'hol_date',
   fields: [
     { name: 'hol_date', label: 'Date', kind: 'date', required: true, wide: 6 },
-    { name: 'hol_name', label: 'Holiday', required: true, wide: 6, longest: 80 },
+    { name: 'hol_name', label: 'Holiday name', hint: 'e.g. Diwali', required: true, wide: 6, longest: 80 },
     {
       name: 'hol_type',
       label: 'Type',
@@ -220,7 +220,7 @@ const holiday: Entity<Holiday> = {
       start: 'festival',
       wide: 6,
     },
-    { name: 'branch_id', label: 'Branch', kind: 'choice', from: 'branches', none: 'All branches', start: 0, wide: 6 },
+    { name: 'branch_id', label: 'Applies to', kind: 'choice', from: 'branches', none: 'All branches', start: 0, wide: 6 },
   ],
   columns: boot => [
     { name: 'hol_date', head: 'Date', kind: 'date', show: ({ hol_date }) => dayText(hol_date) },
