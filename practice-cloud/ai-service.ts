@@ -6,7 +6,7 @@ import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { fields } from './fields.ts'
 
-/** A status is an answer; `html` is a proxy's page; `drop` closes the connection; `silent` never answers; `cut` closes a live line as a sentence begins. */
+/** A status is an answer; `html` is a proxy's page; `drop` closes the connection; `silent` never answers; `cut` closes a live line in the midst of a sentence. */
 export type AiFault = 400 | 401 | 429 | 500 | 'html' | 'drop' | 'silent' | 'cut'
 
 const errorWords: Record<number, string> = {
@@ -123,7 +123,7 @@ export async function aiService(key = 'sk-test-key') {
       quiet = isLoud ? 0 : quiet + samples.length
       const ms = Math.round(at / 24)
       if (isLoud && !sentence) {
-        if (fault(fault => fault === 'cut')) return line.terminate()
+        if (fault(fault => fault === 'cut')) setTimeout(() => line.terminate(), 50)
         tell('input_audio_buffer.speech_started', { item_id: (sentence = said()), audio_start_ms: ms })
       } else if (sentence && quiet >= turns!.silence_duration_ms * 24) {
         tell('input_audio_buffer.speech_stopped', { item_id: sentence, audio_end_ms: ms })

@@ -21,17 +21,19 @@ export interface FromEar {
   status(text?: string): void
   mode(now: HearingMode): void
   log(text: string): void
+  /** The microphone has gone. */
+  lost(why: NotHearing): void
   /** Nivra itself is speaking: that is nothing to be heard. */
   isSaying(): boolean
   /** The shop's own words, for the service to write them as the shop does. */
   vocabulary(): string
 }
 
-/** It couldn't be opened. `isBlocked`: the system doesn't allow the microphone. */
+/** It can't hear: there is no microphone, the system doesn't allow it (`blocked`), or the service isn't set up (`off`). */
 export class NotHearing extends Error {
   constructor(
     message: string,
-    readonly isBlocked = false,
+    readonly why?: 'blocked' | 'off',
   ) {
     super(message)
   }

@@ -20,6 +20,7 @@ const idleMs = 120_000
 const speakingMs = 15_000
 const checkMs = 5000
 
+const unavailable = { blocked: 'Microphone blocked', off: 'Not set up yet' }
 const modes: Record<HearingMode, string> = { live: '⚡ Live', normal: 'Normal' }
 const looks: Record<VoiceMode, [icon: string, title: string]> = {
   prompt: ['bi-volume-down', "Speaks questions & 'please repeat' only (click: speak everything)"],
@@ -46,6 +47,10 @@ export function openSession(ear: Ear, button: HTMLElement) {
     status: text => (text ? bar.status(text, 'busy') : bar.refresh()),
     mode: now => bar.mode(modes[now]),
     log: bar.log,
+    lost(why) {
+      close()
+      notHearing(why)
+    },
     isSaying: speech.isAudible,
     vocabulary: names.vocabulary,
   }
@@ -99,10 +104,10 @@ export function openSession(ear: Ear, button: HTMLElement) {
   }
 
   function notHearing(error: Error) {
-    const isBlocked = error instanceof NotHearing && error.isBlocked
-    bar.status(isBlocked ? 'Microphone blocked' : 'Microphone not available', 'error')
+    const why = error instanceof NotHearing ? error.why : undefined
+    bar.status(why ? unavailable[why] : 'Microphone not available', 'error')
     showOn()
-    if (!isBlocked) return fail(error.message)
+    if (why !== 'blocked') return fail(error.message)
     const place = /mac/i.test(navigator.userAgent)
       ? 'System Settings → Privacy & Security → Microphone → turn on NIVRA, or the browser that shows it'
       : 'Windows Settings → Privacy & security → Microphone → allow desktop apps'

@@ -1,0 +1,3 @@
+import { offerVoice } from './offer.ts'
+
+offerVoice(async () => (await import('./hearing.ts')).ear)

@@ -1,0 +1,176 @@
+// Live hearing: the sound goes to the AI service while it is spoken, and the words come back. The service cuts it into sentences.
+import { ask } from '../../toolkit/page/ask.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
+import type { LiveAnswer, LiveEvent } from '../operations.ts'
+import { liveRate, loudness, toPcm16 } from '../rules/sound.ts'
+import type { FromEar } from './ear.ts'
+import type { Source } from './hearing.ts'
+
+const mostTries = 3
+const tryAgainMs = 600
+/** The text of a sentence is waited for, and with it all that is said afterwards. */
+const longestWaitMs = 15_000
+/** So much silence ends a sentence for the service. */
+const silenceMs = 700
+const unheard = 'Could not hear that — please say it again'
+const lateWords = 'The voice service took too long — please say it again.'
+
+/** Runs where the browser handles sound. It gathers a tenth of a second, and plays nothing. */
+const capture = `registerProcessor('vb-capture', class extends AudioWorkletProcessor {
+  block = new Float32Array(Math.round(sampleRate / 10))
+  filled = 0
+  process([[samples]]) {
+    if (!samples) return true
+    const fits = Math.min(samples.length, this.block.length - this.filled)
+    this.block.set(samples.subarray(0, fits), this.filled)
+    this.filled += fits
+    if (this.filled < this.block.length) return true
+    this.port.postMessage(this.block)
+    this.block = new Float32Array(this.block.length)
+    this.block.set(samples.subarray(fits))
+    this.filled = samples.length - fits
+    return true
+  }
+})`
+
+/** Sound that overtakes itself is noise: one request is under way at a time, and takes along what has gathered. */
+function openSending() {
+  const waiting: Uint8Array[] = []
+  let isSending = false
+  return async (sound: Uint8Array) => {
+    waiting.push(sound)
+    if (isSending) return
+    isSending = true
+    while (waiting.length > 0) {
+      const bytes = new Uint8Array(await new Blob(waiting.splice(0) as Uint8Array<ArrayBuffer>[]).arrayBuffer())
+      await ask('rtAudio', { bytes }).catch(() => {}) // the host says when the line is cut
+    }
+    isSending = false
+  }
+}
+
+/** The page has one line: closing an earlier one must not cut the next. */
+const line = inTurn()
+
+interface Awaited {
+  done(text: string): void
+  fail(why: Error): void
+}
+
+/** `gaveUp`: the line is cut, and doesn't come back. */
+export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSignal, gaveUp: () => void): Promise<Source | LiveAnswer> {
+  const sound = new AudioContext({ sampleRate: liveRate })
+  const ended = new AbortController()
+  const isOver = () => end.aborted || ended.signal.aborted
+  const signal = AbortSignal.any([end, ended.signal])
+  signal.addEventListener('abort', () => {
+    void line(() => ask('rtStop')).catch(() => {})
+    void sound.close()
+    for (const id of [...awaited.keys()]) settle(id, sentence => sentence.done(''))
+  })
+
+  const send = openSending()
+  let isOpen = false
+  let isPaused = false
+  /** The sentence that is being spoken, and its words so far. */
+  let speaking: string | undefined
+  let words = ''
+  /** Sentences that were paused in their midst. */
+  const dropped = new Set<string>()
+  const awaited = new Map<string, Awaited>()
+
+  /** Its place is taken as it ends: a later one whose text comes first waits for it. */
+  function wait(id: string) {
+    void page.heard(new Promise((done, fail) => awaited.set(id, { done, fail })))
+    setTimeout(() => settle(id, sentence => sentence.fail(new Error(lateWords))), longestWaitMs)
+  }
+  function settle(id: string, how: (sentence: Awaited) => void) {
+    const sentence = awaited.get(id)
+    awaited.delete(id)
+    if (sentence) how(sentence)
+    return sentence !== undefined
+  }
+  function isSpeaking(id?: string) {
+    speaking = id
+    page.speaking(id !== undefined)
+  }
+
+  const hear = (event: LiveEvent) => {
+    if ('id' in event && dropped.has(event.id)) return
+    switch (event.type) {
+      case 'speech_started':
+        words = ''
+        page.words('…')
+        return isSpeaking(event.id)
+      case 'speech_stopped':
+        isSpeaking()
+        return wait(event.id)
+      case 'delta':
+        words += event.text
+        return page.words(words)
+      case 'completed':
+        return settle(event.id, ({ done }) => done(event.text)) || void page.heard(event.text)
+      case 'failed':
+        return settle(event.id, ({ fail }) => fail(new Error(event.message || unheard)))
+      case 'closed':
+        return void reconnect()
+    }
+  }
+
+  const connect = async () => {
+    const answer = await line(() => ask('rtStart', { prompt: page.vocabulary() })).catch((): LiveAnswer => ({ success: false }))
+    isOpen = answer.success && !isOver()
+    return answer
+  }
+
+  async function reconnect() {
+    isOpen = false
+    if (speaking) wait(speaking)
+    isSpeaking()
+    for (const id of [...awaited.keys()]) settle(id, ({ fail }) => fail(new Error(unheard)))
+    for (let tries = 1; tries <= mostTries; tries++) {
+      page.status('Reconnecting…')
+      await new Promise(done => setTimeout(done, tryAgainMs * tries))
+      if (isOver()) return
+      await connect()
+      if (isOver()) return
+      if (isOpen) return page.status()
+    }
+    ended.abort()
+    page.log('Live mode unavailable — using normal mode')
+    gaveUp()
+  }
+
+  function take(samples: Float32Array) {
+    if (isPaused || isOver()) return
+    page.level(loudness(samples) / 0.06)
+    if (isOpen) void send(toPcm16(page.isSaying() ? samples.fill(0) : samples, sound.sampleRate))
+  }
+
+  try {
+    await sound.audioWorklet.addModule(URL.createObjectURL(new Blob([capture], { type: 'text/javascript' })))
+    const node = new AudioWorkletNode(sound, 'vb-capture')
+    node.port.onmessage = ({ data }) => take(data)
+    sound.createMediaStreamSource(stream).connect(node).connect(sound.destination)
+  } catch (error) {
+    console.error('Live hearing', error)
+    ended.abort()
+    return { success: false }
+  }
+  addEventListener('nivra:voiceRtEvent', event => hear((event as CustomEvent<LiveEvent>).detail), { signal })
+  const answer = await connect()
+  if (!isOpen) {
+    ended.abort()
+    return answer
+  }
+  return {
+    mode: 'live',
+    pause() {
+      isPaused = true
+      if (speaking) dropped.add(speaking)
+      isSpeaking()
+      void send(new Uint8Array((silenceMs * liveRate * 2) / 1000))
+    },
+    resume: () => void (isPaused = false),
+  }
+}

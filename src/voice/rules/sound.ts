@@ -1,0 +1,75 @@
+// Sound as figures: how loud it is, where a sentence begins and ends, and what the service takes. Samples lie between -1 and 1.
+
+export const liveRate = 24_000
+
+export function loudness(samples: Float32Array) {
+  let sum = 0
+  for (const sample of samples) sum += sample * sample
+  return Math.sqrt(sum / (samples.length || 1))
+}
+
+/** Samples of 16 bits, 24,000 a second, low byte first. */
+export function toPcm16(samples: Float32Array, rate = liveRate) {
+  const ratio = rate / liveRate
+  const bytes = new DataView(new ArrayBuffer(Math.floor(samples.length / ratio) * 2))
+  for (let at = 0; at < bytes.byteLength; at += 2) {
+    const sample = Math.max(-1, Math.min(1, samples[Math.floor((at / 2) * ratio)]!))
+    bytes.setInt16(at, sample * (sample < 0 ? 32_768 : 32_767), true)
+  }
+  return new Uint8Array(bytes.buffer)
+}
+
+/** So often the level is looked at, in milliseconds. */
+export const lookMs = 40
+const beginsMs = 120
+const endsMs = 560
+const longestMs = 20_000
+/** A recording in which nobody has spoken goes on for so long. */
+const emptyMs = 8000
+
+/** Cuts what is recorded into sentences. A room has its own noise: what is clearly louder is speech. */
+export function openCutter() {
+  let noise = 0.008
+  let loudMs = 0
+  let quietMs = 0
+  /** Since the sentence began, and since the recording did. */
+  let spokenMs = 0
+  let recordedMs = 0
+  let isSpeaking = false
+  const threshold = () => Math.max(0.012, 3.2 * noise)
+
+  return {
+    /** How loud the level looks, from 0 to 1. */
+    shown: (level: number) => Math.min(1, level / (3 * threshold())),
+    /**
+     * Takes the next level. `isSaying`: Nivra itself speaks. "begins": a sentence has begun; "send": it has ended, and its recording with it; "drop": nobody
+     * has spoken in this one.
+     */
+    next(level: number, isSaying: boolean): 'begins' | 'send' | 'drop' | undefined {
+      recordedMs += lookMs
+      const limit = threshold()
+      if (isSpeaking) {
+        spokenMs += lookMs
+        quietMs = level < 0.75 * limit ? quietMs + lookMs : 0
+        if (quietMs < endsMs && spokenMs <= longestMs) return
+        this.begin()
+        return 'send'
+      }
+      noise = 0.97 * noise + 0.03 * Math.min(level, 0.05)
+      loudMs = level > limit && !isSaying ? loudMs + lookMs : 0
+      if (loudMs >= beginsMs) {
+        isSpeaking = true
+        spokenMs = quietMs = 0
+        return 'begins'
+      }
+      if (loudMs > 0 || recordedMs <= emptyMs) return
+      this.begin()
+      return 'drop'
+    },
+    /** A new recording begins. */
+    begin() {
+      isSpeaking = false
+      loudMs = quietMs = spokenMs = recordedMs = 0
+    },
+  }
+}

@@ -1,0 +1,96 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { aiService } from '../../../practice-cloud/ai-service.ts'
+import { openTill } from '../../billing/test/till.ts'
+
+/** Speech is a tone: what it says stands in the service's script. */
+declare const window: { speak(): Promise<void> }
+function tones() {
+  const sound = new AudioContext()
+  const microphone = sound.createMediaStreamDestination()
+  const voice = new GainNode(sound, { gain: 0 })
+  const tone = new OscillatorNode(sound, { frequency: 300 })
+  tone.connect(voice).connect(microphone)
+  tone.start()
+  navigator.mediaDevices.getUserMedia = async () => microphone.stream.clone()
+  window.speak = async () => {
+    voice.gain.value = 0.5
+    await new Promise(done => setTimeout(done, 300))
+    voice.gain.value = 0
+    await new Promise(done => setTimeout(done, 600))
+  }
+}
+
+async function openHearing() {
+  const service = await aiService()
+  onTestFinished(service.close)
+  vi.stubEnv('NIVRA_AI', service.base)
+  vi.stubEnv('OPENAI_API_KEY', service.key)
+  const till = await openTill()
+  const { page } = till
+  await page.evaluate(tones)
+  const shows = (selector: string, text: string) =>
+    page.waitForFunction((selector, text) => document.querySelector(selector)?.textContent?.includes(text), {}, selector, text)
+  return {
+    ...till,
+    service,
+    shows,
+    logs: (text: string) => shows('#vbLog', text),
+    speak: () => page.evaluate(() => window.speak()),
+    async start(mode: string) {
+      await page.click('#voiceBillingBtn')
+      await shows('#vbStatus', 'Listening…')
+      await shows('#vbMode', mode)
+    },
+  }
+}
+
+test('what is said stands on the bill, in the order in which it was said; a line that is cut comes back, or sentences are recorded', async () => {
+  const { service, page, speak, start, logs, shows, cloud } = await openHearing()
+  await start('Live')
+  service.cut()
+  await shows('#vbStatus', 'Reconnecting…')
+  await shows('#vbStatus', 'Listening…')
+  service.hears('customer kaveri', 'tata salt 3')
+  service.answersLate()
+  await speak()
+  await speak()
+  await logs('Tata Salt')
+  expect(await page.$$eval('#vbLog p', logged => logged.map(({ textContent }) => textContent).reverse())).toEqual([
+    '• Voice Billing on — speak in any language',
+    '✔ Customer: Kaveri Super Market',
+    '✔ Tata Salt 1 kg × 3 added',
+  ])
+
+  service.goesWrong('cut', 429, 500, 'drop')
+  await speak()
+  await logs('Could not hear that — please say it again')
+  await logs('Live mode unavailable — using normal mode')
+  await shows('#vbMode', 'Normal')
+  service.hears('tata salt 2')
+  await speak()
+  await logs('× 2 added (now 5)')
+  expect([service.open(), service.log.map(({ how }) => how)]).toEqual([0, ['live', 'live', 'upload']])
+  expect(service.log.at(-1)!.sent.prompt).toContain('Products: Tata Salt')
+
+  await page.goto('about:blank')
+  const told = () => cloud.books().query('SELECT sentences, stt_calls, bill_id FROM voice_usage WHERE user_id > 0')
+  await vi.waitFor(async () => expect(await told()).toEqual([{ sentences: 3, stt_calls: 3, bill_id: 0 }]))
+})
+
+test('without a key or a microphone the bar says what is missing, and nothing stays open', async () => {
+  const { page, shows, logs, service } = await openHearing()
+  vi.stubEnv('OPENAI_API_KEY', '')
+  await page.click('#voiceBillingBtn')
+  await shows('#vbStatus', 'Not set up yet')
+  await logs('add OPENAI_API_KEY to the .env file')
+  vi.stubEnv('OPENAI_API_KEY', service.key)
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      throw new DOMException('', 'NotAllowedError')
+    }
+  })
+  await page.click('#vbPauseBtn')
+  await shows('#vbStatus', 'Microphone blocked')
+  await shows('#vbAsk', 'Open Microphone Settings')
+  expect(service.log).toEqual([])
+})
