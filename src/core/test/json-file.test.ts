@@ -2,7 +2,8 @@ import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { fileName, jsonFile } from '../host/json-file.ts'
+import { openSecrets } from '../../shell/desktop/secrets.ts'
+import { fileName, jsonFile, sealedFields } from '../host/json-file.ts'
 
 test('a file that was damaged, or holds something else, is absent until it is written again', () => {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
@@ -18,6 +19,20 @@ test('a file that was damaged, or holds something else, is absent until it is wr
   file.write({ printer: 'Counter 2' })
   expect(file.read()).toEqual({ printer: 'Counter 2' })
   expect(readdirSync(join(folder, 'printers'))).toEqual(['bill.json'])
+})
+
+test('a sealed field opens on this PC alone; where nothing can be sealed it is only wrapped', async () => {
+  const keys = [Buffer.alloc(32, 1), Buffer.alloc(32, 2)].map(key => sealedFields(openSecrets(async () => key)))
+  const without = sealedFields({ seal: async () => null, unseal: async () => null })
+  const [sealed, wrapped] = [await keys[0]!.seal('₹ 5'), await without.seal('₹ 5')]
+  expect([sealed.slice(0, 4), wrapped]).toEqual(['enc:', 'b64:4oK5IDU='])
+  expect(await Promise.all([keys[0]!.open(sealed), keys[1]!.open(sealed), keys[1]!.open(wrapped), keys[0]!.open('₹ 5'), keys[0]!.open()])).toEqual([
+    '₹ 5',
+    '',
+    '₹ 5',
+    '',
+    '',
+  ])
 })
 
 test('names for files neither leave their folder nor meet on a disk that ignores capitals', () => {

@@ -39,3 +39,40 @@ test('a user connects a counter by keys; from then on it works through the Shop 
   await page.goto(`${origin}/login`)
   await says('#shopStatusChip', 'Shop Network · online')
 })
+
+test('the cloud takes over only when somebody says that the PC is off; what a Shop Server could not send is told', async () => {
+  const { page, host, origin } = await openScreen('login')
+  const { ask } = host
+  const asked: [string, unknown][] = []
+  const cloud = { allowed: true, status: 2, connected: false, server_name: 'COUNTER-1', last_seen: null }
+  const info = { success: true, mode: 'standalone', canBeServer: true, cloud, user: { user_type: 4 }, sub: null, server: null, ip: '' }
+  const answers: Record<string, unknown> = {
+    ...{ info, setupProgress: { success: true, data: { running: false, error: '' } }, takeover: { success: true } },
+    ...{ chip: { mode: 'server', running: false, status: null }, pairCode: {}, devices: {}, offlineCodes: [], getAutoHandover: {} },
+    retire: { success: true, lost: 3 },
+  }
+  host.ask = async (name, args, from) => {
+    if (!(name in answers)) return ask(name, args, from)
+    asked.push([name, args])
+    return JSON.stringify({ answer: answers[name] })
+  }
+  const says = (text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
+  await page.goto(`${origin}/shop-network`)
+  await page.locator('#btnTakeover').click()
+  await page.waitForSelector('#offBox:focus')
+  await page.keyboard.type('of')
+  await press(page, 'Enter')
+  await says('Type OFF to confirm')
+  await page.keyboard.type('f ')
+  expect(asked.filter(([name]) => name === 'takeover')).toEqual([])
+  await press(page, 'Enter')
+  await says('Done.')
+  await press(page, 'Enter')
+
+  info.mode = 'server'
+  await page.reload()
+  await page.locator('#btnRetire').click()
+  await says('Stop being the Shop Server?')
+  await press(page, 'y')
+  await says('3 change(s) made here')
+})

@@ -137,7 +137,7 @@ export function finder<Asked>(name: string, made: Made<Asked>) {
       record.ask('gone', {
         title: `Where is this ${word}?`,
         text: `${a(it(record))} was sent to the Shop Server (${server}), which this PC no longer works with. The cloud doesn't have it. If that PC still has it and is started again, it sends it to the cloud.`,
-        ways: { there: 'Leave it to the Shop Server', again: 'It is lost: go on without it there' },
+        ways: { there: 'Leave it to the Shop Server', again: 'It is lost there' },
       }),
 
     /** For the page that has it open, as long as nobody knows whether it was saved. */

@@ -219,6 +219,9 @@ export interface Kind<Own extends { asked?: Asked }, Asked> {
 }
 type AnyKind = Pick<Kind<object, unknown>, 'screen' | 'complete'> & { finder: Finder }
 
+/** The user leaves a save to the server where it began. */
+class LeftThere extends Refusal {}
+
 /** So long a window that is closed waits for a save. */
 const PATIENCE_MS = 30_000
 
@@ -303,8 +306,9 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
     const { finder } = kinds.get(kind)!
     if (!(await finder.isThere(own, record as never))) {
       if (finder.askGone(record as never, server) === 'there') {
+        record.refuseAll()
         record.end()
-        throw new Refusal('It is left to the Shop Server. When that PC is back, it sends to the cloud what it has.')
+        throw new LeftThere('It is left to the Shop Server. When that PC is back, it sends to the cloud what it has.')
       }
       record.refuseAll()
     }
@@ -335,7 +339,11 @@ export function openUnfinished({ folder: userFolder, cloud, session, tell }: Pic
 
   async function complete(asNow: CloudAsNow, record: SaveRecord<unknown>): Promise<Completed> {
     const { finder, ...kind } = kinds.get(record.now.kind)!
-    const user = await backTo(asNow, record)
+    const user = await backTo(asNow, record).catch(error => {
+      if (error instanceof LeftThere) return error
+      throw error
+    })
+    if (user instanceof LeftThere) return { success: true, message: user.message }
     if (!(await finder.learn(user, record as never))) {
       record.end()
       return { success: true, message: 'It stands as it was entered on the other PC.' }

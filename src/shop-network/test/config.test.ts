@@ -1,0 +1,58 @@
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { recordedDesktop } from '../../shell/desktop/recorded.ts'
+import { openConfig } from '../host/config.ts'
+
+function aFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+
+test('a PC whose record is damaged, or says something else, is standalone', () => {
+  const folder = aFolder()
+  for (const [text, mode] of [
+    ['{"mode":"sub"}', 'sub'],
+    ['{"mode":"standalone","sub":{}}', 'standalone'],
+    ['{"mode":"ser', 'standalone'],
+    ['{}', 'standalone'],
+  ]) {
+    writeFileSync(join(folder, 'shop-network.json'), text!)
+    expect(openConfig({ folder, desktop: recordedDesktop(folder) }).role().mode).toBe(mode)
+  }
+})
+
+test('the Shop Server’s files lie where nobody else can read them, or put others in their place', async () => {
+  const folder = aFolder()
+  const baseIn = async (place: string, mode: number) => {
+    mkdirSync(join(folder, place))
+    chmodSync(join(folder, place), mode)
+    const { base } = await openConfig({ folder, desktop: recordedDesktop(folder) }, { serverFolder: join(folder, place, 'server') }).serverFiles()
+    expect(statSync(base).mode & 0o777).toBe(0o700)
+    return base
+  }
+  expect(await baseIn('own', 0o755)).toBe(join(folder, 'own', 'server'))
+  expect(await baseIn('all', 0o777)).toBe(join(folder, 'ShopServer'))
+})
+
+test('a bill has its logo while the internet is down', async () => {
+  const site = createServer((_, response) => response.writeHead(200, { 'content-type': 'image/png' }).end('logo'))
+  await new Promise<void>(done => site.listen(0, '127.0.0.1', done))
+  const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/logo.png`
+  const folder = aFolder()
+  /** Nivra, as it starts. */
+  async function logo() {
+    vi.resetModules()
+    const { keepCopies, pictureAt } = await import('../../print/host/pictures.ts')
+    keepCopies(folder)
+    return pictureAt(address)
+  }
+  const first = await logo()
+  site.closeAllConnections()
+  await new Promise(done => site.close(done))
+  expect([first, await logo()]).toEqual(Array(2).fill('data:image/png;base64,bG9nbw=='))
+})
