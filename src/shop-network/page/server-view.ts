@@ -35,7 +35,7 @@ const removeText = {
 
 const table = (id: string, title: string, heads: string[]) =>
   html`<section class="sheet"><h2>${title}</h2><table class="list"><thead><tr>${heads.map(
-    head => html`<th>${head}</th>`,
+    head => (head ? html`<th>${head}</th>` : html`<td></td>`),
   )}</tr></thead><tbody id="${id}"></tbody></table></section>`
 
 export const openServer: OpenView = (info, load) => {
@@ -51,7 +51,7 @@ export const openServer: OpenView = (info, load) => {
 <button type="button" class="btn btn-quiet" id="btnNewCode">New code</button></section></div>
 ${table('failRows', 'Need attention', ['When', 'Where', 'Table', 'Entry', 'What went wrong'])}
 <div class="two">${table('devRows', 'Connected computers', ['Computer', 'Address', 'Since', ''])}
-${table('otpRows', 'One-time passwords without internet', ['For', 'Password', ''])}</div>
+${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'Given'])}</div>
 <div class="buttons"><button type="button" class="btn btn-quiet away" id="btnRetire">Stop being the Shop Server</button></div>`.text
 
   const [failures, devices, codes] = [keptRows(the('#failRows')), keptRows(the('#devRows')), keptRows(the('#otpRows'))]
