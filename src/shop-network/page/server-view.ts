@@ -34,8 +34,8 @@ const removeText = {
 }
 
 const table = (id: string, title: string, heads: string[]) =>
-  html`<section class="sheet"><h2>${title}</h2><table class="list"><thead><tr>${heads.map(
-    head => (head ? html`<th>${head}</th>` : html`<td></td>`),
+  html`<section class="sheet"><h2>${title}</h2><table class="list"><thead><tr>${heads.map(head =>
+    head ? html`<th>${head}</th>` : html`<td></td>`,
   )}</tr></thead><tbody id="${id}"></tbody></table></section>`
 
 export const openServer: OpenView = (info, load) => {
