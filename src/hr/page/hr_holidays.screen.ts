@@ -297,7 +297,7 @@ const draw = (name: 'year' | 'month' | 'list') => async (at: At) => {
     if (day && can('hr')) void openDay(shown, day)
   })
   into.querySelector('#copyYear')?.addEventListener('click', () => void copyYear(shown))
-  tools
+  into
     .querySelector('#addNational')
     ?.addEventListener(
       'click',
