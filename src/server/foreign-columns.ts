@@ -18,7 +18,7 @@ export interface StoredColumn {
 /** Moments, of which Nivra's books know the time too. */
 const isMoment = (column: string) => /^(entry|stock|use|create)_date$|_at$/.test(column)
 
-/** How a column is read; undefined: as it is. `own` is the collation of the database. */
+/** How a column is read; undefined: as it is. `own` is the collation of Nivra's texts. */
 export function readingOf({ col, type, usual, nullable, collation }: StoredColumn, kind: Kind | undefined, own: string) {
   if (['datetime', 'timestamp'].includes(type) && !isMoment(col)) return `DATE("${col}")`
   const compared = collation && collation !== own ? `CONVERT("${col}" USING ${own.split('_')[0]}) COLLATE ${own}` : undefined

@@ -1,4 +1,3 @@
-import { Charsets } from 'mysql2'
 import { createConnection, createPool, type PoolConnection, type PoolOptions, type ResultSetHeader, type RowDataPacket } from 'mysql2/promise'
 import type { Database } from '../books/database.ts'
 import { inTurn } from '../toolkit/rules/in-turn.ts'
@@ -12,12 +11,12 @@ const kinds = { whole: 'INT DEFAULT 0', money: 'DOUBLE DEFAULT 0', text: "LONGTE
 export const manners = `SET sql_mode = 'ANSI_QUOTES,PIPES_AS_CONCAT,STRICT_TRANS_TABLES,NO_AUTO_VALUE_ON_ZERO,NO_ENGINE_SUBSTITUTION',
   group_concat_max_len = 1000000, optimizer_switch = 'index_merge_intersection=off'`
 
-/** Texts of queries have the collation of the tables, or the two can't be compared. Other character sets than this may hide a quote. */
-async function collationOf(at: PoolOptions) {
+/** That of all new texts: the database's own, unless that can't hold every letter. */
+async function collationOf(at: PoolOptions): Promise<string> {
   const connection = await createConnection(at)
-  const [[database]] = await connection.query<RowDataPacket[]>('SELECT UPPER(@@collation_database) AS collation')
+  const [[database]] = await connection.query<RowDataPacket[]>('SELECT @@collation_database AS collation')
   await connection.end()
-  return database!.collation.startsWith('UTF8MB4') && database!.collation in Charsets ? database!.collation : 'UTF8MB4'
+  return database!.collation.startsWith('utf8mb4') ? database!.collation : 'utf8mb4_unicode_ci'
 }
 
 /** How many queries are kept as they were sent. */
@@ -31,8 +30,11 @@ const LONGEST_TURN_MS = 100
 
 /** The books of one company in a database of its own: MySQL 8, or MariaDB from 10.2 on. */
 export async function openDatabase(at: PoolOptions): Promise<Books> {
-  const pool = createPool({ ...at, charset: await collationOf(at), decimalNumbers: true, dateStrings: true })
-  pool.pool.on('connection', connection => connection.query(manners))
+  const collation = await collationOf(at)
+  // Other character sets than this may hide a quote.
+  const pool = createPool({ ...at, charset: 'UTF8MB4', decimalNumbers: true, dateStrings: true })
+  // Texts of queries and of tables have one collation, or they can't be compared.
+  pool.pool.on('connection', connection => connection.query(`${manners}, collation_connection = '${collation}'`))
   const read = async (sql: string) => (await pool.query<RowDataPacket[]>(sql))[0]
 
   const columnsOf = new Map<string, Set<string>>()
@@ -166,7 +168,6 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
         (await read('SELECT DISTINCT index_name AS name FROM information_schema.statistics WHERE table_schema = DATABASE()')).map(key => key.name),
       )
       const stored = await readColumns()
-      const [{ collation }] = (await read('SELECT @@collation_database AS collation')) as [{ collation: string }]
       const made: string[] = []
       for (const [table, { columns }] of Object.entries(tables)) {
         const known = columnsOf.get(table)
@@ -179,7 +180,7 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
             keys.has(`${table}_${column}`) ? [] : `INDEX "${table}_${column}" ("${column}"${isText(stored, table, column, columns[column]) ? '(50)' : ''})`,
           ),
         ]
-        if (!known) await pool.query(`CREATE TABLE "${table}" (id INT AUTO_INCREMENT PRIMARY KEY, ${parts.join(', ')})`)
+        if (!known) await pool.query(`CREATE TABLE "${table}" (id INT AUTO_INCREMENT PRIMARY KEY, ${parts.join(', ')}) COLLATE ${collation}`)
         else {
           const own = stored.filter(({ tab }) => tab === table)
           const changes = [...parts.map(part => `ADD ${part}`), ...own.flatMap(column => mayBeLeftOut(column))]

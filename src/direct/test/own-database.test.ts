@@ -106,16 +106,25 @@ test('stock that is left is worth what the latest of it cost', async () => {
   expect(await ask('getStockPLData', year!.id)).toEqual({ opening: 30, closing: 84 })
 })
 
-test.skipIf(!inject('mariadb'))('a first start that is cut off goes on with the next one', async () => {
-  const books = await openDatabase(await newDatabase(inject('mariadb')!))
-  onTestFinished(books.close)
-  const after = () => Promise.reject(new Error('The power went'))
-  await expect(furnish(books, { after })).rejects.toThrow('power')
-  const heads = () => books.db.query('SELECT id FROM per_mas')
-  expect(await heads()).toEqual([])
-  await furnish(books)
-  expect((await heads()).length).toBeGreaterThan(20)
-})
+test.skipIf(!inject('mariadb'))(
+  'a first start that is cut off goes on with the next one; names keep every letter, whatever the server makes databases for',
+  async () => {
+    const at = await newDatabase(inject('mariadb')!)
+    const connection = await createConnection(at)
+    await connection.query(`ALTER DATABASE ${at.database} CHARACTER SET latin1`)
+    await connection.end()
+    const books = await openDatabase(at)
+    onTestFinished(books.close)
+    const after = () => Promise.reject(new Error('The power went'))
+    await expect(furnish(books, { after })).rejects.toThrow('power')
+    const heads = () => books.db.query('SELECT id FROM per_mas')
+    expect(await heads()).toEqual([])
+    await furnish(books)
+    expect((await heads()).length).toBeGreaterThan(20)
+    await books.db.insert('cus_mas', { cus_name: 'कावेरी' })
+    expect(await books.db.find('cus_mas', { cus_name: 'कावेरी' })).toHaveLength(1)
+  },
+)
 
 /** By name, above 0 on the side where it grows. */
 const figures = (rows: { p_name: string; per_amt: number }[]) => Object.fromEntries(rows.map(({ p_name, per_amt }) => [p_name.split('\n')[0], per_amt]))
