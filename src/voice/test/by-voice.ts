@@ -16,7 +16,7 @@ export async function openByVoice(given: Parameters<typeof openTill>[1] = {}) {
   const till = await openTill('spoken', given)
   const { page } = till
   const start = async () => {
-    await page.click('#voiceBillingBtn')
+    await page.$eval('#voiceBillingBtn', button => (button as HTMLElement).click()) // the title bar still moves
     await page.waitForFunction(() => document.querySelector('#vbStatus')?.textContent === 'Listening…')
   }
   await start()
