@@ -22,7 +22,7 @@ import { closeOwn, onOwnDatabase } from './own-database.ts'
 import { onPaper } from './paper.ts'
 import { billsOfPartners } from './partners.ts'
 import { pendingBills } from './pending.ts'
-import { closePeople, employeeSearch } from './people.ts'
+import { closePeople, manyPeople } from './people.ts'
 import { byTouch, closeRestaurant } from './pos.ts'
 import { tablePosters } from './posters.ts'
 import { goodsThatComeBack } from './returns.ts'
@@ -137,7 +137,7 @@ const rows: Row[] = [
   ...goodsOnTheirWay(trial),
   ...wagesOfADay(trial, large, blankIn(trial)),
   ...frontDesk(large),
-  employeeSearch,
+  ...manyPeople,
   ...feesOfASchool(school, trial, blankIn(school)),
   ...monthForTheTaxOffice(large),
   ...returnsOfAMonth(trial, blankIn(trial)),

@@ -1,32 +1,86 @@
-// A company of 5,000 people: whom one looks for is found as one types.
+// A company with many people: who came today is there at once, and whom one looks for is found as one types.
 import type { KeyInput } from 'puppeteer-core'
+import { today } from '../src/toolkit/rules/calendar.ts'
 import type { Row } from './bench.ts'
+import { atCloud } from './road.ts'
 import { openTrial, type Trial } from './trial.ts'
-
-const PEOPLE = 5000
 
 let opened: Promise<Trial> | undefined
 export const closePeople = async () => (await opened)?.close()
 
-async function open() {
-  const trial = await openTrial({ company: 'NIVRA2' })
+/** The company with at least so many people. */
+async function company(many: number) {
+  const trial = await (opened ??= openTrial({ company: 'NIVRA2' }))
   const db = trial.cloud.books()
   const names = (await db.query<{ emp_name: string }>('SELECT emp_name FROM emp_mas')).map(({ emp_name }) => emp_name.split(' '))
-  for (let at = names.length; at < PEOPLE; at++) {
+  for (let at = names.length; at < many; at++) {
     const emp_name = `${names[at % names.length]![0]} ${names[(at * 7) % names.length]!.at(-1)} ${at}`
     const emp_id = await db.insert('emp_mas', { emp_name, phone: String(9_700_000_000 + at), address: 'Mangaluru' })
     await db.insert('emp_profile', { emp_id, emp_code: `GV${at}`, dept_id: (at % 4) + 1, desig_id: (at % 7) + 1, emp_stat: '1' })
   }
-  await trial.page.goto(`${trial.origin}/hr_org?tab=dept`)
-  await trial.page.waitForSelector('tr[data-rk]')
-  await trial.page.click('#gSearch')
   return trial
 }
 
+/** In HR, at a screen with little on it. */
+async function inHr(many: number) {
+  const trial = await company(many)
+  await trial.page.bringToFront()
+  await trial.page.goto(`${trial.origin}/hr_org?tab=dept`)
+  await trial.page.waitForSelector('tr[data-rk]')
+  return trial
+}
+
+const register: Row = {
+  what: 'From a press in the navigation of HR until the first row of hr_attendance, 500 employees',
+  async go() {
+    const { page, leads } = await inHr(500)
+    await page.focus('nav a[href="/hr_attendance"]')
+    return leads('Enter', 'tr[data-rk]')
+  },
+  against: { what: 'a blank page', go: async () => (await company(500)).opens('blank', 'input:focus') },
+  limit: 3,
+}
+
+const ym = today(new Date()).slice(0, 7)
+const month: Row = {
+  what: 'The month of hr_attendance until it is drawn, 500 employees',
+  async go() {
+    const { page, opens } = await company(500)
+    await opens('hr_attendance', 'tr[data-rk]')
+    return page.evaluate(
+      () =>
+        new Promise<number>(done => {
+          const from = performance.now()
+          new MutationObserver((_, watcher) => {
+            if (!document.querySelector('.muster tr[data-rk]')) return
+            watcher.disconnect()
+            done(performance.now() - from)
+          }).observe(document.body, { childList: true, subtree: true })
+          document.querySelector<HTMLElement>('[data-tab=month]')!.click()
+        }),
+    )
+  },
+  // A plain server would have to know the answer: 15,500 days are worked out for it.
+  against: {
+    what: "the cloud's answer",
+    go: async () => (await atCloud(await company(500), 'harloAttendanceMonth_desk', { ym, dept_id: '' })).took,
+  },
+  limit: 2,
+}
+
 const typed = [...'shetty 41'] as KeyInput[]
-export const employeeSearch: Row = {
+const search: Row = {
   what: 'A key in the employee search, 5,000 employees',
-  go: async () => (opened ??= open()).then(({ presses }) => presses(typed.shift() ?? 'Backspace')),
+  async go() {
+    const { page, presses } = await company(5000)
+    if (!(await page.$('#gSearch:focus'))) {
+      await inHr(5000)
+      await page.click('#gSearch')
+    }
+    return presses(typed.shift() ?? 'Backspace')
+  },
   limit: 16,
   goes: 16,
 }
+
+export const manyPeople = [register, month, search]

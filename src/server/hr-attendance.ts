@@ -59,13 +59,31 @@ export function typedTimes(day: Day, { plan, entry }: Pick<DayFound, 'plan' | 'e
   return times
 }
 
+// Field by field, as `staffOf`.
 const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_min, late_min, early_min, ot_min }: DayFound): DayRow => ({
-  ...{ emp_id: person.emp_id, emp_name: person.emp_name, emp_code: person.emp_code, desig_name: person.desig_name },
-  ...{ shift_name: plan.shift?.shift_name ?? '', shift_start: plan.shift?.start_time ?? '', shift_end: plan.shift?.end_time ?? '' },
-  ...{ status: code, leave: (code === 'L' && leaveOn?.lt_name) || '', holiday: (code === 'H' && holiday?.hol_name) || '' },
-  ...{ is_regularized: entry?.is_regularized ?? 0, by_hand: entry?.by_hand ?? 0, force_status: Number(Boolean(entry?.clock_in && entry.status)) },
-  ...{ clock_in: entry?.clock_in ?? '', clock_out: entry?.clock_out ?? '', in_src: entry?.in_src ?? '', out_src: entry?.out_src ?? '' },
-  ...{ in_addr: entry?.in_addr ?? '', work_min, late_min, early_min, ot_min, remarks: entry?.remarks ?? '' },
+  emp_id: person.emp_id,
+  emp_name: person.emp_name,
+  emp_code: person.emp_code,
+  desig_name: person.desig_name,
+  shift_name: plan.shift?.shift_name ?? '',
+  shift_start: plan.shift?.start_time ?? '',
+  shift_end: plan.shift?.end_time ?? '',
+  status: code,
+  leave: (code === 'L' && leaveOn?.lt_name) || '',
+  holiday: (code === 'H' && holiday?.hol_name) || '',
+  is_regularized: entry?.is_regularized ?? 0,
+  by_hand: entry?.by_hand ?? 0,
+  force_status: Number(Boolean(entry?.clock_in && entry.status)),
+  clock_in: entry?.clock_in ?? '',
+  clock_out: entry?.clock_out ?? '',
+  in_src: entry?.in_src ?? '',
+  out_src: entry?.out_src ?? '',
+  in_addr: entry?.in_addr ?? '',
+  work_min,
+  late_min,
+  early_min,
+  ot_min,
+  remarks: entry?.remarks ?? '',
 })
 
 /** Everybody's day, as far as somebody sees it. */
@@ -152,13 +170,14 @@ export const hrAttendance: Subsystem = {
       if (!isMonth(ym)) throw new Refusal('Which month?')
       const [first, dept] = [`${ym}-01`, Number(dept_id) || 0]
       const [days, sees] = await Promise.all([daysBetween(db, first, monthEnd(first)), whoseDays(db, who)])
+      const sums = monthFor(days, ym)
       const muster: Muster = {
         days: daysIn(ym).length,
         rows: days.staff
           .filter(person => isWorking(person) && sees(person.emp_id) && (!dept || person.dept_id === dept) && person.doj <= monthEnd(first))
           .map(person => {
             const { emp_id, emp_name, emp_code, dept_name } = person
-            return { emp_id, emp_name, emp_code, dept_name, ...monthFor(days, person, ym) }
+            return { emp_id, emp_name, emp_code, dept_name, ...sums(person) }
           }),
       }
       return done(muster)
@@ -237,7 +256,7 @@ export const hrAttendance: Subsystem = {
         const { clock_in, clock_out, work_min, late_min, ot_min, remarks, in_src, force_status } = seen(person, day)
         return { att_date, att_status: day.code, clock_in, clock_out, work_min, late_min, ot_min, remarks, in_src, force_status }
       })
-      return done({ ym: month, summary: monthFor(days, person, month), punches: punches.reverse() } satisfies OwnMonth)
+      return done({ ym: month, summary: monthFor(days, month)(person), punches: punches.reverse() } satisfies OwnMonth)
     },
 
     harloHolidays: async ({ year }, { db }) =>

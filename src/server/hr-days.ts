@@ -68,7 +68,8 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
       const [plan, entry] = [planned(day, { shift_id, free }, shifts, rosterOn.get(day)), entryOn.get(day)]
       const leaveOn = leavesOf.get(emp_id)?.find(leave => leave.from_date <= day && leave.to_date >= day)
       const holiday = holidays.find(({ hol_date, branch_id: where }) => hol_date === day && (!where || where === branch_id))
-      return { ...judged(day, { plan, entry, leave: leaveOn, isHoliday: holiday !== undefined }, now), plan, entry, leaveOn, holiday }
+      // Not spread: a month of 500 people takes half the time.
+      return Object.assign(judged(day, { plan, entry, leave: leaveOn, isHoliday: holiday !== undefined }, now), { plan, entry, leaveOn, holiday })
     }
   }
 
@@ -79,11 +80,11 @@ export type Days = Awaited<ReturnType<typeof daysBetween>>
 
 export const daysIn = (ym: string) => eachDay(`${ym}-01`, monthEnd(`${ym}-01`))
 
-/** A month of somebody, up to today. */
-export function monthFor({ daysOf, today, lateMarks }: Days, person: HrEmployee, ym: string) {
+/** A month of whoever is asked for, up to today. */
+export function monthFor({ daysOf, today, lateMarks }: Days, ym: string) {
   const days = daysIn(ym)
   const past = days.filter(day => day <= today).length
-  return monthOf(days.map(daysOf(person)), { past, lateMarks })
+  return (person: HrEmployee) => monthOf(days.map(daysOf(person)), { past, lateMarks })
 }
 
 /** What wages go by. Late marks count by the month, so they cost those who are paid by it. */

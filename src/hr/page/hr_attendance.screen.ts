@@ -103,7 +103,7 @@ async function drawDay({ into, tools, view }: At) {
     search: the<HTMLInputElement>('.list-search', into),
     record: ({ emp_id }) => `employee:${emp_id}`,
     number: false,
-    grows: true,
+    grows: 20,
     ownCreated: true,
     columns: can('mgr') ? [tick, ...dayColumns] : dayColumns,
     empty: 'No active employees',

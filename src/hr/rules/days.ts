@@ -51,7 +51,7 @@ export function rotated<Item>(items: readonly Item[], { from, to, every, weekday
 const DAY = 1440
 const minutesIn = (clock: string) => Number(clock.slice(0, 2)) * 60 + Number(clock.slice(3, 5))
 /** A moment is stored as India's clocks show it, "2026-12-22 09:04:00"; here it is minutes from the midnight with which a day begins. */
-const since = (day: Day, moment: string) => daysFrom(day, moment.slice(0, 10)) * DAY + minutesIn(moment.slice(11))
+const since = (day: Day, moment: string) => (moment.startsWith(day) ? 0 : daysFrom(day, moment.slice(0, 10)) * DAY) + minutesIn(moment.slice(11))
 
 function hours({ start_time, end_time, is_night }: Shift) {
   const [from, to] = [minutesIn(start_time), minutesIn(end_time)]
