@@ -141,7 +141,7 @@ async function drawDay({ into, tools, view }: At) {
   if (can('mgr'))
     addKeys([
       {
-        key: ' ',
+        key: 'Space',
         label: 'Tick',
         group: 'Row',
         when: () => document.activeElement === document.body && list.body.querySelector('tr.current') !== null,

@@ -8,7 +8,7 @@
 //     },
 //   })
 import { Unanswered } from '../../toolkit/page/ask.ts'
-import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { focusQuietly, leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
 import { mayGo } from '../../toolkit/page/unsaved.ts'
@@ -136,10 +136,12 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
   for (const [place, link] of links.entries()) {
     link.addEventListener('click', event => {
       event.preventDefault()
+      if (event.detail > 0) leaveBox(link) // the keys go on in what it shows
       const along = keeps.map(name => [name, viewNow()[name]])
       void to({ [field]: link.dataset.tab!, ...Object.fromEntries(along) })
     })
     link.addEventListener('keydown', event => {
+      if (event.key === 'ArrowDown') return leaveBox(link)
       const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
       if (!by) return
       const next = links.at((place + by) % links.length)!
