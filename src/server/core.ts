@@ -74,7 +74,7 @@ export const core: Subsystem = {
   only: { saveSettings: managers },
 }
 
-const states: [id: number, code: string, name: string][] = [
+export const states: [id: number, code: string, name: string][] = [
   [1, '01', 'Jammu and Kashmir'],
   [2, '02', 'Himachal Pradesh'],
   [3, '03', 'Punjab'],

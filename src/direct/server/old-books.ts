@@ -3,6 +3,7 @@
 import type { Database } from '../../books/database.ts'
 import { besideHeads, CAPITAL } from '../../books/documents.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../../books/heads.ts'
+import { states } from '../../server/core.ts'
 import { keepersOf } from '../../server/tables.ts'
 import { chart, ledgerHeads } from '../../server/vouchers.ts'
 import { storedTime } from '../../toolkit/rules/calendar.ts'
@@ -17,6 +18,7 @@ export async function takeOver(db: Database, isNew: IsNew) {
     findGroups,
     freeHeads,
     freeParty,
+    codeStates,
     nameRates,
     makeBatches,
     tellStock,
@@ -100,6 +102,18 @@ async function freeParty(db: Database) {
     }
   }
   await db.insert('cus_mas', { id: WALK_IN, cus_name: 'Walk-in Customer', cus_cat: 0 })
+}
+
+/** States had only names. Where one is spelled in another way, its parties know its code. */
+async function codeStates(db: Database) {
+  for (const { id, st_name } of await db.find<{ id: number; st_name: string }>('state_mas', { st_code: '' })) {
+    const known = states.find(([, , name]) => sameName(name, st_name))
+    const [party] = await db.query<{ code: string }>(
+      "SELECT state_code AS code FROM cus_mas WHERE st_id = ? AND state_code <> '' GROUP BY state_code ORDER BY COUNT(*) DESC LIMIT 1",
+      id,
+    )
+    await db.update('state_mas', { id }, { st_code: known?.[1] ?? party?.code ?? '' })
+  }
 }
 
 /** Products name their rate by ids of a table that isn't there. What they charge tells which rate each id is. */

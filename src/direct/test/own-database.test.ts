@@ -157,6 +157,7 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all tha
 
   const year = { from: '2026-04-01', to: '2027-03-31' }
   const answers: [name: string, args: unknown, answer: unknown][] = [
+    ['getStates', undefined, [{ st_code: '29' }, { st_code: '32' }]],
     ['getFYFromDates', [year.from, year.to], 2],
     ['getDashboardStats', undefined, { dc: 0, adv_received: 1000, adv_paid: 0, expenses: 1060 }],
     ['getStockPLData', 2, { opening: 749.95, closing: 516.64 }],
