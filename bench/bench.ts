@@ -35,6 +35,7 @@ import { closeTables, tablesOfARestaurant } from './tables.ts'
 import { longBeat } from './todays-beat.ts'
 import { calculator, themedBill, yearOnHome } from './tools.ts'
 import { openTrial, type Trial } from './trial.ts'
+import { billsByVoice } from './voice.ts'
 import { entries } from './vouchers.ts'
 import { wagesOfADay } from './wages.ts'
 import { productWorkbook } from './workbook.ts'
@@ -150,6 +151,7 @@ const rows: Row[] = [
   ...billsOfPartners(trial, large),
   ...throughTheShopServer,
   ...onOwnDatabase(large),
+  ...billsByVoice(large, trial),
 ]
 
 /** The time that a quarter of the goes stay below: what else the PC does shows in the others. */

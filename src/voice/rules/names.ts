@@ -115,6 +115,8 @@ export interface Hit {
 
 /** Work on many names pauses after so many. */
 export const piece = 2000
+/** Whole names take longer. */
+const pieceOfNames = 200
 
 export type NameList = readonly Read[]
 
@@ -164,23 +166,22 @@ export function* closest(said: string, list: NameList, { words }: Lexicon, { cou
     leaders.add(least[at]!)
   }
 
-  const open: number[] = []
-  for (let at = 0; at < list.length; at++) if (most[at]! >= leaders.bar && list[at]!.text !== '') open.push(at)
-  open.sort((a, b) => most[b]! - most[a]! || a - b)
-  yield
-
+  // Band by band from the top: as soon as enough are found there, those below can't be among the best.
   const hits: Hit[] = []
   const exact = leading(count, leaders.bar)
-  for (const [done, at] of open.entries()) {
-    if (most[at]! < exact.bar) break
-    if (done % 500 === 499) yield
-    const { text, words: own } = list[at]!
-    const sounds = own.length === asked.length && own.every((word, place) => words[word]!.sound === asked[place]!.sound)
-    const whole = perName * Math.max(sim(query, text), sounds ? sameSound : 0)
-    const factor = factorOf(list[at]!)
-    const score = least[at] === 1 ? 1 : Math.min(Math.max(least[at]!, (byWordsOf(own) + whole) * factor), top)
-    exact.add(score)
-    if (score >= exact.bar) hits.push({ at, score })
+  let looked = 0
+  for (let above = Number.POSITIVE_INFINITY, from = 0.95; above > exact.bar; above = from, from -= 0.05) {
+    for (let at = 0; at < list.length; at++) {
+      if (most[at]! >= above || most[at]! < from || most[at]! < exact.bar || list[at]!.text === '') continue
+      if (++looked % pieceOfNames === 0) yield
+      const { text, words: own } = list[at]!
+      const sounds = own.length === asked.length && own.every((word, place) => words[word]!.sound === asked[place]!.sound)
+      const whole = perName * Math.max(sim(query, text), sounds ? sameSound : 0)
+      const score = least[at] === 1 ? 1 : Math.min(Math.max(least[at]!, (byWordsOf(own) + whole) * factorOf(list[at]!)), top)
+      exact.add(score)
+      if (score >= exact.bar) hits.push({ at, score })
+    }
+    yield
   }
   return hits.sort((a, b) => b.score - a.score || a.at - b.at).slice(0, count)
 

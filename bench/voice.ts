@@ -1,0 +1,93 @@
+// A counter that is spoken to, in a shop with 100,000 products.
+import type { Row } from './bench.ts'
+import { pickCustomer } from './counter.ts'
+import type { Trial } from './trial.ts'
+
+type Spoken = Window & { hear(text: string): Promise<void>; __voiceBillingLoaded?: true }
+
+/** Runs in the page: answers how long a sentence took until its line stood. */
+async function hear(said: string) {
+  const lines = () => document.querySelectorAll('#billingTableBody [data-field=qty]').length
+  const before = lines()
+  const from = performance.now()
+  void (window as unknown as Spoken).hear(said)
+  while (lines() === before) await new Promise(done => setTimeout(done))
+  document.body.getBoundingClientRect() // laid out
+  return performance.now() - from
+}
+
+/** Runs in the page: for how long it was deaf to keys at most, while it looks for a name. */
+async function deaf(said: string) {
+  let longest = 0
+  let isDone = false
+  void (window as unknown as Spoken).hear(said).then(() => void (isDone = true))
+  const { port1, port2 } = new MessageChannel()
+  while (!isDone) {
+    const from = performance.now()
+    await new Promise(done => {
+      port1.onmessage = done
+      port2.postMessage(0)
+    })
+    longest = Math.max(longest, performance.now() - from)
+  }
+  return longest
+}
+
+export function billsByVoice({ page, origin, stocked }: Trial, usual: Trial): Row[] {
+  async function open() {
+    if (page.url().endsWith('/spoken')) return
+    await page.evaluate(() => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.())
+    await page.goto(`${origin}/spoken`)
+    await stocked()
+    await page.evaluate(pickCustomer)
+    await page.$eval('#voiceBillingBtn', button => (button as HTMLElement).click())
+    await page.waitForFunction(() => document.querySelector('#vbStatus')?.textContent === 'Listening…')
+    await page.evaluate(hear, 'mtr rava idli mix 2') // it has read the names
+  }
+  const goods = [
+    'tata salt 3',
+    'bru instant coffee 1',
+    'maggi noodles 2',
+    'vim dishwash bar 4',
+    'harpic power plus 1',
+    'colgate strong teeth 2',
+    'surf excel easy wash 1',
+  ]
+  const others = [...'abcdefghijklmnopqrstuvwxyz']
+  const opening = (isOffered: boolean) => async () => {
+    const { identifier } = await usual.page.evaluateOnNewDocument(isOffered ? '' : 'window.__voiceBillingLoaded = true')
+    await usual.page.bringToFront()
+    await usual.page.goto(`${usual.origin}/billing`)
+    const time = await usual.page.evaluate(pickCustomer)
+    await usual.page.evaluate(() => (window as { __unsavedGuardClear?(): void }).__unsavedGuardClear?.())
+    await usual.page.removeScriptToEvaluateOnNewDocument(identifier)
+    return time
+  }
+  return [
+    {
+      what: 'Opening billing until a customer is picked, voice never started',
+      go: opening(true),
+      against: { what: 'without voice', go: opening(false) },
+      limit: 1.05,
+      goes: 25,
+    },
+    {
+      what: 'A product that is said until its line stands, of 100,000',
+      async go() {
+        await open()
+        return page.evaluate(hear, goods.shift()!)
+      },
+      limit: 300,
+      goes: goods.length - 1,
+    },
+    {
+      what: 'A key while voice looks for a product, of 100,000',
+      async go() {
+        await open()
+        return page.evaluate(deaf, `lotus ${others.shift()}oha gold ${others.length}`)
+      },
+      limit: 16,
+      goes: 12,
+    },
+  ]
+}
