@@ -11,6 +11,7 @@ import { atTheCounter } from './counter.ts'
 import { dayAtTheCounter } from './day.ts'
 import { goodsOnTheirWay } from './eway.ts'
 import { returnsOfAMonth } from './filing.ts'
+import { greetingsOfTheSeason } from './greetings.ts'
 import { monthForTheTaxOffice } from './gst.ts'
 import { closeHotel, frontDesk } from './hotel.ts'
 import { longLists, readAnew } from './lists.ts'
@@ -128,6 +129,7 @@ const rows: Row[] = [
   ...(await ordersAndChallans(large, trial)),
   ...(await billsWithoutServer(large)),
   ...onPaper(trial),
+  ...greetingsOfTheSeason(trial),
   ...stockAndLabels(trial, large),
   ...pendingBills(large),
   ...(await goodsThatComeBack(large)),

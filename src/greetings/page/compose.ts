@@ -28,7 +28,7 @@ export interface Picture {
   time: number
 }
 
-/** The glow is blurred this small, and scaled up: nobody sees the difference. */
+/** The glow is blurred this small, and scaled up plainly: nobody sees the difference, and it is the dearest of all that is drawn. */
 const SMALL = 120
 const GLOWS_S = 0.095
 
@@ -79,7 +79,6 @@ export function composer({ width, height, rect, back, front, corners, chakra, di
     }
     brush.save()
     brush.globalAlpha = isTall ? 1 : glow.opacity
-    brush.imageSmoothingQuality = 'high'
     brush.drawImage(blurred, around.x - margin / scale, around.y - margin / scale, blurred.width / scale, blurred.height / scale)
     brush.restore()
   }
@@ -128,13 +127,34 @@ export function composer({ width, height, rect, back, front, corners, chakra, di
     brush.restore()
   }
 
-  return (brush: Brush, picture: Picture) => {
+  /** All but the middle of the video's place. */
+  const beside = new Path2D()
+  beside.rect(0, 0, width, height)
+  const inset = Math.ceil(rect.radius) + 1
+  beside.rect(Math.ceil(rect.x) + inset, Math.ceil(rect.y) + inset, Math.floor(rect.w) - 2 * inset - 1, Math.floor(rect.h) - 2 * inset - 1)
+
+  /** Nobody sees what lies behind a video that fills its place, and nothing lies before it but in a tall frame. */
+  function drawBeside(brush: Brush, { width: w, height: h, rotation }: Picture, draw: () => void) {
+    const scale = scaleInto(w, h, rotation, rect, 'contain')
+    const isFull = Math.abs(scale / scaleInto(w, h, rotation, rect, 'cover') - 1) < 0.01
+    brush.save()
+    if (isFull && !isTall) brush.clip(beside, 'evenodd')
+    draw()
+    brush.restore()
+  }
+
+  function drawBehind(brush: Brush, picture: Picture) {
     const { time } = picture
     brush.drawImage(back, 0, 0, width, height)
     if (chakra) drawTurning(brush, chakra, time)
     for (const corner of corners) if (!corner.top) drawTurning(brush, corner, time)
     drawDiyas(brush, time)
     drawGlow(brush, picture)
+  }
+
+  return (brush: Brush, picture: Picture) => {
+    const { time } = picture
+    drawBeside(brush, picture, () => drawBehind(brush, picture))
     brush.save()
     brush.clip(rounded(rect))
     if (!isTall) {
@@ -144,7 +164,7 @@ export function composer({ width, height, rect, back, front, corners, chakra, di
     drawInto(brush, picture, rect, 'contain')
     brush.restore()
     for (const corner of corners) if (corner.top) drawTurning(brush, corner, time)
-    brush.drawImage(front, 0, 0, width, height)
+    drawBeside(brush, picture, () => brush.drawImage(front, 0, 0, width, height))
     drawRing(brush, time)
     drawShine(brush, time)
   }

@@ -1,4 +1,5 @@
 // Framed greetings on a page: their style sheet, the shapes of their photos and videos, and the sound.
+import { initials } from '../rules/frame.ts'
 import { frameSheet } from '../rules/frame-sheet.ts'
 import { fitTo, ratioOf, type Shown } from './fit.ts'
 
@@ -15,6 +16,13 @@ const LIMIT_MS = 15_000
 export function installFrames() {
   if (document.querySelector('#greetingFrames')) return
   document.head.append(Object.assign(document.createElement('style'), { id: 'greetingFrames', textContent: frameSheet }))
+  // A saved picture has the initials, too, where the logo can't be had.
+  const standIn = ({ target }: Event) => {
+    if (!(target instanceof HTMLImageElement) || !target.matches('.greeting .fr-logo')) return
+    const name = target.closest('.fr-org')!.querySelector('.fr-org-name')!.textContent
+    target.replaceWith(Object.assign(document.createElement('span'), { className: 'fr-logo fr-initials', textContent: initials(name) }))
+  }
+  document.addEventListener('error', standIn, true)
 }
 
 /** Width to height of a photo or video; 0 when it can't be told. */

@@ -65,6 +65,29 @@ test('only web addresses are browsed', async () => {
   expect(told()).toBe('https://gst.test/?a=1&b=2\n')
 })
 
+test('a message opens in the PC’s own WhatsApp, on the web where there is none, or in the mail program', async () => {
+  program('xdg-open')
+  program('xdg-mime', 'if [ "$3" = x-scheme-handler/whatsapp ]; then echo whatsapp.desktop; fi')
+  const desktop = openDesktop(folder, linux)
+  const said = encodeURIComponent(nasty)
+  expect(await desktop.message('whatsapp', nasty)).toBe(true)
+  expect(told()).toBe(`whatsapp://send?text=${said}\n`)
+  program('xdg-mime')
+  await desktop.message('whatsapp', nasty)
+  expect(told()).toBe(`https://api.whatsapp.com/send?text=${said}\n`)
+  await desktop.message('email', nasty)
+  expect(told()).toBe(`mailto:?subject=${said}&body=${said}\n`)
+})
+
+test('several files are picked at once, and none when the dialog is cancelled', async () => {
+  const asked = { title: 'Photos', kind: 'Photos', extensions: ['jpg'] }
+  program('zenity', "printf '/home/asha/a b.jpg\\n/home/asha/c.JPG\\n'")
+  expect(await openDesktop(folder, linux).chooseFiles(asked)).toEqual(['/home/asha/a b.jpg', '/home/asha/c.JPG'])
+  expect(told()).toContain('--file-filter=Photos | *.jpg *.JPG\n')
+  program('zenity', 'exit 1')
+  expect(await openDesktop(folder, linux).chooseFiles(asked)).toEqual([])
+})
+
 test('a cancelled dialog saves nothing; without a dialog the file gets a free name', async () => {
   const desktop = openDesktop(folder, linux)
   writeFileSync(join(folder, 'Report.xlsx'), '')
