@@ -177,7 +177,7 @@ async function drawMonth({ into, tools, view }: At) {
     const isLater = dayOf(place) > now()
     return {
       name: `d${place + 1}`,
-      head: `${place + 1}\n${weekdays[weekday(dayOf(place))]![0]}`,
+      head: `${place + 1} ${weekdays[weekday(dayOf(place))]![0]}`,
       value: ({ codes }) => codes[place],
       show: ({ emp_id, codes }) =>
         mayMark(emp_id)
@@ -227,6 +227,9 @@ async function drawMonth({ into, tools, view }: At) {
 
 // ---- corrections
 
+/** What is asked for stands beside nothing else here. */
+const corrected: Record<string, string> = { req_in: 'Correct in', req_out: 'Correct out' }
+
 async function drawCorrections({ into, tools }: At) {
   tools.innerHTML =
     html`<span class="files head-tools"></span>${can('self') && html`<button type="button" class="btn btn-primary" data-kbd="new">Request correction</button>`}`.text
@@ -240,7 +243,7 @@ async function drawCorrections({ into, tools }: At) {
     number: false,
     grows: true,
     ownCreated: true,
-    columns: [personColumn, ...columnsOf('correction'), statusColumn()],
+    columns: [personColumn, ...columnsOf('correction').map(column => ({ ...column, head: corrected[column.name] ?? column.head })), statusColumn()],
     actions: decisions('correction', () => read()),
     empty: 'No correction requests',
   })

@@ -53,7 +53,7 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, turn, changed }:
       ['Overtime', hoursAndMinutes(summary.ot_min)],
       ['Payable days', html`<b class="payable">${figure('payable_days')}</b>`],
     ])}</section></div>
-    <section class="punches"></section>`.text
+    <section class="sheet"><div class="card-head"><h2>Punches</h2></div><div class="punches"></div></section>`.text
   const month = the<HTMLInputElement>('[type=month]', into)
   month.addEventListener('change', () => month.value && void turn(month.value))
   into.querySelector('[data-does=correct]')?.addEventListener('click', async () => void ((await correctionForm()) && (await changed?.())))
