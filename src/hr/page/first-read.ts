@@ -18,7 +18,7 @@ const first: Record<string, (view: View) => Read | undefined> = {
 
 let early: { read: string; answer: Promise<unknown> } | undefined
 
-/** Runs before the page knows who asks. */
+/** Runs before the page knows who asks, and before another tab takes the place of the last. */
 export function readAhead() {
   const read = first[document.body.dataset.screen!]?.(Object.fromEntries(new URLSearchParams(location.search)))
   if (!read) return

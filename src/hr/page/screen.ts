@@ -13,6 +13,7 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
 import { mayGo } from '../../toolkit/page/unsaved.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { readAhead } from './first-read.ts'
 
 /** What the address says beside the screen: "tab", "ym", "dept". */
 export type View = Record<string, string | undefined>
@@ -124,11 +125,13 @@ export function hrScreen({ tabs, field = 'tab', unknown, keeps = [] }: Screen): 
     if (!(await mayGo())) return
     shown = addressOf(view)
     history.pushState(null, '', shown)
+    readAhead()
     await draw(stays)
   }
   addEventListener('popstate', async () => {
     if (await mayGo()) {
       shown = addressOf(viewNow())
+      readAhead()
       return draw()
     }
     history.pushState(null, '', shown)
