@@ -1,5 +1,6 @@
 // Programs that run beside Nivra: started, watched, started again when they die, and ended. One that dies often rests longer each time.
 import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { closeSync, existsSync, mkdirSync, openSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -47,7 +48,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
   let isWanted = false
   let starting: Promise<void> | undefined
 
-  const hasEnded = ({ exitCode, signalCode, pid }: ChildProcess) => pid === undefined || exitCode !== null || signalCode !== null
+  const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
   async function untilEnded(own: ChildProcess, limit: number) {
     for (const from = Date.now(); !hasEnded(own) && Date.now() - from < limit; ) await pause(ASK_MS / 5)
     return hasEnded(own)
@@ -61,6 +62,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
     const out = openSync(log, 'a')
     const own = spawn(program, args, { cwd: folder, env: { ...process.env, ...env }, windowsHide: true, stdio: ['ignore', out, out] })
     closeSync(out)
+    if (own.pid === undefined) throw (await once(own, 'error'))[0]
     child = own
     own.on('error', error => note(error.message))
     own.on('exit', code => {
@@ -72,7 +74,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
       rmSync(pidFile, { force: true })
       if (died && isWanted) void comeBack()
     })
-    if (own.pid) writeFileSync(pidFile, String(own.pid))
+    writeFileSync(pidFile, String(own.pid))
     for (const from = Date.now(); !hasEnded(own) && Date.now() - from < patience; await pause(ASK_MS)) {
       if (!(await isReady()) || hasEnded(own)) continue
       isUp = true

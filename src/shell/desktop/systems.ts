@@ -14,6 +14,8 @@ interface SaveAs {
   title: string
 }
 
+export const userLeaves = 'ending'
+
 /** What a Shop Server needs of its PC. */
 export interface ServerSystem {
   /** Its pack is made for the processor; Windows has one pack. */
@@ -22,7 +24,7 @@ export interface ServerSystem {
   exe: '' | '.exe'
   /** Unpacks what the maker has packed. */
   tar: string
-  /** Keeps the PC awake for as long as this process runs. It writes a line when the user is logged off or the PC shut down, where Nivra wouldn't hear of it. */
+  /** Keeps the PC awake for as long as this process runs. Where Nivra wouldn't hear that the user is logged off or the PC shut down, it writes `userLeaves`. */
   attend(pid: number): Command
   /** Writes how a process was started; fails when there is none. */
   commandOf(pid: number): Command
@@ -90,7 +92,7 @@ const windowsServer: ServerSystem = {
       `Add-Type -AssemblyName System.Windows.Forms
        Add-Type -Namespace Nivra -Name Power -MemberDefinition '[DllImport(''kernel32.dll'')] public static extern uint SetThreadExecutionState(uint flags);'
        [void][Nivra.Power]::SetThreadExecutionState([uint32]2147483649)
-       [Microsoft.Win32.SystemEvents]::add_SessionEnding({ [Console]::Out.WriteLine('ending') })
+       [Microsoft.Win32.SystemEvents]::add_SessionEnding({ [Console]::Out.WriteLine('${userLeaves}') })
        $timer = New-Object Windows.Forms.Timer -Property @{ Interval = 5000 }
        $timer.add_Tick({ if (-not (Get-Process -Id $env:NIVRA_PID -ErrorAction SilentlyContinue)) { [Windows.Forms.Application]::Exit() } })
        $timer.Start()

@@ -51,6 +51,8 @@ test('one that can’t start says why, and is tried once more where that may hel
   const { program } = aProgram("console.error('no memory'); process.exit(1)", { mend })
   await expect(program.start()).rejects.toThrow('It said no memory')
   expect(mend).toHaveBeenCalledOnce()
+  const missing = aProgram('', { command: async () => ({ program: '/none/mariadbd', args: [] }) })
+  await expect(missing.program.start()).rejects.toThrow('/none/mariadbd ENOENT')
 })
 
 test('what a Nivra that was cut off has left running is ended; another program under its number is not', async () => {
