@@ -91,9 +91,12 @@ export async function practiceCloud({
   async function done(endpoint: string, request: Request) {
     if (Object.hasOwn(registration, endpoint)) return atTheDesk(async () => registration[endpoint]!(request, consoles.desk))
     if (consoles.answers(endpoint)) return atTheDesk(() => consoles.answer(endpoint, request))
-    // While a Shop Server leads, what reaches the cloud is passed on to it.
-    const line = common.has(endpoint) && !isRead(endpoint) && endpoint !== 'shopStatus_desk' ? shops.lineOf(String(request.secure_code)) : undefined
-    return line ? line.ask<ApiReply>('answer', { endpoint, request }) : here(endpoint, request)
+    // While a Shop Server leads, what reaches the cloud is passed on to it, and of what only a cloud can do it hears at once.
+    const line = isRead(endpoint) ? undefined : shops.lineOf(String(request.secure_code))
+    if (line && common.has(endpoint) && endpoint !== 'shopStatus_desk') return line.ask<ApiReply>('answer', { endpoint, request })
+    const reply = await here(endpoint, request)
+    await line?.ask('look').catch(() => {})
+    return reply
   }
   async function here(endpoint: string, request: Request) {
     const code = String(request.secure_code)

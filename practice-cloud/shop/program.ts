@@ -139,6 +139,7 @@ function connect() {
   socket.on('error', () => {}) // without internet there is none
   socket.on('open', () => {
     const opened = openLine(socket, {
+      look: exchange,
       async answer({ endpoint, request }: { endpoint: string; request: Request }) {
         const answer = await reply(endpoint, request)
         await exchange() // whoever asks the cloud next finds it there

@@ -46,8 +46,9 @@ export async function aServerPc() {
   }
   /** A counter that works through it. */
   async function openCounter() {
-    const reply = await postJson<{ token: string }>(`http://127.0.0.1:${config.ports.pair}/pair`, { code: server.pairing.pairCode().code, name: 'Counter 2' })
-    return openTill({ near: { cloud, base: `http://127.0.0.1:${config.ports.api}/api/`, headers: { [tokenHeader]: reply.token } } })
+    const ask = () => postJson<{ token: string }>(`http://127.0.0.1:${config.ports.pair}/pair`, { code: server.pairing.pairCode().code, name: 'Counter 2' })
+    const { token } = await vi.waitFor(ask) // it listens a moment after the setup has ended
+    return openTill({ near: { cloud, base: `http://127.0.0.1:${config.ports.api}/api/`, headers: { [tokenHeader]: token } } })
   }
   /** What the Shop Server's own books disagree about. */
   async function faults() {
