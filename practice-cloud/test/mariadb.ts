@@ -49,13 +49,13 @@ async function refusedIn(folder: string) {
   const { subsystems } = await import('../server.ts')
   const { exchangeTables } = await import('../community.ts')
   const { unfilledTables } = await import('../../src/server/server.ts')
-  const { kept } = await import('../../src/direct/server/login.ts')
+  const { login } = await import('../../src/direct/server/login.ts')
   const at = await newDatabase(folder)
   const books = await openDatabase(at)
   for (const { tables, indexes } of subsystems) await books.createTables(tables, indexes)
   await books.createTables(exchangeTables)
   await books.createTables(unfilledTables)
-  await books.createTables(kept) // companies with a database of their own ask the same
+  await books.createTables(login.tables) // companies with a database of their own ask the same
   await books.close()
   const connection = await createConnection(at)
   await connection.query(manners)

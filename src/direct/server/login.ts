@@ -16,12 +16,14 @@ interface User {
 /** Unknown names take as long as wrong passwords. */
 const nobody = hashed(randomBytes(16).toString('hex'))
 
-/** Columns that only such databases have: a product's price beside those of its batches, and how income came in. */
-export const kept = { prod_mas: columns({ money: 'prod_price' }), other_income: columns({ money: 'in_cash in_bank' }) }
-
 export const login: Subsystem = {
-  /** `stat` is 1 for whoever logged in last, on whatever PC. Programs of long ago read it; here each PC knows its own user. */
-  tables: { user_mas: columns({ whole: 'stat' }), ...kept },
+  tables: {
+    /** `stat` is 1 for whoever logged in last, on whatever PC. Programs of long ago read it; here each PC knows its own user. */
+    user_mas: columns({ whole: 'stat' }),
+    // Only such databases have a product's price beside those of its batches, and how income came in.
+    prod_mas: columns({ money: 'prod_price' }),
+    other_income: columns({ money: 'in_cash in_bank' }),
+  },
 
   open: {
     async login({ username, password }, { db, code }) {

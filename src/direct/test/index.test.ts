@@ -3,7 +3,7 @@ import { openScreen } from '../../test/open-screen.ts'
 import { asCloud, openOwn, password } from './own.ts'
 
 test('the login says why a database can’t be used and tries again; then name and password lead to Home, once they are right', async () => {
-  const own = await openOwn()
+  const own = await openOwn({ on: '' })
   const fault = own.road.fault!
   let isAway = true
   const road = { ...own.road, fault: async () => (isAway ? 'The company’s database can’t be reached. Is its server switched on?' : fault()) }

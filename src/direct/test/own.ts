@@ -16,10 +16,9 @@ import { ownServer } from '../server/own-server.ts'
 /** Of every user that a test makes. */
 export const password = 'Monsoon 26'
 
-/** `fill` puts into the database what was there before Nivra. */
-export async function openOwn({ fill = async (_at: Parameters<typeof openDatabase>[0]) => {} } = {}) {
-  const folder = inject('mariadb')
-  const at = folder ? await newDatabase(folder) : undefined
+/** `fill` puts into the database what was there before Nivra. `on` is the folder of a server; without one the books are on SQLite. */
+export async function openOwn({ fill = async (_at: Parameters<typeof openDatabase>[0]) => {}, on = inject('mariadb') } = {}) {
+  const at = on ? await newDatabase(on) : undefined
   if (at) await fill(at)
   const books = at ? await openDatabase(at) : openBooks(':memory:')
   const road = ownServer(async () => ({ books, code: 'OWN' }))
