@@ -4,8 +4,8 @@ import type { Trial } from './trial.ts'
 
 export function greetingsOfTheSeason({ page, origin, desktop }: Trial): Row[] {
   async function video(name: 'plainVideo' | 'greetingVideo') {
-    if (!page.url().endsWith('/greeting-video')) {
-      await page.goto(`${origin}/greeting-video`)
+    if (!page.url().endsWith('/filmed')) {
+      await page.goto(`${origin}/filmed`)
       await page.evaluate('ready()')
     }
     return page.evaluate(`(async from => { await ${name}(); return performance.now() - from })(performance.now())`) as Promise<number>

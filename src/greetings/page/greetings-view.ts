@@ -25,7 +25,7 @@ type Listed = Greeting & { isNew: boolean }
 
 const markup = (closes: boolean) => html`<div class="greetings"><header><h1>Festival &amp; Event Greetings</h1><span class="muted" id="greetFor"></span>
   ${closes && html`<button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)" aria-label="Close"></button>`}</header>
-<div class="greet-list"><nav>${Object.entries(seasons).map(([name, label]) => html`<button type="button" data-season="${name}">${label}</button>`)}</nav><div class="rows"></div></div>
+<div class="greet-list"><nav hidden>${Object.entries(seasons).map(([name, label]) => html`<button type="button" data-season="${name}">${label}</button>`)}</nav><div class="rows"></div></div>
 <div class="greet-stage" hidden><p><b></b><span class="muted"></span></p><div></div></div>
 <aside class="greet-side" aria-label="Design" hidden><div class="choices"></div><footer>
   <div><button type="button" class="btn btn-primary" id="greetSave" data-kbd="save" data-hint="ALT+S"></button><button type="button" class="btn btn-quiet" id="greetShare">Share</button></div>
@@ -115,8 +115,8 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
   async function work(act: (file: MadeFile) => Promise<unknown>) {
     if (isWorking || !active) return
     isWorking = true
-    const buttons = [find<HTMLButtonElement>('#greetSave'), find<HTMLButtonElement>('#greetShare')]
-    for (const button of buttons) button.disabled = true
+    const buttons = [find('#greetSave'), find('#greetShare')]
+    for (const button of buttons) button.ariaDisabled = 'true' // the cursor stays on it, and Esc closes
     for (const video of stage.querySelectorAll('video')) video.pause()
     into.classList.add('resting')
     try {
@@ -129,7 +129,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
       isWorking = false
       into.classList.remove('resting')
       play('video')
-      for (const button of buttons) button.disabled = false
+      for (const button of buttons) button.ariaDisabled = null
     }
   }
   async function handOver(made: string | Blob) {
@@ -181,6 +181,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
   const shownRows = () => [...rows.querySelectorAll<HTMLElement>('.greet-row')]
 
   function drawList() {
+    find('nav').hidden = false
     const shown = ofSeason(list, season, now)
     for (const tab of into.querySelectorAll<HTMLElement>('[data-season]')) tab.ariaPressed = String(tab.dataset.season === season)
     for (const part of ['.greet-stage', '.greet-side']) find(part).hidden = shown.length === 0

@@ -61,9 +61,12 @@ test('a company that wants no greetings is offered none, from the moment on that
 
 test('a video is saved whole, with the frame around it and its own sound', async () => {
   const { page, folder } = await openScreen('customer_events?id=2')
+  const said: string[] = []
+  page.on('console', message => void said.push(message.text()))
   await page.waitForSelector('.greet-stage video')
   await page.click('#greetSave')
   await page.waitForSelector('.say-toast.success')
+  expect(said).toEqual([]) // of a worker that failed: the page would have made it all the same
   const file = readFileSync(join(folder, 'Dasara Shree Lakshmi Traders.mp4'))
   const input = new Input({ source: new BufferSource(file), formats: ALL_FORMATS })
   const [pictures, sound] = [(await input.getPrimaryVideoTrack())!, (await input.getPrimaryAudioTrack())!]
