@@ -21,6 +21,7 @@ import { ownMonth } from './own-month.ts'
 import { columnsOf, decisions, personColumn, statusColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
+import { whenSet } from './when-set.ts'
 import './attendance.css'
 
 const now = () => today(new Date())
@@ -33,9 +34,10 @@ const filters = (dept: string | undefined) =>
       ({ id, dept_name }) => html`<option value="${id}"${String(id) === dept && html` selected`}>${dept_name}</option>`,
     )}</select>`
 
-/** A box on the first line or above the list turns the view. */
-const turns = (box: HTMLInputElement | HTMLSelectElement, field: string) =>
-  box.addEventListener('change', () => void (box.checkValidity() && screen.turn({ [field]: box.value })))
+const byDepartment = (into: HTMLElement) => {
+  const box = the<HTMLSelectElement>('.hr-filters select', into)
+  box.addEventListener('change', () => void screen.turn({ dept: box.value }))
+}
 
 // ---- a day
 
@@ -81,8 +83,8 @@ async function drawDay({ into, tools, view }: At) {
   into.innerHTML =
     html`<div class="hr-filters">${filters(view.dept)}${can('mgr') && html`<button type="button" class="btn btn-quiet" id="bulk">Bulk mark</button>`}</div>
     <section class="sheet figures day-figures" aria-label="The day"></section><div id="register" class="fills"></div>`.text
-  turns(the<HTMLInputElement>('[type=date]', tools), 'date')
-  turns(the<HTMLSelectElement>('.hr-filters select', into), 'dept')
+  whenSet(the<HTMLInputElement>('[type=date]', tools), date => screen.turn({ date }))
+  byDepartment(into)
 
   let rows: readonly DayRow[] = []
   let shown = 0
@@ -169,8 +171,8 @@ async function drawMonth({ into, tools, view }: At) {
     <p class="muted">Payable days = present + paid leave + week offs + holidays + on duty − late-mark penalty (Settings → every ${
       boot.settings.late_count_halfday ?? ''
     } late marks = ½ day). Use this for Payroll → Salary sheet.</p>`.text
-  turns(the<HTMLInputElement>('[type=month]', tools), 'ym')
-  turns(the<HTMLSelectElement>('.hr-filters select', into), 'dept')
+  whenSet(the<HTMLInputElement>('[type=month]', tools), ym => screen.turn({ ym }))
+  byDepartment(into)
 
   const dayOf = (place: number): Day => `${ym}-${String(place + 1).padStart(2, '0')}`
   const days = Array.from({ length: Number(monthEnd(first).slice(8)) }, (_, place): Column<MusterRow> => {

@@ -15,6 +15,7 @@ import { balanceStrip, leaveForm } from './leave-form.ts'
 import { columnsOf, decisions, personColumn, statusColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
+import { whenSet } from './when-set.ts'
 import './leave.css'
 
 const now = () => today(new Date())
@@ -90,8 +91,7 @@ async function drawCalendar({ into, tools, view, isOver }: At) {
   const ym = isMonth(view.ym) ? view.ym : now().slice(0, 7)
   const first = `${ym}-01`
   tools.innerHTML = html`<input type="month" class="form-control" aria-label="Month" value="${ym}" required>`.text
-  const month = the<HTMLInputElement>('input', tools)
-  month.addEventListener('change', () => month.value && void screen.turn({ ym: month.value }))
+  whenSet(the<HTMLInputElement>('input', tools), ym => screen.turn({ ym }))
   const [leaves, holidays] = await Promise.all([
     must('harloLeaveList', { from: first, to: monthEnd(first) }),
     must('harloHolidays', { year: Number(ym.slice(0, 4)) }),

@@ -12,6 +12,7 @@ import { boot, can, refreshBoot } from './harlo.ts'
 import { rosterForm } from './roster-form.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
+import { whenSet } from './when-set.ts'
 import './shifts.css'
 
 const DAYS = 14
@@ -26,11 +27,14 @@ async function drawRoster({ into, tools, view, isOver }: At) {
     <input type="date" class="form-control" aria-label="First day" value="${first}" required>
     <button type="button" class="icon-btn" title="Next" data-by="7"><i class="bi bi-chevron-right"></i></button><span class="files head-tools"></span>
     ${can('mgr') && html`<button type="button" class="btn btn-primary" id="assign" data-kbd="new">Assign / rotate shifts</button>`}`.text
-  const box = the<HTMLInputElement>('[type=date]', tools)
-  box.addEventListener('change', () => box.value && void screen.turn({ from: box.value }))
+  whenSet(the<HTMLInputElement>('[type=date]', tools), from => screen.turn({ from }))
   for (const button of tools.querySelectorAll<HTMLElement>('[data-by]'))
     button.addEventListener('click', () => void screen.turn({ from: addDays(first, Number(button.dataset.by)) }))
   tools.querySelector('#assign')?.addEventListener('click', async () => void ((await rosterForm(first, last)) && (await screen.reload())))
+
+  into.innerHTML =
+    html`<div class="hr-filters"><input type="search" class="form-control list-search" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus></div>
+    <div id="planner" class="fills planner sunday-${sundayFrom(first, 2)}"></div>`.text
 
   const [roster] = await Promise.all([must('harloRosterGet', { from: first, to: last }), refreshBoot()])
   if (isOver()) return
@@ -48,11 +52,12 @@ async function drawRoster({ into, tools, view, isOver }: At) {
     if (!shift) return ''
     return html`<span class="shift-mark ${byRoster && 'rostered'}" style="--tint: ${shift.color}" title="${shift.shift_name} (${byRoster ? 'roster' : 'regular'})">${short(shift)}</span>`
   }
-  into.innerHTML =
-    html`<div class="hr-filters"><input type="search" class="form-control list-search" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus></div>
-    <div id="planner" class="fills planner sunday-${sundayFrom(first, 2)}"></div><p class="muted">Outlined = set by roster; plain = employee's regular shift. ${shifts.map(
+  into.insertAdjacentHTML(
+    'beforeend',
+    html`<p class="muted">Outlined = set by roster; plain = employee's regular shift. ${shifts.map(
       (shift, place) => html`${place > 0 && ' · '}<b class="shift-name" style="--tint: ${shift.color}">${short(shift)}</b> ${shift.shift_name}`,
-    )}</p>`.text
+    )}</p>`.text,
+  )
   openingList<HrEmployee>({
     into: the('#planner', into),
     tools: the('.files', tools),

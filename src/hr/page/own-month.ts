@@ -9,6 +9,7 @@ import { weekdays } from '../rules/boot.ts'
 import { dayText, hoursAndMinutes, monthLabel, timeOfDay } from '../rules/words.ts'
 import { lines } from './cards.ts'
 import { correctionForm } from './correction-form.ts'
+import { whenSet } from './when-set.ts'
 import './attendance.css'
 
 const now = () => today(new Date())
@@ -54,8 +55,7 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, turn, changed }:
       ['Payable days', html`<b class="payable">${figure('payable_days')}</b>`],
     ])}</section></div>
     <section class="sheet"><div class="card-head"><h2>Punches</h2></div><div class="punches"></div></section>`.text
-  const month = the<HTMLInputElement>('[type=month]', into)
-  month.addEventListener('change', () => month.value && void turn(month.value))
+  whenSet(the<HTMLInputElement>('[type=month]', into), turn)
   into.querySelector('[data-does=correct]')?.addEventListener('click', async () => void ((await correctionForm()) && (await changed?.())))
   listTable<PunchRow>({
     into: the('.punches', into),

@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
-import { addDays, today, weekday } from '../../toolkit/rules/calendar.ts'
+import { addDays, slashedDay, today, weekday } from '../../toolkit/rules/calendar.ts'
 
 const [owner, manager, employee, lead] = [1, 7, 8, 9]
 const open = (address: string, as: number) => openScreen(address, { company: 'NIVRA2', as })
@@ -12,8 +12,12 @@ const tuesday = addDays(now, -((weekday(now) - 2 + 7) % 7) - 7)
 const gone = (page: Page) => page.waitForSelector('.record-popup', { hidden: true })
 
 test('a manager filters a day down to one of his people, sets it by keys, and finds it in the month', async () => {
-  const { page, cloud } = await open(`hr_attendance?date=${tuesday}`, lead)
+  const { page, cloud } = await open('hr_attendance', lead)
   await page.waitForSelector('#register tr[data-rk]')
+  await page.focus('.hr-tools [type=date]')
+  await page.keyboard.type(slashedDay(tuesday).replaceAll('/', '')) // on the way the box holds other days
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(date => location.search === `?date=${date}` && document.querySelector('#register tr[data-rk]'), {}, tuesday)
   await page.type('.hr-filters .list-search', 'deepika')
   await page.keyboard.press('Enter') // into the list
   await page.waitForSelector('#register tr.current ::-p-text(Deepika Poojary)')
