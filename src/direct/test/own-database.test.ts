@@ -181,6 +181,8 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all tha
   for (const [name, args, answer] of answers) expect({ [name]: await ask(name, args) }).toMatchObject({ [name]: answer })
 
   expect(await unanswerable(own)).toEqual([])
+  const tooLong = { cus_name: 'Sharada '.repeat(20), cus_cat: 0 }
+  expect(await cloud.userApi('addCustomer_desk', { customer: tooLong })).toMatchObject({ success: false, message: expect.stringContaining('too long') })
 
   // An old bill names no stock of its own: it comes back as less of what went out on its day.
   const stock = await stockOf(db, 1, day)
