@@ -35,7 +35,7 @@ interface Row {
   aside?: true
 }
 
-const change: Row = { needs: [open, unpaid, lines('No items in the bill yet')], does: changeLines }
+const change: Row = { needs: [unpaid, open, lines('No items in the bill yet')], does: changeLines }
 const save: Row = { does: saveBill }
 const paper = (id: string, missing: string): Row => ({
   needs: [lines('Add some items first'), party, closed],
@@ -51,18 +51,18 @@ const papers: Record<string, Row> = {
 export const control = { pause: () => {}, stop: () => {} }
 
 const rows: Record<Action, Row> = {
-  select_customer: { needs: [open, unpaid], does: pickCustomer },
-  walkin_customer: { needs: [open, unpaid], does: (_command, rest, goOn) => setWalkIn(rest, goOn) },
+  select_customer: { needs: [unpaid, open], does: pickCustomer },
+  walkin_customer: { needs: [unpaid, open], does: (_command, rest, goOn) => setWalkIn(rest, goOn) },
   new_customer: missing,
   edit_customer: missing,
-  add_item: { needs: [open, unpaid], does: addItem },
+  add_item: { needs: [unpaid, open], does: addItem },
   set_qty: change,
   set_price: change,
   set_mrp: change,
   set_free_qty: change,
   set_discount: change,
-  remove_item: { needs: [open, unpaid, lines('No items in the bill')], does: removeLines },
-  clear_items: { needs: [() => mode.isOn && 'Clearing the bill is not available here', open, unpaid, lines('No items in the bill')], does: removeLines },
+  remove_item: { needs: [unpaid, open, lines('No items in the bill')], does: removeLines },
+  clear_items: { needs: [() => mode.isOn && 'Clearing the bill is not available here', unpaid, open, lines('No items in the bill')], does: removeLines },
   set_serial: change,
   new_product: missing,
   edit_product: missing,

@@ -81,6 +81,7 @@ async function handle(said: string, parse: Parse) {
   voice.sentences++
   const began = performance.now()
   bar.heard(said)
+  if (!questions.open) bar.repeat(false)
   if (await answerPage(said)) return
   await aBill()
 

@@ -86,8 +86,10 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
   if (!mode) return fail('Say cash, bank or credit')
   if (mode === 'credit' && !payment.hasCredit()) return fail('Credit is not allowed for walk-in customer')
   if (mode === 'bank' && bank_name) pickBank(bank_name)
-  const { cash, bank } = payment.typed()
-  if (target === 'rest' && Object.keys(now.split).length === 0) now.split = { ...(cash > 0 && { cash }), ...(bank > 0 && { bank }) } // typed by hand
+  if (target === 'rest') {
+    const { cash, bank } = payment.typed() // typed by hand, maybe
+    now.split = { ...now.split, ...(cash > 0 && { cash }), ...(bank > 0 && { bank }) }
+  }
   const split = withPart(now.split, mode, amount, payment.needed())
   // Nothing else was said, or what was leaves nothing for it: then it is paid this way alone.
   if (amount === undefined && (Object.keys(now.split).length === 0 || !split[mode])) {

@@ -73,7 +73,7 @@ const rows: Row[] = [
   // how it is paid
   [
     said('(?:rest|balance|remaining|baaki|baki|bakki)(?: amount)?(?: in| by| on| through)? MODE'),
-    (_known, mode) => command('payment', { payment_mode: modeOf(mode!) }),
+    (_known, mode) => command('payment', { payment_mode: modeOf(mode!), target: 'rest' }),
   ],
   [
     said('(?:pay(?:ment|s|ing)? )?(?:in |by |on |through )?MODE(?: payment)?(?: MONEY)?'),

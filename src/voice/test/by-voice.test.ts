@@ -38,8 +38,9 @@ test('A bill is made, paid and saved by voice, and the next one begins', async (
 
   await say('cash 500, generate invoice')
   expect(await say('yes')).toEqual(['✔ Invoice generated — payment popup open', expect.stringMatching(/^✔ cash ₹500 \+ credit ₹/)])
+  await till.enter({ cash: 600 }) // by hand; what was said before is no more
   await say('rest UPI')
-  expect([await till.text('#cashInput'), Number(await till.text('#creditInput'))]).toEqual(['500.00', 0])
+  expect([await till.text('#cashInput'), Number(await till.text('#creditInput'))]).toEqual(['600.00', 0])
   expect((await say('save')).slice(0, 2)).toEqual(['✔ Saving…', '✔ Saved'])
   await page.waitForFunction(() => document.querySelector('#vbLog')!.textContent!.includes('Ready for the next bill'))
   expect(await say('undo')).toEqual(['⚠ Nothing to undo'])

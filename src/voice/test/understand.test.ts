@@ -73,7 +73,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['cash', [pay('cash')]],
     ['UPI', [pay('bank')]],
     ['credit', [pay('credit')]],
-    ['cash 500 rest UPI', [pay('cash', 500), pay('bank')]],
+    ['cash 500 rest UPI', [pay('cash', 500), { ...pay('bank'), target: 'rest' }]],
     ['cash, save bill', [pay('cash'), does('save_bill')]],
     ['save and print', [does('print_bill')]],
     ['save, share', [does('share_bill')]],
