@@ -65,7 +65,7 @@ function makeMovable(element: HTMLElement) {
   head.addEventListener('dblclick', event => {
     if (!isOnHead(event)) return
     element.style.left = element.style.top = ''
-    place.write({})
+    place.write(null)
   })
 }
 

@@ -26,6 +26,6 @@ export function keptRecord<Value extends object>(key: string) {
         return {}
       }
     },
-    write: (value: Partial<Value>) => text.write(JSON.stringify(value)),
+    write: (value: Partial<Value> | null) => text.write(value && JSON.stringify(value)),
   }
 }
