@@ -25,6 +25,9 @@ const MOST_KEPT = 1000
 /** How long a transaction waits for those before it, in seconds. */
 const PATIENCE = 50
 
+/** After how many seconds without a word the server gives up a PC whose turn it is: its power may be gone, and all others wait for it. */
+const LONGEST_SILENCE = 20
+
 /** How long a PC may keep its turn while it has more to save, in milliseconds. */
 const LONGEST_TURN_MS = 100
 
@@ -103,17 +106,22 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
   async function takeTurn(patience: number) {
     const connection = await pool.getConnection()
     try {
+      await connection.query('SET wait_timeout = ?', [LONGEST_SILENCE])
       const [[turn]] = await connection.query<RowDataPacket[]>('SELECT GET_LOCK(MD5(DATABASE()), ?) AS mine', [patience])
       if (turn?.mine !== 1) throw new Error('The database is busy')
     } catch (error) {
       connection.release()
       throw error
     }
-    const leave = () =>
-      connection
-        .query('DO RELEASE_LOCK(MD5(DATABASE()))')
+    // New tables may take longer than that, on other connections.
+    const sign = setInterval(() => connection.query('DO 0').catch(() => {}), LONGEST_SILENCE * 250)
+    const leave = () => {
+      clearInterval(sign)
+      return connection
+        .query('SET wait_timeout = @@global.wait_timeout, @left = RELEASE_LOCK(MD5(DATABASE()))')
         .catch(() => {})
         .then(() => connection.release())
+    }
     return { connection, leave, until: performance.now() + LONGEST_TURN_MS }
   }
 
